@@ -1,0 +1,55 @@
+import { mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createJsonFile } from './json-file.ts'
+
+let folder: string
+let warnings: string[]
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'kestova-json-'))
+  warnings = []
+})
+afterEach(() => rmSync(folder, { recursive: true, force: true }))
+
+const open = (name = 'games.json') =>
+  createJsonFile<{ games: string[] }>({
+    path: join(folder, name),
+    parse: (stored) => ({ games: (stored as { games: string[] }).games.filter((game) => typeof game === 'string') }),
+    empty: () => ({ games: [] }),
+    warn: (message) => warnings.push(message),
+    now: () => 7,
+  })
+
+test('updates queue up, and a new start reads what was written', async () => {
+  const file = open()
+  const add = (game: string) => file.update(({ games }) => ({ games: [...games, game] }))
+  expect(await Promise.all([add('one'), add('two'), add('three')])).toEqual([true, true, true])
+  expect(open().current.games).toEqual(['one', 'two', 'three'])
+  expect(readdirSync(folder)).toEqual(['games.json'])
+})
+
+test('a damaged file is set aside, not overwritten', async () => {
+  writeFileSync(join(folder, 'games.json'), '{"games": ["one", ')
+  const file = open()
+  expect(file.current.games).toEqual([])
+  await file.write({ games: ['new'] })
+  expect(readFileSync(join(folder, 'games.json.damaged-7'), 'utf8')).toBe('{"games": ["one", ')
+  expect(warnings).toHaveLength(1)
+})
+
+test('nothing is written while the file cannot be read', async () => {
+  mkdirSync(join(folder, 'games.json')) // a folder in its place: there, but unreadable, also for root
+  const file = open()
+  expect(file.current.games).toEqual([])
+  expect(await file.write({ games: ['new'] })).toBe(false)
+  expect(file.current.games).toEqual([])
+})
+
+test('a change made by another program is seen', () => {
+  const file = open()
+  expect(file.current.games).toEqual([])
+  writeFileSync(join(folder, 'games.json'), '{"games": ["theirs", 3]}')
+  expect(file.current.games).toEqual(['theirs'])
+})

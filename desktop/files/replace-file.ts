@@ -1,0 +1,22 @@
+import { open, rename, rm } from 'node:fs/promises'
+
+/**
+ * Puts new content in a file's place: written beside it, flushed to the disk, then moved over it. Whoever reads the
+ * file, even after a power cut, finds the old content or the new one, never a part.
+ */
+export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+  const work = `${path}.tmp`
+  try {
+    const file = await open(work, 'w')
+    try {
+      await file.writeFile(content)
+      await file.sync()
+    } finally {
+      await file.close()
+    }
+    await rename(work, path)
+  } catch (error) {
+    await rm(work, { force: true })
+    throw error
+  }
+}

@@ -1,0 +1,250 @@
+import type { EventMember, Family, Handlers } from '../../shared/bridge/define.ts'
+import type { BridgeObjectName } from '../../shared/bridge/index.ts'
+
+/** Takes a listener away again. */
+export type Unsubscribe = () => void
+
+export interface Rectangle {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface Display {
+  id: string
+  /** The operating system's name of the output, as the capture sidecar names it too. */
+  name: string
+  bounds: Rectangle
+  /** The bounds less task bars and docks. */
+  workArea: Rectangle
+  primary: boolean
+  scaleFactor: number
+}
+
+/**
+ * What the host needs of the machine's desktop: windows with pages, dialogs, notices, a tray, secrets and the rest.
+ * Everything that shows or asks something goes through here, so that a test can answer it.
+ */
+export interface DesktopRuntime {
+  readonly app: AppIdentity
+  readonly instance: SingleInstance
+  readonly windows: Windows
+  readonly bridge: BridgeHost
+  readonly pages: PageServer
+  readonly dialogs: Dialogs
+  readonly notices: Notices
+  readonly secrets: Secrets
+  readonly system: SystemServices
+  /** The icon in the system tray; undefined when the desktop has no place for one. */
+  createTray(options: TrayOptions): Tray | undefined
+  /** Closes every window and the browser behind them. */
+  close(): Promise<void>
+}
+
+export interface AppIdentity {
+  readonly version: string
+  /** The desktop's language, such as "en-US". */
+  readonly locale: string
+  /** False while the program runs from its sources. */
+  readonly packaged: boolean
+  /** The arguments of this start, without the executable and the script. */
+  readonly startArguments: readonly string[]
+  readonly folders: {
+    /** Settings, indexes and caches of this user. */
+    readonly userData: string
+    /** The program's own files. */
+    readonly application: string
+    readonly videos: string
+    readonly pictures: string
+    readonly downloads: string
+    readonly temp: string
+  }
+}
+
+export interface SingleInstance {
+  /** False when another instance of this user runs; it has then been given this start's arguments. */
+  claim(): Promise<boolean>
+  release(): void
+  onSecondStart(listener: (startArguments: readonly string[]) => void): Unsubscribe
+}
+
+export interface WindowOptions {
+  /** Names the window for the program; its size and place are not remembered. */
+  name: string
+  title: string
+  /** A path on the application's own origin, such as "/" or "/pages/banner.html?kind=clip". */
+  path: string
+  /** The bridge object that its page gets; the host answers a channel only to pages of the object it belongs to. */
+  bridge?: BridgeObjectName
+  width: number
+  height: number
+  minWidth?: number
+  minHeight?: number
+  x?: number
+  y?: number
+  show?: boolean
+  frameless?: boolean
+  alwaysOnTop?: boolean
+  fullScreen?: boolean
+  /** Never takes the keyboard from the game. */
+  focusable?: boolean
+  skipTaskbar?: boolean
+  transparent?: boolean
+  backgroundColor?: string
+  /** Opens on the one origin that may use the camera and the microphone, in a window that nobody sees. */
+  captureDevices?: boolean
+}
+
+export interface WindowEvents {
+  /** The page has finished loading. */
+  loaded: void
+  'load-failed': { code: number; description: string; address: string }
+  /** The page goes to another document. */
+  navigated: void
+  focus: void
+  blur: void
+  hide: void
+  show: void
+  maximize: void
+  unmaximize: void
+  /** The user closed it, or the host did. */
+  closed: void
+}
+
+export interface AppWindow {
+  readonly name: string
+  readonly isLoading: boolean
+  readonly isVisible: boolean
+  readonly isMinimized: boolean
+  readonly isMaximized: boolean
+  readonly isFullScreen: boolean
+  readonly isFocused: boolean
+  readonly isClosed: boolean
+  readonly bounds: Rectangle
+  on<E extends keyof WindowEvents>(event: E, listener: (detail: WindowEvents[E]) => void): Unsubscribe
+  show(options?: { focus?: boolean }): Promise<void>
+  /** Takes the window off the screen; `show` brings it back at the same route. */
+  hide(): Promise<void>
+  focus(): Promise<void>
+  minimize(): Promise<void>
+  maximize(): Promise<void>
+  restore(): Promise<void>
+  setBounds(bounds: Partial<Rectangle>): Promise<void>
+  raise(): Promise<void>
+  load(path: string): Promise<void>
+  close(): Promise<void>
+}
+
+export interface Windows {
+  open(options: WindowOptions): AppWindow
+  all(): readonly AppWindow[]
+  displays(): Promise<readonly Display[]>
+  /** Asked on each close request of the user for a window of this name; 'hide' keeps it for `show`. */
+  decideClose(name: string, decide: () => 'close' | 'hide'): void
+}
+
+export interface BridgeHost {
+  /** Answers the requests of one family. The compiler asks for every handler. */
+  handle<F extends Family>(family: F, handlers: Handlers<F>): void
+  /** Tells the page of the named window, or of the main window. Without such a window nothing happens. */
+  send<Payload>(event: EventMember<Payload>, payload: Payload, windowName?: string): void
+}
+
+export interface PageServer {
+  /** The application's own origin, a secure context that only its windows can reach. */
+  readonly origin: string
+  /** Serves a further part of the origin, such as "/media/". The handler answers the whole request. */
+  serve(prefix: string, handler: (request: PageRequest) => Promise<Response> | Response): void
+}
+
+export interface PageRequest {
+  readonly method: string
+  /** Percent-decoded, without the prefix. */
+  readonly path: string
+  readonly url: URL
+  readonly headers: Headers
+  /** Ends when the page gives up waiting. */
+  readonly signal: AbortSignal
+}
+
+export interface MessageBox {
+  type: 'question' | 'info' | 'warning' | 'error'
+  title: string
+  message: string
+  detail?: string
+  buttons: readonly string[]
+  defaultButton?: number
+  /** The answer when the box is closed without one. */
+  cancelButton?: number
+}
+
+export interface FileFilter {
+  name: string
+  /** Without the dot. */
+  extensions: readonly string[]
+}
+
+export interface Dialogs {
+  /** Answers the index of the chosen button. */
+  message(box: MessageBox): Promise<number>
+  /** Answers the chosen paths, none when the user cancelled. */
+  open(options: {
+    title?: string
+    kind: 'file' | 'files' | 'folder'
+    startIn?: string
+    filters?: readonly FileFilter[]
+  }): Promise<readonly string[]>
+  save(options: {
+    title?: string
+    suggestedPath?: string
+    filters?: readonly FileFilter[]
+  }): Promise<string | undefined>
+}
+
+export interface Notices {
+  /** Shows a system notification; resolves once it is clicked or gone. */
+  show(notice: { title: string; body: string; silent?: boolean; onClick?: () => void }): void
+}
+
+export interface Secrets {
+  /** Whether this machine can encrypt for the signed-in user. */
+  isAvailable(): boolean
+  encrypt(text: string): Uint8Array
+  decrypt(data: Uint8Array): string
+}
+
+export interface SystemServices {
+  /** Opens a web page or a mail in the user's own program. Refuses every scheme but http, https and mailto. */
+  openExternal(address: string): Promise<boolean>
+  /** Shows a file in the file manager, selected where the system can. */
+  reveal(path: string): Promise<boolean>
+  openFolder(path: string): Promise<boolean>
+  moveToTrash(path: string): Promise<boolean>
+  /** Makes this program the one that opens links of a scheme. */
+  registerLinkScheme(scheme: string): Promise<boolean>
+  readonly loginItem: {
+    /** Starts the program with these arguments when the user signs in to the machine; undefined ends that. */
+    set(startArguments: readonly string[] | undefined): Promise<void>
+    /** Whether the system opened this start by itself. */
+    readonly openedHidden: boolean
+  }
+}
+
+export interface TrayMenuItem {
+  label?: string
+  kind?: 'item' | 'checkbox' | 'separator'
+  checked?: boolean
+  onClick?: () => void
+}
+
+export interface TrayOptions {
+  iconPath: string
+  tooltip: string
+  onOpen: () => void
+}
+
+export interface Tray {
+  setMenu(items: readonly TrayMenuItem[]): void
+  destroy(): void
+}

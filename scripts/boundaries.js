@@ -1,0 +1,76 @@
+// Lint rule: which folder may import which. Runs inside oxlint, also on the scripts of .vue files.
+import { dirname, relative, resolve } from 'node:path'
+
+const root = resolve(import.meta.dirname, '..')
+
+/** What each room may import besides itself; the longest matching prefix counts. */
+const rooms = {
+  'shared/': [],
+  'desktop/runtime/': ['shared/', 'desktop/files/'],
+  'desktop/platform/': ['shared/', 'desktop/files/', 'desktop/media/', 'desktop/runtime/'],
+  'desktop/files/': ['shared/'],
+  'desktop/media/': ['shared/', 'desktop/files/'],
+  'desktop/pages/': ['shared/'],
+  'desktop/main.ts': ['shared/', 'desktop/'],
+  'desktop/': ['shared/', 'desktop/files/', 'desktop/media/', 'desktop/runtime/', 'desktop/platform/'],
+  'client/core/': ['shared/', 'client/shell/', 'client/widgets/', 'client/i18n/'],
+  'client/shell/': ['shared/', 'client/core/', 'client/widgets/', 'client/i18n/'],
+  'client/widgets/': ['shared/', 'client/core/', 'client/shell/', 'client/i18n/'],
+  'client/i18n/': ['shared/', 'client/core/'],
+  'client/features/': ['shared/', 'client/core/', 'client/shell/', 'client/widgets/', 'client/i18n/'],
+  'client/': ['shared/', 'client/'],
+  'standins/': ['shared/'],
+  'tests/': [''],
+  'scripts/': [''],
+}
+
+/** The route table and the root view name every screen, so they alone outside the features may import from them. */
+const readsFeatures = new Set(['client/core/routes.ts', 'client/App.vue', 'client/main.ts'])
+
+const prefixes = Object.keys(rooms).toSorted((a, b) => b.length - a.length)
+const roomOf = (path) => {
+  const prefix = prefixes.find((each) => path.startsWith(each))
+  // A host service is its own room: desktop/library/ may not reach into desktop/capture/.
+  return prefix === 'desktop/' ? path.split('/').slice(0, 2).join('/') + '/' : prefix
+}
+const featureOf = (path) => /^client\/features\/([^/]+)\/(.*)$/.exec(path)
+
+function problem(from, to) {
+  const target = featureOf(to)
+  const own = featureOf(from)
+  if (target) {
+    if (target[1] === own?.[1]) return undefined
+    if (!own && !readsFeatures.has(from)) return `only features, the route table and the root view may import features`
+    // Pages load lazily; a page behind index.ts would land in the first chunk.
+    if (target[2] === 'index.ts' || (from === 'client/core/routes.ts' && target[2].endsWith('Page.vue')))
+      return undefined
+    return `import features/${target[1]}/index.ts, not its insides`
+  }
+  const room = roomOf(from)
+  if (!room || to.startsWith(room)) return undefined
+  const allowed = rooms[room] ?? rooms['desktop/']
+  if (allowed.some((each) => to.startsWith(each))) return undefined
+  return `${room} may not import ${to}`
+}
+
+const rule = {
+  create(context) {
+    const file = context.filename
+    const check = (node) => {
+      const source = node.source?.value
+      if (typeof source !== 'string' || !source.startsWith('.')) return
+      const from = relative(root, file).replaceAll('\\', '/')
+      if (from.endsWith('.test.ts')) return // a test may wire what production code may not
+      const message = problem(from, relative(root, resolve(dirname(file), source)).replaceAll('\\', '/'))
+      if (message) context.report({ node: node.source, message })
+    }
+    return {
+      ImportDeclaration: check,
+      ExportNamedDeclaration: check,
+      ExportAllDeclaration: check,
+      ImportExpression: check,
+    }
+  },
+}
+
+export default { meta: { name: 'kestova' }, rules: { boundaries: rule } }

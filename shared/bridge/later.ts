@@ -1,0 +1,113 @@
+import { event, request } from './define.ts'
+
+/**
+ * Families whose services are still to come. Their channels are settled; each moves to a file of its own, with the
+ * types of its records, when its service is built.
+ */
+type Answer = (...args: unknown[]) => unknown
+/** The services of these families answer this way while nobody is signed in or while they are absent. */
+export interface Refusal {
+  ok: false
+  reason: string
+}
+
+export const captions = {
+  getStatus: request<Answer>('captions:get-status'),
+  getPresets: request<Answer>('captions:get-presets'),
+  getWaveform: request<Answer>('captions:get-waveform'),
+  getFontFaces: request<Answer>('captions:get-font-faces'),
+  listFonts: request<Answer>('fonts:list'),
+  addFont: request<Answer>('fonts:add'),
+  removeFont: request<Answer>('fonts:remove'),
+  /** The language of the captions to come, as the client's locale. */
+  setLanguage: request<(locale: string) => void>('captions:set-language'),
+  setEnabled: request<Answer>('captions:set-enabled'),
+  getCaptions: request<Answer>('manifest:get-captions'),
+  updateCaptions: request<Answer>('manifest:update-captions'),
+  updateStyle: request<Answer>('manifest:update-caption-style'),
+  transcribe: request<Answer>('manifest:transcribe'),
+  prepareCaptions: request<Answer>('manifest:prepare-captions'),
+  cancelTranscribe: request<Answer>('manifest:cancel-transcribe'),
+  burn: request<Answer>('captions:burn'),
+  getPreviewUrl: request<Answer>('captions:preview-url'),
+  onTranscribeProgress: event<unknown>('captions:transcribe-progress'),
+}
+
+export const facecam = {
+  burn: request<Answer>('facecam:burn'),
+}
+
+export const exportFamily = {
+  session: request<Answer>('export:session'),
+  handoff: request<Answer>('export:handoff'),
+  clips: request<Answer>('export:clips'),
+  onProgress: event<unknown>('export:progress'),
+}
+
+export const obs = {
+  status: request<Answer>('obs:status'),
+  detect: request<Answer>('obs:detect'),
+  connect: request<Answer>('obs:connect'),
+  disconnect: request<Answer>('obs:disconnect'),
+  getSettings: request<Answer>('obs:get-settings'),
+  setSettings: request<Answer>('obs:set-settings'),
+  useStreamEncoder: request<Answer>('obs:use-stream-encoder'),
+  onStatusChanged: event<unknown>('obs:status-changed'),
+  onHealthWarning: event<unknown>('obs:health-warning'),
+  onHealthWarningClicked: event<unknown>('obs:health-warning-clicked'),
+}
+
+export const vod = {
+  list: request<Answer>('vod:list'),
+  foundRecordings: request<Answer>('vod:found-recordings'),
+  importFound: request<Answer>('vod:import-found'),
+  dismissFound: request<Answer>('vod:dismiss-found'),
+  scanFolder: request<Answer>('vod:scan-folder'),
+  storageUsage: request<Answer>('vod:storage-usage'),
+  getSettings: request<Answer>('vod:get-settings'),
+  setSettings: request<Answer>('vod:set-settings'),
+  deleteVod: request<Answer>('vod:delete'),
+  retry: request<Answer>('vod:retry'),
+  dismissTwitchImport: request<Answer>('vod:dismiss-twitch-import'),
+  findSocialMoments: request<Answer>('vod:find-social-moments'),
+  socialScanMode: request<Answer>('vod:social-scan-mode'),
+  setCuts: request<Answer>('vod:set-cuts'),
+  noteMarkers: request<Answer>('vod:note-markers'),
+  setFacecam: request<Answer>('vod:set-facecam'),
+  setPins: request<Answer>('vod:set-pins'),
+  setMomentLabel: request<Answer>('vod:set-moment-label'),
+  onSessionUpdated: event<unknown>('vod:session-updated'),
+  onFoundRecordings: event<unknown>('vod:found-recordings'),
+}
+
+export const overlays = {
+  collect: request<Answer>('overlays:collect'),
+  staged: request<Answer>('overlays:staged'),
+  composite: request<Answer>('overlays:composite'),
+  applyStylePack: request<Answer>('overlays:apply'),
+  planStylePack: request<Answer>('overlays:plan'),
+  applyStatus: request<Answer>('overlays:status'),
+  settleApply: request<Answer>('overlays:settle'),
+  discard: request<Answer>('overlays:discard'),
+  announce: request<Answer>('overlays:announce'),
+  onAnnounceClicked: event<unknown>('overlays:announce-clicked'),
+  assistantQuote: request<Answer>('overlays:assistant-quote'),
+  assistantAdopt: request<Answer>('overlays:assistant-adopt'),
+  assistantCatchUp: request<Answer>('overlays:assistant-catch-up'),
+}
+
+export const stylePacks = {
+  list: request<Answer>('stylepacks:list'),
+  get: request<Answer>('stylepacks:get'),
+  save: request<Answer>('stylepacks:save'),
+  remove: request<Answer>('stylepacks:delete'),
+  syncCommunity: request<Answer>('stylepacks:sync-community'),
+  duplicate: request<Answer>('stylepacks:duplicate'),
+  import: request<Answer>('stylepacks:import'),
+  export: request<Answer>('stylepacks:export'),
+  createFromTemplate: request<Answer>('stylepacks:create'),
+  createPackFromSource: request<Answer>('stylepacks:create-from-source'),
+  renamePack: request<Answer>('stylepacks:rename'),
+  importPackFile: request<Answer>('stylepacks:import-file'),
+  exportPackFile: request<Answer>('stylepacks:export-file'),
+}

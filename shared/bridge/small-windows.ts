@@ -1,0 +1,53 @@
+import { event, request } from './define.ts'
+
+/** The bridges of the host's own small pages. One-way messages answer nothing. */
+
+export const cmpAPI = {
+  accept: request<() => void>('cmp:first-layer-accept'),
+  manage: request<() => void>('cmp:first-layer-manage'),
+  vendors: request<() => void>('cmp:first-layer-vendors'),
+}
+
+export const facecamAPI = {
+  /** A finished piece of the camera's recording; `address` is where the page has sent its bytes. */
+  segment: request<(startedAtEpochMs: number, durationMs: number, data: Uint8Array) => void>(
+    'facecam:segment',
+    'startedAtEpochMs',
+    'durationMs',
+    'data',
+  ),
+  failed: request<(reason: string, detail?: string) => void>('facecam:failed', 'reason', 'detail'),
+  onFlush: event('facecam:flush'),
+  ready: request<(label: string, requested: string, microphone: string) => void>(
+    'facecam:ready',
+    'label',
+    'requested',
+    'microphone',
+  ),
+}
+
+export interface SnipCapture {
+  pictureUrl: string
+  title: string
+  game: string | null
+}
+
+export const overlayAPI = {
+  onCapture: event<SnipCapture>('overlay:capture'),
+  post: request<
+    (caption?: string, pngBase64?: string, title?: string) => { ok: boolean; status: number; message?: string }
+  >('overlay:post', 'caption', 'pngBase64', 'title'),
+  save: request<(pngBase64?: string, title?: string) => { ok: boolean; message?: string }>(
+    'overlay:save',
+    'pngBase64',
+    'title',
+  ),
+  cancel: request<() => void>('overlay:cancel'),
+}
+
+export const wakeWordAPI = {
+  /** 16-bit signed samples. */
+  audio: request<(samples: Uint8Array) => void>('wake-word:audio'),
+  failed: request<(reason: string, detail?: string) => void>('wake-word:failed', 'reason', 'detail'),
+  ready: request<(label: string) => void>('wake-word:ready', 'label'),
+}
