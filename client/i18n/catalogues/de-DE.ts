@@ -1,0 +1,11 @@
+import { mergeSections } from '../sections.ts'
+
+export default mergeSections(
+  import.meta.glob(
+    ['../de-DE/*.json', '!**/{pages.mgmt,pages.management,pages.metrics,privacy,tos,contestPolicy,legal}.json'],
+    {
+      eager: true,
+      import: 'default',
+    },
+  ),
+)

@@ -1,0 +1,121 @@
+import { createI18n, type Composer, type I18n } from 'vue-i18n'
+import { mergeSections, type Texts } from './sections.ts'
+
+/** In the order in which a browser's language picks one. */
+export const locales = [
+  { id: 'en-US', name: 'English', nativeName: 'English' },
+  { id: 'fr-FR', name: 'French', nativeName: 'Français' },
+  { id: 'es-ES', name: 'Spanish', nativeName: 'Español' },
+  { id: 'pt-BR', name: 'Portuguese (Brazil)', nativeName: 'Português (Brasil)' },
+  { id: 'de-DE', name: 'German', nativeName: 'Deutsch' },
+  { id: 'zh-CN', name: 'Chinese (Simplified)', nativeName: '简体中文' },
+  { id: 'ja-JP', name: 'Japanese', nativeName: '日本語' },
+] as const
+export type Locale = (typeof locales)[number]['id']
+
+/** Sections that only few people open; `loadTexts` brings them. */
+export type RareSection =
+  | 'pages.mgmt'
+  | 'pages.management'
+  | 'pages.metrics'
+  | 'privacy'
+  | 'tos'
+  | 'contestPolicy'
+  | 'legal'
+
+const DEFAULT_LOCALE = 'en-US'
+const LOCALE_KEY = 'user-locale'
+
+const catalogues = import.meta.glob<Texts>('./catalogues/*.ts', { import: 'default' })
+const rareSections = import.meta.glob<Texts>(
+  './*/{pages.mgmt,pages.management,pages.metrics,privacy,tos,contestPolicy,legal}.json',
+  { import: 'default' },
+)
+
+const isLocale = (text: string | null): text is Locale => locales.some(({ id }) => id === text)
+
+export function getInitialLocale(): Locale {
+  const stored = localStorage.getItem(LOCALE_KEY)
+  if (isLocale(stored)) return stored
+  const browser = navigator.language
+  if (isLocale(browser)) return browser
+  const language = browser.split('-')[0] ?? ''
+  return locales.find(({ id }) => language !== '' && id.startsWith(language))?.id ?? DEFAULT_LOCALE
+}
+
+/** One form for exactly one, another for all else; a third form comes first and stands for none. */
+export function pluralForm(count: number, forms: number): number {
+  const size = Math.abs(count)
+  if (forms < 3) return size === 1 ? 0 : Math.min(1, forms - 1)
+  return size === 0 ? 0 : size === 1 ? 1 : 2
+}
+
+type AppI18n = I18n<Record<string, Texts>, Record<string, never>, Record<string, never>, string, false>
+let instance: AppI18n | undefined
+
+export function getAppI18n(): AppI18n {
+  instance ??= createI18n({
+    legacy: false,
+    locale: getInitialLocale(),
+    fallbackLocale: DEFAULT_LOCALE,
+    // Named empty, so that all count as available; their texts follow when they are chosen.
+    messages: Object.fromEntries(locales.map(({ id }) => [id, {}])),
+    pluralRules: Object.fromEntries(locales.map(({ id }) => [id, pluralForm])),
+    missingWarn: false,
+    fallbackWarn: false,
+  }) as unknown as AppI18n
+  return instance
+}
+
+const composer = () => getAppI18n().global as unknown as Composer
+
+export const appTranslate = (key: string): string => composer().t(key)
+
+const loaded = new Map<string, Promise<void>>()
+const wantedSections = new Set<RareSection>()
+
+function loadOnce(file: string, load: () => Promise<void>): Promise<void> {
+  const running = loaded.get(file) ?? load()
+  loaded.set(file, running)
+  running.catch(() => loaded.delete(file))
+  return running
+}
+
+const loadCatalogue = (locale: Locale) =>
+  loadOnce(locale, async () => {
+    const texts = await catalogues[`./catalogues/${locale}.ts`]?.()
+    composer().mergeLocaleMessage(locale, texts ?? {})
+  })
+
+const loadSection = (locale: Locale, section: RareSection) => {
+  const file = `./${locale}/${section}.json`
+  return loadOnce(file, async () => {
+    const texts = await rareSections[file]?.()
+    if (texts) composer().mergeLocaleMessage(locale, mergeSections({ [file]: texts }))
+  })
+}
+
+const loadAll = (locale: Locale) =>
+  Promise.all([loadCatalogue(locale), ...[...wantedSections].map((section) => loadSection(locale, section))])
+
+async function loadLocale(locale: Locale) {
+  await loadAll(locale)
+  // A translation holds nearly every text. What it lacks follows, without holding up the first screen.
+  if (locale !== DEFAULT_LOCALE) loadAll(DEFAULT_LOCALE).catch(console.warn)
+}
+
+/** Brings the texts of the current language. */
+export const loadCurrentTexts = () => loadLocale(composer().locale.value as Locale)
+
+/** Pages that show one of the rare sections wait for this before they render. */
+export async function loadTexts(...sections: RareSection[]) {
+  for (const section of sections) wantedSections.add(section)
+  await loadCurrentTexts()
+}
+
+/** Changes every text on the screen at once, and remembers the choice. */
+export async function setAppLocale(locale: Locale) {
+  await loadLocale(locale)
+  composer().locale.value = locale
+  localStorage.setItem(LOCALE_KEY, locale)
+}

@@ -1,0 +1,187 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { setTimeout as wait } from 'node:timers/promises'
+import { z } from 'zod'
+import { drain } from './http/body.ts'
+import { notFound } from './http/refusal.ts'
+import { route, sendJson, type Route } from './http/router.ts'
+import type { Service } from './service.ts'
+
+/** Lets a test make the service misbehave, and look at what was asked of it. */
+export interface Controls {
+  routes: Route[]
+  /** Logs a request; the answer takes its JSON body once that is read. */
+  note(request: IncomingMessage, response: ServerResponse, routeName: string): ((body: unknown) => void) | undefined
+  /** True when it answered in the route's place. */
+  interfere(request: IncomingMessage, response: ServerResponse, routeName: string): Promise<boolean>
+}
+
+const disturbance = z.object({
+  /** As declared, for example `POST /api/cloud-clips/:cloudClipId/pin`. */
+  route: z.string(),
+  times: z.number().int().positive().default(1),
+  delayMs: z.number().nonnegative().default(0),
+  status: z.number().int().min(400).max(599).optional(),
+  body: z.unknown().optional(),
+  /** The connection breaks half way: of the upload where there is one, else of the answer. */
+  cutOff: z.boolean().default(false),
+})
+
+interface LoggedRequest {
+  at: number
+  route: string
+  method: string
+  url: string
+  status: number
+  signedIn: boolean
+  body?: unknown
+}
+
+const MAX_LOGGED = 2000
+
+export function createControls(service: Service): Controls {
+  const { store, tokens, grants, events, settings, now } = service
+  let disturbances: z.infer<typeof disturbance>[] = []
+  let log: LoggedRequest[] = []
+
+  function playerNamed(name: string) {
+    const player = store.players.find(({ displayName, userId }) => displayName === name || userId === name)
+    if (!player) throw notFound(`player as ${name}`)
+    return player
+  }
+
+  const routes = [
+    route('POST /__test/disturb', { access: 'anyone', body: disturbance }, ({ body }) => void disturbances.push(body)),
+    route('DELETE /__test/disturb', { access: 'anyone' }, () => void (disturbances = [])),
+    route(
+      'POST /__test/expire-tokens',
+      { access: 'anyone', body: z.object({ refreshTokens: z.boolean().default(false) }) },
+      ({ body }) => {
+        tokens.expireAll()
+        if (body.refreshTokens) grants.revoke()
+      },
+    ),
+    route(
+      'POST /__test/token-seconds',
+      { access: 'anyone', body: z.object({ seconds: z.number().int().positive() }) },
+      ({ body }) => {
+        settings.tokenSeconds = body.seconds
+      },
+    ),
+    route(
+      'POST /__test/new-accounts',
+      { access: 'anyone', body: z.object({ haveProfile: z.boolean() }) },
+      ({ body }) => {
+        settings.newAccountsHaveProfile = body.haveProfile
+      },
+    ),
+    route(
+      'POST /__test/notify',
+      {
+        access: 'anyone',
+        body: z.object({
+          player: z.string(),
+          type: z.string(),
+          title: z.string().default(''),
+          body: z.string().default(''),
+          actor: z.string().optional(),
+          metadata: z.record(z.string(), z.unknown()).default({}),
+          /** Only passes through the stream and leaves no notification. */
+          liveOnly: z.boolean().default(false),
+        }),
+      },
+      ({ body: { player, actor, liveOnly, ...news } }) => {
+        const { userId } = playerNamed(player)
+        if (liveOnly) service.notifier.signal(userId, news.type, news.metadata)
+        else service.notifier.notify(userId, { ...news, ...(actor && { actorId: playerNamed(actor).userId }) })
+      },
+    ),
+    route(
+      'POST /__test/streams',
+      { access: 'anyone', body: z.object({ state: z.enum(['dropped', 'silent', 'live']) }) },
+      ({ body }) => {
+        if (body.state === 'dropped') events.closeAll()
+        else events.setSilent(body.state === 'silent')
+      },
+    ),
+    route('GET /__test/streams', { access: 'anyone' }, () => ({ open: events.count() })),
+    route(
+      'PUT /__test/config/:key',
+      { access: 'anyone', body: z.object({ value: z.string().nullable() }) },
+      ({ params: { key }, body: { value } }) => {
+        if (value === null) store.config.remove((row) => row.key === key)
+        else store.config.put({ key, value })
+        events.send('everybody', { name: 'version-floor', data: { key, value } })
+      },
+    ),
+    route('GET /__test/requests', { access: 'anyone' }, () => log),
+    route('DELETE /__test/requests', { access: 'anyone' }, () => void (log = [])),
+    route('POST /__test/reset', { access: 'anyone' }, () => {
+      disturbances = []
+      log = []
+      events.setSilent(false)
+      return service.resetData()
+    }),
+  ]
+
+  return {
+    routes,
+    note(request, response, routeName) {
+      if (routeName.includes('/__test/')) return undefined
+      const entry: LoggedRequest = {
+        at: now(),
+        route: routeName,
+        method: request.method ?? '',
+        url: request.url ?? '',
+        status: 0,
+        signedIn: request.headers.authorization !== undefined,
+      }
+      log = [...log, entry].slice(-MAX_LOGGED)
+      response.on('close', () => (entry.status = response.statusCode))
+      return (body) => (entry.body = body)
+    },
+    async interfere(request, response, routeName) {
+      const match = disturbances.find((each) => each.route === routeName)
+      if (!match) return false
+      match.times -= 1
+      disturbances = disturbances.filter(({ times }) => times > 0)
+      if (match.delayMs) await wait(match.delayMs)
+      if (match.cutOff) return cutOff(request, response)
+      if (!match.status) return false
+      drain(request)
+      sendJson(response, match.status, match.body ?? { code: 'TEST', message: 'A test asked for this failure' })
+      return true
+    },
+  }
+}
+
+/** Breaks an upload after half of its bytes; without an upload, lets half of the answer through. */
+async function cutOff(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
+  const size = Number(request.headers['content-length'] ?? 0)
+  if (request.method === 'PUT' && size > 0) {
+    let received = 0
+    for await (const chunk of request) {
+      received += chunk.length
+      if (received >= size / 2) break
+    }
+    request.destroy()
+    return true
+  }
+  const write = response.write.bind(response)
+  let sent = 0
+  const writeHalf = (chunk: unknown) => {
+    const bytes = Buffer.from(chunk as Uint8Array)
+    const left = Math.floor(Number(response.getHeader('content-length') ?? bytes.length) / 2) - sent
+    sent += bytes.length
+    write(bytes.subarray(0, Math.max(left, 0)), () => {
+      if (bytes.length >= left) response.destroy()
+    })
+    return true
+  }
+  response.write = writeHalf
+  response.end = (chunk?: unknown) => {
+    if (chunk) writeHalf(chunk)
+    else response.destroy()
+    return response
+  }
+  return false
+}

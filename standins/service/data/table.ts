@@ -1,0 +1,105 @@
+import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/** Rows of one kind, kept in one JSON file. */
+export interface Table<Row> {
+  all(): readonly Row[]
+  get(id: string): Row | undefined
+  find(test: (row: Row) => boolean): Row | undefined
+  filter(test: (row: Row) => boolean): Row[]
+  /** Adds the row, or replaces the one with its id. */
+  put(row: Row): Row
+  /** Changes some fields of the row with this id. */
+  change(id: string, fields: Partial<Row>): Row | undefined
+  remove(test: (row: Row) => boolean): number
+  /** Back to the sample rows. */
+  reset(): void
+  flush(): void
+}
+
+interface TableOptions<Row> {
+  folder: string
+  name: string
+  idOf: (row: Row) => string
+  samples: () => readonly Row[]
+}
+
+export function createTable<Row>({ folder, name, idOf, samples }: TableOptions<Row>): Table<Row> {
+  const path = join(folder, `${name}.json`)
+  let rows = load()
+  let pending: NodeJS.Immediate | undefined
+
+  function load() {
+    if (existsSync(path)) {
+      try {
+        return byId(JSON.parse(readFileSync(path, 'utf8')))
+      } catch (error) {
+        const aside = `${path}.damaged-${Date.now()}`
+        renameSync(path, aside)
+        console.warn(`[service] ${name} was damaged and is now in ${aside}:`, error)
+      }
+    }
+    return byId(samples())
+  }
+
+  function byId(list: readonly Row[]) {
+    return new Map(list.map((row) => [idOf(row), row]))
+  }
+
+  /** Changes of one turn are written together. */
+  function changed() {
+    pending ??= setImmediate(flush)
+  }
+
+  function flush() {
+    if (!pending) return
+    clearImmediate(pending)
+    pending = undefined
+    writeWhole(path, JSON.stringify([...rows.values()], null, 1))
+  }
+
+  return {
+    all: () => [...rows.values()],
+    get: (id) => rows.get(id),
+    find: (test) => [...rows.values()].find(test),
+    filter: (test) => [...rows.values()].filter(test),
+    put(row) {
+      rows.set(idOf(row), row)
+      changed()
+      return row
+    },
+    change(id, fields) {
+      const row = rows.get(id)
+      return row && this.put({ ...row, ...fields })
+    },
+    remove(test) {
+      const gone = [...rows].filter(([, row]) => test(row))
+      for (const [id] of gone) rows.delete(id)
+      if (gone.length > 0) changed()
+      return gone.length
+    },
+    reset() {
+      rows = byId(samples())
+      changed()
+    },
+    flush,
+  }
+}
+
+/** Writes beside the target, flushes, then moves over it, so that a stop at any moment leaves a whole file. */
+export function writeWhole(path: string, content: string | Uint8Array, mode = 0o644): void {
+  const work = `${path}.tmp`
+  const file = openSync(work, 'w', mode)
+  try {
+    writeFileSync(file, content)
+    fsyncSync(file)
+  } finally {
+    closeSync(file)
+  }
+  renameSync(work, path)
+}
+
+export function makeFolder(path: string): string {
+  mkdirSync(path, { recursive: true })
+  return path
+}

@@ -1,0 +1,67 @@
+import type { ServerResponse } from 'node:http'
+
+/** The event streams that players hold open. */
+export interface EventStreams {
+  /** Takes over a response; the stream lasts until either side closes it. */
+  open(userId: string, response: ServerResponse): void
+  /** Sends to one stream. */
+  sendTo(response: ServerResponse, event: StreamEvent): void
+  /** Sends to one player's streams, or to everybody's. */
+  send(userId: string | 'everybody', event: StreamEvent): void
+  closeAll(): void
+  /** Streams stay open and say nothing, not even the heartbeat. */
+  setSilent(silent: boolean): void
+  count(): number
+}
+
+export interface StreamEvent {
+  id?: string
+  /** The event's name; notifications have none. */
+  name?: string
+  data: unknown
+}
+
+const HEARTBEAT_MS = 25_000
+
+function frame({ id, name, data }: StreamEvent) {
+  const lines = [id && `id: ${id}`, name && `event: ${name}`, `data: ${JSON.stringify(data)}`]
+  return `${lines.filter(Boolean).join('\n')}\n\n`
+}
+
+export function createEventStreams(): EventStreams {
+  const streams = new Set<{ userId: string; response: ServerResponse }>()
+  let silent = false
+
+  function write(text: string, userId: string | 'everybody') {
+    if (silent) return
+    for (const stream of streams) if (userId === 'everybody' || stream.userId === userId) stream.response.write(text)
+  }
+
+  const heartbeat = setInterval(() => write(': still here\n\n', 'everybody'), HEARTBEAT_MS)
+  heartbeat.unref()
+
+  return {
+    open(userId, response) {
+      const stream = { userId, response }
+      response.writeHead(200, {
+        'Content-Type': 'text/event-stream',
+        'Cache-Control': 'no-cache, no-transform',
+        'X-Accel-Buffering': 'no',
+      })
+      response.write(': welcome\n\n')
+      streams.add(stream)
+      response.on('close', () => streams.delete(stream))
+    },
+    sendTo(response, event) {
+      if (!silent) response.write(frame(event))
+    },
+    send: (userId, event) => write(frame(event), userId),
+    closeAll() {
+      for (const { response } of streams) response.destroy()
+    },
+    setSilent(value) {
+      silent = value
+    },
+    count: () => streams.size,
+  }
+}

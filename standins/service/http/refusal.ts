@@ -1,0 +1,16 @@
+/** An answer that says no. Routes throw it; the router turns it into a status with a JSON body. */
+export class Refusal extends Error {
+  readonly status: number
+  readonly code: string
+  readonly headers: Readonly<Record<string, string>>
+
+  constructor(status: number, code: string, message: string, headers: Readonly<Record<string, string>> = {}) {
+    super(message)
+    this.status = status
+    this.code = code
+    this.headers = headers
+  }
+}
+
+export const notFound = (what: string) => new Refusal(404, 'NOT_FOUND', `There is no such ${what}`)
+export const forbidden = (message: string) => new Refusal(403, 'FORBIDDEN', message)

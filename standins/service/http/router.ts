@@ -1,0 +1,225 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { z } from 'zod'
+import type { Player } from '../data/records.ts'
+import type { AccessClaims } from '../sign-in/tokens.ts'
+import { drain, readForm, readJson } from './body.ts'
+import { Refusal } from './refusal.ts'
+
+/**
+ * Who may call a route: `anyone` (a token is not looked at), `visitor` (a token counts when there is one), `account`
+ * (signed in, a profile may still be missing), `player` (signed in with a profile), `staff`.
+ */
+export type Access = 'anyone' | 'visitor' | 'account' | 'player' | 'staff'
+
+type AccountOf<A extends Access> = A extends 'anyone'
+  ? undefined
+  : A extends 'visitor'
+    ? AccessClaims | undefined
+    : AccessClaims
+type PlayerOf<A extends Access> = A extends 'player' | 'staff' ? Player : Player | undefined
+
+type NamesIn<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
+  ? Name | NamesIn<`/${Rest}`>
+  : Path extends `${string}:${infer Name}*`
+    ? Name
+    : Path extends `${string}:${infer Name}`
+      ? Name
+      : never
+
+export interface Call<Path extends string = string, A extends Access = Access, Body = unknown> {
+  /** Decoded path parts. The last one takes the rest of the path when it is declared as `:name*`. */
+  readonly params: Readonly<Record<NamesIn<Path>, string>>
+  readonly query: URLSearchParams
+  readonly body: Body
+  readonly account: AccountOf<A>
+  readonly player: PlayerOf<A>
+  readonly request: IncomingMessage
+  readonly response: ServerResponse
+  form(): Promise<FormData>
+}
+
+interface RouteOptions<A extends Access, Body> {
+  access: A
+  /** The JSON body that the route expects. */
+  body?: z.ZodType<Body>
+  /** Calls a minute for one player or, signed out, one address; more are answered with 429. */
+  perMinute?: number
+}
+
+export interface Route {
+  readonly name: string
+  readonly method: string
+  readonly parts: readonly string[]
+  readonly options: RouteOptions<Access, unknown>
+  readonly handle: (call: Call) => unknown
+}
+
+/**
+ * Declares a route, as in `route('GET /api/users/:userId', { access: 'visitor' }, ({ params }) => …)`. What the handler
+ * returns is sent as JSON with status 200, nothing as 204; `reply` gives another status.
+ */
+export function route<const Path extends string, A extends Access, Body = undefined>(
+  name: Path,
+  options: RouteOptions<A, Body>,
+  handle: (call: Call<Path, A, Body>) => unknown,
+): Route {
+  const [method = 'GET', path = '/'] = name.split(' ')
+  // The router checks access and body before it calls, so the handler's narrower view of the call holds.
+  return { name, method, parts: path.split('/').slice(1), options, handle: handle as unknown as Route['handle'] }
+}
+
+/** An answer with a status of its own. */
+export class Reply {
+  readonly status: number
+  readonly body: unknown
+
+  constructor(status: number, body?: unknown) {
+    this.status = status
+    this.body = body
+  }
+}
+
+export const reply = (status: number, body?: unknown) => new Reply(status, body)
+
+/** What a handler returns that has written the response itself. */
+export const HANDLED: unique symbol = Symbol('handled')
+export type Handled = typeof HANDLED
+
+export interface Gate {
+  /** The claims of a valid token; throws a 401 for an invalid one. */
+  checkToken(token: string): AccessClaims
+  playerOf(account: AccessClaims): Player | undefined
+}
+
+export interface Router {
+  /** Undefined when no route has this path. */
+  find(method: string, path: string): Match | undefined
+  answer(match: Match, url: URL, exchange: Exchange): Promise<void>
+}
+
+interface Match {
+  found: Route
+  params: Record<string, string>
+}
+
+interface Exchange {
+  request: IncomingMessage
+  response: ServerResponse
+  /** Told the JSON body, for those who keep a log. */
+  onBody?: ((body: unknown) => void) | undefined
+}
+
+const MINUTE_MS = 60_000
+
+export function createRouter({
+  routes,
+  gate,
+  now,
+}: {
+  routes: readonly Route[]
+  gate: Gate
+  now: () => number
+}): Router {
+  const recentCalls = new Map<string, number[]>()
+
+  function find(method: string, path: string) {
+    const parts = path.split('/').slice(1)
+    for (const found of routes) {
+      const params = found.method === method && matchParts(found.parts, parts)
+      if (params) return { found, params }
+    }
+    return undefined
+  }
+
+  function admit(options: Route['options'], request: IncomingMessage) {
+    const { access } = options
+    if (access === 'anyone') return {}
+    const token = /^Bearer +(\S+)$/i.exec(request.headers.authorization ?? '')?.[1]
+    if (!token) {
+      if (access === 'visitor') return {}
+      throw new Refusal(401, 'SIGNED_OUT', 'Sign in first')
+    }
+    const account = gate.checkToken(token)
+    const player = gate.playerOf(account)
+    if ((access === 'player' || access === 'staff') && !player) {
+      throw new Refusal(403, 'NO_PROFILE', 'This account has no profile yet')
+    }
+    if (access === 'staff' && !player?.staff) throw new Refusal(403, 'STAFF_ONLY', 'Only staff may do this')
+    return { account, player }
+  }
+
+  function countCall({ name, options }: Route, caller: string) {
+    const { perMinute } = options
+    if (!perMinute) return
+    const key = `${name} ${caller}`
+    const calls = (recentCalls.get(key) ?? []).filter((time) => time > now() - MINUTE_MS)
+    if (calls.length >= perMinute) {
+      throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Too many requests, try again in a moment', { 'Retry-After': '60' })
+    }
+    recentCalls.set(key, [...calls, now()])
+  }
+
+  async function answer({ found, params }: Match, url: URL, exchange: Exchange) {
+    const { request, response } = exchange
+    const { account, player } = admit(found.options, request)
+    countCall(found, account?.sub ?? request.socket.remoteAddress ?? '')
+    const { body: schema } = found.options
+    const given = schema && (await readJson(request))
+    exchange.onBody?.(given)
+    const result = await found.handle({
+      params,
+      query: url.searchParams,
+      body: schema && checkBody(schema, given),
+      account,
+      player,
+      request,
+      response,
+      form: () => readForm(request),
+    })
+    if (result === HANDLED) return
+    drain(request)
+    if (result instanceof Reply) sendJson(response, result.status, result.body)
+    else sendJson(response, result === undefined ? 204 : 200, result)
+  }
+
+  return { find, answer }
+}
+
+function matchParts(pattern: readonly string[], parts: readonly string[]): Record<string, string> | undefined {
+  const takesRest = pattern.at(-1)?.endsWith('*')
+  if (takesRest ? parts.length < pattern.length : parts.length !== pattern.length) return undefined
+  const params: Record<string, string> = {}
+  for (const [index, part] of pattern.entries()) {
+    const given = parts[index] ?? ''
+    if (part.endsWith('*')) params[part.slice(1, -1)] = parts.slice(index).map(decodePart).join('/')
+    else if (part.startsWith(':')) params[part.slice(1)] = decodePart(given)
+    else if (part !== given) return undefined
+  }
+  return params
+}
+
+function decodePart(part: string): string {
+  try {
+    return decodeURIComponent(part)
+  } catch {
+    throw new Refusal(400, 'BAD_PATH', 'The address is not readable')
+  }
+}
+
+function checkBody(schema: z.ZodType, body: unknown): unknown {
+  const result = schema.safeParse(body ?? {})
+  if (result.success) return result.data
+  const [issue] = result.error.issues
+  throw new Refusal(400, 'INVALID', `${issue?.path.join('.') || 'The body'}: ${issue?.message ?? 'not valid'}`)
+}
+
+export function sendJson(response: ServerResponse, status: number, body?: unknown): void {
+  if (body === undefined) {
+    response.writeHead(status).end()
+    return
+  }
+  const text = JSON.stringify(body)
+  response
+    .writeHead(status, { 'Content-Type': 'application/json', 'Content-Length': Buffer.byteLength(text) })
+    .end(text)
+}

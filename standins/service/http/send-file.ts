@@ -1,0 +1,72 @@
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { extname } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { notFound } from './refusal.ts'
+import { HANDLED, type Handled } from './router.ts'
+
+const TYPES: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.gif': 'image/gif',
+  '.heic': 'image/heic',
+  '.heif': 'image/heif',
+  '.ico': 'image/x-icon',
+  '.mp4': 'video/mp4',
+  '.webm': 'video/webm',
+  '.mov': 'video/quicktime',
+  '.ogg': 'video/ogg',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+  '.woff2': 'font/woff2',
+  '.woff': 'font/woff',
+  '.ttf': 'font/ttf',
+  '.otf': 'font/otf',
+}
+
+/** Sends a file, or the part of it that the request asks for. */
+export async function sendFile(
+  { request, response }: { request: IncomingMessage; response: ServerResponse },
+  path: string,
+  headers: Readonly<Record<string, string>> = {},
+): Promise<Handled> {
+  const file = await stat(path).catch(() => undefined)
+  if (!file?.isFile()) throw notFound('file')
+  const range = readRange(request.headers.range, file.size)
+  const common = {
+    'Content-Type': TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream',
+    'X-Content-Type-Options': 'nosniff',
+    'Accept-Ranges': 'bytes',
+    ...headers,
+  }
+  if (range === 'beyond') {
+    response.writeHead(416, { ...common, 'Content-Range': `bytes */${file.size}` }).end()
+    return HANDLED
+  }
+  const { start, end } = range ?? { start: 0, end: file.size - 1 }
+  response.writeHead(range ? 206 : 200, {
+    ...common,
+    'Content-Length': end - start + 1,
+    ...(range && { 'Content-Range': `bytes ${start}-${end}/${file.size}` }),
+  })
+  if (request.method === 'HEAD' || file.size === 0) response.end()
+  // A viewer that seeks away closes the connection; that is no failure.
+  else await pipeline(createReadStream(path, { start, end }), response).catch(() => response.destroy())
+  return HANDLED
+}
+
+function readRange(header: string | undefined, size: number): { start: number; end: number } | 'beyond' | undefined {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  if (!first && !last) return undefined
+  const start = first ? Number(first) : Math.max(0, size - Number(last))
+  const end = first && last ? Math.min(Number(last), size - 1) : size - 1
+  return start > end || start >= size ? 'beyond' : { start, end }
+}

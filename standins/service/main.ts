@@ -1,0 +1,23 @@
+import { startService, type ServiceOptions } from './service.ts'
+import { DEFAULT_PORT } from './settings.ts'
+
+const { env } = process
+
+const options: ServiceOptions = {
+  port: Number(env['KESTOVA_SERVICE_PORT'] ?? DEFAULT_PORT),
+  controls: env['KESTOVA_QA'] === '1',
+  ...(env['KESTOVA_SERVICE_HOST'] && { host: env['KESTOVA_SERVICE_HOST'] }),
+  ...(env['KESTOVA_SERVICE_DATA'] && { dataFolder: env['KESTOVA_SERVICE_DATA'] }),
+  ...(env['KESTOVA_SERVICE_TOKEN_SECONDS'] && { tokenSeconds: Number(env['KESTOVA_SERVICE_TOKEN_SECONDS']) }),
+  ...(env['KESTOVA_SERVICE_ORIGINS'] && { siteOrigins: env['KESTOVA_SERVICE_ORIGINS'].split(',') }),
+}
+
+const service = await startService(options).catch((error) => {
+  console.error(`The Kestova service cannot start: ${error.message}`)
+  process.exit(1)
+})
+console.log(`Kestova service at ${service.url}`)
+
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => void service.close().then(() => process.exit(0)))
+}

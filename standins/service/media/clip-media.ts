@@ -1,0 +1,65 @@
+import { dirname } from 'node:path'
+import { makeFolder } from '../data/table.ts'
+import type { Files } from './files.ts'
+import type { MediaTool } from './media-tool.ts'
+
+const STRIP_PICTURES = 12
+
+export type ClipMedia = ReturnType<typeof createClipMedia>
+
+interface ClipMediaOptions {
+  files: Files
+  tool: MediaTool
+  /** Resolves once a file that is made on demand is there. */
+  whenMade: (file: string) => Promise<void>
+}
+
+/** What the service makes of a clip by itself. Each answers the new file's name. */
+export function createClipMedia({ files, tool, whenMade }: ClipMediaOptions) {
+  async function make(source: string, ending: string, args: readonly string[], before: readonly string[] = []) {
+    const name = source.startsWith('films/') ? `uploads/${source}` : source
+    const file = name.replace(/\.\w+$/, ending)
+    makeFolder(dirname(files.pathOf(file)))
+    await whenMade(source)
+    await tool.run([...before, '-i', files.pathOf(source), ...args, files.pathOf(file)])
+    return file
+  }
+
+  return {
+    poster: (source: string, second = 0) =>
+      make(
+        source,
+        `-${Math.round(second * 1000)}.jpg`,
+        ['-frames:v', '1', '-vf', 'scale=640:-2'],
+        ['-ss', String(second)],
+      ),
+    /** Frames side by side, evenly spread over the clip. */
+    filmstrip: (source: string, seconds: number) =>
+      make(source, '-strip.jpg', [
+        '-frames:v',
+        '1',
+        '-vf',
+        `fps=${STRIP_PICTURES / Math.max(seconds, 0.5)},scale=160:90,tile=${STRIP_PICTURES}x1`,
+      ]),
+    cut: (source: string, start: number, end: number) =>
+      make(
+        source,
+        `-cut-${Math.round(start * 1000)}-${Math.round(end * 1000)}.mp4`,
+        [
+          '-t',
+          String(end - start),
+          '-c:v',
+          'libx264',
+          '-preset',
+          'veryfast',
+          '-crf',
+          '23',
+          '-c:a',
+          'aac',
+          '-movflags',
+          '+faststart',
+        ],
+        ['-ss', String(start)],
+      ),
+  }
+}

@@ -1,0 +1,141 @@
+import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { createReadStream, createWriteStream, existsSync, readFileSync } from 'node:fs'
+import { rename, rm, stat } from 'node:fs/promises'
+import { dirname, join, resolve, sep } from 'node:path'
+import { Transform } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { makeFolder, writeWhole } from '../data/table.ts'
+import { remaining } from '../http/body.ts'
+import { Refusal, notFound } from '../http/refusal.ts'
+import { sendFile } from '../http/send-file.ts'
+import { reply, route, type Route } from '../http/router.ts'
+
+/**
+ * The file storage behind clips, posts and pictures. Files go by names like `pictures/reach-1.webp`; browsers reach them
+ * by signed addresses that end after a while.
+ */
+export interface Files {
+  /** An address to read the file; the same one for a day, so that browsers keep what they have. */
+  address(file: string): string
+  /** An address that takes exactly this file, until `expiresAt`. */
+  uploadAddress(file: string, contentType: string, sizeBytes: number, expiresAt: number): string
+  /** Where the file lies on this computer. */
+  pathOf(file: string): string
+  sizeOf(file: string): Promise<number | undefined>
+  hashOf(file: string): Promise<string>
+  save(file: string, content: Uint8Array): Promise<void>
+  remove(file: string | undefined): Promise<void>
+  routes: Route[]
+}
+
+interface FilesOptions {
+  folder: string
+  url: string
+  now: () => number
+  /** Resolves once a file that is made on demand is there. */
+  whenMade: (file: string) => Promise<void>
+}
+
+const DAY_MS = 24 * 3_600_000
+const PICTURES = join(import.meta.dirname, '..', 'pictures')
+
+export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files {
+  const root = makeFolder(join(folder, 'files'))
+  const secret = loadSecret(join(folder, 'storage-secret'))
+  const sign = (...parts: readonly (string | number)[]) =>
+    createHmac('sha256', secret).update(parts.join('\n')).digest('base64url')
+
+  function pathOf(file: string) {
+    const [base, name] = file.startsWith('pictures/') ? [PICTURES, file.slice('pictures/'.length)] : [root, file]
+    const path = resolve(base, name)
+    if (!path.startsWith(base + sep)) throw notFound('file')
+    return path
+  }
+
+  function checkSignature(query: URLSearchParams, ...signed: readonly string[]) {
+    const expires = query.get('expires') ?? ''
+    const given = Buffer.from(query.get('signature') ?? '')
+    const expected = Buffer.from(sign(...signed, expires))
+    if (given.length !== expected.length || !timingSafeEqual(given, expected)) {
+      throw new Refusal(403, 'BAD_SIGNATURE', 'This address was not given out by Kestova')
+    }
+    if (Number(expires) < now()) throw new Refusal(403, 'ADDRESS_EXPIRED', 'This address has expired')
+  }
+
+  const addressOf = (file: string, query: Record<string, string | number>) =>
+    `${url}/storage/${file.split('/').map(encodeURIComponent).join('/')}?` +
+    new URLSearchParams(Object.entries(query).map(([key, value]): [string, string] => [key, String(value)])).toString()
+
+  const files: Omit<Files, 'routes'> = {
+    address(file) {
+      const expires = (Math.floor(now() / DAY_MS) + 2) * DAY_MS
+      return addressOf(file, { expires, signature: sign('GET', file, expires) })
+    },
+    uploadAddress(file, type, size, expires) {
+      return addressOf(file, { type, size, expires, signature: sign('PUT', file, type, size, expires) })
+    },
+    pathOf,
+    sizeOf: async (file) => (await stat(pathOf(file)).catch(() => undefined))?.size,
+    async hashOf(file) {
+      const hash = createHash('sha256')
+      await pipeline(createReadStream(pathOf(file)), hash)
+      return hash.digest('hex')
+    },
+    async save(file, content) {
+      const path = pathOf(file)
+      makeFolder(dirname(path))
+      writeWhole(path, content)
+    },
+    async remove(file) {
+      // Samples are shared by all players and stay.
+      if (file && !/^(pictures|films)\//.test(file)) await rm(pathOf(file), { force: true })
+    },
+  }
+
+  const routes = [
+    route('GET /storage/:file*', { access: 'anyone' }, async (call) => {
+      const { file } = call.params
+      checkSignature(call.query, 'GET', file)
+      await whenMade(file)
+      return sendFile(call, pathOf(file), { 'Cache-Control': 'private, max-age=86400' })
+    }),
+    route('PUT /storage/:file*', { access: 'anyone' }, async ({ params: { file }, query, request }) => {
+      const [type, size] = [query.get('type') ?? '', query.get('size') ?? '']
+      checkSignature(query, 'PUT', file, type, size)
+      if (request.headers['content-type'] !== type) throw new Refusal(400, 'WRONG_TYPE', `This address takes ${type}`)
+      const path = pathOf(file)
+      const work = `${path}.part-${randomBytes(4).toString('hex')}`
+      makeFolder(dirname(path))
+      try {
+        await pipeline(remaining(request), exactly(Number(size)), createWriteStream(work))
+        await rename(work, path)
+      } catch (error) {
+        await rm(work, { force: true })
+        throw error
+      }
+      return reply(200)
+    }),
+  ]
+
+  return { ...files, routes }
+}
+
+/** Lets this many bytes through, and fails for more or fewer. */
+function exactly(size: number): Transform {
+  const wrong = () => new Refusal(400, 'WRONG_SIZE', `This address takes ${size} bytes`)
+  let received = 0
+  return new Transform({
+    transform(chunk, _encoding, done) {
+      received += chunk.length
+      done(received > size ? wrong() : null, chunk)
+    },
+    flush(done) {
+      done(received === size ? null : wrong())
+    },
+  })
+}
+
+function loadSecret(path: string): Buffer {
+  if (!existsSync(path)) writeWhole(path, randomBytes(32), 0o600)
+  return readFileSync(path)
+}

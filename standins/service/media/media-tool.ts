@@ -1,0 +1,30 @@
+import { spawn } from 'node:child_process'
+import { constants, setPriority } from 'node:os'
+
+/** Runs ffmpeg, behind everything else on the machine; rejects with the end of what it said. */
+export interface MediaTool {
+  run(args: readonly string[]): Promise<void>
+  stop(): void
+}
+
+export function createMediaTool(program = process.env['KESTOVA_FFMPEG'] ?? 'ffmpeg'): MediaTool {
+  const stopping = new AbortController()
+  const { signal } = stopping
+
+  return {
+    run: (args) =>
+      new Promise<void>((resolve, reject) => {
+        const job = spawn(program, ['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', ...args], {
+          stdio: ['ignore', 'ignore', 'pipe'],
+          signal,
+          killSignal: 'SIGKILL',
+        })
+        if (job.pid) setPriority(job.pid, constants.priority.PRIORITY_BELOW_NORMAL)
+        let said = ''
+        job.stderr.on('data', (text) => (said = (said + text).slice(-1000)))
+        job.on('error', reject)
+        job.on('close', (code) => (code === 0 ? resolve() : reject(new Error(`ffmpeg ended with ${code}: ${said}`))))
+      }),
+    stop: () => stopping.abort(),
+  }
+}

@@ -1,0 +1,241 @@
+import { createHash } from 'node:crypto'
+import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { startService, type RunningService } from './service.ts'
+import { askForToken, authorize, signInAs, type Session } from './sign-in-as.ts'
+
+const MINUTE_MS = 60_000
+
+let dataFolder: string
+let service: RunningService
+let time = Date.now()
+
+async function start() {
+  service = await startService({ port: 0, dataFolder, controls: true, films: false, now: () => time })
+}
+
+beforeAll(async () => {
+  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-service-'))
+  await start()
+})
+beforeEach(async () => {
+  time = Date.now()
+  await call('POST /__test/reset')
+})
+afterAll(async () => {
+  await service.close()
+  rmSync(dataFolder, { recursive: true })
+})
+
+const read = async <Body>(response: Response) => (await response.json()) as Body
+
+const as = (name: string) => signInAs(service.url, `email|player-${name}`)
+
+function call(route: string, session?: Pick<Session, 'access_token'>, body?: unknown) {
+  const [method = '', path = ''] = route.split(' ')
+  const headers: Record<string, string> = { 'Content-Type': 'application/json' }
+  if (session) headers['Authorization'] = `Bearer ${session.access_token}`
+  return fetch(service.url + path, { method, headers, ...(body !== undefined && { body: JSON.stringify(body) }) })
+}
+
+const exchange = ({ code, verifier, redirectUri }: Awaited<ReturnType<typeof authorize>>, changes = {}) =>
+  askForToken(service.url, {
+    grant_type: 'authorization_code',
+    code,
+    redirect_uri: redirectUri,
+    code_verifier: verifier,
+    ...changes,
+  })
+const refresh = (token: string) => askForToken(service.url, { grant_type: 'refresh_token', refresh_token: token })
+
+async function listen(session: Session, lastEventId?: string) {
+  const headers = {
+    Authorization: `Bearer ${session.access_token}`,
+    ...(lastEventId && { 'Last-Event-ID': lastEventId }),
+  }
+  const response = await fetch(`${service.url}/api/notifications/events`, { headers })
+  const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader()
+  let text = ''
+  return {
+    async until(part: string) {
+      while (!text.includes(part)) {
+        const { done, value } = (await reader?.read()) ?? { done: true }
+        if (done) throw new Error(`The stream ended without ${part}: ${text}`)
+        text += value
+      }
+      return text
+    },
+  }
+}
+
+describe('signing in', () => {
+  const choice = { account: 'email|player-mirelle', answer: 'sign-in' }
+
+  test('a code is worth tokens once, to the client that asked', async () => {
+    const answer = await authorize(service.url, choice)
+    expect(answer.state).toBe(answer.sentState)
+    const response = await exchange(answer)
+    const session = await read<Session>(response)
+    expect(await (await call('GET /api/users/authorized', session)).json()).toMatchObject({ displayName: 'mirelle' })
+
+    const again = await exchange(answer)
+    expect(await again.json()).toMatchObject({ error: 'invalid_grant' })
+    expect((await refresh(session.refresh_token)).status, 'a code used twice was stolen').toBe(400)
+
+    for (const changes of [{ code_verifier: 'x'.repeat(64) }, { redirect_uri: `${service.url}/authorize` }]) {
+      expect((await exchange(await authorize(service.url, choice), changes)).status).toBe(400)
+    }
+  })
+
+  test('a refresh token works once, and its second use ends the session', async () => {
+    const first = await as('mirelle')
+    const second = await read<Session>(await refresh(first.refresh_token))
+    time += 10_000
+    const third = await read<Session>(await refresh(second.refresh_token))
+    expect(await (await refresh(first.refresh_token)).json()).toMatchObject({ error: 'invalid_grant' })
+    expect((await refresh(third.refresh_token)).status).toBe(400)
+  })
+
+  test('Cancel goes back to the client; a foreign address gets nothing', async () => {
+    expect(await authorize(service.url, { answer: 'cancel' })).toMatchObject({ status: 303, error: 'access_denied' })
+    const foreign = await authorize(service.url, choice, { redirect_uri: 'https://elsewhere.example/authorize' })
+    expect([foreign.status, foreign.location]).toEqual([400, null])
+    expect(await authorize(service.url, choice, { code_challenge_method: 'plain' })).toMatchObject({
+      error: 'invalid_request',
+    })
+  })
+
+  test('tokens end by their time and on demand', async () => {
+    const session = await as('mirelle')
+    const status = async (each: Session) => (await call('GET /api/users/authenticated', each)).status
+    await call('POST /__test/expire-tokens', undefined, {})
+    expect(await status(session)).toBe(401)
+    const fresh = await read<Session>(await refresh(session.refresh_token))
+    expect(await status(fresh)).toBe(200)
+    time += fresh.expires_in * 1000 + 1000
+    expect(await status(fresh)).toBe(401)
+  })
+
+  test('a new account without a profile is told apart', async () => {
+    await call('POST /__test/new-accounts', undefined, { haveProfile: false })
+    const session = await signInAs(service.url, 'new')
+    expect((await call('GET /api/users/authorized', session)).status).toBe(404)
+    const profile = { displayName: 'Mirelle', birthDate: '2001-02-03' }
+    expect((await call('POST /api/users', session, profile)).status, 'somebody has this name').toBe(409)
+    expect((await call('POST /api/users', session, { ...profile, displayName: 'Marrow' })).status).toBe(201)
+    expect(await (await call('GET /api/users/authorized', session)).json()).toMatchObject(
+      profile && { displayName: 'Marrow' },
+    )
+  })
+})
+
+test.each([
+  ['GET /api/users/authorized', undefined, 401],
+  ['GET /api/config/FRONTEND_VERSION', undefined, 200],
+  ['GET /api/config/DESKTOP_MIN_VERSION', undefined, 404],
+  ['GET /api/management', 'mirelle', 403],
+  ['GET /api/management', 'kestrel', 200],
+  ['PATCH /api/users/player-mirelle', 'brandt', 403],
+  ['DELETE /api/users/player-mirelle', 'kestrel', 403],
+  ['GET /api/cloud-clips/clip-1', 'brandt', 403],
+  ['PATCH /api/cloud-clips/clip-1/title', 'brandt', 403],
+  ['GET /api/cloud-clips/clip-1', 'mirelle', 200],
+  ['DELETE /api/posts/post-1', 'mirelle', 403],
+  ['DELETE /api/notifications/notification-1', 'brandt', 404],
+  ['GET /api/follows/users/player-quietmoth/followers', 'mirelle', 403],
+  ['GET /api/nothing/here', 'mirelle', 404],
+  ['GET /storage/pictures/%2e%2e%2fservice.ts', undefined, 403],
+  ['GET /%2e%2e%2f%2e%2e%2fpackage.json', undefined, 404],
+])('%s as %s answers %i', async (route, player, status) => {
+  const body = route.startsWith('PATCH') ? { title: 'Mine now' } : undefined
+  const session = player ? await as(player) : undefined
+  const response = await call(route, session, route.includes('/users/') && body ? { bio: 'Mine now' } : body)
+  expect(response.status).toBe(status)
+})
+
+describe('uploading a clip', () => {
+  const content = 'pretend that this is a film'
+  const hash = createHash('sha256').update(content).digest('hex')
+
+  async function announce(session: Session, contentHash = hash) {
+    const announced = { filename: 'a.mp4', contentType: 'video/mp4', sizeBytes: content.length, contentHash }
+    return read<{ uploadId: string; uploadUrl: string }>(
+      await call('POST /api/cloud-clips/presign', session, announced),
+    )
+  }
+  const send = (url: string, body = content) =>
+    fetch(url, { method: 'PUT', headers: { 'Content-Type': 'video/mp4' }, body })
+
+  test('keeps the file, and knows it the next time', async () => {
+    const session = await as('mirelle')
+    const { uploadId, uploadUrl } = await announce(session)
+    expect((await call('POST /api/cloud-clips/commit', session, { uploadId })).status, 'nothing has arrived').toBe(409)
+    expect((await send(uploadUrl)).status).toBe(200)
+    const response = await call('POST /api/cloud-clips/commit', session, { uploadId, title: 'Nice' })
+    const clip = await read<{ cloudClipId: string; clipUrl: string }>(response)
+    expect(clip).toMatchObject({ title: 'Nice', status: 'READY', contentHash: hash })
+    expect(await (await fetch(clip.clipUrl)).text()).toBe(content)
+    expect(await announce(session)).toEqual({ alreadyInLibrary: clip.cloudClipId })
+  })
+
+  test('refuses another file than the one announced, and another address than the one given', async () => {
+    const session = await as('mirelle')
+    const { uploadId, uploadUrl } = await announce(session, 'a'.repeat(64))
+    const statuses = {
+      longer: (await send(uploadUrl, `${content}!`)).status,
+      tampered: (await send(uploadUrl.replace('size=', 'size=1'))).status,
+      honest: (await send(uploadUrl)).status,
+      wrongHash: (await call('POST /api/cloud-clips/commit', session, { uploadId })).status,
+      stranger: (await call('POST /api/cloud-clips/commit', await as('brandt'), { uploadId })).status,
+    }
+    expect(statuses).toEqual({ longer: 400, tampered: 403, honest: 200, wrongHash: 422, stranger: 403 })
+    time += 16 * MINUTE_MS
+    expect(await (await send(uploadUrl)).json()).toMatchObject({ code: 'ADDRESS_EXPIRED' })
+  })
+})
+
+describe('the event stream', () => {
+  test('carries what others do, and what a test asks for', async () => {
+    const [mirelle, sefa] = [await as('mirelle'), await as('sefa')]
+    const stream = await listen(mirelle)
+    await call('POST /api/follows/player-mirelle', sefa)
+    const first = /id: (\S+)\ndata: (.*"NEW_FOLLOWER".*)\n/.exec(await stream.until('"NEW_FOLLOWER"'))
+    expect(JSON.parse(first?.[2] ?? '')).toMatchObject({
+      metadata: { actorDisplayName: 'Sefa' },
+      targetUserId: 'player-mirelle',
+    })
+
+    time += 1000
+    await call('POST /__test/notify', undefined, { player: 'mirelle', type: 'NEWS_DIGEST', title: 'This week' })
+    await call('PUT /__test/config/DESKTOP_MIN_VERSION', undefined, { value: '9.0.0' })
+    expect(await stream.until('9.0.0')).toContain('event: version-floor\n')
+
+    await call('POST /__test/streams', undefined, { state: 'dropped' })
+    await expect(stream.until('never sent')).rejects.toThrow('terminated')
+    await (await listen(mirelle, first?.[1])).until('NEWS_DIGEST')
+  })
+})
+
+test('changes outlive a restart, and a damaged file is set aside', async () => {
+  const session = await as('mirelle')
+  await call('PATCH /api/users/player-mirelle', session, { bio: 'Back again' })
+  await service.close()
+  writeFileSync(join(dataFolder, 'refresh-tokens.json'), '[{"half')
+  await start()
+  expect(await (await call('GET /api/users/authorized', session)).json()).toMatchObject({ bio: 'Back again' })
+  const aside = readdirSync(dataFolder).find((name) => name.startsWith('refresh-tokens.json.damaged-'))
+  expect(readFileSync(join(dataFolder, aside ?? ''), 'utf8')).toBe('[{"half')
+})
+
+test('a test can make a route fail, and break an answer off', async () => {
+  const route = 'GET /api/config/features'
+  await call('POST /__test/disturb', undefined, { route, status: 503, times: 2 })
+  await call('POST /__test/disturb', undefined, { route, cutOff: true })
+  const ask = async () => (await call(route)).json()
+  expect([(await call(route)).status, (await call(route)).status]).toEqual([503, 503])
+  await expect(ask()).rejects.toThrow('terminated')
+  expect(await ask()).toHaveProperty('pathlume')
+  expect(await (await call('GET /__test/requests')).json()).toHaveLength(4)
+})

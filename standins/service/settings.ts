@@ -1,0 +1,10 @@
+/** What a client must know to sign in here; `/kestova-config.json` tells it. */
+export const CLIENT_ID = 'kestovaLocalPublicClient00000001'
+export const AUDIENCE = 'https://api.kestova.localhost'
+
+/** The desktop application's pages; the host serves them to its own windows only. */
+export const DESKTOP_ORIGIN = 'http://kestova.localhost'
+/** The link scheme of the phone application. */
+export const PHONE_SCHEME = 'kestova'
+
+export const DEFAULT_PORT = 4870

@@ -1,0 +1,82 @@
+/** The provider's pages, in the client's look (site/theme.css is the client's own). */
+
+interface Choice {
+  accountId: string
+  name: string
+  detail: string
+  picture: string | undefined
+}
+
+const HEAD = `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<link rel="icon" href="/site/mark.svg">
+<link rel="stylesheet" href="/site/theme.css">
+<link rel="stylesheet" href="/site/pages.css">`
+
+const escapes: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+const text = (value: string) => value.replaceAll(/[&<>"]/g, (sign) => escapes[sign] ?? sign)
+
+export function signInPage({ players, chosen }: { players: readonly Choice[]; chosen: string }): string {
+  const row = ({ accountId, name, detail, picture }: Choice) => `
+      <label class="player">
+        <input type="radio" name="account" value="${text(accountId)}"${accountId === chosen ? ' checked autofocus' : ''}>
+        ${picture ? `<img class="face" src="${text(picture)}" alt="">` : face(name)}
+        <span><b>${text(name)}</b><small>${text(detail)}</small></span>
+      </label>`
+  const newPlayer = `
+      <label class="player">
+        <input type="radio" name="account" value="new"${chosen === 'new' ? ' checked autofocus' : ''}>
+        <span class="face plus">+</span>
+        <span><b>New player</b><small>Starts with an empty library</small></span>
+      </label>`
+  return `${HEAD}
+<title>Sign in · Kestova</title>
+</head>
+<body>
+  <main>
+    <img class="mark" src="/site/mark.svg" alt="Kestova">
+    <h1>Who is playing?</h1>
+    <p>These players live on your computer only.</p>
+    <form method="post">
+      <div class="players" role="radiogroup" aria-label="Player">${players.map(row).join('')}${newPlayer}
+      </div>
+      <footer>
+        <button name="answer" value="sign-in" class="next">Sign in</button>
+        <button name="answer" value="cancel" class="quiet">Cancel</button>
+      </footer>
+    </form>
+  </main>
+</body>
+</html>`
+}
+
+export function errorPage(message: string): string {
+  return `${HEAD}
+<title>Sign-in stopped · Kestova</title>
+</head>
+<body>
+  <main>
+    <img class="mark" src="/site/mark.svg" alt="Kestova">
+    <h1>This sign-in can’t go on</h1>
+    <p>${text(message)}. Go back to Kestova and start again.</p>
+  </main>
+</body>
+</html>`
+}
+
+/** A mirrored face of cells, made from the name: what a player has before choosing a picture. */
+function face(name: string): string {
+  const seed = [...name].reduce((sum, letter) => Math.imul(sum, 33) ^ (letter.codePointAt(0) ?? 0), 5381)
+  const cells: string[] = []
+  for (let y = 0; y < 6; y++) {
+    for (let x = 0; x < 3; x++) {
+      const isOn = (Math.abs(Math.imul(seed, 7 + x * 13 + y * 31)) >> 7) % 5 < 3
+      if (isOn) cells.push(`M${x + 1} ${y + 1}h1v1h-1zM${6 - x} ${y + 1}h1v1h-1z`)
+    }
+  }
+  const hue = Math.abs(seed) % 360
+  return `<svg class="face" viewBox="0 0 8 8" shape-rendering="crispEdges" aria-hidden="true"><path d="M0 0h8v8H0z" fill="hsl(${hue} 60% 20%)"/><path d="${cells.join('')}" fill="hsl(${hue} 85% 68%)"/></svg>`
+}

@@ -1,0 +1,30 @@
+// Hands the answer of the sign-in to the desktop application, with where the visitor came from.
+
+const HAND_OVER_MS = 600 // the page paints first, or the tab stays blank
+
+const cookie = (name) =>
+  document.cookie
+    .split('; ')
+    .find((each) => each.startsWith(`${name}=`))
+    ?.slice(name.length + 1)
+
+/** The visitor's id, unless the visitor is known: two accounts are never merged. */
+function anonymousVisitor() {
+  const key = Object.keys(localStorage).find((each) => each.startsWith('kestova.analytics.'))
+  const state = key && JSON.parse(localStorage.getItem(key))
+  return state?.$user_state === 'anonymous' && state.distinct_id ? encodeURIComponent(state.distinct_id) : undefined
+}
+
+function attribution() {
+  try {
+    const source = cookie('kestova_acq')
+    const visitor = cookie('kestova_wid') ?? anonymousVisitor()
+    return (source ? `&acq=${source}` : '') + (visitor ? `&wid=${visitor}` : '')
+  } catch {
+    return ''
+  }
+}
+
+const target = `kestova-desktop://callback${location.search}${location.search && attribution()}`
+document.getElementById('return').href = target
+addEventListener('load', () => setTimeout(() => location.assign(target), HAND_OVER_MS))
