@@ -1,5 +1,6 @@
 import type { EventMember, Family, Handlers } from '../../shared/bridge/define.ts'
 import type { BridgeObjectName } from '../../shared/bridge/index.ts'
+import type { TestControl } from './test-control.ts'
 
 /** Takes a listener away again. */
 export type Unsubscribe = () => void
@@ -38,6 +39,8 @@ export interface DesktopRuntime {
   readonly system: SystemServices
   /** The icon in the system tray; undefined when the desktop has no place for one. */
   createTray(options: TrayOptions): Tray | undefined
+  /** Looks in and answers for a test; there in quality-assurance mode alone. */
+  readonly testControl?: TestControl
   /** Closes every window and the browser behind them. */
   close(): Promise<void>
 }
@@ -83,6 +86,7 @@ export interface WindowOptions {
   minHeight?: number
   x?: number
   y?: number
+  /** False opens nothing until `show` is called. */
   show?: boolean
   frameless?: boolean
   alwaysOnTop?: boolean
@@ -154,7 +158,7 @@ export interface BridgeHost {
 export interface PageServer {
   /** The application's own origin, a secure context that only its windows can reach. */
   readonly origin: string
-  /** Serves a further part of the origin, such as "/media/". The handler answers the whole request. */
+  /** Serves a further part of the origin, such as "/media/", or one file. The handler answers the whole request. */
   serve(prefix: string, handler: (request: PageRequest) => Promise<Response> | Response): void
 }
 

@@ -15,6 +15,8 @@ export interface RequestMember<Call extends AnyCall> {
   readonly channel: string
   /** Names the arguments on the wire: they travel as one record instead of a list. */
   readonly fields?: readonly string[]
+  /** How many arguments travel; one when nothing is said. Whatever else the page passes stays there. */
+  readonly count?: number
   readonly [call]?: Call
 }
 
@@ -25,12 +27,30 @@ export interface EventMember<Payload> {
   readonly [payload]?: (value: Payload) => void
 }
 
+/** Something that the page works out by itself. The function may use nothing but its arguments. */
+export interface LocalMember<Call extends AnyCall> {
+  readonly kind: 'local'
+  readonly run: Call
+}
+
 // oxlint-disable-next-line typescript/no-explicit-any -- as above
-export type Member = RequestMember<any> | EventMember<any>
+export type Member = RequestMember<any> | EventMember<any> | LocalMember<any>
 export type Family = Readonly<Record<string, Member>>
 
-export const request = <Call extends AnyCall>(channel: string, ...fields: string[]): RequestMember<Call> =>
-  fields.length > 0 ? { kind: 'request', channel, fields } : { kind: 'request', channel }
+/** Two arguments and more travel as a list of that length, or as a record with these field names. */
+type OnTheWire<Call extends AnyCall> = number extends Parameters<Call>['length']
+  ? string[]
+  : Required<Parameters<Call>> extends [] | [unknown]
+    ? string[]
+    : [count: Required<Parameters<Call>>['length']] | [field: string, ...fields: string[]]
+
+export function request<Call extends AnyCall>(channel: string, ...wire: OnTheWire<Call>): RequestMember<Call> {
+  const [first] = wire
+  if (typeof first === 'number') return { kind: 'request', channel, count: first }
+  return first === undefined ? { kind: 'request', channel } : { kind: 'request', channel, fields: wire as string[] }
+}
+
+export const local = <Call extends AnyCall>(run: Call): LocalMember<Call> => ({ kind: 'local', run })
 
 export const event = <Payload = void>(channel: string): EventMember<Payload> => ({ kind: 'event', channel })
 
@@ -40,7 +60,9 @@ export type PageApi<F extends Family> = {
     ? (...args: Parameters<Call>) => Promise<Awaited<ReturnType<Call>>>
     : F[M] extends EventMember<infer Payload>
       ? (listener: (value: Payload) => void) => () => void
-      : never
+      : F[M] extends LocalMember<infer Call>
+        ? Call
+        : never
 }
 
 /** What the host must bring for a family: one handler a request, no more and no fewer. */

@@ -1,3 +1,4 @@
+import type { PadBinding } from '../pad-binding.ts'
 import { event, request } from './define.ts'
 
 export type HotkeyAction = 'capture' | 'clip' | 'quickSnip'
@@ -13,12 +14,6 @@ export interface Hotkey {
 }
 
 export type PadFamily = 'xbox' | 'playstation' | 'nintendo'
-
-export interface PadBinding {
-  buttons: readonly string[]
-  holdMs: 0 | 600
-  family?: PadFamily
-}
 
 export interface ConnectedPad {
   id: number
@@ -49,20 +44,22 @@ export interface CapturedKeys {
 
 export const hotkeys = {
   getCaptureHotkey: request<() => Hotkey>('hotkey:get'),
-  setCaptureHotkey: request<(keycode: number, modifiers: number) => Hotkey>('hotkey:set'),
+  setCaptureHotkey: request<(keycode: number, modifiers: number) => Hotkey>('hotkey:set', 2),
   getClipHotkey: request<() => Hotkey>('hotkey:get-clip'),
-  setClipHotkey: request<(keycode: number, modifiers: number) => Hotkey>('hotkey:set-clip'),
+  setClipHotkey: request<(keycode: number, modifiers: number) => Hotkey>('hotkey:set-clip', 2),
   getQuickSnipHotkey: request<() => Hotkey>('hotkey:get-quick-snip'),
-  setQuickSnipHotkey: request<(keycode: number, modifiers: number) => Hotkey>('hotkey:set-quick-snip'),
+  setQuickSnipHotkey: request<(keycode: number, modifiers: number) => Hotkey>('hotkey:set-quick-snip', 2),
   beginHotkeyCapture: request<(target: HotkeyAction) => void>('hotkey:begin-capture'),
   cancelHotkeyCapture: request<() => void>('hotkey:cancel-capture'),
   onHotkeyCaptured: event<CapturedKeys>('hotkey:captured'),
   /** Ends a capture of keys or of a pad that saw no input in time. */
   onHotkeyCaptureTimeout: event('hotkey:capture-timeout'),
-  setMouseHotkey:
-    request<(target: HotkeyAction, mouseButton: number, modifiers: number) => Hotkey | null>('hotkey:set-mouse'),
+  setMouseHotkey: request<(target: HotkeyAction, mouseButton: number, modifiers: number) => Hotkey | null>(
+    'hotkey:set-mouse',
+    3,
+  ),
   getPadBinding: request<(target: HotkeyAction) => PadHotkey | null>('hotkey:get-pad'),
-  setPadBinding: request<(target: HotkeyAction, binding: PadBinding | null) => PadHotkey | null>('hotkey:set-pad'),
+  setPadBinding: request<(target: HotkeyAction, binding: PadBinding | null) => PadHotkey | null>('hotkey:set-pad', 2),
   beginPadCapture: request<(target: HotkeyAction) => void>('hotkey:begin-pad-capture'),
   cancelPadCapture: request<() => void>('hotkey:cancel-pad-capture'),
   onPadCaptured: event<PadBinding>('hotkey:pad-captured'),

@@ -19,8 +19,8 @@ export const captions = {
   listFonts: request<Answer>('fonts:list'),
   addFont: request<Answer>('fonts:add'),
   removeFont: request<Answer>('fonts:remove'),
-  /** The language of the captions to come, as the client's locale. */
-  setLanguage: request<(locale: string) => void>('captions:set-language'),
+  /** The language of the captions to come, as the client's locale; answers the one that counts now. */
+  setLanguage: request<(locale: string) => string>('captions:set-language'),
   setEnabled: request<Answer>('captions:set-enabled'),
   getCaptions: request<Answer>('manifest:get-captions'),
   updateCaptions: request<Answer>('manifest:update-captions'),

@@ -1,7 +1,10 @@
 import type {
+  ClipCopy,
   ClipEdit,
-  ClipFolder,
+  ClipMarker,
+  ClipTrim,
   CloudDownload,
+  EditRefusal,
   LibraryClip,
   LibrarySummary,
   PendingClip,
@@ -45,21 +48,21 @@ export const media = {
   >('media:set-screenshot-game', 'id', 'name'),
   deleteClip: request<(id: string) => boolean>('media:delete-clip'),
   setClipMuted: request<(id: string, muted: boolean) => LibraryClip | undefined>('media:set-clip-muted', 'id', 'muted'),
-  trimClip: request<(id: string, startSec: number, endSec: number) => ClipEdit>(
+  trimClip: request<(id: string, startSec: number, endSec: number) => ClipTrim>(
     'media:trim-clip',
     'id',
     'startSec',
     'endSec',
   ),
-  trimClipSections: request<(id: string, sections: readonly TrimSection[]) => ClipEdit>(
+  trimClipSections: request<(id: string, sections: readonly TrimSection[]) => ClipTrim>(
     'media:trim-clip-sections',
     'id',
     'sections',
   ),
-  adoptClipForCaptions: request<(id: string) => ClipEdit>('media:adopt-clip-for-captions'),
+  adoptClipForCaptions: request<(id: string) => ClipCopy>('media:adopt-clip-for-captions'),
   copyReceivedClip: request<(id: string) => ClipEdit>('media:copy-received-clip'),
   setUserMarkers: request<
-    (id: string, markers: readonly UserMarker[]) => { ok: true; markers: UserMarker[] } | { ok: false; message: string }
+    (id: string, markers: readonly UserMarker[]) => { ok: true; markers: ClipMarker[] } | EditRefusal
   >('media:set-user-markers', 'id', 'markers'),
   revertClip: request<(id: string) => ClipEdit>('media:revert-clip'),
   setClipMicGain: request<(id: string, gain: number) => ClipEdit>('media:set-clip-mic-gain', 'id', 'gain'),
@@ -77,8 +80,8 @@ export const media = {
   reveal: request<(path: string) => void>('media:reveal'),
   openCaptureFolder: request<() => void>('media:open-capture-folder'),
   locateClipsFolder: request<(kind?: string) => LibrarySummary>('media:locate-clips-folder'),
-  getClipFolders: request<(kind?: string) => ClipFolder[]>('media:get-clip-folders'),
-  removeClipFolder: request<(folder: string, kind?: string) => LibrarySummary>('media:remove-clip-folder'),
+  getClipFolders: request<(kind?: string) => readonly string[]>('media:get-clip-folders'),
+  removeClipFolder: request<(folder: string, kind?: string) => LibrarySummary>('media:remove-clip-folder', 2),
   getCaptureConfig: request<() => { folder: string; hotkeyName: string }>('media:get-capture-config'),
   uploadScreenshot: request<(filePath: string, caption: string, game?: PostGame | null) => UploadResult>(
     'media:upload-screenshot',

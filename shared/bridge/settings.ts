@@ -1,3 +1,4 @@
+import type { FacecamLayout } from '../facecam-layout.ts'
 import { event, request } from './define.ts'
 
 export interface ClipCloudChoices {
@@ -24,16 +25,6 @@ export interface MicrophoneOption {
   name: string
 }
 
-/** Where the camera's picture sits in a clip; shares are of the clip's own size. */
-export interface FacecamLayout {
-  corner: string
-  widthPercent: number
-  marginPercent: number
-  crop?: Readonly<Record<string, unknown>>
-  position?: Readonly<Record<string, unknown>>
-  border?: Readonly<Record<string, unknown>>
-}
-
 export interface FacecamOffset {
   /** The camera that the offset belongs to. */
   label: string
@@ -52,7 +43,7 @@ export const settings = {
       userKey: string,
       choices: Pick<ClipCloudChoices, 'autoDeleteLocal' | 'autoImport'> & Partial<ClipCloudChoices>,
     ) => AnsweredClipCloudChoices
-  >('settings:set-clip-cloud-choices'),
+  >('settings:set-clip-cloud-choices', 2),
   getSaveStyledToCloud: request<() => boolean>('settings:get-save-styled-to-cloud'),
   setSaveStyledToCloud: request<(on: boolean) => boolean>('settings:set-save-styled-to-cloud'),
   getClipping: request<() => boolean>('settings:get-clipping'),
@@ -69,17 +60,21 @@ export const settings = {
   getAutoClipTriggers: request<() => AutoClipTriggerView>('settings:get-auto-clip-triggers'),
   setAutoClipTriggers: request<(gameId: string, triggers: readonly string[]) => AutoClipTriggerView>(
     'settings:set-auto-clip-triggers',
+    2,
   ),
   setAutoClipKillCount: request<(gameId: string, count: number) => AutoClipTriggerView>(
     'settings:set-auto-clip-kill-count',
+    2,
   ),
   getInGameBanner: request<() => boolean>('settings:get-in-game-banner'),
   setInGameBanner: request<(on: boolean) => boolean>('settings:set-in-game-banner'),
   getInGameBannerPersist: request<() => boolean>('settings:get-in-game-banner-persist'),
   setInGameBannerPersist: request<(on: boolean) => boolean>('settings:set-in-game-banner-persist'),
   getCaptureSounds: request<() => Record<CaptureSound, boolean>>('settings:get-capture-sounds'),
-  setCaptureSound:
-    request<(sound: CaptureSound, on: boolean) => Record<CaptureSound, boolean>>('settings:set-capture-sound'),
+  setCaptureSound: request<(sound: CaptureSound, on: boolean) => Record<CaptureSound, boolean>>(
+    'settings:set-capture-sound',
+    2,
+  ),
   getDiscordActivity: request<() => boolean>('settings:get-discord-activity'),
   setDiscordActivity: request<(on: boolean) => boolean>('settings:set-discord-activity'),
   getNowPlaying: request<() => boolean>('settings:get-now-playing'),
@@ -120,7 +115,7 @@ export const settings = {
     ),
   openCameraPrivacySettings: request<() => boolean>('settings:open-camera-privacy'),
   getFacecamDevice: request<() => string>('settings:get-facecam-device'),
-  setFacecamDevice: request<(deviceId: string, label?: string) => string>('settings:set-facecam-device'),
+  setFacecamDevice: request<(deviceId: string, label?: string) => string>('settings:set-facecam-device', 2),
   getFacecamLayout: request<() => FacecamLayout>('settings:get-facecam-layout'),
   setFacecamLayout: request<(layout: FacecamLayout) => FacecamLayout>('settings:set-facecam-layout'),
   chooseFacecamBorder: request<() => { ok: boolean; problem?: string; file?: string }>(
@@ -128,7 +123,7 @@ export const settings = {
   ),
   facecamBorderPreview: request<(file: string) => string | null>('settings:facecam-border-preview'),
   getFacecamOffset: request<() => FacecamOffset>('settings:get-facecam-offset'),
-  setFacecamOffset: request<(offsetMs: number, label?: string) => FacecamOffset>('settings:set-facecam-offset'),
+  setFacecamOffset: request<(offsetMs: number, label?: string) => FacecamOffset>('settings:set-facecam-offset', 2),
   getFacecamSeparateTrack: request<() => boolean>('settings:get-facecam-separate-track'),
   setFacecamSeparateTrack: request<(on: boolean) => boolean>('settings:set-facecam-separate-track'),
 }

@@ -1,4 +1,5 @@
-import { event, request } from './define.ts'
+import { chooseCamera, chooseMicrophone, needsLabels } from '../media-devices.ts'
+import { event, local, request } from './define.ts'
 
 /** The bridges of the host's own small pages. One-way messages answer nothing. */
 
@@ -9,7 +10,7 @@ export const cmpAPI = {
 }
 
 export const facecamAPI = {
-  /** A finished piece of the camera's recording; `address` is where the page has sent its bytes. */
+  /** A finished piece of the camera's recording. */
   segment: request<(startedAtEpochMs: number, durationMs: number, data: Uint8Array) => void>(
     'facecam:segment',
     'startedAtEpochMs',
@@ -24,6 +25,9 @@ export const facecamAPI = {
     'requested',
     'microphone',
   ),
+  chooseCamera: local(chooseCamera),
+  needsLabels: local(needsLabels),
+  chooseMicrophone: local(chooseMicrophone),
 }
 
 export interface SnipCapture {
@@ -50,4 +54,5 @@ export const wakeWordAPI = {
   audio: request<(samples: Uint8Array) => void>('wake-word:audio'),
   failed: request<(reason: string, detail?: string) => void>('wake-word:failed', 'reason', 'detail'),
   ready: request<(label: string) => void>('wake-word:ready', 'label'),
+  chooseMicrophone: local(chooseMicrophone),
 }

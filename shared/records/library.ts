@@ -1,11 +1,50 @@
 /** The records of the clip library that host and client share. */
+import type { MarkerCategory } from '../moments.ts'
 
 /** What is still happening to a file that is being made. */
 export type ProcessingStage = 'capturing' | 'facecam' | 'styling'
 
+/** A marker that the player sets. */
 export interface UserMarker {
-  timeSec: number
-  label: string
+  atSec: number
+  label?: string
+}
+
+/** A marker on a clip's timeline; the player's own have the category "custom". */
+export interface ClipMarker extends UserMarker {
+  category: MarkerCategory
+}
+
+export interface ClipMatch {
+  /** ISO time. */
+  startedAt: string
+  id?: string
+  owGameId?: string
+}
+
+/** A game made by players inside another one. */
+export interface ClipExperience {
+  platform: 'ROBLOX'
+  platformExperienceId: string
+  ugcExperienceId?: string
+  name?: string
+  iconUrl?: string
+}
+
+/** What the list shows of a stream recording. */
+export interface VodSummary {
+  sessionClientId: string
+  serverSessionId?: string
+  state: 'recording' | 'processing' | 'ready' | 'failed'
+  momentCount: number
+  markerCount: number
+  segmentCount: number
+  platform?: 'twitch'
+  twitchVideoId?: string
+  interrupted: boolean
+  /** Left out once the scan for social moments is done. */
+  socialScan?: 'queued' | 'scanning' | 'failed'
+  socialMomentCount?: number
 }
 
 export interface LibraryClip {
@@ -28,7 +67,7 @@ export interface LibraryClip {
   sourceName: string
   tags?: string[]
   externalUrl?: string
-  markers?: UserMarker[]
+  markers?: ClipMarker[]
   captionCount?: number
   /** A camera track was recorded with it. */
   hasFacecam?: boolean
@@ -37,12 +76,14 @@ export interface LibraryClip {
   /** The microphone has a stream of its own. */
   hasIsolatedMic?: boolean
   micMixGain?: number
-  vodCut?: Readonly<Record<string, unknown>>
-  match?: Readonly<Record<string, unknown>>
-  ugc?: Readonly<Record<string, unknown>>
+  /** Cut from a stream recording, so the player's voice is part of its sound. */
+  vodCut?: boolean
+  match?: ClipMatch
+  ugc?: ClipExperience
   sessionId?: string
+  /** The file as it was before its first edit is kept. */
   hasOriginal?: boolean
-  vod?: Readonly<Record<string, unknown>>
+  vod?: VodSummary
   muted: boolean
   /** ISO time at which a styled or captioned version was made. */
   renderedAt?: string
@@ -64,15 +105,19 @@ export interface PendingClip {
 
 export interface ScreenshotRecord {
   id: string
-  kind: 'screenshot'
+  kind: 'snip'
   filePath: string
   mediaUrl: string
-  title: string
   game: string
+  title?: string
+  /** ISO time. */
   capturedAt: string
-  width?: number
-  height?: number
+  /** 0 when the picture cannot be read. */
+  width: number
+  height: number
   fileSize: number
+  processName?: string
+  windowTitle?: string
   cloudClipId?: string
 }
 
@@ -82,18 +127,23 @@ export interface LibrarySummary {
   totalClips: number
 }
 
-export interface ClipFolder {
-  folder: string
-  removable: boolean
-}
-
 export interface TrimSection {
   startSec: number
   endSec: number
 }
 
-/** The answer of everything that changes a clip's file. */
-export type ClipEdit = { ok: true; clip?: LibraryClip } | { ok: false; message: string }
+/** The answer of everything that changes a clip's file, with the id of the clip that holds the result. */
+export type ClipEdit = { ok: true; clipId: string } | EditRefusal
+
+export interface EditRefusal {
+  ok: false
+  message: string
+}
+
+/** Clips of other programs are never rewritten: their trim is a new clip, listed under `clipId` once it was found. */
+export type ClipTrim = ClipEdit | { ok: true; savedCopy: true; clipId?: string }
+
+export type ClipCopy = { ok: true; clipId: string; copied: boolean } | EditRefusal
 
 /** The game that a post names; null posts without one. */
 export interface PostGame {

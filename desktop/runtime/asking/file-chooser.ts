@@ -1,0 +1,165 @@
+import { existsSync } from 'node:fs'
+import { readdir, stat } from 'node:fs/promises'
+import { basename, dirname, extname, join, parse, resolve } from 'node:path'
+import type { FileFilter } from '../runtime.ts'
+import { escapeHtml, pageOf } from './look.ts'
+import type { QuestionOptions } from './questions.ts'
+
+export interface FileChooserOptions {
+  kind: 'file' | 'files' | 'folder' | 'save'
+  title: string
+  startIn: string
+  /** The name that a file to be saved starts with. */
+  suggestedName?: string | undefined
+  filters?: readonly FileFilter[] | undefined
+  /** Folders that people keep things in, by the name to show. */
+  places: Readonly<Record<string, string>>
+}
+
+const STYLE = /* css */ `
+main { display: flex; gap: 16px; flex: 1; min-height: 0; }
+nav { display: flex; flex-direction: column; gap: 4px; width: 148px; flex: none; }
+nav a, .list a, .list label { display: flex; gap: 12px; align-items: center; min-height: 36px; padding: 0 12px; border-radius: 8px; }
+nav a:hover, .list a:hover, .list label:hover { background: var(--inner); }
+nav a.here { background: var(--inner); color: var(--accent); }
+.list { flex: 1; overflow: auto; scrollbar-width: thin; scrollbar-color: var(--line) transparent; border: 1px solid var(--border); border-radius: 12px; padding: 4px; }
+.list label { cursor: pointer; }
+.list label:has(:checked) { outline: 2px solid var(--accent); outline-offset: -2px; }
+.list label > span, .list a > span { flex: 1; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+.list small { color: var(--faint); font-size: 12px; }
+.folder::before { content: ''; width: 12px; height: 9px; background: var(--accent); clip-path: polygon(0 0, 5px 0, 5px 3px, 100% 3px, 100% 100%, 0 100%); }
+.list input { appearance: none; width: 12px; height: 12px; background: var(--line); }
+.list input:checked { background: var(--accent); }
+.empty { padding: 24px; text-align: center; }
+.name { flex: 1; height: 36px; padding: 0 12px; border: 1px solid var(--line); border-radius: 8px; background: var(--page); color: var(--text); font: inherit; }
+.path { color: var(--faint); direction: rtl; text-align: left; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+.path.taken { color: var(--warning); }
+.list a:not(.folder)::before { content: ''; width: 12px; }
+.buttons .quiet { margin-left: 0; }
+`
+
+const VERBS = { file: 'Open', files: 'Open', folder: 'Choose this folder', save: 'Save' }
+const MAX_ENTRIES = 2000
+
+interface Entry {
+  name: string
+  path: string
+  isFolder: boolean
+  size: number
+}
+
+const linkTo = (fields: Record<string, string>) => `?${escapeHtml(new URLSearchParams(fields).toString())}`
+
+const sizeText = (bytes: number) =>
+  bytes < 1e6
+    ? `${Math.ceil(bytes / 1e3)} kB`
+    : bytes < 1e9
+      ? `${(bytes / 1e6).toFixed(1)} MB`
+      : `${(bytes / 1e9).toFixed(1)} GB`
+
+async function entriesOf(folder: string, accepts: (name: string) => boolean): Promise<Entry[]> {
+  const found = await readdir(folder).catch(() => [])
+  const visible = found.filter((name) => !name.startsWith('.')).slice(0, MAX_ENTRIES)
+  const entries = await Promise.all(
+    visible.map(async (name) => {
+      const path = join(folder, name)
+      const file = await stat(path).catch(() => undefined)
+      return file && { name, path, isFolder: file.isDirectory(), size: file.size }
+    }),
+  )
+  return entries
+    .filter((entry) => entry !== undefined)
+    .filter(({ isFolder, name }) => isFolder || accepts(name))
+    .toSorted((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name))
+}
+
+const drives = () =>
+  process.platform === 'win32'
+    ? Array.from('CDEFGHIJKLMNOPQRSTUVWXYZ', (letter) => `${letter}:\\`).filter((drive) => existsSync(drive))
+    : ['/']
+
+/** Walks through the folders of this machine, each step a page of its own. Answers the chosen paths. */
+export function fileChooserQuestion(options: FileChooserOptions): QuestionOptions<readonly string[]> {
+  const { kind, title, filters = [], places, suggestedName = '' } = options
+  const extensions = filters.flatMap((filter) => filter.extensions.map((extension) => `.${extension.toLowerCase()}`))
+  const accepts = (name: string) =>
+    kind !== 'folder' &&
+    (extensions.length === 0 || extensions.includes('.*') || extensions.includes(extname(name).toLowerCase()))
+  const folderOf = (form: URLSearchParams) => resolve(form.get('in') ?? options.startIn)
+
+  const row = ({ name, path, isFolder, size }: Entry) => {
+    const text = `<span>${escapeHtml(name)}</span>`
+    if (isFolder) return `<a class="folder" href="${linkTo({ in: path })}">${text}</a>`
+    if (kind === 'save') {
+      return `<a href="${linkTo({ in: dirname(path), name })}">${text}<small>${sizeText(size)}</small></a>`
+    }
+    const input = `<input type="${kind === 'files' ? 'checkbox' : 'radio'}" name="file" value="${escapeHtml(path)}">`
+    return `<label>${input}${text}<small>${sizeText(size)}</small></label>`
+  }
+
+  /** The file to be saved. A name, not a path: what is typed cannot leave the folder that the page shows. */
+  function fileToSave(form: URLSearchParams) {
+    const name = basename(form.get('name')?.trim() ?? '')
+    if (name === '' || name === '.' || name === '..') return undefined
+    const extension = extensions[0] !== undefined && extname(name) === '' ? extensions[0] : ''
+    return join(folderOf(form), name + extension)
+  }
+
+  async function render(form: URLSearchParams) {
+    const folder = folderOf(form)
+    const entries = await entriesOf(folder, accepts)
+    const rooms = [
+      ...Object.entries(places),
+      ...drives().map((drive) => [drive === '/' ? 'This computer' : drive, drive]),
+    ]
+    const navigation = rooms.map(
+      ([name = '', path = '']) =>
+        `<a ${path === folder ? 'class="here"' : ''} href="${linkTo({ in: path })}">${escapeHtml(name)}</a>`,
+    )
+    const up =
+      parse(folder).root === folder
+        ? ''
+        : `<a class="folder" href="${linkTo({ in: dirname(folder) })}"><span>..</span></a>`
+    const list = entries.length > 0 ? entries.map(row).join('') : '<p class="empty">Nothing here to choose.</p>'
+    const nameField = `<input class="name" name="name" value="${escapeHtml(form.get('name') ?? suggestedName)}" autofocus>`
+    const path = form.get('do') === 'choose' && kind === 'save' ? fileToSave(form) : undefined
+    const taken = path && `<input type="hidden" name="replace" value="${escapeHtml(path)}">`
+    const note = taken
+      ? `<bdi>${escapeHtml(basename(path))} is there already. Save again to replace it.</bdi>`
+      : undefined
+    return pageOf(
+      title,
+      `<body><h1>${escapeHtml(title)}</h1>
+<form style="display: contents"><button name="do" value="choose" hidden></button>
+<input type="hidden" name="in" value="${escapeHtml(folder)}">
+<main><nav>${navigation.join('')}</nav><div class="list">${up}${list}</div></main>
+${taken ?? ''}<p class="path ${taken ? 'taken' : ''}">${note ?? `<bdi>${escapeHtml(folder)}</bdi>`}</p>
+<div class="buttons"><button class="quiet" name="do" value="cancel" data-cancel>Cancel</button>
+${kind === 'save' ? nameField : ''}<button class="next" name="do" value="choose">${VERBS[kind]}</button></div></form>`,
+      STYLE,
+    )
+  }
+
+  return {
+    window: {
+      title,
+      width: 760,
+      height: 560,
+      frameless: true,
+      alwaysOnTop: true,
+      skipTaskbar: true,
+      backgroundColor: '#0a0a0a',
+    },
+    render,
+    read(form) {
+      if (form.get('do') === 'cancel') return []
+      if (form.get('do') !== 'choose') return undefined
+      if (kind === 'folder') return [folderOf(form)]
+      if (kind !== 'save') return form.has('file') ? form.getAll('file') : undefined
+      const path = fileToSave(form)
+      const isTaken = path !== undefined && existsSync(path) && form.get('replace') !== path
+      return path === undefined || isTaken ? undefined : [path]
+    },
+    unanswered: [],
+  }
+}

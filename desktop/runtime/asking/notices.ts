@@ -1,0 +1,109 @@
+import { findProgram, runProgram } from '../system/run-program.ts'
+import type { Display, Notices, Rectangle } from '../runtime.ts'
+import { escapeHtml, pageOf } from './look.ts'
+import type { QuestionOptions, Questions } from './questions.ts'
+
+type Notice = Parameters<Notices['show']>[0]
+
+/** What a test sees of a notice, and how it clicks on it. */
+export interface ShownNotice {
+  readonly title: string
+  readonly body: string
+  click(): void
+}
+
+export interface NoticesOptions {
+  questions: Questions
+  displays(): Promise<readonly Display[]>
+  iconPath: string
+  /** Notices of our own even where the desktop has a place for them. */
+  ownOnly: boolean
+  onShown(notice: ShownNotice): void
+}
+
+const WIDTH = 360
+const MARGIN = 16
+const SHOWN_MS = 6000
+/** How long a notice may wait for its click, and how soon a desktop without notices says so. */
+const SYSTEM_NOTICE_MS = 60_000
+const FAILS_WITHIN_MS = 1000
+
+const STYLE = /* css */ `
+body { padding: 0; }
+a { flex: 1; display: flex; flex-direction: column; justify-content: center; gap: 4px; padding: 12px 16px; border-left: 3px solid var(--accent); }
+b { font-size: 15px; line-height: 20px; font-weight: 650; }
+a:hover { background: var(--inner); }
+`
+
+const heightOf = (body: string) => 52 + Math.ceil(body.length / 50) * 20
+
+function noticeQuestion({ title, body }: Notice, place: Partial<Rectangle>): QuestionOptions<boolean> {
+  const page = pageOf(
+    title,
+    `<body><a href="?clicked=1"><b>${escapeHtml(title)}</b><p>${escapeHtml(body)}</p></a>`,
+    STYLE,
+  )
+  return {
+    window: {
+      title,
+      width: WIDTH,
+      height: heightOf(body),
+      ...place,
+      frameless: true,
+      alwaysOnTop: true,
+      skipTaskbar: true,
+      focusable: false,
+      backgroundColor: '#0a0a0a',
+    },
+    render: () => page,
+    read: (form) => (form.has('clicked') ? true : undefined),
+    unanswered: false,
+  }
+}
+
+/** The desktop's own notices where it has them, else small windows that stack up in the screen's lower right corner. */
+export function createNotices({ questions, displays, iconPath, ownOnly, onShown }: NoticesOptions): Notices {
+  const notifySend =
+    !ownOnly && process.platform === 'linux' && process.env['DBUS_SESSION_BUS_ADDRESS'] && findProgram('notify-send')
+  const shown = new Set<{ height: number }>()
+
+  async function showWithSystem(program: string, { title, body, onClick }: Notice) {
+    const options = [
+      '--app-name=Kestova',
+      `--icon=${iconPath}`,
+      ...(onClick ? ['--action=default=Open', '--wait'] : []),
+    ]
+    const startedAt = Date.now()
+    const { ok, output } = await runProgram(program, [...options, '--', title, body], { timeoutMs: SYSTEM_NOTICE_MS })
+    if (output.trim() === 'default') onClick?.()
+    return ok || Date.now() - startedAt > FAILS_WITHIN_MS
+  }
+
+  async function showOwn(notice: Notice) {
+    const place = { height: heightOf(notice.body) }
+    const below = [...shown].reduce((sum, { height }) => sum + height + MARGIN, MARGIN)
+    shown.add(place)
+    const screens = await displays()
+    const area = (screens.find(({ primary }) => primary) ?? screens[0])?.workArea
+    const corner = area && {
+      x: area.x + area.width - WIDTH - MARGIN,
+      y: area.y + area.height - below - place.height,
+    }
+    const question = questions.ask(noticeQuestion(notice, corner ?? {}))
+    const timer = setTimeout(() => question.settle(false), SHOWN_MS)
+    onShown({ title: notice.title, body: notice.body, click: () => question.settle(true) })
+    const isClicked = await question.answer
+    clearTimeout(timer)
+    shown.delete(place)
+    if (isClicked) notice.onClick?.()
+  }
+
+  return {
+    show(notice) {
+      const showing = notifySend
+        ? showWithSystem(notifySend, notice).then((ok) => (ok ? undefined : showOwn(notice)))
+        : showOwn(notice)
+      showing.catch((error: unknown) => console.warn('[runtime] could not show a notice', error))
+    },
+  }
+}

@@ -1,0 +1,175 @@
+import { randomUUID } from 'node:crypto'
+import type { Family } from '../../../shared/bridge/define.ts'
+import { type BridgeObjectName, bridgeObjects } from '../../../shared/bridge/index.ts'
+import { media } from '../../../shared/bridge/media.ts'
+import type { DevtoolsSession, Protocol } from '../browser/devtools.ts'
+import type { BridgeHost } from '../runtime.ts'
+import type { HostMessage, PageMessage } from './page-script.ts'
+import { createScriptSource, type ScriptOptions } from './script-source.ts'
+import { fromWire, toWire } from './wire.ts'
+
+export type WindowMessage = Exclude<PageMessage, { kind: 'request' }>
+
+export interface PageConnection {
+  readonly session: DevtoolsSession
+  /** The window's own frame; frames inside the page have no bridge. */
+  readonly frameId: string
+  readonly windowName: string
+  readonly object: BridgeObjectName | undefined
+  /** What the page tells of its window. */
+  onWindowMessage(message: WindowMessage): void
+}
+
+export interface BridgeTransport extends BridgeHost {
+  /** Puts the bridge into a page. Must have finished before the page's first document arrives. */
+  connect(page: PageConnection): Promise<void>
+  /** Forgets a page that has gone. */
+  disconnect(page: PageConnection): void
+  /** Answers a large result, once, at the address that the page was given. */
+  takeLargeResult(id: string): Response
+}
+
+export interface BridgeOptions extends Omit<ScriptOptions, 'binding' | 'object'> {
+  /** Below this path `takeLargeResult` is served. */
+  resultPath: string
+}
+
+type Handler = (...args: unknown[]) => unknown
+
+/** Above this size a result reaches the page faster as a download. */
+const LARGE_RESULT = 1_000_000
+const NO_PATH = { ok: false, status: 0, message: 'no path' }
+
+const channelsOf = (object: BridgeObjectName) => {
+  const { members, families } = bridgeObjects[object]
+  const all = [members, ...Object.values<Family>(families)].flatMap((family) => Object.values<Family[string]>(family))
+  return new Map(all.flatMap((member) => (member.kind === 'request' ? [[member.channel, member] as const] : [])))
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+export function createBridgeTransport(options: BridgeOptions): BridgeTransport {
+  const binding = `kestova_${randomUUID().replaceAll('-', '')}`
+  const handlers = new Map<string, Handler>()
+  const largeResults = new Map<string, string>()
+  /** How to reach each page whose bridge stands, in the order of opening. */
+  const pages = new Map<PageConnection, (message: HostMessage) => void>()
+
+  async function connect(page: PageConnection) {
+    const { session } = page
+    const channels = page.object && channelsOf(page.object)
+    /** The context of the page's current document, and the object there that takes messages. */
+    let current: { contextId: number; receiver: string } | undefined
+    const contexts = new Map<number, Protocol.Runtime.ExecutionContextDescription>()
+
+    const isOwnPage = (contextId: number) => {
+      const context = contexts.get(contextId)
+      const { isDefault, frameId } = (context?.auxData ?? {}) as { isDefault?: boolean; frameId?: string }
+      return context && options.origins.includes(context.origin) && isDefault && frameId === page.frameId
+    }
+
+    function tell(message: HostMessage) {
+      if (!current) return
+      // A page that has just gone wants no answer.
+      session
+        .send('Runtime.callFunctionOn', {
+          objectId: current.receiver,
+          functionDeclaration: 'function (message) { this.receive(message) }',
+          arguments: [{ value: message }],
+        })
+        .catch(() => {})
+    }
+
+    async function pathOfPickedFile(id: number): Promise<string> {
+      const { result } = await session.send('Runtime.callFunctionOn', {
+        objectId: current?.receiver ?? '',
+        functionDeclaration: 'function (id) { return this.pickedFile(id) }',
+        arguments: [{ value: id }],
+      })
+      if (!result.objectId) return ''
+      return (await session.send('DOM.getFileInfo', { objectId: result.objectId })).path
+    }
+
+    async function answer({ id, channel, args, picked }: PageMessage & { kind: 'request' }): Promise<HostMessage> {
+      const member = channels?.get(channel)
+      const handler = handlers.get(channel)
+      if (!member || !handler) return { id, error: `Nothing answers ${channel}` }
+      const values = member.fields ? member.fields.map((field) => (args as Record<string, unknown>)[field]) : args
+      const list = fromWire(values) as unknown[]
+      try {
+        if (channel === media.uploadPickedFileToCloud.channel) {
+          const path = picked === undefined ? '' : await pathOfPickedFile(picked)
+          if (path === '') return { id, ...toWire(NO_PATH) }
+          list[0] = path
+        }
+        const { json, hasBytes } = toWire(await handler(...list))
+        if (json === undefined || json.length < LARGE_RESULT) return { id, json, hasBytes }
+        const key = randomUUID()
+        largeResults.set(key, json)
+        return { id, address: options.resultPath + key, hasBytes }
+      } catch (error) {
+        return { id, error: messageOf(error) }
+      }
+    }
+
+    async function reply(message: PageMessage & { kind: 'request' }, contextId: number) {
+      const result = await answer(message)
+      if (current?.contextId === contextId) tell(result) // else another document asks now
+    }
+
+    session.on('Runtime.executionContextCreated', ({ context }) => contexts.set(context.id, context))
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => contexts.delete(executionContextId))
+    session.on('Runtime.executionContextsCleared', () => {
+      contexts.clear()
+      current = undefined
+    })
+    session.on('Runtime.consoleAPICalled', ({ args: [first, second], executionContextId }) => {
+      // Only the bridge's own script, which runs first, can know the binding's name.
+      if (first?.value !== binding || !second?.objectId || !isOwnPage(executionContextId)) return
+      if (current?.contextId !== executionContextId) {
+        current = { contextId: executionContextId, receiver: second.objectId }
+      }
+    })
+    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      if (name !== binding || !isOwnPage(executionContextId)) return
+      const message = JSON.parse(payload) as PageMessage
+      if (message.kind === 'request') void reply(message, executionContextId)
+      else page.onWindowMessage(message)
+    })
+    pages.set(page, tell)
+
+    const source = createScriptSource({ ...options, binding, object: page.object })
+    await Promise.all([
+      session.send('Runtime.enable'),
+      session.send('Runtime.addBinding', { name: binding }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+    ])
+  }
+
+  return {
+    connect,
+    disconnect: (page) => void pages.delete(page),
+    handle(family, ownHandlers) {
+      for (const [name, handler] of Object.entries(ownHandlers as Record<string, Handler>)) {
+        const member: Family[string] | undefined = family[name]
+        if (member?.kind !== 'request') throw new Error(`${name} is no request of this family`)
+        if (handlers.has(member.channel)) throw new Error(`${member.channel} has a handler already`)
+        handlers.set(member.channel, handler)
+      }
+    },
+    send({ channel }, payload, windowName) {
+      const { json, hasBytes } = toWire(payload)
+      for (const [page, tell] of pages) {
+        const isMeant = windowName === undefined ? page.object === 'electronAPI' : page.windowName === windowName
+        if (isMeant) tell({ channel, json, hasBytes })
+      }
+    },
+    takeLargeResult(id) {
+      const json = largeResults.get(id)
+      largeResults.delete(id)
+      return json === undefined
+        ? new Response(null, { status: 404 })
+        : new Response(json, { headers: { 'content-type': 'application/json', 'cache-control': 'no-store' } })
+    },
+  }
+}

@@ -1,0 +1,156 @@
+import { spawn } from 'node:child_process'
+import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { setTimeout as delay } from 'node:timers/promises'
+import { createDevtools, type Devtools } from './devtools.ts'
+
+export interface BrowserProcess {
+  readonly pid: number
+  readonly devtools: Devtools
+  /** Opens a window without tabs or address bar. */
+  openWindow(address: string, place: { width: number; height: number; x?: number; y?: number }): void
+  stop(): Promise<void>
+}
+
+export interface BrowserOptions {
+  executable: string
+  profileFolder: string
+  /** Everything that the browser asks for goes through this local port. */
+  proxyPort: number
+  /** Lets test tools attach through the profile's DevToolsActivePort file. */
+  openToTests: boolean
+  /** Such as a test's camera that doesn't exist. */
+  extraFlags?: readonly string[]
+}
+
+const START_ATTEMPTS = 5
+const STOP_MS = 3000
+
+const QUIET_FEATURES = [
+  'Translate',
+  'MediaRouter',
+  'OptimizationHints',
+  'AutofillServerCommunication',
+  'LocalNetworkAccessChecks', // the pages' own host is a local address
+]
+
+const FLAGS = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-domain-reliability',
+  '--disable-quic',
+  '--disable-sync',
+  '--disable-search-engine-choice-screen',
+  `--disable-features=${QUIET_FEATURES.join(',')}`,
+  // A window behind the game still has clips to list and events to answer.
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  '--disable-background-timer-throttling',
+  '--autoplay-policy=no-user-gesture-required',
+  '--password-store=basic',
+]
+
+/** What root needs: the sandbox cannot start there, and `--test-type` takes the warning about it off the windows. */
+export const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
+
+function prepareProfile(folder: string) {
+  const preferences = join(folder, 'Default', 'Preferences')
+  if (existsSync(preferences)) return
+  mkdirSync(dirname(preferences), { recursive: true })
+  const content = {
+    // The system's own frame: the only one that can be taken off a window.
+    browser: { custom_chrome_frame: false, has_seen_welcome_page: true },
+    credentials_enable_service: false,
+    profile: { password_manager_enabled: false },
+    autofill: { profile_enabled: false, credit_card_enabled: false },
+  }
+  writeFileSync(preferences, JSON.stringify(content))
+}
+
+/** Distributions start the browser through a slow script; each further window can go without it. */
+function realProgram(pid: number, executable: string) {
+  if (process.platform !== 'linux') return executable
+  try {
+    const path = readlinkSync(`/proc/${pid}/exe`)
+    return path.startsWith('/snap/') || !existsSync(path) ? executable : path
+  } catch {
+    return executable
+  }
+}
+
+/** Starts the browser without a window. It ends by itself when this process does, because the pipe ends then. */
+export async function startBrowser(options: BrowserOptions): Promise<BrowserProcess> {
+  prepareProfile(options.profileFolder)
+  for (let attempt = 1; ; attempt++) {
+    const browser = await tryStart(options)
+    if (browser) return browser
+    // The browser of a run that was killed a moment ago may still be letting go of the profile.
+    if (attempt === START_ATTEMPTS) throw new Error(`${options.executable} does not start`)
+    await delay(300 * attempt)
+  }
+}
+
+async function tryStart({ executable, profileFolder, proxyPort, openToTests, extraFlags = [] }: BrowserOptions) {
+  const common = [`--user-data-dir=${profileFolder}`, ...rootFlags]
+  if (process.platform === 'linux') common.push('--ozone-platform=x11', '--class=Kestova')
+  const flags = [
+    ...common,
+    ...FLAGS,
+    '--remote-debugging-pipe',
+    ...(openToTests ? ['--remote-debugging-port=0'] : []),
+    '--no-startup-window',
+    `--proxy-server=http://127.0.0.1:${proxyPort}`,
+    '--proxy-bypass-list=<-loopback>',
+    ...extraFlags,
+  ]
+  const child = spawn(executable, flags, {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    detached: process.platform !== 'win32', // Ctrl+C is for the host, which then closes the browser in order
+  })
+  const ended = new Promise<void>((resolve) => {
+    child.once('exit', () => resolve())
+    child.once('error', () => resolve())
+  })
+  const kill = () => {
+    if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return
+    try {
+      if (process.platform === 'win32') child.kill()
+      else process.kill(-child.pid, 'SIGKILL')
+    } catch {
+      // It ended in this very moment.
+    }
+  }
+  process.once('exit', kill)
+  void ended.then(() => process.off('exit', kill))
+
+  const devtools = createDevtools(child.stdio[3] as Writable, child.stdio[4] as Readable)
+  const answered = await devtools.send('Browser.getVersion').then(
+    () => true,
+    () => false,
+  )
+  if (!answered || child.pid === undefined) {
+    kill()
+    return undefined
+  }
+
+  const program = realProgram(child.pid, executable)
+  return {
+    pid: child.pid,
+    devtools,
+    openWindow(address, { width, height, x, y }) {
+      const place = [`--window-size=${width},${height}`]
+      if (x !== undefined && y !== undefined) place.push(`--window-position=${x},${y}`)
+      spawn(program, [...common, ...place, `--app=${address}`], { stdio: 'ignore' }).on('error', (error) =>
+        console.warn('[runtime] could not open a window', error.message),
+      )
+    },
+    async stop() {
+      await devtools.send('Browser.close').catch(() => {})
+      await Promise.race([ended, delay(STOP_MS, undefined, { ref: false })])
+      kill()
+    },
+  } satisfies BrowserProcess
+}

@@ -1,0 +1,327 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { createServer, request as httpRequest } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { media } from '../../shared/bridge/media.ts'
+import { settings } from '../../shared/bridge/settings.ts'
+import { windowControls } from '../../shared/bridge/window-controls.ts'
+import { ensureDisplay } from '../../tests/display.ts'
+import { createDesktopRuntime } from './desktop-runtime.ts'
+import type { AppWindow, DesktopRuntime, WindowOptions } from './runtime.ts'
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+
+const INDEX = `<!doctype html><title>Kestova</title><script src="/first.js"></script>
+<iframe src="/frame.html"></iframe><h1>Hello</h1>`
+const FIRST = `window.first = [typeof electronAPI, Object.getOwnPropertyNames(window).filter((n) => n.startsWith('kestova')).length]
+const fresh = document.createElement('iframe'); document.documentElement.append(fresh)
+window.freshFrame = typeof fresh.contentWindow.electronAPI`
+const FRAME = `<script src="/frame.js"></script>`
+
+let folder: string
+let runtime: DesktopRuntime
+let browser: Browser
+let removeDisplay: () => void
+
+const loaded = (window: AppWindow) => new Promise<void>((resolve) => void window.on('loaded', resolve))
+
+async function openWindow(options: Partial<WindowOptions> = {}): Promise<{ window: AppWindow; page: Page }> {
+  const path = `/captures?window=${Math.random()}`
+  const window = runtime.windows.open({
+    name: 'main',
+    title: 'Kestova',
+    path,
+    bridge: 'electronAPI',
+    width: 800,
+    height: 600,
+    ...options,
+  })
+  await loaded(window)
+  return { window, page: await pageAt(options.path ?? path) }
+}
+
+const pageAt = (path: string) =>
+  vi.waitUntil(
+    () =>
+      browser
+        .contexts()[0]
+        ?.pages()
+        .find((page) => page.url().endsWith(path)),
+    { timeout: 10_000 },
+  )
+
+beforeAll(async () => {
+  removeDisplay = await ensureDisplay()
+  folder = await mkdtemp(join(tmpdir(), 'kestova-runtime-'))
+  const client = join(folder, 'client')
+  await mkdir(client)
+  await writeFile(join(folder, 'secret.txt'), 'outside')
+  await writeFile(join(client, 'index.html'), INDEX)
+  await writeFile(join(client, 'first.js'), FIRST)
+  await writeFile(join(client, 'frame.html'), FRAME)
+  await writeFile(join(client, 'frame.js'), 'parent.framed = typeof window.electronAPI')
+
+  vi.stubEnv('KESTOVA_BROWSER_FLAGS', '--use-fake-device-for-media-stream')
+  const service = await startService()
+  runtime = await createDesktopRuntime({
+    version: '1.0.0',
+    applicationFolder: folder,
+    client: { folder: client },
+    allowedOrigins: [service],
+    build: { isStagingBuild: false, isOverwolfRuntime: false },
+    hasDesktopCapture: false,
+    developerTools: false,
+    folders: { userData: join(folder, 'data') },
+    isTestRun: true,
+  })
+  await runtime.instance.claim()
+  // A first window tells that the browser is up, and so that its port stands in the file.
+  await loaded(runtime.windows.open({ name: 'warm', title: '', path: '/warm', width: 300, height: 200 }))
+  const [port] = (await readFile(join(folder, 'data', 'browser', 'DevToolsActivePort'), 'utf8')).split('\n')
+  browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+})
+
+afterAll(async () => {
+  await browser?.close()
+  await runtime?.close()
+  removeDisplay?.()
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+let serviceAddress: string
+/** Sends one event and keeps the line open, as an event stream does. */
+async function startService() {
+  const server = createServer((_request, response) => {
+    response.writeHead(200, { 'content-type': 'text/event-stream', 'access-control-allow-origin': '*' })
+    response.write('data: hello\n\n')
+  })
+  server.listen(0, '127.0.0.1').unref()
+  await once(server, 'listening')
+  serviceAddress = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return serviceAddress
+}
+
+test('the bridge stands before the first script of every window, and no frame has it', async () => {
+  const opened = await Promise.all(Array.from({ length: 8 }, () => openWindow()))
+  for (const { page } of opened) {
+    const seen = await page.evaluate('[...first, freshFrame, framed]')
+    expect(seen).toEqual(['object', 0, 'undefined', 'undefined'])
+  }
+  expect(await opened[0]?.page.evaluate('[typeof electronAPI.obs, typeof electronAPI.vod]')).toEqual([
+    'undefined',
+    'undefined',
+  ])
+  await Promise.all(opened.map(({ window }) => window.close()))
+})
+
+/** As a player does: Playwright's own way makes a copy, which has no path. */
+async function pickFile(page: Page, path: string) {
+  const session = await page.context().newCDPSession(page)
+  const { result } = await session.send('Runtime.evaluate', { expression: `document.querySelector('input')` })
+  await session.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId ?? '' })
+}
+
+test('requests, answers and events cross the bridge as declared', async () => {
+  const calls: unknown[][] = []
+  const note =
+    <Answer>(answer: Answer) =>
+    (...args: unknown[]) => {
+      calls.push(args)
+      return answer
+    }
+  const large = Array.from({ length: 30_000 }, (_, id) => ({ id, title: `clip ${id}`, path: 'x'.repeat(40) }))
+  const handlers = new Proxy({} as never, {
+    ownKeys: () => Object.keys(settings).filter((name) => !name.startsWith('on')),
+    getOwnPropertyDescriptor: (_target, name) => ({ enumerable: true, configurable: true, value: note(name) }),
+    get: (_target, name) => note(name),
+  })
+  runtime.bridge.handle(settings, handlers)
+  expect(() => runtime.bridge.handle(settings, handlers)).toThrow('has a handler already')
+  runtime.bridge.handle(
+    {
+      getClips: media.getClips,
+      setClipTitle: media.setClipTitle,
+      getTrimFilmstrip: media.getTrimFilmstrip,
+      uploadPickedFileToCloud: media.uploadPickedFileToCloud,
+      scan: media.scan,
+    },
+    {
+      getClips: note(large as never),
+      setClipTitle: note({ ok: true } as never),
+      getTrimFilmstrip: note({ picture: Buffer.from([1, 2, 255]) } as never),
+      uploadPickedFileToCloud: note({ ok: true } as never),
+      scan: () => Promise.reject(new Error('the disk is gone')),
+    },
+  )
+  const { window, page } = await openWindow()
+  const run = (script: string) => page.evaluate(`(async () => { ${script} })()`)
+
+  await run(`await electronAPI.settings.setFacecamDevice('camera-1')`)
+  await run(`await electronAPI.settings.setClipping(true, 'too much')`)
+  await run(`await electronAPI.media.setClipTitle('clip-1', 'Ace')`)
+  expect(calls.splice(0)).toEqual([['camera-1', ''], [true], ['clip-1', 'Ace']])
+
+  expect(await run(`return (await electronAPI.media.getClips()).length`)).toBe(large.length)
+  expect(await run(`return [...(await electronAPI.media.getTrimFilmstrip('x')).picture]`)).toEqual([1, 2, 255])
+  expect(await run(`return electronAPI.media.scan().catch((error) => error.message)`)).toBe('the disk is gone')
+  expect(await run(`return electronAPI.windowControls.minimize().catch((error) => error.message)`)).toContain(
+    windowControls.minimize.channel,
+  )
+
+  calls.length = 0
+  const upload = `return electronAPI.media.uploadPickedFileToCloud(file, 'key', 3)`
+  const noPath = { ok: false, status: 0, message: 'no path' }
+  expect(await run(`const file = new File(['x'], 'made.mp4'); ${upload}`)).toEqual(noPath)
+  expect(calls).toEqual([])
+  await page.setContent('<input type="file">')
+  await pickFile(page, join(folder, 'secret.txt'))
+  await run(`const file = document.querySelector('input').files[0]; ${upload}`)
+  expect(calls).toEqual([[join(folder, 'secret.txt'), 'key', 3]])
+
+  await run(`window.heard = []
+    const off = electronAPI.windowControls.onMaximizeChange((value) => heard.push(['first', value]))
+    electronAPI.windowControls.onMaximizeChange((value) => heard.push(['second', value])); window.off = off`)
+  runtime.bridge.send(windowControls.onMaximizeChange, true)
+  await vi.waitUntil(() => page.evaluate('heard.length === 2'))
+  await run('off()')
+  runtime.bridge.send(windowControls.onMaximizeChange, false)
+  await vi.waitUntil(() => page.evaluate('heard.length === 3'))
+  expect(await run('return heard')).toEqual([
+    ['first', true],
+    ['second', true],
+    ['second', false],
+  ])
+  await window.close()
+})
+
+test('a page reaches what the host allows and nothing else', async () => {
+  const { window, page } = await openWindow()
+  const reach = (address: string) =>
+    page.evaluate(`fetch('${address}').then((r) => r.body.getReader().read()).then(
+      ({ value }) => new TextDecoder().decode(value), () => 'refused')`)
+  expect(await reach(serviceAddress)).toBe('data: hello\n\n')
+  expect(await reach('http://127.0.0.1:1/')).toBe('refused')
+  expect(await reach('https://example.com/')).toBe('refused')
+  expect(await reach('/..%2f..%2fsecret.txt')).toBe('Not found')
+  expect(await reach('/clips/%2e%2e/%2e%2e/secret.txt')).toBe('Not found')
+
+  const start = page.url()
+  await page.evaluate(`window.open('https://example.com/opened')`)
+  await page.evaluate(`location.href = 'https://example.com/gone'`)
+  await page.evaluate(`{ const a = document.createElement('a'); a.href = 'mailto:hello@example.com'
+    document.body.append(a); a.click() }`)
+  await page.evaluate(`window.open('file:///etc/passwd')`)
+  await vi.waitFor(() =>
+    expect(runtime.testControl?.view().opened.toSorted()).toEqual([
+      'https://example.com/gone',
+      'https://example.com/opened',
+      'mailto:hello@example.com',
+    ]),
+  )
+  expect(page.url()).toBe(start)
+  await window.close()
+})
+
+test('another program that finds the port gets nothing', async () => {
+  const log = await readFile(join(folder, 'data', 'browser', 'DevToolsActivePort'), 'utf8')
+  expect(log).not.toBe('')
+  const { port } = runtime.pages as unknown as { port: number }
+  const answer = httpRequest({ port, host: '127.0.0.1', path: '/', headers: { host: 'kestova.localhost' } }).end()
+  const [response] = await once(answer, 'response')
+  expect(response.statusCode).toBe(403)
+})
+
+test('a hidden window comes back at its route and place', async () => {
+  const { window, page } = await openWindow({ x: 120, y: 90, frameless: true })
+  await page.evaluate(`history.pushState(null, '', '/settings?tab=capture#top')`)
+  runtime.windows.decideClose('main', () => 'hide')
+  const hidden = new Promise<void>((resolve) => void window.on('hide', resolve))
+  await page.close() // as its user would
+  await hidden
+  expect([window.isVisible, window.isClosed]).toEqual([false, false])
+
+  await window.show()
+  await pageAt('/settings?tab=capture#top')
+  expect(window.bounds).toEqual({ x: 120, y: 90, width: 800, height: 600 })
+
+  await window.maximize()
+  expect(window.isMaximized).toBe(true)
+  await window.minimize()
+  expect([window.isMinimized, window.isVisible]).toEqual([true, false])
+  await window.show()
+  expect(window.isMinimized).toBe(false)
+  await window.close()
+  expect(window.isClosed).toBe(true)
+})
+
+test('only the capture pages may use the camera, and nobody sees them', async () => {
+  const open = `navigator.mediaDevices.getUserMedia({ video: true, audio: true }).then(
+    (stream) => stream.getTracks().length, (error) => error.name)`
+  const main = await openWindow()
+  expect(await main.page.evaluate(open)).toBe('NotAllowedError')
+  const hidden = await openWindow({ name: 'facecam', bridge: 'facecamAPI', captureDevices: true })
+  expect(hidden.window.isVisible).toBe(false)
+  expect(await hidden.page.evaluate(open)).toBe(2)
+  expect(
+    await hidden.page.evaluate(
+      `facecamAPI.chooseCamera([{ deviceId: 'a', label: 'A' }], { label: 'A', deviceId: '' })`,
+    ),
+  ).toBe('a')
+  await Promise.all([main.window.close(), hidden.window.close()])
+})
+
+test('a dialog and a notice can be answered in the window and by a test', async () => {
+  const box = { type: 'question', title: 'Quit?', message: 'Quit now?', buttons: ['Quit', 'Stay'] } as const
+  const clicked = runtime.dialogs.message({ ...box, cancelButton: 1 })
+  const dialog = await vi.waitUntil(
+    () =>
+      browser
+        .contexts()[0]
+        ?.pages()
+        .find((page) => page.url().includes('/__ask/')),
+    { timeout: 10_000 },
+  )
+  await dialog.getByRole('button', { name: 'Quit' }).click()
+  expect(await clicked).toBe(0)
+
+  const asked = runtime.dialogs.open({ kind: 'folder' })
+  const [open] = runtime.testControl?.view().dialogs ?? []
+  runtime.testControl?.answerDialog(open?.id ?? '', ['/videos'])
+  expect(await asked).toEqual(['/videos'])
+
+  const onClick = vi.fn<() => void>()
+  runtime.notices.show({ title: 'Clip saved', body: 'Ace', onClick })
+  const notice = await vi.waitUntil(() => runtime.testControl?.view().notices[0], { timeout: 10_000 })
+  runtime.testControl?.clickNotice(notice.id)
+  await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce())
+})
+
+const RUN = `import { createDesktopRuntime } from ${JSON.stringify(new URL('desktop-runtime.ts', import.meta.url).href)}
+const [folder] = process.argv.slice(2)
+const runtime = await createDesktopRuntime({ version: '1', applicationFolder: folder, client: { folder }, allowedOrigins: [],
+  build: {}, hasDesktopCapture: true, developerTools: false, folders: { userData: folder + '/data' } })
+runtime.windows.open({ name: 'main', title: '', path: '/', width: 400, height: 300 }).on('loaded', () => console.log('up'))`
+
+test.runIf(process.platform === 'linux')('a killed host leaves no browser behind', async () => {
+  const own = await mkdtemp(join(tmpdir(), 'kestova-killed-'))
+  await writeFile(join(own, 'index.html'), 'Hello')
+  await writeFile(join(own, 'run.mts'), RUN)
+  const host = spawn(process.execPath, ['--import', import.meta.resolve('tsx'), join(own, 'run.mts'), own], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  await once(host.stdout, 'data')
+  const browsers = async () => {
+    const processes = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
+    const lines = await Promise.all(processes.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')))
+    return lines.filter((line) => line.includes(`${own}/data`)).length
+  }
+  expect(await browsers()).toBeGreaterThan(0)
+  host.kill('SIGKILL')
+  await vi.waitFor(async () => expect(await browsers()).toBe(0), { timeout: 10_000 })
+  await rm(own, { recursive: true, force: true, maxRetries: 5 })
+})

@@ -1,0 +1,203 @@
+import { mkdirSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { createDialogs } from './asking/dialogs.ts'
+import { createNotices } from './asking/notices.ts'
+import { createQuestions } from './asking/questions.ts'
+import { createBridgeTransport } from './bridge/bridge-host.ts'
+import { type BrowserProcess, startBrowser } from './browser/browser-process.ts'
+import { findBrowser } from './browser/find-browser.ts'
+import { findFolders, keyFileFor } from './folders.ts'
+import type { ClientSource } from './pages/client-files.ts'
+import { CAPTURE_ORIGIN, createPageServer, PAGE_ORIGIN } from './pages/page-server.ts'
+import type { AppIdentity, DesktopRuntime } from './runtime.ts'
+import { createSingleInstance } from './single-instance.ts'
+import { createFileManager } from './system/file-manager.ts'
+import { checkedAddress, createProgramOpener, createSystemOpener, type OpenAddress } from './system/open-address.ts'
+import { createRegistration } from './system/registration.ts'
+import { createSecrets } from './system/secrets.ts'
+import { createTestControl } from './test-control.ts'
+import { findTrayPlace } from './tray/tray.ts'
+import { createWindowFrames } from './windows/window-frame.ts'
+import { createWindows } from './windows/windows.ts'
+
+export interface DesktopRuntimeOptions {
+  version: string
+  /** The program's own files; "icons/icon.png" lies there. */
+  applicationFolder: string
+  client: ClientSource
+  /** Origins outside that the pages may reach, such as "https://api.example.com" or "https://*.example.com". */
+  allowedOrigins: readonly string[]
+  build: { isStagingBuild: boolean; isOverwolfRuntime: boolean }
+  /** Without it the page's object lacks the families of streams and recordings. */
+  hasDesktopCapture: boolean
+  developerTools: boolean
+  /** False while the program runs from its sources. */
+  packaged?: boolean
+  folders?: Partial<AppIdentity['folders']>
+  startArguments?: readonly string[]
+  /** Starts this program again; links and the user's sign-in to the machine do. */
+  startCommand?: readonly string[]
+  /** Opens addresses in place of the system's browser. */
+  openAddress?: OpenAddress
+  /** Lets tests look in and answer. */
+  isTestRun?: boolean
+}
+
+/** Whether windows can open here at all: a desktop to show them on, and a browser to show them with. */
+export const hasDisplay = (environment = process.env) =>
+  process.platform !== 'linux' || Boolean(environment['DISPLAY'] || environment['WAYLAND_DISPLAY'])
+
+const ownCommand = () => [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)]
+
+/** The desktop runtime on the system's own Chromium, Chrome or Edge. */
+export async function createDesktopRuntime(options: DesktopRuntimeOptions): Promise<DesktopRuntime> {
+  const {
+    applicationFolder,
+    developerTools,
+    startArguments = process.argv.slice(2),
+    isTestRun = process.env['KESTOVA_QA'] === '1',
+  } = options
+  const folders = { ...findFolders(applicationFolder), ...options.folders }
+  const executable = findBrowser()
+
+  const pages = await createPageServer({ client: options.client, allowedOrigins: options.allowedOrigins })
+  const [frames, trayPlace] = await Promise.all([createWindowFrames(), isTestRun ? undefined : findTrayPlace()])
+  const resultPath = '/__result/'
+  const bridge = createBridgeTransport({
+    origins: [PAGE_ORIGIN, CAPTURE_ORIGIN],
+    resultPath,
+    hasDesktopCapture: options.hasDesktopCapture,
+    developerTools,
+    constants: {
+      isElectron: true,
+      ...options.build,
+      protocolScheme: 'kestova-desktop',
+      platform: process.platform,
+    },
+  })
+  pages.serve(resultPath, ({ path }) => bridge.takeLargeResult(path))
+
+  let running: Promise<BrowserProcess> | undefined
+  let isClosing = false
+
+  async function start() {
+    if (!executable) throw new Error('No Chromium, Chrome or Edge was found; KESTOVA_BROWSER can name one')
+    if (!hasDisplay()) throw new Error('There is no display to open windows on')
+    const profileFolder = join(folders.userData, 'browser')
+    mkdirSync(profileFolder, { recursive: true })
+    const browser = await startBrowser({
+      executable,
+      profileFolder,
+      proxyPort: pages.port,
+      openToTests: isTestRun,
+      extraFlags: isTestRun ? (process.env['KESTOVA_BROWSER_FLAGS'] ?? '').split(' ').filter(Boolean) : [],
+    })
+    const { devtools } = browser
+    void forget(devtools.closed)
+    for (const name of ['camera', 'microphone']) {
+      const permission = { name }
+      await devtools.send('Browser.setPermission', { permission, setting: 'denied' })
+      await devtools.send('Browser.setPermission', { permission, setting: 'granted', origin: CAPTURE_ORIGIN })
+    }
+    await windows.watch(browser)
+    return browser
+  }
+  async function forget(ended: Promise<void>) {
+    await ended
+    running = undefined
+    if (!isClosing) console.warn('[runtime] the browser has ended')
+  }
+  const browser = () => {
+    if (isClosing) return Promise.reject(new Error('The program is closing'))
+    running ??= start().catch((error: unknown) => {
+      running = undefined
+      throw error
+    })
+    return running
+  }
+
+  const windows = createWindows({
+    browser,
+    pages,
+    bridge,
+    frames,
+    developerTools,
+    openExternal: (address) => void openExternal(address),
+  })
+  const testControl = isTestRun ? await createTestControl(windows.all) : undefined
+
+  const openerProgram = process.env['KESTOVA_OPENER']
+  const openAddress =
+    options.openAddress ??
+    (openerProgram
+      ? createProgramOpener(openerProgram)
+      : testControl
+        ? async () => true // noted below; a test opens it itself
+        : createSystemOpener({ browser: executable, profileFolder: join(folders.userData, 'outside-browser') }))
+
+  async function openExternal(given: string) {
+    const address = checkedAddress(given)
+    if (address === undefined) return false
+    testControl?.addressOpened(address)
+    return openAddress(address)
+  }
+
+  const questions = createQuestions(pages, windows)
+  const single = createSingleInstance(folders.userData, startArguments)
+
+  return {
+    app: {
+      version: options.version,
+      locale: Intl.DateTimeFormat().resolvedOptions().locale,
+      packaged: options.packaged ?? false,
+      startArguments,
+      folders,
+    },
+    instance: {
+      ...single,
+      async claim() {
+        const isFirst = await single.claim()
+        // The browser takes longer than the services: it starts beside them.
+        if (isFirst && executable && hasDisplay()) browser().catch(() => {})
+        return isFirst
+      },
+    },
+    windows,
+    bridge,
+    pages,
+    dialogs: createDialogs({
+      questions,
+      places: { Home: dirname(folders.videos), Videos: folders.videos, Pictures: folders.pictures },
+      parentBounds: () => windows.all().find(({ name, isVisible }) => name === 'main' && isVisible)?.bounds,
+      onOpened: (dialog, closed) => testControl?.dialogOpened(dialog, closed),
+    }),
+    notices: createNotices({
+      questions,
+      displays: windows.displays,
+      iconPath: join(applicationFolder, 'icons', 'icon.png'),
+      ownOnly: isTestRun,
+      onShown: (notice) => testControl?.noticeShown(notice),
+    }),
+    secrets: createSecrets({
+      keyFile: keyFileFor(),
+      isOff: isTestRun && process.env['KESTOVA_SECRETS'] === 'off',
+    }),
+    system: {
+      openExternal,
+      ...createFileManager(),
+      ...createRegistration(options.startCommand ?? ownCommand(), startArguments),
+    },
+    createTray: (trayOptions) => (testControl ?? trayPlace)?.createTray(trayOptions),
+    ...(testControl && { testControl }),
+    async close() {
+      isClosing = true
+      const open = await running?.catch(() => undefined)
+      await open?.stop()
+      single.release()
+      frames.close()
+      trayPlace?.close()
+      testControl?.close()
+      pages.close()
+    },
+  }
+}

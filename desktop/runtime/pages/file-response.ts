@@ -1,0 +1,75 @@
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { extname } from 'node:path'
+import { Readable } from 'node:stream'
+
+const MEDIA_TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.webmanifest': 'application/manifest+json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.avif': 'image/avif',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.woff': 'font/woff',
+  '.ttf': 'font/ttf',
+  '.otf': 'font/otf',
+  '.wasm': 'application/wasm',
+  '.mp4': 'video/mp4',
+  '.webm': 'video/webm',
+  '.mp3': 'audio/mpeg',
+  '.ogg': 'audio/ogg',
+  '.wav': 'audio/wav',
+  '.txt': 'text/plain; charset=utf-8',
+}
+
+/** First and last byte that a range asks for; undefined when the file has none of them. */
+function parseRange(range: string, size: number): { start: number; end: number } | undefined {
+  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(range) ?? []
+  const start = first === '' ? Math.max(0, size - Number(last)) : Number(first)
+  const end = first === '' || last === '' ? size - 1 : Math.min(Number(last), size - 1)
+  return start <= end && (first !== '' || Number(last) > 0) ? { start, end } : undefined
+}
+
+/** Answers a file, or the part of it that is asked for; undefined when there is no such file. */
+export async function fileResponse(
+  path: string,
+  request: { method: string; headers: Headers },
+  headers: Record<string, string> = {},
+): Promise<Response | undefined> {
+  const file = await stat(path).catch(() => undefined)
+  if (!file?.isFile()) return undefined
+
+  const all = {
+    'content-type': MEDIA_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream',
+    'accept-ranges': 'bytes',
+    ...headers,
+  }
+  const body = (start: number, end: number) =>
+    request.method === 'HEAD' || file.size === 0
+      ? null
+      : (Readable.toWeb(createReadStream(path, { start, end })) as ReadableStream)
+
+  const asked = request.headers.get('range')
+  if (!asked?.startsWith('bytes=') || asked.includes(',')) {
+    return new Response(body(0, file.size - 1), { headers: { ...all, 'content-length': String(file.size) } })
+  }
+  const range = parseRange(asked, file.size)
+  if (!range) return new Response(null, { status: 416, headers: { 'content-range': `bytes */${file.size}` } })
+  return new Response(body(range.start, range.end), {
+    status: 206,
+    headers: {
+      ...all,
+      'content-length': String(range.end - range.start + 1),
+      'content-range': `bytes ${range.start}-${range.end}/${file.size}`,
+    },
+  })
+}

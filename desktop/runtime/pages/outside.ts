@@ -1,0 +1,54 @@
+import { request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http'
+import { connect } from 'node:net'
+import type { Duplex } from 'node:stream'
+
+/**
+ * Which addresses outside the pages may reach: origins such as "https://api.example.com", or with a leading "*." for
+ * every host below a name.
+ */
+export function createAllowedOrigins(patterns: readonly string[]) {
+  const rules = patterns.map((pattern) => {
+    const anyBelow = pattern.includes('://*.')
+    const { protocol, hostname, port } = new URL(pattern.replace('://*.', '://'))
+    return { secure: protocol === 'https:' || protocol === 'wss:', hostname, port, anyBelow }
+  })
+  return (hostname: string, port: string, secure: boolean) =>
+    rules.some(
+      (rule) =>
+        rule.secure === secure &&
+        (rule.port || (rule.secure ? '443' : '80')) === (port || (secure ? '443' : '80')) &&
+        (rule.anyBelow ? hostname.endsWith(`.${rule.hostname}`) : hostname === rule.hostname),
+    )
+}
+
+const HOP_HEADERS = new Set(['proxy-connection', 'proxy-authorization', 'connection', 'keep-alive'])
+
+/** Passes a plain request on. Nothing is held back, so event streams arrive as they are sent. */
+export function forward(request: IncomingMessage, answer: ServerResponse, url: URL) {
+  const headers = Object.fromEntries(Object.entries(request.headers).filter(([name]) => !HOP_HEADERS.has(name)))
+  const passed = httpRequest(url, { method: request.method, headers }, (response) => {
+    answer.writeHead(response.statusCode ?? 502, response.headers)
+    answer.flushHeaders()
+    response.pipe(answer)
+    response.on('error', () => answer.destroy())
+  })
+  passed.on('error', () => {
+    if (answer.headersSent) answer.destroy()
+    else answer.writeHead(502).end()
+  })
+  answer.on('close', () => passed.destroy())
+  request.pipe(passed)
+}
+
+/** Joins the browser's connection with the outside one; what passes is encrypted between the page and that host. */
+export function tunnel(browser: Duplex, hostname: string, port: number, head: Buffer) {
+  const outside = connect(port, hostname, () => {
+    browser.write('HTTP/1.1 200 Connection established\r\n\r\n')
+    outside.write(head)
+    outside.pipe(browser).pipe(outside)
+  })
+  outside.on('error', () => browser.end('HTTP/1.1 502 Bad gateway\r\n\r\n'))
+  outside.on('close', () => browser.destroy())
+  browser.on('error', () => outside.destroy())
+  browser.on('close', () => outside.destroy())
+}

@@ -1,0 +1,36 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { createSingleInstance } from './single-instance.ts'
+
+const newFolder = () => mkdtempSync(join(tmpdir(), 'kestova-instance-'))
+
+test('a second start hands its arguments over, also when nobody listens yet', async () => {
+  const folder = newFolder()
+  const first = createSingleInstance(folder, [])
+  expect(await first.claim()).toBe(true)
+  expect(await createSingleInstance(folder, ['kestova-desktop://clips']).claim()).toBe(false)
+
+  const heard = vi.fn<(startArguments: readonly string[]) => void>()
+  first.onSecondStart(heard)
+  expect(await createSingleInstance(folder, ['--hidden']).claim()).toBe(false)
+  expect(heard.mock.calls).toEqual([[['kestova-desktop://clips']], [['--hidden']]])
+
+  first.release()
+  expect(await createSingleInstance(folder, []).claim()).toBe(true)
+})
+
+test.runIf(process.platform !== 'win32')('exactly one of several starts takes over from a killed one', async () => {
+  const folder = newFolder()
+  const socket = join(folder, 'instance.sock')
+  const killed = `require('node:net').createServer().listen(${JSON.stringify(socket)}, () => process.kill(process.pid, 'SIGKILL'))`
+  spawnSync(process.execPath, ['-e', killed])
+  expect(existsSync(socket)).toBe(true)
+
+  const starts = Array.from({ length: 4 }, (_, index) => createSingleInstance(folder, [`${index}`]))
+  const claims = await Promise.all(starts.map((start) => start.claim()))
+  expect(claims.filter(Boolean)).toHaveLength(1)
+  expect(await createSingleInstance(folder, []).claim()).toBe(false)
+})

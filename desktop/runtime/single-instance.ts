@@ -1,0 +1,112 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { once } from 'node:events'
+import { mkdirSync, rmSync } from 'node:fs'
+import { connect, createServer, type Server, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { setTimeout as delay } from 'node:timers/promises'
+import type { SingleInstance } from './runtime.ts'
+
+const ANSWER_MS = 3000
+/** Two starts may clear away the same dead socket; after this time one of them has won. */
+const SETTLE_MS = 60
+const MAX_SOCKET_PATH = 100
+
+interface Greeting {
+  /** Who asks; a start recognises itself by it. */
+  from: string
+  startArguments?: readonly string[]
+}
+
+function socketPath(userData: string) {
+  const id = createHash('sha256').update(userData).digest('hex').slice(0, 24)
+  if (process.platform === 'win32') return `\\\\.\\pipe\\kestova-${id}`
+  const path = join(userData, 'instance.sock')
+  return path.length <= MAX_SOCKET_PATH ? path : join(process.env['XDG_RUNTIME_DIR'] ?? tmpdir(), `kestova-${id}.sock`)
+}
+
+async function firstLine(socket: Socket) {
+  const lines = createInterface({ input: socket })
+  const [line] = (await once(lines, 'line', { signal: AbortSignal.timeout(ANSWER_MS) })) as [string]
+  return line
+}
+
+/** One running program for each user-data folder: the first start listens on a socket there, later ones call it. */
+export function createSingleInstance(userData: string, startArguments: readonly string[]): SingleInstance {
+  const path = socketPath(userData)
+  const self = randomUUID()
+  const listeners = new Set<(startArguments: readonly string[]) => void>()
+  /** Starts that came before anyone listened. */
+  const early: (readonly string[])[] = []
+  let server: Server | undefined
+
+  async function answer(socket: Socket) {
+    socket.on('error', () => {})
+    try {
+      const { startArguments: given, from } = JSON.parse(await firstLine(socket)) as Greeting
+      socket.end(`${self}\n`)
+      if (!given || from === self) return
+      if (listeners.size === 0) early.push(given)
+      for (const listener of listeners) listener(given)
+    } catch {
+      socket.destroy() // no start of ours speaks like this
+    }
+  }
+
+  async function listen() {
+    const attempt = createServer((socket) => void answer(socket))
+    attempt.listen({ path, exclusive: true })
+    try {
+      await once(attempt, 'listening')
+    } catch {
+      return false
+    }
+    server = attempt.unref()
+    return true
+  }
+
+  /** Gives this start's arguments to the one that runs; answers who that is. */
+  async function callFirst(): Promise<string | undefined> {
+    const socket = connect(path)
+    try {
+      await once(socket, 'connect')
+    } catch {
+      return undefined
+    }
+    socket.write(`${JSON.stringify({ from: self, startArguments } satisfies Greeting)}\n`)
+    const first = await firstLine(socket).catch(() => 'one that is too busy to answer')
+    socket.destroy()
+    return first
+  }
+
+  function release() {
+    server?.close() // takes the socket file away
+    server = undefined
+  }
+  process.once('exit', release)
+
+  return {
+    async claim() {
+      mkdirSync(userData, { recursive: true })
+      if (await listen()) return true
+      if (await callFirst()) return false
+      // The socket of a program that was killed: nobody answers there any more.
+      if (process.platform !== 'win32') rmSync(path, { force: true })
+      const isListening = await listen()
+      await delay(SETTLE_MS)
+      const first = await callFirst()
+      if (isListening && (first === self || first === undefined)) return true
+      server = undefined // not closed: that would take the other one's socket file away
+      return false
+    },
+    release,
+    onSecondStart(listener) {
+      listeners.add(listener)
+      for (const given of early.splice(0)) listener(given)
+      return () => {
+        listeners.delete(listener)
+      }
+    },
+  }
+}

@@ -1,0 +1,32 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createRegistration } from './registration.ts'
+import { findProgram } from './run-program.ts'
+
+afterEach(() => void vi.unstubAllEnvs())
+
+test.runIf(findProgram('xdg-open'))('the system starts the program with a link, its arguments untouched', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'kestova-home-'))
+  for (const [name, folder] of [
+    ['XDG_CONFIG_HOME', 'config'],
+    ['XDG_DATA_HOME', 'data'],
+  ] as const) {
+    mkdirSync(join(home, folder))
+    vi.stubEnv(name, join(home, folder))
+  }
+  vi.stubEnv('DISPLAY', ':0') // asked for, not used
+  vi.stubEnv('XDG_CURRENT_DESKTOP', '')
+  const heard = join(home, 'heard.json')
+  const program = join(home, 'program.cjs')
+  writeFileSync(program, `require('node:fs').writeFileSync('${heard}', JSON.stringify(process.argv.slice(2)))`)
+  const registration = createRegistration([process.execPath, program, '--from-link'], [])
+  expect(await registration.registerLinkScheme('kestova-desktop')).toBe(true)
+
+  const link = 'kestova-desktop://callback?code=a%20b&state=$(touch%20x)'
+  spawnSync('xdg-open', [link])
+  await vi.waitUntil(() => existsSync(heard))
+  expect(JSON.parse(readFileSync(heard, 'utf8'))).toEqual(['--from-link', link])
+})

@@ -1,0 +1,267 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { BridgeTransport, WindowMessage } from '../bridge/bridge-host.ts'
+import type { Protocol } from '../browser/devtools.ts'
+import type { AppWindow, Rectangle, WindowOptions } from '../runtime.ts'
+import { type NewPage, originOf, preparePage } from './page-session.ts'
+import { createWindowEmitter } from './window-events.ts'
+import type { WindowFrame, WindowFrames } from './window-frame.ts'
+
+export interface WindowSurroundings {
+  /** Opens a browser window whose page waits until `prepare` has finished, then goes to the path that it answers. */
+  openPage(
+    origin: string,
+    place: { width: number; height: number; x?: number; y?: number },
+    prepare: (page: NewPage) => Promise<string>,
+  ): Promise<{ page: NewPage; address: string }>
+  bridge: BridgeTransport
+  frames: WindowFrames
+  openExternal(address: string): void
+  /** What becomes of the window when its user closes it. */
+  decideClose(name: string): 'close' | 'hide'
+  onClosed(window: AppWindow): void
+}
+
+type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>
+
+interface OpenPage {
+  page: NewPage
+  windowId: number
+  frame: WindowFrame | undefined
+}
+
+const SETTLE_MS = 1000
+const SETTLE_STEP_MS = 25
+/** Where a capture window stands until it is minimised. */
+const OUT_OF_SIGHT = { x: -10_000, y: -10_000 }
+
+/** A page that failed without a reason that the browser tells. */
+const LOAD_FAILED = { code: -2, description: 'net::ERR_FAILED' }
+
+/**
+ * One window of the program. The browser cannot keep a window out of sight, so a hidden one has no page at all: it
+ * opens again at the route that it had.
+ */
+export function createAppWindow(options: WindowOptions, surroundings: WindowSurroundings): AppWindow {
+  const { on, emit } = createWindowEmitter()
+  const { name, minWidth = 0, minHeight = 0 } = options
+  let route = options.path
+  let state: WindowState = 'normal'
+  let bounds: Rectangle = { x: options.x ?? 0, y: options.y ?? 0, width: options.width, height: options.height }
+  /** What it goes back to from full size, and opens with again. */
+  let normalBounds = bounds
+  let isPlaced = options.x !== undefined && options.y !== undefined
+  let isFocused = false
+  let isLoading = true
+  let isClosed = false
+  let open: OpenPage | undefined
+  let opening: Promise<void> | undefined
+  /** The host itself has asked for the page's end. */
+  let isLeaving: 'hide' | 'close' | undefined
+
+  async function readBounds({ page, windowId }: Omit<OpenPage, 'frame'>) {
+    const { bounds: now } = await page.browser.devtools.send('Browser.getWindowBounds', { windowId })
+    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = now
+    const before = state
+    state = windowState
+    if (state !== 'minimized') bounds = { x: left, y: top, width, height }
+    if (state === 'normal') normalBounds = bounds
+    if (before !== 'maximized' && state === 'maximized') emit('maximize')
+    if (before === 'maximized' && state === 'normal') emit('unmaximize')
+  }
+
+  async function writeBounds(changes: Protocol.Browser.Bounds) {
+    await ready()
+    if (!open) return
+    const { page, windowId } = open
+    await page.browser.devtools.send('Browser.setWindowBounds', { windowId, bounds: changes })
+    // The window manager takes its time, and may refuse.
+    const deadline = Date.now() + SETTLE_MS
+    let last = ''
+    do {
+      last = JSON.stringify(bounds)
+      await delay(SETTLE_STEP_MS)
+      await readBounds({ page, windowId })
+    } while ((state !== (changes.windowState ?? state) || last !== JSON.stringify(bounds)) && Date.now() < deadline)
+  }
+
+  async function keepMinimumSize() {
+    const { width, height } = bounds
+    if (state !== 'normal' || (width >= minWidth && height >= minHeight)) return
+    await writeBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) })
+  }
+
+  async function noteWindow(focused: boolean) {
+    if (!open) return
+    await readBounds(open)
+    await keepMinimumSize()
+    if (focused === isFocused) return
+    isFocused = focused
+    emit(focused ? 'focus' : 'blur')
+  }
+
+  function onWindowMessage(message: WindowMessage) {
+    if (message.kind === 'window') void noteWindow(message.focused).catch(() => {})
+    else if (message.kind === 'outside') surroundings.openExternal(message.address)
+    else if (message.kind === 'drag') void open?.frame?.drag(message.x, message.y, message.edge)
+    else void (state === 'maximized' ? window.restore() : window.maximize())
+  }
+
+  function onGone() {
+    open = undefined
+    isFocused = false
+    const decision = isLeaving ?? surroundings.decideClose(name)
+    isLeaving = undefined
+    emit('hide')
+    if (decision === 'hide') return
+    isClosed = true
+    emit('closed')
+    surroundings.onClosed(window)
+  }
+
+  async function openPage(focus: boolean) {
+    const giveFocusBack = focus && options.focusable !== false ? undefined : await surroundings.frames.holdFocus()
+    isLoading = true
+    const { x, y, width, height } = normalBounds
+    const position = options.captureDevices ? OUT_OF_SIGHT : isPlaced && { x, y }
+    const place = { width, height, ...position }
+    const { page, address } = await surroundings.openPage(originOf(options), place, async (newPage) => {
+      const disconnect = await preparePage(newPage, options, surroundings.bridge, {
+        onLoaded: () => {
+          isLoading = false
+          emit('loaded')
+        },
+        onLoadFailed: (failed) => emit('load-failed', { ...LOAD_FAILED, address: failed }),
+        onNavigated: () => {
+          isLoading = true
+          emit('navigated')
+        },
+        onRoute: (path) => {
+          route = path
+        },
+        onWindowMessage,
+        onOutsideAddress: surroundings.openExternal,
+      })
+      newPage.onGone(disconnect)
+      return route
+    })
+    const { devtools } = page.browser
+    const { windowId } = await devtools.send('Browser.getWindowForTarget', { targetId: page.targetId })
+    const frame = await surroundings.frames.find(address)
+    await frame?.dress(options)
+    open = { page, windowId, frame }
+    page.onGone(onGone)
+
+    const wanted = state === 'minimized' ? 'normal' : state
+    const setBounds = (changes: Protocol.Browser.Bounds) =>
+      devtools.send('Browser.setWindowBounds', { windowId, bounds: changes })
+    if (options.captureDevices) await setBounds({ windowState: 'minimized' })
+    // The browser's own full screen begins with a notice about how to leave it.
+    else if (options.fullScreen) await (frame ? frame.fillScreen() : setBounds({ windowState: 'fullscreen' }))
+    else await setBounds({ width, height, ...(isPlaced && { left: x, top: y }) })
+    if (wanted !== 'normal') await setBounds({ windowState: wanted })
+    await readBounds(open)
+    isPlaced = true
+    await giveFocusBack?.()
+    emit('show')
+  }
+
+  async function ready() {
+    await opening
+  }
+
+  function ensureOpen(focus: boolean): Promise<void> {
+    if (isClosed) return Promise.resolve()
+    if (open || opening) return ready()
+    opening = openPage(focus).finally(() => {
+      opening = undefined
+    })
+    return opening
+  }
+
+  async function leave(how: 'hide' | 'close') {
+    await ready()
+    if (!open) return
+    isLeaving = how
+    const { browser, targetId, onGone: whenGone } = open.page
+    const gone = new Promise<void>((resolve) => void whenGone(resolve))
+    await browser.devtools.send('Target.closeTarget', { targetId }).catch(() => {})
+    await gone
+  }
+
+  const window: AppWindow = {
+    name,
+    on,
+    get isLoading() {
+      return isLoading
+    },
+    get isVisible() {
+      return open !== undefined && state !== 'minimized' && !options.captureDevices
+    },
+    get isMinimized() {
+      return open !== undefined && state === 'minimized'
+    },
+    get isMaximized() {
+      return state === 'maximized'
+    },
+    get isFullScreen() {
+      return state === 'fullscreen' || (options.fullScreen === true && open !== undefined)
+    },
+    get isFocused() {
+      return isFocused
+    },
+    get isClosed() {
+      return isClosed
+    },
+    get bounds() {
+      return bounds
+    },
+    async show({ focus = true } = {}) {
+      await ensureOpen(focus)
+      if (state === 'minimized') await window.restore()
+      if (focus) await window.focus()
+    },
+    async hide() {
+      await leave('hide')
+    },
+    async focus() {
+      await ready()
+      await open?.page.session.send('Page.bringToFront')
+    },
+    minimize: () => writeBounds({ windowState: 'minimized' }),
+    maximize: () => writeBounds({ windowState: 'maximized' }),
+    restore: () => writeBounds({ windowState: 'normal' }),
+    async setBounds({ x, y, width, height }) {
+      const { x: oldX, y: oldY, width: oldWidth, height: oldHeight } = normalBounds
+      const wanted = { x: x ?? oldX, y: y ?? oldY, width: width ?? oldWidth, height: height ?? oldHeight }
+      bounds = wanted
+      normalBounds = wanted
+      isPlaced ||= x !== undefined && y !== undefined
+      if (state !== 'normal') await window.restore()
+      const { x: left, y: top, ...size } = wanted
+      await writeBounds({ left, top, ...size })
+    },
+    async raise() {
+      await window.focus()
+    },
+    async load(path) {
+      route = path
+      await ready()
+      if (open) await open.page.session.send('Page.navigate', { url: originOf(options) + path })
+    },
+    async close() {
+      await leave('close')
+      if (isClosed) return
+      isClosed = true
+      emit('closed')
+      surroundings.onClosed(window)
+    },
+  }
+
+  if (options.show !== false) {
+    ensureOpen(true).catch((error: unknown) => {
+      console.warn(`[runtime] the window ${name} did not open`, error)
+      emit('load-failed', { ...LOAD_FAILED, address: originOf(options) + route })
+    })
+  }
+  return window
+}

@@ -1,0 +1,86 @@
+import type { BridgeTransport, PageConnection, WindowMessage } from '../bridge/bridge-host.ts'
+import type { BrowserProcess } from '../browser/browser-process.ts'
+import type { DevtoolsSession } from '../browser/devtools.ts'
+import { CAPTURE_ORIGIN, PAGE_ORIGIN } from '../pages/page-server.ts'
+import type { Unsubscribe, WindowOptions } from '../runtime.ts'
+
+/** A page that the browser has just opened and that waits for the host. */
+export interface NewPage {
+  browser: BrowserProcess
+  session: DevtoolsSession
+  targetId: string
+  /** Called when the window has closed, by whomever. */
+  onGone(listener: () => void): Unsubscribe
+}
+
+export interface PageListeners {
+  onLoaded(): void
+  onLoadFailed(address: string): void
+  onNavigated(): void
+  /** Also told when the page changes its address by itself. */
+  onRoute(path: string): void
+  onWindowMessage(message: WindowMessage): void
+  /** The page wants to go where no window of ours goes. */
+  onOutsideAddress(address: string): void
+}
+
+export const originOf = ({ captureDevices }: Pick<WindowOptions, 'captureDevices'>) =>
+  captureDevices ? CAPTURE_ORIGIN : PAGE_ORIGIN
+
+function parseColor(color: string) {
+  const [r = 0, g = 0, b = 0] = (/^#(..)(..)(..)$/.exec(color) ?? []).slice(1).map((part) => Number.parseInt(part, 16))
+  return { r, g, b, a: 1 }
+}
+
+/** Sets a page up before its first document: bridge, guard against outside addresses, colour behind the page. */
+export async function preparePage(
+  { session, targetId }: NewPage,
+  options: WindowOptions,
+  bridge: BridgeTransport,
+  listeners: PageListeners,
+): Promise<Unsubscribe> {
+  const origin = originOf(options)
+  const isOwn = (address: string) => URL.canParse(address) && new URL(address).origin === origin
+  const isWindow = (frame: { id: string }) => frame.id === targetId
+  const routeOf = (address: string) => address.slice(origin.length)
+
+  session.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
+    const mayGo = !isWindow({ id: frameId }) || isOwn(request.url)
+    const answer = mayGo
+      ? session.send('Fetch.continueRequest', { requestId })
+      : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    answer.catch(() => {}) // the page has given up on it
+    if (!mayGo) listeners.onOutsideAddress(request.url)
+  })
+  session.on('Page.windowOpen', ({ url }) => {
+    if (isOwn(url)) void session.send('Page.navigate', { url }).catch(() => {})
+    else listeners.onOutsideAddress(url)
+  })
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (!isWindow(frame)) return
+    listeners.onNavigated()
+    if (frame.unreachableUrl) listeners.onLoadFailed(frame.unreachableUrl)
+    else if (isOwn(frame.url)) listeners.onRoute(routeOf(frame.url + (frame.urlFragment ?? '')))
+  })
+  session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+    if (isWindow({ id: frameId }) && isOwn(url)) listeners.onRoute(routeOf(url))
+  })
+  session.on('Page.loadEventFired', listeners.onLoaded)
+
+  const connection: PageConnection = {
+    session,
+    frameId: targetId,
+    windowName: options.name,
+    object: options.bridge,
+    onWindowMessage: listeners.onWindowMessage,
+  }
+  await Promise.all([
+    bridge.connect(connection),
+    session.send('Page.enable'),
+    session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
+    options.backgroundColor &&
+      session.send('Emulation.setDefaultBackgroundColorOverride', { color: parseColor(options.backgroundColor) }),
+    session.send('Runtime.runIfWaitingForDebugger'),
+  ])
+  return () => bridge.disconnect(connection)
+}

@@ -1,0 +1,94 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { WindowOptions } from '../runtime.ts'
+import { connectX11, type X11Connection } from './x11-connection.ts'
+
+/** What a desktop can do for a window that the browser cannot. */
+export interface WindowFrame {
+  dress(options: WindowOptions): Promise<void>
+  fillScreen(): Promise<void>
+  /** Lets the user move it, or pull an edge, with the button that is held down right now. */
+  drag(x: number, y: number, edge: number): Promise<void>
+}
+
+export interface WindowFrames {
+  /** The frame of the window that the browser opened for an address; undefined where the desktop gives none. */
+  find(address: string): Promise<WindowFrame | undefined>
+  /** Notes which window has the keyboard, and gives it back later. */
+  holdFocus(): Promise<() => Promise<void>>
+  close(): void
+}
+
+const FIND_MS = 2000
+const FIND_STEP_MS = 15
+const ADD = 1
+const FROM_APPLICATION = 1
+const FROM_USER = 2
+const PRIMARY_BUTTON = 1
+const NO_DECORATIONS = [2, 0, 0, 0, 0]
+const INPUT_HINT = 1
+
+/** The browser names a window after the address that it was opened with. */
+const windowName = (address: string) => {
+  const { hostname, pathname } = new URL(address)
+  return `${hostname}_${pathname}`.replaceAll('/', '_')
+}
+
+async function windowsOf(x11: X11Connection) {
+  const listed = await x11.property(x11.root, '_NET_CLIENT_LIST')
+  if (listed.length === 0) return x11.children(x11.root)
+  return Array.from({ length: listed.length / 4 }, (_, index) => listed.readUInt32LE(index * 4))
+}
+
+function frameOf(x11: X11Connection, window: number): WindowFrame {
+  const add = async (...states: string[]) => {
+    for (const state of states) {
+      await x11.askManager(window, '_NET_WM_STATE', [
+        ADD,
+        await x11.atom(`_NET_WM_STATE_${state}`),
+        0,
+        FROM_APPLICATION,
+      ])
+    }
+  }
+  return {
+    async dress({ frameless, alwaysOnTop, skipTaskbar, focusable, captureDevices }) {
+      if (frameless) await x11.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', NO_DECORATIONS)
+      if (alwaysOnTop) await add('ABOVE')
+      if (skipTaskbar || captureDevices) await add('SKIP_TASKBAR', 'SKIP_PAGER')
+      if (focusable === false) {
+        await x11.setProperty(window, 'WM_HINTS', 'WM_HINTS', [INPUT_HINT, 0, 0, 0, 0, 0, 0, 0, 0])
+      }
+    },
+    fillScreen: () => add('FULLSCREEN'),
+    drag: (x, y, edge) => x11.askManager(window, '_NET_WM_MOVERESIZE', [x, y, edge, PRIMARY_BUTTON, FROM_APPLICATION]),
+  }
+}
+
+/** Frames on the X Window System; elsewhere windows keep what the browser gives them. */
+export async function createWindowFrames(): Promise<WindowFrames> {
+  const x11 = await connectX11()
+  if (!x11) return { find: async () => undefined, holdFocus: async () => async () => {}, close: () => {} }
+
+  return {
+    async find(address) {
+      const name = windowName(address)
+      const deadline = Date.now() + FIND_MS
+      while (Date.now() < deadline) {
+        for (const window of await windowsOf(x11)) {
+          const [instance] = (await x11.property(window, 'WM_CLASS')).toString().split('\0')
+          if (instance === name) return frameOf(x11, window)
+        }
+        await delay(FIND_STEP_MS)
+      }
+      return undefined
+    },
+    async holdFocus() {
+      const active = await x11.property(x11.root, '_NET_ACTIVE_WINDOW')
+      const window = active.length === 4 ? active.readUInt32LE(0) : 0
+      return async () => {
+        if (window !== 0) await x11.askManager(window, '_NET_ACTIVE_WINDOW', [FROM_USER, 0, 0])
+      }
+    },
+    close: x11.close,
+  }
+}

@@ -1,0 +1,156 @@
+import { randomUUID } from 'node:crypto'
+import type { BridgeTransport } from '../bridge/bridge-host.ts'
+import type { BrowserProcess } from '../browser/browser-process.ts'
+import type { Protocol } from '../browser/devtools.ts'
+import type { HostPageServer } from '../pages/page-server.ts'
+import type { AppWindow, Display, Windows } from '../runtime.ts'
+import { createAppWindow, type WindowSurroundings } from './app-window.ts'
+import type { NewPage } from './page-session.ts'
+import type { WindowFrames } from './window-frame.ts'
+
+export interface WindowsOptions {
+  /** The running browser; started when the first window needs it. */
+  browser(): Promise<BrowserProcess>
+  pages: HostPageServer
+  bridge: BridgeTransport
+  frames: WindowFrames
+  openExternal(address: string): void
+  developerTools: boolean
+}
+
+export interface HostWindows extends Windows {
+  /** Takes over the pages of a browser that has just started. */
+  watch(browser: BrowserProcess): Promise<void>
+  onLastClosed(listener: () => void): void
+}
+
+/** Below this path a window's first document is held until the host has set its page up. */
+const DOOR = '/__window/'
+const OPEN_MS = 20_000
+
+const toDisplay = (screen: Protocol.Emulation.ScreenInfo): Display => ({
+  id: screen.id,
+  name: screen.label || `display-${screen.id}`,
+  bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
+  workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
+  primary: screen.isPrimary,
+  scaleFactor: screen.devicePixelRatio,
+})
+
+const letIn = ({ devtools }: BrowserProcess, url: string, cookie: HostPageServer['cookie']) =>
+  devtools.send('Storage.setCookies', { cookies: [{ ...cookie, url, httpOnly: true, sameSite: 'Strict' }] })
+
+export function createWindows(options: WindowsOptions): HostWindows {
+  const { pages, developerTools } = options
+  const windows: AppWindow[] = []
+  /** Windows that the browser has been asked for, by the last part of their first address. */
+  const expected = new Map<string, (page: NewPage) => void>()
+  /** Where each of them goes once its page is set up. */
+  const routes = new Map<string, Promise<string>>()
+  const closeDecisions = new Map<string, () => 'close' | 'hide'>()
+  const lastClosedListeners: (() => void)[] = []
+  const closeListeners = new Map<string, Set<() => void>>()
+
+  pages.serve(DOOR, async ({ path }) => {
+    const target = await routes.get(path)
+    return new Response(null, target === undefined ? { status: 404 } : { status: 302, headers: { location: target } })
+  })
+
+  const openPage: WindowSurroundings['openPage'] = async (origin, place, prepare) => {
+    const key = randomUUID()
+    const address = origin + DOOR + key
+    const browser = await options.browser()
+    // Each time, because the browser forgets it when its last window closes.
+    await letIn(browser, origin, pages.cookie)
+    const arrival = new Promise<NewPage>((resolve, reject) => {
+      expected.set(key, resolve)
+      setTimeout(reject, OPEN_MS, new Error('The browser opened no window')).unref()
+    })
+    const route = arrival.then(prepare)
+    routes.set(key, route)
+    browser.openWindow(address, place)
+    try {
+      await route
+      return { page: await arrival, address }
+    } finally {
+      expected.delete(key)
+      setTimeout(() => routes.delete(key), OPEN_MS).unref()
+    }
+  }
+
+  function noteGone(targetId: string) {
+    const listeners = closeListeners.get(targetId)
+    closeListeners.delete(targetId)
+    for (const listener of listeners ?? []) listener()
+  }
+
+  async function watch(browser: BrowserProcess) {
+    const { devtools } = browser
+    const sessions = new Map<string, string>()
+    devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
+      if (closeListeners.has(targetId)) return // a further line to a window that is ours already
+      const session = devtools.session(sessionId)
+      const key = type === 'page' && url.includes(DOOR) ? url.slice(url.indexOf(DOOR) + DOOR.length) : ''
+      const arrive = expected.get(key)
+      if (arrive) {
+        sessions.set(sessionId, targetId)
+        closeListeners.set(targetId, new Set())
+        const onGone = (listener: () => void) => {
+          const own = closeListeners.get(targetId)
+          if (own) own.add(listener)
+          else listener()
+          return () => void own?.delete(listener)
+        }
+        arrive({ browser, session, targetId, onGone })
+        return
+      }
+      // Whatever the browser opens by itself (a new-window key, its inspector) is no window of this program.
+      const isAllowed = type !== 'page' || url === 'about:blank' || (developerTools && url.startsWith('devtools://'))
+      const answer = isAllowed
+        ? session.send('Runtime.runIfWaitingForDebugger')
+        : devtools.send('Target.closeTarget', { targetId })
+      answer.catch(() => {})
+    })
+    devtools.on('Target.detachedFromTarget', ({ sessionId }) => {
+      const targetId = sessions.get(sessionId)
+      sessions.delete(sessionId)
+      if (targetId !== undefined) noteGone(targetId)
+    })
+    void devtools.closed.then(() => [...sessions.values()].forEach(noteGone))
+    await devtools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
+  }
+
+  return {
+    watch,
+    open(windowOptions) {
+      const window = createAppWindow(windowOptions, {
+        openPage,
+        bridge: options.bridge,
+        frames: options.frames,
+        openExternal: options.openExternal,
+        decideClose: (name) => closeDecisions.get(name)?.() ?? 'close',
+        onClosed(closed) {
+          windows.splice(windows.indexOf(closed), 1)
+          if (windows.length === 0) for (const listener of lastClosedListeners) listener()
+        },
+      })
+      windows.push(window)
+      return window
+    },
+    all: () => [...windows],
+    async displays() {
+      const { devtools } = await options.browser()
+      // The browser tells of the screens only through a page.
+      const { targetId } = await devtools.send('Target.createTarget', { url: 'about:blank', hidden: true })
+      try {
+        const { sessionId } = await devtools.send('Target.attachToTarget', { targetId, flatten: true })
+        const { screenInfos } = await devtools.session(sessionId).send('Emulation.getScreenInfos')
+        return screenInfos.map(toDisplay)
+      } finally {
+        await devtools.send('Target.closeTarget', { targetId }).catch(() => {})
+      }
+    },
+    decideClose: (name, decide) => void closeDecisions.set(name, decide),
+    onLastClosed: (listener) => void lastClosedListeners.push(listener),
+  }
+}

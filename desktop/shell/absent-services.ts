@@ -1,0 +1,256 @@
+import type { Handlers } from '../../shared/bridge/define.ts'
+import type { hotkeys } from '../../shared/bridge/hotkeys.ts'
+import type {
+  captions,
+  exportFamily,
+  facecam,
+  obs,
+  overlays,
+  Refusal,
+  stylePacks,
+  vod,
+} from '../../shared/bridge/later.ts'
+import type { media } from '../../shared/bridge/media.ts'
+import type { ads } from '../../shared/bridge/shell.ts'
+import type { cmpAPI, facecamAPI, overlayAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
+import type { updater } from '../../shared/bridge/updater.ts'
+import type { AccountPresence } from './account-presence.ts'
+import type { CAPTION_LANGUAGES } from './settings-record.ts'
+import type { SettingsStore } from './settings-store.ts'
+
+const nothing = () => undefined
+const no = () => false
+const none = () => null
+const emptyList = () => []
+const refuse = (reason: string) => (): Refusal => ({ ok: false, reason })
+const unavailable = refuse('unavailable')
+
+const unbound = () => ({ keycode: 0, modifiers: 0, name: '', active: false })
+const hotkeyAnswers: Handlers<typeof hotkeys> = {
+  getCaptureHotkey: unbound,
+  setCaptureHotkey: unbound,
+  getClipHotkey: unbound,
+  setClipHotkey: unbound,
+  getQuickSnipHotkey: unbound,
+  setQuickSnipHotkey: unbound,
+  beginHotkeyCapture: nothing,
+  cancelHotkeyCapture: nothing,
+  setMouseHotkey: none,
+  getPadBinding: none,
+  setPadBinding: none,
+  beginPadCapture: nothing,
+  cancelPadCapture: nothing,
+}
+
+const noEdit = () => ({ ok: false, message: 'library unavailable' }) as const
+const noUpload = () => ({ ok: false, status: 0, message: 'library unavailable' })
+const noLibrary = () => ({ supported: false, sources: [], totalClips: 0 })
+const mediaAnswers: Handlers<typeof media> = {
+  getScreenshots: emptyList,
+  getClips: emptyList,
+  getPendingClips: emptyList,
+  getConsent: () => 'undecided',
+  setConsent: noLibrary,
+  scan: noLibrary,
+  deleteScreenshot: no,
+  setScreenshotTitle: nothing,
+  setClipTitle: nothing,
+  setClipGame: nothing,
+  setScreenshotGame: nothing,
+  deleteClip: no,
+  setClipMuted: nothing,
+  trimClip: noEdit,
+  trimClipSections: noEdit,
+  adoptClipForCaptions: noEdit,
+  copyReceivedClip: noEdit,
+  setUserMarkers: noEdit,
+  revertClip: noEdit,
+  setClipMicGain: noEdit,
+  removeClipCamera: noEdit,
+  getTrimFilmstrip: none,
+  getFilmstripWindow: none,
+  hideClip: nothing,
+  reveal: nothing,
+  openCaptureFolder: nothing,
+  locateClipsFolder: noLibrary,
+  getClipFolders: emptyList,
+  removeClipFolder: noLibrary,
+  getCaptureConfig: () => ({ folder: '', hotkeyName: '' }),
+  uploadScreenshot: noUpload,
+  uploadClip: noUpload,
+  stageClipUpload: noUpload,
+  uploadClipToCloud: noUpload,
+  uploadScreenshotToCloud: noUpload,
+  uploadPickedFileToCloud: noUpload,
+  cancelPickedUpload: nothing,
+  settleCloudCopy: noUpload,
+  pullCloudClip: () => ({ ok: false }),
+  downloadSharedClips: emptyList,
+  downloadCloudClips: emptyList,
+  awaitCloudHeal: nothing,
+  findCloudCopy: () => ({ cloudClipId: null, checked: false }),
+  forgetCloudCopy: nothing,
+  publishStagedClip: noUpload,
+  abandonStagedClip: nothing,
+  getGameIcons: emptyList,
+}
+
+const CAPTION_LANGUAGE_OF = new Map<unknown, (typeof CAPTION_LANGUAGES)[number]>([
+  ['de-DE', 'de'],
+  ['es-ES', 'es'],
+  ['fr-FR', 'fr'],
+  ['ja-JP', 'ja'],
+  ['pt-BR', 'pt'],
+  ['zh-CN', 'zh'],
+])
+
+const captionAnswers = (settings: SettingsStore): Handlers<typeof captions> => ({
+  getStatus: () => ({
+    available: false,
+    enabled: settings.get('captionsEnabled'),
+    autoTranscribe: settings.get('captionsAutoTranscribe'),
+    modelInstalled: false,
+    transcribing: false,
+    hasIsolatedMic: false,
+    cueCount: 0,
+    editedCueCount: 0,
+  }),
+  getPresets: emptyList,
+  getWaveform: emptyList,
+  getFontFaces: emptyList,
+  listFonts: emptyList,
+  addFont: unavailable,
+  removeFont: no,
+  // These two keep settings, which works without the service.
+  async setLanguage(locale) {
+    await settings.write({ captionsLanguage: CAPTION_LANGUAGE_OF.get(locale) ?? 'en' })
+    return settings.get('captionsLanguage')
+  },
+  async setEnabled(on) {
+    await settings.write({ captionsEnabled: on === true })
+    return settings.get('captionsEnabled')
+  },
+  getCaptions: none,
+  updateCaptions: refuse('no-clip'),
+  updateStyle: refuse('no-clip'),
+  transcribe: refuse('no-clip'),
+  prepareCaptions: no,
+  cancelTranscribe: no,
+  burn: refuse('no-clip'),
+  getPreviewUrl: none,
+})
+
+const obsAnswers = (settings: SettingsStore): Handlers<typeof obs> => ({
+  status: none,
+  detect: none,
+  connect: none,
+  disconnect: none,
+  getSettings: () => settings.streamCapture(),
+  setSettings: (patch) => settings.setStreamCapture(patch),
+  useStreamEncoder: refuse('not-connected'),
+})
+
+const vodAnswers = (settings: SettingsStore): Handlers<typeof vod> => ({
+  list: emptyList,
+  foundRecordings: emptyList,
+  importFound: nothing,
+  dismissFound: emptyList,
+  scanFolder: emptyList,
+  storageUsage: () => ({ vodCount: 0, bytes: 0, folders: [] }),
+  getSettings: () => settings.vodSettings(),
+  setSettings: (patch) => settings.setVodSettings(patch),
+  deleteVod: emptyList,
+  retry: nothing,
+  dismissTwitchImport: emptyList,
+  findSocialMoments: nothing,
+  socialScanMode: () => settings.get('vodSocialScanMode') ?? null,
+  setCuts: nothing,
+  noteMarkers: nothing,
+  setFacecam: nothing,
+  setPins: nothing,
+  setMomentLabel: nothing,
+})
+
+/** Style packs and their renders first ask for an account, then for their service. */
+function styleAnswers(account: AccountPresence) {
+  const refuseStyle = (): Refusal => (account.hasAccount() ? unavailable() : { ok: false, reason: 'not-signed-in' })
+  const overlayAnswers: Handlers<typeof overlays> = {
+    collect: refuseStyle,
+    staged: none,
+    composite: refuseStyle,
+    applyStylePack: refuseStyle,
+    planStylePack: refuseStyle,
+    applyStatus: none,
+    settleApply: nothing,
+    discard: nothing,
+    announce: nothing,
+    assistantQuote: refuseStyle,
+    assistantAdopt: emptyList,
+    assistantCatchUp: emptyList,
+  }
+  const packAnswers: Handlers<typeof stylePacks> = {
+    list: () => ({ ...refuseStyle(), packs: [] }),
+    get: refuseStyle,
+    save: refuseStyle,
+    remove: refuseStyle,
+    syncCommunity: refuseStyle,
+    duplicate: refuseStyle,
+    import: refuseStyle,
+    export: refuseStyle,
+    createFromTemplate: refuseStyle,
+    createPackFromSource: refuseStyle,
+    renamePack: refuseStyle,
+    importPackFile: refuseStyle,
+    exportPackFile: refuseStyle,
+  }
+  return { overlays: overlayAnswers, stylePacks: packAnswers }
+}
+
+const facecamAnswers: Handlers<typeof facecam> = { burn: refuse('no-clip') }
+const exportAnswers: Handlers<typeof exportFamily> = {
+  session: refuse('no-clip'),
+  handoff: refuse('no-clip'),
+  clips: refuse('no-clip'),
+}
+
+const updaterAnswers = (version: string): Handlers<typeof updater> => ({
+  check: () => ({ status: 'unsupported', current: version }),
+  getState: () => ({ status: 'idle', current: version }),
+  install: nothing,
+  setForced: nothing,
+  setLegalOpen: nothing,
+})
+
+const adAnswers: Handlers<typeof ads> = { setUserEmail: nothing, clearUserEmail: nothing }
+
+/** The small windows open with their services, so these answer a page that is there too early or too late. */
+const smallWindowAnswers: {
+  cmpAPI: Handlers<typeof cmpAPI>
+  facecamAPI: Handlers<typeof facecamAPI>
+  overlayAPI: Handlers<typeof overlayAPI>
+  wakeWordAPI: Handlers<typeof wakeWordAPI>
+} = {
+  cmpAPI: { accept: nothing, manage: nothing, vendors: nothing },
+  facecamAPI: { segment: nothing, failed: nothing, ready: nothing },
+  overlayAPI: {
+    post: () => ({ ok: false, status: 0, message: 'no capture in progress' }),
+    save: () => ({ ok: false, message: 'no capture in progress' }),
+    cancel: nothing,
+  },
+  wakeWordAPI: { audio: nothing, failed: nothing, ready: nothing },
+}
+
+/** How families answer whose service this program does not have yet. A family leaves this file with its service. */
+export const absentServices = (host: { settings: SettingsStore; account: AccountPresence; version: string }) => ({
+  hotkeys: hotkeyAnswers,
+  media: mediaAnswers,
+  captions: captionAnswers(host.settings),
+  facecam: facecamAnswers,
+  export: exportAnswers,
+  obs: obsAnswers(host.settings),
+  vod: vodAnswers(host.settings),
+  ...styleAnswers(host.account),
+  updater: updaterAnswers(host.version),
+  ads: adAnswers,
+  ...smallWindowAnswers,
+})

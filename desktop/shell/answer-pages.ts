@@ -1,0 +1,22 @@
+import type { Family, Handlers } from '../../shared/bridge/define.ts'
+import { gameState } from '../../shared/bridge/game-state.ts'
+import { hotkeys } from '../../shared/bridge/hotkeys.ts'
+import { families } from '../../shared/bridge/index.ts'
+import { signIn } from '../../shared/bridge/sign-in.ts'
+import { cmpAPI, facecamAPI, overlayAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
+import type { BridgeHost } from '../runtime/runtime.ts'
+
+const everyFamily = { signIn, hotkeys, gameState, ...families, cmpAPI, facecamAPI, overlayAPI, wakeWordAPI }
+
+/** Handlers for all that any page may ask. */
+export type EveryHandler = {
+  readonly [Name in keyof typeof everyFamily]: Handlers<(typeof everyFamily)[Name]>
+}
+
+export function answerPages(bridge: BridgeHost, handlers: EveryHandler): void {
+  const answers: Readonly<Record<string, Handlers<Family>>> = handlers
+  for (const [name, family] of Object.entries<Family>(everyFamily)) {
+    const own = answers[name]
+    if (own) bridge.handle(family, own)
+  }
+}

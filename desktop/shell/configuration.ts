@@ -1,0 +1,53 @@
+import { z } from 'zod'
+
+/** Where the host and its pages find everything outside this machine. */
+export interface HostConfiguration {
+  /** The service's REST API and its event stream. */
+  serviceUrl: string
+  /** The identity provider, always with a closing slash. */
+  issuer: string
+  clientId: string
+  /** The service's name in the tokens that the provider gives out. */
+  audience: string
+  /** The product's web site, which also serves the pages that end a sign-in. */
+  siteUrl: string
+}
+
+/** The path at which a page finds these addresses on its own origin. */
+export const CLIENT_CONFIGURATION_PATH = '/kestova-config.json'
+
+const LOCAL_SERVICE = 'http://127.0.0.1:4870'
+const LOCAL_CLIENT_ID = 'kestovaLocalPublicClient00000001'
+const LOCAL_AUDIENCE = 'https://api.kestova.localhost'
+
+const address = z.url({ protocol: /^https?$/ }).transform((url) => url.replace(/\/+$/, ''))
+
+/** The addresses of the environment; without any, those of the local service. */
+export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfiguration {
+  const read = (name: string, usual: string) => {
+    const { success, data } = address.safeParse(environment[name] || usual)
+    if (!success) throw new Error(`${name} is not a web address: ${environment[name]}`)
+    return data
+  }
+  const serviceUrl = read('KESTOVA_SERVICE_URL', LOCAL_SERVICE)
+  return {
+    serviceUrl,
+    issuer: `${read('KESTOVA_ISSUER_URL', `${serviceUrl}/identity`)}/`,
+    clientId: environment['KESTOVA_CLIENT_ID'] || LOCAL_CLIENT_ID,
+    audience: environment['KESTOVA_AUDIENCE'] || LOCAL_AUDIENCE,
+    siteUrl: read('KESTOVA_SITE_URL', serviceUrl),
+  }
+}
+
+export const tokenEndpointOf = ({ issuer }: HostConfiguration) => `${issuer}oauth/token`
+
+/** The video player that pages embed, with the films and pictures that it loads. */
+const VIDEO_PLAYER = ['youtube-nocookie.com', 'youtube.com', 'googlevideo.com', 'ytimg.com'].map(
+  (domain) => `https://*.${domain}`,
+)
+
+/** All that pages may reach outside this machine. */
+export const allowedOriginsOf = ({ serviceUrl, issuer, siteUrl }: HostConfiguration): readonly string[] => [
+  ...new Set([serviceUrl, issuer, siteUrl].map((url) => new URL(url).origin)),
+  ...VIDEO_PLAYER,
+]

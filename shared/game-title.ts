@@ -1,0 +1,31 @@
+const NOT_A_NAME = /[™®©]/g
+const AFTER_SEPARATOR = /\s(?:[-–—|:])\s.*$/s
+const TRAILING_BRACKETS = /\s*\(([^()]*)\)\s*$/
+const BUILD_WORD =
+  /^(?:(?:64|32)[\s-]?bits?|x64|x86|dx(?:9|1[0-2])|directx(?:\s*\d+)?|vulkan|opengl|cooked|shipping|development|editor|demo|beta|build\s*[\d.]+|v\s*\d+(?:\.\d+)*|\d+(?:\.\d+)+)$/i
+const LAUNCHER_WORDS = new Set(['client', 'game', 'shipping', 'launcher', 'app', 'win32', 'win64', 'x64', 'x86'])
+
+function dropBuildTags(title: string): string {
+  const items = TRAILING_BRACKETS.exec(title)?.[1]?.split(/[,;|/]/)
+  if (!items?.every((item) => BUILD_WORD.test(item.trim()))) return title
+  return dropBuildTags(title.replace(TRAILING_BRACKETS, ''))
+}
+
+function splitWord(word: string): string {
+  const words = word
+    .replace(/[_-]+/g, ' ')
+    .replace(/([\p{Ll}\d])(\p{Lu})/gu, '$1 $2')
+    .split(' ')
+    .filter(Boolean)
+  while (words.length > 1 && LAUNCHER_WORDS.has(words.at(-1)?.toLowerCase() ?? '')) words.pop()
+  return words.join(' ')
+}
+
+/** A game's name as players write it, from the title of its window: "Rocket League® (64-bit, DX11)" → "Rocket League". */
+export function cleanGameTitle(windowTitle: string): string {
+  const title = dropBuildTags(windowTitle.replace(NOT_A_NAME, '').replace(AFTER_SEPARATOR, ''))
+    .replace(/\s+/g, ' ')
+    .trim()
+  const oneWord = !title.includes(' ') && (/[_-]/.test(title) || /\p{Ll}\p{Lu}/u.test(title))
+  return oneWord ? splitWord(title) : title
+}
