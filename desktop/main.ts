@@ -193,6 +193,7 @@ windows.decideClose(MAIN_WINDOW, backgroundRun.decideClose)
 process.on('unhandledRejection', (error) => console.warn('[host] unexpected failure', error))
 process.on('SIGINT', () => void quit())
 process.on('SIGTERM', () => void quit())
+process.on('disconnect', () => void quit()) // the program that started this one has gone
 
 console.log(`[runtime] Overwolf runtime: ${build.isOverwolfRuntime}`)
 if (noteFirstLaunch(app.folders.userData))

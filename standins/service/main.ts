@@ -18,6 +18,7 @@ const service = await startService(options).catch((error) => {
 })
 console.log(`Kestova service at ${service.url}`)
 
-for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-  process.once(signal, () => void service.close().then(() => process.exit(0)))
+// 'disconnect': the program that started this one has gone.
+for (const end of ['SIGINT', 'SIGTERM', 'disconnect'] as const) {
+  process.once(end, () => void service.close().then(() => process.exit(0)))
 }

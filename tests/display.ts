@@ -1,0 +1,35 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { once } from 'node:events'
+import type { Readable } from 'node:stream'
+
+const SCREEN = '1600x900x24'
+
+/** Linux ends the program when this process is gone, however it went. */
+function startBound(program: string, args: readonly string[], display?: string): ChildProcess {
+  const environment = { ...process.env, ...(display && { DISPLAY: display }) }
+  const bound = existsSync('/usr/bin/setpriv') ? ['setpriv', '--pdeathsig', 'KILL', program] : [program]
+  const [command = program, ...before] = bound
+  return spawn(command, [...before, ...args], { stdio: ['ignore', 'ignore', 'ignore', 'pipe'], env: environment })
+}
+
+/**
+ * A screen that nobody sees, with a window manager, for tests on a machine without a display. Names the display in
+ * this process's environment and returns the operation that takes all of it away. A display that is there is used.
+ */
+export async function ensureDisplay(): Promise<() => void> {
+  if (process.env['DISPLAY'] || process.platform !== 'linux') return () => {}
+
+  const server = startBound('Xvfb', ['-displayfd', '3', '-screen', '0', SCREEN, '-nolisten', 'tcp'])
+  const [number] = (await once(server.stdio[3] as Readable, 'data')) as [Buffer]
+  const display = `:${number.toString().trim()}`
+  process.env['DISPLAY'] = display
+  const manager = startBound('openbox', ['--sm-disable'], display)
+  manager.on('error', () => console.warn('[tests] openbox is missing; windows have no manager'))
+
+  return () => {
+    delete process.env['DISPLAY']
+    manager.kill()
+    server.kill()
+  }
+}
