@@ -1,0 +1,75 @@
+import { generateRandomString } from '../session/proof-key.ts'
+import type { AnalyticsConfig } from '../config.ts'
+
+/** The site's landing pages read who this visitor is by this name. */
+const STATE_PREFIX = 'kestova.analytics.'
+const SEND_AFTER_MS = 3000
+
+interface Visitor {
+  $user_state: 'anonymous' | 'identified'
+  distinct_id: string
+}
+
+export interface AnalyticsEvent {
+  event: string
+  properties: Readonly<Record<string, unknown>>
+  /** In milliseconds since the epoch. */
+  at: number
+}
+
+/** Hands events to the project's collector, several at a time. Losing some is no failure of the client. */
+export function createAnalyticsClient({ projectKey, ingestionUrl }: AnalyticsConfig) {
+  const stateKey = STATE_PREFIX + projectKey
+  let visitor = readVisitor() ?? newVisitor()
+  let queue: object[] = []
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function readVisitor(): Visitor | undefined {
+    try {
+      return JSON.parse(localStorage.getItem(stateKey) ?? 'null') ?? undefined
+    } catch {
+      return undefined
+    }
+  }
+
+  function newVisitor(): Visitor {
+    return keep({ $user_state: 'anonymous', distinct_id: generateRandomString(32) })
+  }
+
+  function keep(next: Visitor): Visitor {
+    localStorage.setItem(stateKey, JSON.stringify(next))
+    return next
+  }
+
+  function send() {
+    clearTimeout(timer)
+    timer = undefined
+    if (queue.length === 0) return
+    // Plain text needs no question beforehand, and may still leave while the page closes.
+    navigator.sendBeacon(`${ingestionUrl}/batch`, JSON.stringify({ projectKey, events: queue }))
+    queue = []
+  }
+
+  function capture({ event, properties, at }: AnalyticsEvent, isUrgent = false) {
+    queue.push({ event, properties, timestamp: new Date(at).toISOString(), distinct_id: visitor.distinct_id })
+    if (isUrgent) send()
+    else timer ??= setTimeout(send, SEND_AFTER_MS)
+  }
+
+  window.addEventListener('pagehide', send)
+
+  return {
+    capture,
+    /** From now on events belong to this user; those of the same visitor from before come along. */
+    identify(userId: string): { anonymousId?: string } {
+      const previous = visitor
+      visitor = keep({ $user_state: 'identified', distinct_id: userId })
+      return previous.$user_state === 'anonymous' ? { anonymousId: previous.distinct_id } : {}
+    },
+    forget() {
+      visitor = newVisitor()
+    },
+  }
+}
+
+export type AnalyticsClient = ReturnType<typeof createAnalyticsClient>

@@ -1,0 +1,38 @@
+import { watch } from 'vue'
+import { captureEvent, holdEvents, setAuthState } from '../analytics.ts'
+import { isDesktop } from '../build.ts'
+import { isFirstLaunch } from '../capture-actions.ts'
+import { useAuthenticationStore } from '../session/auth-store.ts'
+
+const tell = (isGuest: boolean) => setAuthState(isGuest ? 'guest' : 'signed_in')
+
+/** Says of every event whether a guest did it; events from before that is known wait for it. */
+export async function trackDesktopGuest(isReady: Promise<unknown>) {
+  if (!isDesktop()) return
+  const store = useAuthenticationStore()
+  let isLoggingOut = false
+
+  holdEvents()
+  store.$onAction(({ name, after, onError }) => {
+    if (name !== 'logout') return
+    isLoggingOut = true
+    const end = () => {
+      isLoggingOut = false
+    }
+    after(end)
+    onError(end)
+  })
+
+  await isReady
+  tell(store.isGuest)
+  watch(
+    () => store.isGuest,
+    (isGuest) => {
+      tell(isGuest)
+      if (isGuest) captureEvent('guest_mode_entered', { source: isLoggingOut ? 'signed_out' : 'session_ended' })
+    },
+    // At once, while it is still known why the session ended.
+    { flush: 'sync' },
+  )
+  if (store.isGuest) captureEvent('guest_mode_entered', { source: (await isFirstLaunch()) ? 'first_launch' : 'launch' })
+}

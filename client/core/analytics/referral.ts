@@ -1,0 +1,45 @@
+const KEY = 'kestova_signup_attribution'
+const KEEP_MS = 30 * 86_400_000
+const CODE = /^[A-Z0-9_-]{3,20}$/
+
+/** Who is to be thanked for a new player. */
+export interface Referral {
+  code?: string
+  /** The display name of the profile that the visitor opened first. */
+  profile?: string
+}
+
+type StoredReferral = Referral & { storedAt: number }
+
+/** The code as it is kept, or nothing for a text that is none. */
+export function normalizeReferralCode(text: string | null | undefined): string | undefined {
+  const code = text?.trim().toUpperCase() ?? ''
+  return CODE.test(code) ? code : undefined
+}
+
+export function readReferral(): StoredReferral | undefined {
+  try {
+    const stored: StoredReferral | null = JSON.parse(localStorage.getItem(KEY) ?? 'null')
+    if (!stored?.storedAt || !(stored.code || stored.profile)) return undefined
+    if (Date.now() - stored.storedAt <= KEEP_MS) return stored
+    forgetReferral()
+  } catch {
+    // Unreadable counts as none.
+  }
+  return undefined
+}
+
+const write = (referral: StoredReferral) => localStorage.setItem(KEY, JSON.stringify(referral))
+
+export function storeReferralCode(text: string) {
+  const code = normalizeReferralCode(text)
+  if (code) write({ ...readReferral(), code, storedAt: Date.now() })
+}
+
+/** The first profile counts. */
+export function storeReferralProfile(profile: string) {
+  const stored = readReferral()
+  if (!stored?.profile) write({ storedAt: Date.now(), ...stored, profile })
+}
+
+export const forgetReferral = () => localStorage.removeItem(KEY)

@@ -1,0 +1,90 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { isDesktop, isPhone } from './build.ts'
+import { getAppConfigData, type AppConfigEntry } from './config-api.ts'
+import { httpStatusOf } from './http.ts'
+
+const CLIENT_VERSION = '3.4.0'
+const DESKTOP_RECHECK_MS = 30 * 60_000
+
+/** Whether a version is at least the floor; missing parts count as 0. */
+export function isVersionAtLeast(version: string, floor: string): boolean {
+  const parts = version.split('.').map(Number)
+  const needed = floor.split('.').map(Number)
+  for (let index = 0; index < Math.max(parts.length, needed.length); index++) {
+    const difference = (parts[index] ?? 0) - (needed[index] ?? 0)
+    if (difference !== 0) return difference > 0
+  }
+  return true
+}
+
+async function readVersionFloor(): Promise<AppConfigEntry> {
+  if (isDesktop()) {
+    const entry = await getAppConfigData('DESKTOP_MIN_VERSION').catch((error: unknown) => {
+      if (httpStatusOf(error) === 404) return undefined
+      throw error
+    })
+    if (entry?.value) return entry
+  }
+  return getAppConfigData('FRONTEND_VERSION')
+}
+
+/** Whether the client is online, and recent enough for the service. */
+export const useAppStatusStore = defineStore('appStatus', () => {
+  const isOnline = ref(true)
+  const isVersionValid = ref(true)
+  const requiredVersion = ref<string | null>(null)
+  const currentVersion = ref(CLIENT_VERSION)
+  const statusChecked = ref(false)
+  const isChecking = ref(false)
+  let isListening = false
+
+  function applyFloorChange({ value }: AppConfigEntry) {
+    if (value) requiredVersion.value = value
+    isVersionValid.value = !value || isVersionAtLeast(currentVersion.value, value)
+    statusChecked.value = true
+  }
+
+  async function checkAppStatus() {
+    if (isChecking.value) return
+    isChecking.value = true
+    isOnline.value = navigator.onLine
+    try {
+      if (isOnline.value) applyFloorChange(await readVersionFloor())
+    } catch {
+      // A service that cannot tell its floor must never lock anyone out.
+      isVersionValid.value = true
+    } finally {
+      statusChecked.value = true
+      isChecking.value = false
+    }
+  }
+
+  function setupOnlineListener() {
+    if (isListening) return
+    isListening = true
+    window.addEventListener('online', () => {
+      isOnline.value = true
+      void checkAppStatus()
+    })
+    window.addEventListener('offline', () => {
+      isOnline.value = false
+    })
+    if (isDesktop()) setInterval(checkAppStatus, DESKTOP_RECHECK_MS)
+  }
+
+  return {
+    isOnline,
+    isVersionValid,
+    requiredVersion,
+    currentVersion,
+    statusChecked,
+    isChecking,
+    showOfflineOverlay: computed(() => statusChecked.value && !isOnline.value),
+    showVersionOverlay: computed(() => statusChecked.value && isOnline.value && !isVersionValid.value),
+    isNativePlatform: computed(isPhone),
+    checkAppStatus,
+    applyFloorChange,
+    setupOnlineListener,
+  }
+})

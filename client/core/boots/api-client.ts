@@ -1,0 +1,14 @@
+import { api, type HttpClient } from '../http.ts'
+import type { AppContext } from '../start.ts'
+
+declare module 'vue' {
+  interface ComponentCustomProperties {
+    $api: HttpClient
+    $http: typeof fetch
+  }
+}
+
+export default function apiClient({ app }: AppContext) {
+  app.config.globalProperties.$api = api
+  app.config.globalProperties.$http = (...request) => fetch(...request)
+}

@@ -1,0 +1,50 @@
+import { getBridge } from '../build.ts'
+import { installMouseBack } from '../back-dismiss.ts'
+import { attachDesktopTelemetry } from '../capture-actions.ts'
+import { createMediaSuspender } from '../desktop/media-suspender.ts'
+import { watchAbandonedSignIn } from '../desktop/abandoned-sign-in.ts'
+import { watchFirstClip } from '../first-clip-nudge.ts'
+import { useAuthenticationStore } from '../session/auth-store.ts'
+import type { AppContext } from '../start.ts'
+
+const LINK_SCHEME = 'kestova-desktop://'
+
+/** Where an integration's own sign-in comes back to; the settings read what it brings. */
+const INTEGRATION_RETURN = '/integrations/returned'
+
+export default function desktop({ router }: AppContext) {
+  const bridge = getBridge()
+  if (!bridge) return
+  document.body.classList.add('desktop-app')
+  if (bridge.platform === 'darwin') document.body.classList.add('desktop-mac')
+
+  const focusWatch = watchAbandonedSignIn(window, useAuthenticationStore())
+  const media = createMediaSuspender()
+  bridge.windowControls.onForegroundChange((isInForeground) => (isInForeground ? media.resume() : media.suspend()))
+
+  function takeSignInLink(link: string) {
+    if (!link.startsWith(LINK_SCHEME)) return
+    focusWatch.onAnswer()
+    const finish = window.pendingAuthCallback
+    window.pendingAuthCallback = undefined
+    if (finish) finish(link)
+    else console.warn('A sign-in came back that nobody waits for:', link.split('?')[0])
+  }
+
+  bridge.onOidcCallback(takeSignInLink)
+  watchFirstClip()
+  attachDesktopTelemetry(bridge.telemetry)
+  installMouseBack()
+
+  bridge.onAppNavigate((target) => {
+    const [path, ...query] = target.split('?')
+    if (path === INTEGRATION_RETURN) {
+      window.dispatchEvent(new CustomEvent('kestova:integration-returned', { detail: query.join('?') }))
+    } else void router.isReady().then(() => router.push(target)) // a link that started the program comes early
+  })
+
+  bridge.drainPendingCallback().then(
+    (link) => link && takeSignInLink(link),
+    () => {},
+  )
+}

@@ -1,0 +1,2 @@
+/** Developers sign in by a choice of their own, never by starting the client. */
+export default function devLogin() {}

@@ -1,0 +1,3 @@
+export default function googleAds() {
+  console.log('[google-ads] disabled for this environment')
+}

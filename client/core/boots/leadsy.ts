@@ -1,0 +1,3 @@
+export default function leadsy() {
+  console.log('[leadsy] disabled for this environment')
+}

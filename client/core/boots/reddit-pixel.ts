@@ -1,0 +1,3 @@
+export default function redditPixel() {
+  console.log('[reddit-pixel] disabled for this environment')
+}

@@ -1,0 +1,23 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { forgetRecovery, recoverFromMissingChunk } from './chunk-recovery.ts'
+
+const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/feed', component: {} }] })
+const missing = new TypeError('Failed to fetch dynamically imported module: /assets/FeedPage-1.js')
+
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => vi.restoreAllMocks())
+
+function fail(error: Error) {
+  recoverFromMissingChunk(error, { fullPath: '/feed?a=1' }, router)
+  vi.runAllTimers()
+}
+
+test('a page that a new deployment took away is loaded anew twice, then left alone', () => {
+  const assign = vi.spyOn(window.location, 'assign').mockImplementation(() => {})
+  for (const error of [missing, missing, missing, new Error('a fault of the page')]) fail(error)
+  expect(assign.mock.calls.flat()).toEqual(['/feed?a=1', '/'])
+  forgetRecovery()
+  fail(missing)
+  expect(assign).toHaveBeenCalledTimes(3)
+})

@@ -1,0 +1,32 @@
+import type { RouteLocationNormalized, Router } from 'vue-router'
+
+const RELOADS_KEY = 'stale-chunk-reload'
+const MISSING_CHUNK = /dynamically imported module|Importing a module script failed|Unable to preload CSS/i
+
+function open(address: string) {
+  if (!address.startsWith('#')) return location.assign(address)
+  location.hash = address
+  location.reload()
+}
+
+/**
+ * A new deployment takes away the files of the old one. A page that still runs the old one is loaded anew at the
+ * wanted address, then at the root, and after that it is left alone.
+ */
+export function recoverFromMissingChunk(
+  error: unknown,
+  to: Pick<RouteLocationNormalized, 'fullPath'>,
+  router: Pick<Router, 'resolve'>,
+) {
+  const message = error instanceof Error ? error.message : String(error)
+  if (!MISSING_CHUNK.test(message)) return console.error('Navigation failed:', to.fullPath, error)
+
+  const reloads = Number(sessionStorage.getItem(RELOADS_KEY) ?? 0)
+  if (reloads >= 2) return console.error('Route chunk still unreachable after recovery:', to.fullPath)
+  const address = router.resolve(to.fullPath).href
+  const root = address.startsWith('#') ? '#/' : '/'
+  sessionStorage.setItem(RELOADS_KEY, String(reloads + 1))
+  setTimeout(() => open(reloads === 0 ? address : root))
+}
+
+export const forgetRecovery = () => sessionStorage.removeItem(RELOADS_KEY)

@@ -1,0 +1,50 @@
+/** Where this client finds its service; the page's own origin tells, so that one build serves everywhere. */
+export interface ClientConfig {
+  serviceUrl: string
+  /** The identity provider. */
+  issuer: string
+  clientId: string
+  /** The service's name in the tokens that the provider gives out. */
+  audience: string
+  /** The product's public site, where a browser lands after a desktop sign-in. */
+  siteUrl: string
+  /** Without it, nothing is counted. */
+  analytics?: AnalyticsConfig
+}
+
+export interface AnalyticsConfig {
+  projectKey: string
+  ingestionUrl: string
+}
+
+const NAMES = ['serviceUrl', 'issuer', 'clientId', 'audience', 'siteUrl'] as const
+
+const isAnalyticsConfig = (value: unknown): value is AnalyticsConfig =>
+  typeof value === 'object' && value !== null && 'projectKey' in value && 'ingestionUrl' in value
+
+let config: ClientConfig | undefined
+
+export function useConfig(): ClientConfig {
+  if (!config) throw new Error('the configuration is not loaded yet')
+  return config
+}
+
+export function setConfig(values: Readonly<Record<string, unknown>>) {
+  const missing = NAMES.filter((name) => typeof values[name] !== 'string')
+  if (missing.length > 0) throw new Error(`the configuration lacks ${missing.join(', ')}`)
+  const read = (name: (typeof NAMES)[number]) => String(values[name]).replace(/\/+$/, '')
+  config = {
+    serviceUrl: read('serviceUrl'),
+    issuer: read('issuer'),
+    clientId: read('clientId'),
+    audience: String(values['audience']),
+    siteUrl: read('siteUrl'),
+    ...(isAnalyticsConfig(values['analytics']) ? { analytics: values['analytics'] } : {}),
+  }
+}
+
+export async function loadConfig() {
+  const response = await fetch('/kestova-config.json')
+  if (!response.ok) throw new Error(`the configuration answered ${response.status}`)
+  setConfig(await response.json())
+}

@@ -1,0 +1,54 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { useGuestGate } from './session/guest-gate.ts'
+
+type LibraryPicker = () => unknown
+
+/** The chooser of what to create, and the editors that it opens. */
+export const useContentCreateStore = defineStore('content-create', () => {
+  const visible = ref(false)
+  const playlistEditorVisible = ref(false)
+  const reviewEditorVisible = ref(false)
+  let picker: LibraryPicker | undefined
+
+  return {
+    visible,
+    playlistEditorVisible,
+    reviewEditorVisible,
+    open() {
+      visible.value = true
+    },
+    openNewPlaylist() {
+      visible.value = false
+      playlistEditorVisible.value = true
+    },
+    openNewReview() {
+      visible.value = false
+      reviewEditorVisible.value = true
+    },
+    closeEditors() {
+      playlistEditorVisible.value = false
+      reviewEditorVisible.value = false
+    },
+    registerLibraryPicker(next: LibraryPicker | undefined) {
+      picker = next
+    },
+    /** False when no screen offers the library just now. */
+    pickFromLibrary(): boolean {
+      picker?.()
+      return picker !== undefined
+    },
+  }
+})
+
+export const useContentSectionStore = defineStore('content-section', () => ({
+  section: ref<'media' | 'playlists' | 'reviews'>('media'),
+}))
+
+export function useCreatePost() {
+  const gate = useGuestGate()
+  const create = useContentCreateStore()
+  return () => {
+    if (gate.requireSignIn('post', { action: 'create_post' })) create.open()
+  }
+}

@@ -1,0 +1,51 @@
+/** What the explore page was showing when the user left it for one of its items. */
+export interface ExploreSnapshot {
+  items: readonly unknown[]
+  loadedTab: string
+  userId: string | undefined
+  view: string
+}
+
+interface PlaylistItem {
+  playlistId: string
+  liked?: boolean
+  likeCount?: number
+}
+
+let stashed: (ExploreSnapshot & { position: unknown }) | undefined
+let isReturning = false
+
+const historyState = (): Readonly<Record<string, unknown>> => history.state ?? {}
+
+export const exploreReturn = {
+  stash(snapshot: ExploreSnapshot) {
+    stashed = { ...snapshot, position: historyState()['position'] }
+  },
+
+  /** Hands the snapshot back, once, when this is the same place, user and view. */
+  take(userId: string | undefined, view: string): ExploreSnapshot | undefined {
+    const snapshot = stashed
+    stashed = undefined
+    const { scroll, position } = historyState()
+    isReturning =
+      Boolean(scroll) && snapshot?.position === position && snapshot?.userId === userId && snapshot?.view === view
+    return isReturning ? snapshot : undefined
+  },
+
+  restoresScroll: () => isReturning,
+
+  clear() {
+    isReturning = false
+  },
+
+  /** Keeps a playlist's like right while the page is away. */
+  notePlaylistLike(playlistId: string, liked: boolean) {
+    if (stashed?.loadedTab !== 'playlists') return
+    const items = (stashed.items as readonly PlaylistItem[]).map((item) =>
+      item.playlistId === playlistId
+        ? { ...item, liked, likeCount: Math.max(0, (item.likeCount ?? 0) + (liked ? 1 : -1)) }
+        : item,
+    )
+    stashed = { ...stashed, items }
+  },
+}

@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeService } from '../test/fakes.ts'
+import { api, authJsonConfig, connectSession, failureText, isRateLimited, path, type RefreshResult } from './http.ts'
+
+let token = 'old'
+const reauthenticate = vi.fn<() => Promise<void>>(async () => {})
+const refresh = vi.fn<() => Promise<RefreshResult>>()
+let isRestoring = false
+
+beforeEach(() => {
+  token = 'old'
+  isRestoring = false
+  reauthenticate.mockClear()
+  refresh.mockReset().mockImplementation(async () => {
+    token = 'new'
+    return 'refreshed'
+  })
+  connectSession({ token: () => token, isRestoring: () => isRestoring, refresh, reauthenticate, missing() {} })
+})
+afterEach(() => connectSession())
+
+/** Lets only the new token in. */
+const guarded = (request: RequestInit) =>
+  new Headers(request.headers).get('authorization') === 'Bearer new' ? { ok: true } : 401
+
+test.each([
+  ['a/b?c=1#d', '/api/users/a%2Fb%3Fc%3D1%23d'],
+  ['Ülo & co', '/api/users/%C3%9Clo%20%26%20co'],
+])('%s stays inside its own segment', (name, expected) => {
+  expect(path`/api/users/${name}`).toBe(expected)
+})
+
+test.each(['.', '..', ''])('"%s" is refused as a segment', (name) => {
+  expect(() => path`/api/users/${name}/clips`).toThrow('cannot be part of a path')
+})
+
+test('a burst of refused calls brings one refresh, and every call its answer', async () => {
+  const service = fakeService({ 'GET /a': guarded, 'GET /b': guarded })
+  let running: Promise<RefreshResult> | undefined
+  const once = refresh.getMockImplementation()
+  refresh.mockImplementation(() => (running ??= once?.() ?? Promise.resolve('transient')))
+
+  const answers = await Promise.all(['/a', '/b', '/a'].map((route) => api.get(route, authJsonConfig())))
+  expect(answers).toEqual([{ ok: true }, { ok: true }, { ok: true }])
+  expect(service.calls).toHaveLength(6)
+  expect(reauthenticate).not.toHaveBeenCalled()
+})
+
+test('a call that is refused again after the refresh ends the session once', async () => {
+  const service = fakeService({ 'GET /a': 401 })
+  const calls = await Promise.allSettled([api.get('/a', authJsonConfig()), api.get('/a', authJsonConfig())])
+  expect(calls.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+  expect(service.calls).toHaveLength(4)
+  expect(reauthenticate).toHaveBeenCalledTimes(1)
+})
+
+test.each([
+  ['transient', 0],
+  ['invalid_grant', 1],
+  ['no_token', 1],
+] as const)('a refresh that ends as %s asks %i times for a new sign-in', async (result, times) => {
+  const service = fakeService({ 'GET /a': 401 })
+  refresh.mockResolvedValue(result)
+  await expect(api.get('/a', authJsonConfig())).rejects.toMatchObject({ status: 401 })
+  expect(service.calls).toHaveLength(1)
+  expect(reauthenticate).toHaveBeenCalledTimes(times)
+})
+
+test.each(['while the session is restored', 'while nobody is signed in'])(
+  '%s a refusal is just a failure',
+  async (when) => {
+    fakeService({ 'GET /a': 401 })
+    if (when.includes('restored')) isRestoring = true
+    else token = ''
+    await expect(api.get('/a', authJsonConfig())).rejects.toMatchObject({ status: 401 })
+    expect(refresh).not.toHaveBeenCalled()
+  },
+)
+
+test('a failure tells its status and message, and nothing of the request', async () => {
+  token = 'secret-token'
+  fakeService({ 'GET /a': 429 })
+  const error = await api.get('/a', authJsonConfig()).catch((failure: unknown) => failure)
+  expect(isRateLimited(error)).toBe(true)
+  expect(failureText(error)).toMatch(/^429 /)
+  expect(JSON.stringify(error) + String((error as Error).stack)).not.toContain('secret-token')
+})

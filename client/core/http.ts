@@ -1,0 +1,225 @@
+import { useConfig } from './config.ts'
+
+const DEFAULT_TIMEOUT_MS = 10_000
+const LONG_TIMEOUT_MS = 60_000
+
+export type RefreshResult = 'refreshed' | 'transient' | 'invalid_grant' | 'no_token'
+
+/** What the HTTP client needs to know of the session; the authentication store brings it. */
+export interface HttpSession {
+  token(): string
+  /** While the session is being restored, a refused call is the restore's own business. */
+  isRestoring(): boolean
+  refresh(): Promise<RefreshResult>
+  /** Ends the session and asks the user to sign in again. */
+  reauthenticate(): Promise<void>
+  /** A call needed an account, and nobody is signed in. */
+  missing(): void
+}
+
+const signedOut: HttpSession = {
+  token: () => '',
+  isRestoring: () => false,
+  refresh: async () => 'no_token',
+  reauthenticate: async () => {},
+  missing() {},
+}
+let session = signedOut
+
+export function connectSession(next: HttpSession = signedOut) {
+  session = next
+}
+
+export class HttpError extends Error {
+  override readonly name = 'HttpError'
+  readonly status: number | undefined
+  /** The service's own words on what went wrong. */
+  readonly data: unknown
+  code: string | undefined
+
+  constructor(message: string, { status, data }: { status?: number; data?: unknown } = {}) {
+    super(message)
+    this.status = status
+    this.data = data
+    if (status === 429) this.code = '429'
+  }
+}
+
+/** The status of a failed call, or nothing when no answer came. */
+export const httpStatusOf = (error: unknown): number | undefined =>
+  error instanceof HttpError ? error.status : undefined
+
+export const isRateLimited = (error: unknown): boolean => httpStatusOf(error) === 429
+
+/** A failure in one line for the log: its status and message, and nothing of the request. */
+export function failureText(error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error)
+  const status = httpStatusOf(error)
+  return status === undefined ? message : `${status} ${message}`
+}
+
+/** Writes a path whose values cannot reach beyond their own segment: path`/api/users/${userId}`. */
+export function path(texts: TemplateStringsArray, ...segments: readonly (string | number)[]): string {
+  return String.raw({ raw: texts }, ...segments.map(encodeSegment))
+}
+
+function encodeSegment(segment: string | number): string {
+  const text = String(segment)
+  if (text === '' || text === '.' || text === '..') throw new Error(`"${text}" cannot be part of a path`)
+  return encodeURIComponent(text)
+}
+
+export interface RequestOptions {
+  headers?: Record<string, string>
+  query?: Record<string, string | number | boolean | readonly string[] | undefined>
+  signal?: AbortSignal
+  responseType?: 'json' | 'blob'
+}
+
+interface Request extends RequestOptions {
+  method: string
+  path: string
+  body?: unknown
+}
+
+export interface HttpResponse<Body> {
+  status: number
+  headers: Headers
+  data: Body
+}
+
+const bearer = () => ({ Authorization: `Bearer ${session.token()}` })
+const bearerIfSignedIn = (): Record<string, string> => (session.token() ? bearer() : {})
+
+export const authJsonConfig = () => ({ headers: { ...bearer(), 'Content-Type': 'application/json' } })
+export const optionalAuthJsonConfig = () => ({
+  headers: { ...bearerIfSignedIn(), 'Content-Type': 'application/json' },
+})
+export const authMultipartConfig = () => ({ headers: { ...bearer(), 'Content-Type': 'multipart/form-data' } })
+export const optionalAuthConfig = () => ({ headers: bearerIfSignedIn() })
+
+function addressOf({ path: route, query = {} }: Request): string {
+  if (!route.startsWith('/')) throw new Error(`"${route}" is no path of the service`)
+  const search = new URLSearchParams()
+  for (const [name, value] of Object.entries(query)) {
+    if (value === undefined) continue
+    for (const each of Array.isArray(value) ? value : [value]) search.append(name, String(each))
+  }
+  return `${useConfig().serviceUrl}${route}${search.size > 0 ? `?${search}` : ''}`
+}
+
+function contentOf({ body, headers = {} }: Request): Pick<RequestInit, 'headers' | 'body'> {
+  if (!(body instanceof FormData || body instanceof Blob)) {
+    return body === undefined
+      ? { headers }
+      : { headers: { 'Content-Type': 'application/json', ...headers }, body: JSON.stringify(body) }
+  }
+  // Only the browser knows the boundary that it writes between the parts of a form.
+  const { 'Content-Type': type, ...others } = headers
+  return { headers: body instanceof Blob && type ? headers : others, body }
+}
+
+async function readBody(response: Response, type: RequestOptions['responseType']): Promise<unknown> {
+  if (response.ok && type === 'blob') return response.blob()
+  const text = await response.text()
+  if (!/\bjson\b/.test(response.headers.get('content-type') ?? '')) return text
+  try {
+    return text === '' ? undefined : JSON.parse(text)
+  } catch {
+    throw new HttpError('The answer could not be read', { status: response.status })
+  }
+}
+
+function messageOf(data: unknown, response: Response): string {
+  const message = (data as { message?: unknown } | undefined)?.message
+  return typeof message === 'string' && message ? message : response.statusText || `Status ${response.status}`
+}
+
+async function send<Body>(request: Request, timeoutMs: number): Promise<HttpResponse<Body>> {
+  const timeout = AbortSignal.timeout(timeoutMs)
+  const address = addressOf(request)
+  try {
+    const response = await fetch(address, {
+      method: request.method,
+      ...contentOf(request),
+      signal: request.signal ? AbortSignal.any([request.signal, timeout]) : timeout,
+    })
+    const data = await readBody(response, request.responseType)
+    if (!response.ok) throw new HttpError(messageOf(data, response), { status: response.status, data })
+    return { status: response.status, headers: response.headers, data: data as Body }
+  } catch (error) {
+    if (error instanceof HttpError || request.signal?.aborted) throw error
+    throw new HttpError(timeout.aborted ? `No answer within ${timeoutMs} ms` : 'The service cannot be reached')
+  }
+}
+
+let reauthenticating: Promise<void> | undefined
+
+/** However many calls are refused at once, the user is signed out and asked to sign in only once. */
+function reauthenticateOnce(): Promise<void> {
+  reauthenticating ??= (async () => {
+    console.warn('Unauthorized - re-authenticating')
+    try {
+      await session.reauthenticate()
+    } finally {
+      reauthenticating = undefined
+    }
+  })()
+  return reauthenticating
+}
+
+async function canReplay(request: Request): Promise<boolean> {
+  // Another call may have brought a new token while this one was on its way.
+  if (request.headers?.['Authorization'] !== bearer().Authorization) return true
+  const result = await session.refresh()
+  if (result === 'invalid_grant' || result === 'no_token') await reauthenticateOnce()
+  return result === 'refreshed'
+}
+
+async function sendAsUser<Body>(request: Request, timeoutMs: number): Promise<HttpResponse<Body>> {
+  try {
+    return await send<Body>(request, timeoutMs)
+  } catch (error) {
+    const isSigningIn = location.pathname === '/authorize'
+    if (httpStatusOf(error) !== 401 || isSigningIn || session.isRestoring()) throw error
+    if (!session.token()) {
+      session.missing()
+      throw error
+    }
+    if (!request.headers?.['Authorization'] || !(await canReplay(request))) throw error
+  }
+  try {
+    return await send<Body>({ ...request, headers: { ...request.headers, ...bearer() } }, timeoutMs)
+  } catch (error) {
+    if (httpStatusOf(error) === 401) await reauthenticateOnce()
+    throw error
+  }
+}
+
+function createHttpClient(timeoutMs: number) {
+  const request = <Body>(details: Request) => sendAsUser<Body>(details, timeoutMs)
+  const withBody =
+    (method: string) =>
+    async <Body = unknown>(route: string, body?: unknown, options: RequestOptions = {}): Promise<Body> =>
+      (await request<Body>({ ...options, method, path: route, body })).data
+  const withoutBody =
+    (method: string) =>
+    async <Body = unknown>(route: string, options: RequestOptions = {}): Promise<Body> =>
+      (await request<Body>({ ...options, method, path: route })).data
+
+  return {
+    /** Answers status and headers too; all others answer the body alone. */
+    request,
+    get: withoutBody('GET'),
+    post: withBody('POST'),
+    put: withBody('PUT'),
+    patch: withBody('PATCH'),
+    /** Some resources take a body with it: `request` sends one. */
+    delete: withoutBody('DELETE'),
+  }
+}
+export type HttpClient = ReturnType<typeof createHttpClient>
+
+export const api = createHttpClient(DEFAULT_TIMEOUT_MS)
+/** For uploads, renders and other calls that may run long. */
+export const longTimeoutApi = createHttpClient(LONG_TIMEOUT_MS)

@@ -1,0 +1,85 @@
+import { START_LOCATION, type NavigationGuard, type RouteLocationNormalized } from 'vue-router'
+import { isMinor } from './age.ts'
+import { isNative } from './build.ts'
+import { useConfig } from './config.ts'
+import { useFeatureFlagStore } from './feature-flags.ts'
+import { failureText } from './http.ts'
+import { useAuthenticationStore } from './session/auth-store.ts'
+import { useGuestGate } from './session/guest-gate.ts'
+import {
+  clearGuestIntent,
+  guestGateReason,
+  homeRedirect,
+  isPublicRoute,
+  mustCreateProfile,
+  rememberIntendedRoute,
+} from './session/sign-in-routes.ts'
+
+type Verdict = Exclude<Awaited<ReturnType<NavigationGuard>>, void>
+const FEED = { name: 'feed' }
+
+/** Pages that the user may not see, whoever asks for them. */
+async function checkPage(to: RouteLocationNormalized, isFirst: boolean): Promise<Verdict | undefined> {
+  const store = useAuthenticationStore()
+  const flags = useFeatureFlagStore()
+  const loadingFlags = flags.load()
+  const { dormantFeature, blockedForMinors, webOnly } = to.meta
+
+  if (dormantFeature) {
+    await loadingFlags
+    if (!flags.isEnabled(dormantFeature)) return '/'
+  }
+  if (blockedForMinors && isMinor(store.currentUser?.birthDate)) return FEED
+  if (webOnly && isNative()) {
+    store.openSystemBrowser(`${useConfig().siteUrl}${to.fullPath}`)
+    return isFirst ? FEED : false
+  }
+  return undefined
+}
+
+/** Pages that belong to signing in, and the ones that need no account. */
+function checkEntrance(to: RouteLocationNormalized): Verdict | undefined {
+  const store = useAuthenticationStore()
+  switch (to.name) {
+    case 'home':
+      return homeRedirect(store.isAuthenticated, isNative(), to.query) ?? true
+    case 'create-profile':
+      return store.isAuthenticated && (store.requiresUserCreation || store.requiresOnboardingCompletion) ? true : FEED
+    case 'authorize':
+      return true
+    case 'login':
+      return store.isAuthenticated || store.isGuest ? FEED : true
+    default:
+      return isPublicRoute(to.name, isNative()) ? true : undefined
+  }
+}
+
+async function checkAccount(to: RouteLocationNormalized, isFirst: boolean): Promise<Verdict> {
+  const store = useAuthenticationStore()
+  if (store.isGuest) {
+    const feature = guestGateReason(to.name, to.params)
+    if (!feature) return true
+    useGuestGate().requireAccount(feature, { route: to.fullPath })
+    return isFirst ? FEED : false
+  }
+  if (!store.isAuthenticated) {
+    rememberIntendedRoute(to.fullPath)
+    if (isNative()) return { name: 'login' }
+    await store.loginWithOAuth()
+    // A browser that could not leave for the provider tells why on the sign-in page.
+    return store.oauthError ? { name: 'login' } : false
+  }
+  return mustCreateProfile(store) ? { name: 'create-profile', query: to.query } : true
+}
+
+/** Decides before every navigation whether the page may be shown, and where else to go. */
+export const navigationGuard: NavigationGuard = async (to, from) => {
+  const isFirst = from === START_LOCATION
+  if (isFirst && !isNative() && to.name !== 'authorize' && to.name !== 'create-profile') clearGuestIntent()
+  try {
+    await useAuthenticationStore().initializeAuth()
+  } catch (error) {
+    console.error('Auth init failed in router guard:', failureText(error))
+  }
+  return (await checkPage(to, isFirst)) ?? checkEntrance(to) ?? checkAccount(to, isFirst)
+}

@@ -1,0 +1,193 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { fakeBridge, fakeService } from '../../test/fakes.ts'
+import { toastBus, type ToastMessage } from '../../widgets/toast/index.ts'
+import { useAuthenticationStore } from './auth-store.ts'
+import { useSignInPrompt } from './sign-in-prompt.ts'
+
+const USER = 'GET /api/users/authorized'
+const player = { userId: 'u1', displayName: 'mirelle', birthDate: '1998-05-14' }
+const tokens = { accessToken: 'kept-access', refreshToken: 'kept-refresh' }
+const fresh = { access_token: 'new-access', refresh_token: 'new-refresh', expires_in: 3600 }
+
+beforeEach(() => setActivePinia(createPinia()))
+
+/** A desktop with a session from an earlier run. */
+function restart({ expiresIn = 3600, answer = fresh as object | Error } = {}) {
+  localStorage.setItem('kestova.session.token-expiry', String(Date.now() + expiresIn * 1000))
+  const tokenExchange = vi.fn<() => Promise<object>>(async () => {
+    if (answer instanceof Error) throw answer
+    return answer
+  })
+  const storeDesktopTokens = vi.fn<(tokens: object) => Promise<void>>(async () => {})
+  fakeBridge({ readDesktopTokens: async () => tokens, tokenExchange, storeDesktopTokens })
+  return { store: useAuthenticationStore(), tokenExchange, storeDesktopTokens }
+}
+
+test('a desktop session survives a restart, and leaves no token in the page’s storage', async () => {
+  const service = fakeService({ [USER]: player })
+  const { store } = restart()
+  expect(await Promise.all([store.initializeAuth(), store.initializeAuth()])).toEqual([true, true])
+  expect(store.currentUser).toEqual(player)
+  expect(service.count(USER)).toBe(1)
+  expect(JSON.stringify({ ...localStorage })).not.toMatch(/kept-/)
+})
+
+test('a token close to its end is renewed before it is used', async () => {
+  const service = fakeService({ [USER]: player })
+  const { store, storeDesktopTokens } = restart({ expiresIn: 30 })
+  await store.initializeAuth()
+  expect(service.calls.at(-1)?.token).toBe('Bearer new-access')
+  expect(storeDesktopTokens).toHaveBeenLastCalledWith({ accessToken: 'new-access', refreshToken: 'new-refresh' })
+})
+
+test.each([
+  ['refuses the refresh token', new Error('Token exchange failed: 400 {"error":"invalid_grant"}'), false],
+  ['cannot be reached', new Error('Token exchange failed: 503'), true],
+])('when the provider %s the session is kept: %s', async (_when, answer, kept) => {
+  fakeService({ [USER]: 401 })
+  const { store } = restart({ answer })
+  expect(await store.initializeAuth()).toBe(kept)
+  expect(store.isAuthenticated).toBe(kept)
+})
+
+test.each([
+  [404, { needsUserCreation: true, profileCheckFailed: false }],
+  [500, { needsUserCreation: false, profileCheckFailed: true }],
+])('a player record that answers %i keeps the session', async (status, flags) => {
+  fakeService({ [USER]: status })
+  const { store } = restart()
+  expect(await store.initializeAuth()).toBe(true)
+  expect(store).toMatchObject(flags)
+})
+
+test('a refresh that was under way at sign-out brings nobody back', async () => {
+  fakeService({ [USER]: player })
+  const { store } = restart()
+  await store.initializeAuth()
+  const refreshing = store.refreshAccessToken()
+  store.clearStore()
+  expect(await refreshing).toBe('transient')
+  expect(store.token).toBe('')
+  expect(await store.initializeAuth()).toBe(false)
+})
+
+test('an answer without a new refresh token or expiry keeps the old ones', async () => {
+  fakeService({ [USER]: player })
+  const { store } = restart({ answer: { access_token: 'new-access' } })
+  await store.initializeAuth()
+  const { tokenExpiry } = store
+  expect(await store.refreshAccessToken()).toBe('refreshed')
+  expect(store).toMatchObject({ token: 'new-access', refreshToken: 'kept-refresh', tokenExpiry })
+})
+
+test('a token that lives two minutes is not renewed without end', async () => {
+  vi.useFakeTimers()
+  fakeService({ [USER]: player })
+  const { store, tokenExchange } = restart({ expiresIn: 120, answer: { ...fresh, expires_in: 120 } })
+  await store.initializeAuth()
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  expect(tokenExchange.mock.calls.length).toBeLessThanOrEqual(10)
+  expect(tokenExchange).toHaveBeenCalled()
+})
+
+const base64Url = (bytes: ArrayBuffer) =>
+  btoa(String.fromCharCode(...new Uint8Array(bytes))).replace(/[+/=]/g, (sign) => ({ '+': '-', '/': '_' })[sign] ?? '')
+
+/** A guest on the desktop who starts signing in; answers with the address that the browser would open. */
+async function startSignIn(options = {}) {
+  await useAuthenticationStore().loginWithOAuth({ userInitiated: true, ...options })
+  const [address] = vi.mocked(window.electronAPI?.openExternalAuth)?.mock.lastCall ?? ['']
+  return new URL(address).searchParams
+}
+const comeBack = (query: string) => {
+  const finish = window.pendingAuthCallback
+  window.pendingAuthCallback = undefined
+  finish?.(`kestova-desktop://callback?${query}`)
+}
+
+test('signing in sends a proof of its own and ends where the user wanted to go', async () => {
+  fakeService({ [USER]: player })
+  const { bridge } = fakeBridge({ tokenExchange: vi.fn<() => Promise<object>>(async () => fresh) })
+  const store = useAuthenticationStore()
+  sessionStorage.setItem('intended_route', '/explore?tab=players')
+
+  const sent = await startSignIn({ signUp: true })
+  expect(sent.get('state')).toHaveLength(32)
+  expect(sent.get('screen_hint')).toBe('signup')
+  comeBack(`code=abc&state=${sent.get('state')}`)
+  await vi.waitFor(() => expect(store.pendingRedirect).toBe('/explore?tab=players'))
+
+  const [, body] = vi.mocked(bridge.tokenExchange).mock.lastCall ?? []
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(body?.['code_verifier']))
+  expect(sent.get('code_challenge')).toBe(base64Url(digest))
+  expect(store).toMatchObject({ isAuthenticated: true, oauthPending: false })
+})
+
+test('an answer that belongs to no attempt leaves the one under way alone', async () => {
+  fakeService({ [USER]: player })
+  fakeBridge({ tokenExchange: async () => fresh })
+  const store = useAuthenticationStore()
+  const sent = await startSignIn()
+  comeBack('code=abc&state=somebody-else')
+  expect(store).toMatchObject({ oauthPending: true, oauthError: null })
+
+  store.releaseAbandonedOAuth()
+  expect(store).toMatchObject({ oauthPending: false, oauthReleased: true })
+  comeBack(`code=abc&state=${sent.get('state')}`)
+  await vi.waitFor(() => expect(store).toMatchObject({ isAuthenticated: true, oauthReleased: false }))
+})
+
+test('a refusal of the provider is told once nothing else is under way', async () => {
+  fakeService({})
+  fakeBridge()
+  const store = useAuthenticationStore()
+  const sent = await startSignIn()
+  comeBack(`error=access_denied&state=${sent.get('state')}`)
+  expect(store).toMatchObject({ oauthPending: false, oauthError: 'modals.login.validation.error' })
+})
+
+test('who refuses one sign-in after giving up another can start again at once', async () => {
+  fakeService({})
+  fakeBridge()
+  const store = useAuthenticationStore()
+  await startSignIn()
+  store.releaseAbandonedOAuth()
+  const sent = await startSignIn()
+  comeBack(`error=access_denied&state=${sent.get('state')}`)
+  expect(store.oauthPending).toBe(false)
+})
+
+test('a failed sign-in is told once, with a way to try again', async () => {
+  fakeService({})
+  fakeBridge()
+  const toasts: ToastMessage[] = []
+  const { off } = toastBus.add.on((message) => toasts.push(message))
+  const { signIn } = useSignInPrompt()
+  await signIn({ source: 'post' })
+  await signIn({ source: 'post' })
+  await nextTick()
+  useAuthenticationStore().failOAuth('modals.login.validation.error')
+  await nextTick()
+  off()
+  expect(toasts.map(({ severity }) => severity)).toEqual(['error'])
+
+  const open = vi.mocked(window.electronAPI?.openExternalAuth)
+  const before = open?.mock.calls.length ?? 0
+  toasts[0]?.action?.run()
+  await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(before + 1))
+})
+
+test('after a sign-out the next sign-in lets the user choose the account, once', async () => {
+  fakeService({ [USER]: player })
+  fakeBridge({ tokenExchange: async () => fresh })
+  const store = useAuthenticationStore()
+  await store.logout()
+  expect(store.pendingRedirect).toBe('/feed')
+  const sent = await startSignIn()
+  expect(sent.get('prompt')).toBe('select_account')
+  comeBack(`code=abc&state=${sent.get('state')}`)
+  await vi.waitFor(() => expect(store.oauthPending).toBe(false))
+  expect((await startSignIn()).has('prompt')).toBe(false)
+})

@@ -1,0 +1,261 @@
+import { defineStore } from 'pinia'
+import { computed } from 'vue'
+import { appTranslate } from '../../i18n/index.ts'
+import { useKestovaToast } from '../../widgets/toast/index.ts'
+import { resetAnalytics } from '../analytics.ts'
+import { getBridge, getPhone, isDesktop, isNative, isPhone } from '../build.ts'
+import { useConfig } from '../config.ts'
+import { connectSession, failureText } from '../http.ts'
+import type { CurrentUser } from './account.ts'
+import { syncAdEmail } from './ad-email.ts'
+import { signInAsDeveloper } from './developer-sign-in.ts'
+import { createNativeSignIn, SIGN_IN_FAILED } from './native-sign-in.ts'
+import { openPhoneBrowser } from './phone-browser.ts'
+import { providerUrl, returnAddresses, toQuery } from './provider.ts'
+import { createTokenRefresh } from './refresh.ts'
+import { createRestore } from './restore.ts'
+import { postSignInRoute, rememberIntendedRoute } from './sign-in-routes.ts'
+import { createSessionState } from './state.ts'
+import { eraseSession } from './stored-session.ts'
+import { finishWithSession, forgetUser, guardTeardown } from './teardown.ts'
+import { useUsersApi } from './users-api.ts'
+import { webSignIn, type RedirectOptions } from './web-sign-in.ts'
+
+const SELECT_ACCOUNT_KEY = 'kestova_desktop_pending_select_account'
+const SESSION_ENDED_TOAST_MS = 6000
+
+export interface LoginOptions {
+  /** Without it, only a browser leaves for the provider by itself. */
+  userInitiated?: boolean
+  signUp?: boolean
+}
+
+export type WebSignInResult = { success: true } | { success: false; cancelled: boolean; error: string }
+
+const isCancelled = (error: unknown) =>
+  error instanceof Error &&
+  (/access_denied|cancelled/.test(error.message) || ('error' in error && error.error === 'access_denied'))
+
+function openSystemBrowser(url: string) {
+  const phone = getPhone()
+  if (phone) void openPhoneBrowser(phone, url)
+  else void getBridge()?.openExternalAuth(url)
+}
+
+/** The one owner of the session: who is signed in, with which tokens, and what has to happen next. */
+export const useAuthenticationStore = defineStore('authentication', () => {
+  const session = createSessionState()
+  const refresh = createTokenRefresh(session)
+  const restore = createRestore(session, { refresh, clearStore, expireSession })
+  const native = createNativeSignIn(session, { refresh, onSignedIn: enterApp })
+
+  const requiresUserCreation = computed(() => session.needsUserCreation.value)
+  const requiresOnboardingCompletion = computed(() => session.needsOnboardingCompletion.value)
+  const hasProfileCheckFailed = computed(() => session.profileCheckFailed.value)
+
+  async function saveToStorage() {
+    await session.save()
+    await syncAdEmail(session.authenticatedAccount.value?.email)
+  }
+
+  async function readNewUser(warning: string) {
+    const { found, status, error } = await session.readUser()
+    if (!found && status !== 404) console.warn(warning, failureText(error))
+    await saveToStorage()
+    session.restored.value = Promise.resolve(true)
+  }
+
+  async function enterApp() {
+    localStorage.removeItem(SELECT_ACCOUNT_KEY)
+    await readNewUser('Failed to fetch user profile:')
+    refresh.setupTokenRefreshTimer()
+    session.pendingRedirect.value = postSignInRoute({
+      requiresUserCreation: requiresUserCreation.value,
+      requiresOnboardingCompletion: requiresOnboardingCompletion.value,
+      hasProfileCheckFailed: hasProfileCheckFailed.value,
+    })
+  }
+
+  function clearStore() {
+    resetAnalytics()
+    refresh.clearTokenRefreshTimer()
+    session.authGeneration.value++
+    session.token.value = ''
+    session.refreshToken.value = ''
+    session.tokenExpiry.value = 0
+    session.currentUser.value = undefined
+    session.authenticatedAccount.value = undefined
+    session.needsUserCreation.value = false
+    session.needsOnboardingCompletion.value = false
+    session.profileCheckFailed.value = false
+    session.pendingRedirect.value = null
+    session.restored.value = Promise.resolve(false)
+    native.endAttempt()
+    forgetUser()
+    eraseSession()
+    void syncAdEmail()
+  }
+
+  function expireSession() {
+    clearStore()
+    if (isDesktop()) useKestovaToast().showWarning(appTranslate('modals.login.sessionEnded'), SESSION_ENDED_TOAST_MS)
+  }
+
+  async function loginWithOAuth({ userInitiated = false, signUp = false }: LoginOptions = {}) {
+    if (!userInitiated && native.isSigningIn()) {
+      console.log('OAuth flow already in progress, skipping duplicate call')
+      return
+    }
+    if (!userInitiated && isNative()) {
+      if (isPhone()) session.pendingRedirect.value = '/login'
+      return
+    }
+    const selectAccount = localStorage.getItem(SELECT_ACCOUNT_KEY) === 'true'
+    if (isNative()) await native.signIn({ selectAccount, signUp })
+    else await leaveForProvider({ ...(selectAccount ? { prompt: 'login' } : {}), signUp })
+  }
+
+  async function leaveForProvider(options: RedirectOptions) {
+    native.oauthError.value = null
+    try {
+      await webSignIn.redirect(options)
+    } catch (error) {
+      console.error('The sign-in provider cannot be reached:', failureText(error))
+      native.oauthError.value = SIGN_IN_FAILED
+    }
+  }
+
+  /** Completes a browser's sign-in on the page to which the provider returns. */
+  async function handleOAuthCallback(): Promise<WebSignInResult> {
+    try {
+      const { token, account } = await webSignIn.complete()
+      localStorage.removeItem(SELECT_ACCOUNT_KEY)
+      session.token.value = token
+      session.authenticatedAccount.value = account
+      await readNewUser('Failed to fetch user profile:')
+      return { success: true }
+    } catch (error) {
+      console.error('OAuth callback error:', failureText(error))
+      if (isCancelled(error)) {
+        return { success: false, cancelled: true, error: appTranslate('toast.authentication.cancelled') }
+      }
+      const message = error instanceof Error ? error.message : ''
+      return { success: false, cancelled: false, error: message || appTranslate('toast.authentication.failed') }
+    }
+  }
+
+  async function logout() {
+    await finishWithSession()
+    clearStore()
+    localStorage.setItem(SELECT_ACCOUNT_KEY, 'true')
+    if (isNative()) {
+      const query = toQuery({ client_id: useConfig().clientId, returnTo: returnAddresses().signedOut })
+      openSystemBrowser(`${providerUrl('v2/logout')}?${query}`)
+      session.pendingRedirect.value = isDesktop() ? '/feed' : '/login'
+      return
+    }
+    try {
+      await webSignIn.signOut()
+    } catch (error) {
+      console.warn('logout: signoutRedirect failed', failureText(error))
+      await guardTeardown('oidc user removal', webSignIn.forget)
+      session.pendingRedirect.value = '/'
+    }
+  }
+
+  /** For work on Kestova itself: signs in without a provider, where the service allows it. */
+  async function loginAsDevUser({ admin = false }: { admin?: boolean } = {}): Promise<boolean> {
+    if (!import.meta.env.DEV) return false
+    const signIn = await signInAsDeveloper(admin)
+    if (!signIn) return false
+    session.token.value = signIn.token
+    session.tokenExpiry.value = signIn.tokenExpiry
+    session.authenticatedAccount.value = signIn.account
+    await readNewUser('Dev login: failed to fetch user profile:')
+    console.log('Dev login successful for', signIn.account.accountId)
+    return true
+  }
+
+  async function ensureValidToken(): Promise<boolean> {
+    if (!session.isAuthenticated.value) return false
+    if (!isNative() || !session.isTokenExpired() || !session.refreshToken.value) return true
+    console.log('Token expired, attempting refresh...')
+    return (await refresh.refreshAccessToken()) === 'refreshed'
+  }
+
+  async function refreshCurrentUser(): Promise<boolean> {
+    if (!session.isAuthenticated.value) return false
+    const { found, status, error } = await session.readUser()
+    if (found || status === 404) await saveToStorage()
+    else console.warn('Failed to refresh current user:', failureText(error))
+    return found
+  }
+
+  function setCurrentUser(user: CurrentUser) {
+    session.currentUser.value = user
+    session.needsUserCreation.value = false
+    session.checkOnboardingCompletion(user)
+    void saveToStorage()
+  }
+
+  connectSession({
+    token: () => session.token.value,
+    isRestoring: restore.isAuthInitializing,
+    missing() {
+      if (isPhone()) session.pendingRedirect.value = '/login'
+    },
+    async refresh() {
+      const result = await refresh.refreshAccessToken()
+      // A browser that cannot renew silently has to ask the provider again.
+      return result === 'transient' && !isNative() && navigator.onLine ? 'no_token' : result
+    },
+    async reauthenticate() {
+      if (!session.isAuthenticated.value) return
+      expireSession()
+      if (!isNative()) rememberIntendedRoute(location.pathname + location.search)
+      await loginWithOAuth()
+    },
+  })
+
+  return {
+    currentUser: session.currentUser,
+    token: session.token,
+    refreshToken: session.refreshToken,
+    tokenExpiry: session.tokenExpiry,
+    authenticatedAccount: session.authenticatedAccount,
+    needsUserCreation: session.needsUserCreation,
+    needsOnboardingCompletion: session.needsOnboardingCompletion,
+    profileCheckFailed: session.profileCheckFailed,
+    authGeneration: session.authGeneration,
+    pendingRedirect: session.pendingRedirect,
+    oauthPending: native.oauthPending,
+    oauthError: native.oauthError,
+    oauthReleased: native.oauthReleased,
+
+    getCurrentUser: computed(() => session.currentUser.value),
+    getCurrentToken: computed(() => session.token.value),
+    getAuthenticatedAccount: computed(() => session.authenticatedAccount.value),
+    isAuthenticated: session.isAuthenticated,
+    isGuest: session.isGuest,
+    requiresUserCreation,
+    requiresOnboardingCompletion,
+    hasProfileCheckFailed,
+
+    initializeAuth: restore.initializeAuth,
+    refreshAccessToken: refresh.refreshAccessToken,
+    ensureValidToken,
+    refreshCurrentUser,
+    setCurrentUser,
+    attemptAuthentication: () => useUsersApi().attemptAuthenticatedRequest(),
+    saveToStorage,
+    expireSession,
+    clearStore,
+    loginWithOAuth,
+    handleOAuthCallback,
+    failOAuth: native.failOAuth,
+    releaseAbandonedOAuth: native.releaseAbandonedOAuth,
+    openSystemBrowser,
+    logout,
+    loginAsDevUser,
+  }
+})

@@ -1,0 +1,65 @@
+import { getBridge, getPhone } from '../build.ts'
+import { useConfig } from '../config.ts'
+
+export const SCOPE = 'openid profile email offline_access'
+
+export interface TokenAnswer {
+  access_token: string
+  refresh_token?: string
+  /** In seconds. */
+  expires_in?: number
+  id_token?: string
+}
+
+export const providerUrl = (operation: 'authorize' | 'oauth/token' | 'v2/logout') =>
+  `${useConfig().issuer}/${operation}`
+
+/** Where the provider sends the browser after a sign-in and after a sign-out. */
+export function returnAddresses() {
+  const phone = getPhone()
+  if (getBridge()) {
+    const { siteUrl } = useConfig()
+    return { signedIn: `${siteUrl}/desktop-auth-callback`, signedOut: `${siteUrl}/desktop-auth-signed-out` }
+  }
+  if (phone) return { signedIn: `${phone.scheme}callback`, signedOut: `${phone.scheme}logout` }
+  return { signedIn: `${location.origin}/authorize`, signedOut: location.origin }
+}
+
+export const toQuery = (fields: Readonly<Record<string, string>>) =>
+  Object.entries(fields)
+    .map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
+    .join('&')
+
+function parseAnswer(text: string): TokenAnswer {
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new Error('Failed to parse token response')
+  }
+}
+
+async function postFromPage(url: string, fields: Record<string, string>, action: string): Promise<TokenAnswer> {
+  const response = await fetch(url, { method: 'POST', body: new URLSearchParams(fields) }).catch(() => {
+    throw new Error(`Network error during token ${action}`)
+  })
+  const text = await response.text()
+  if (!response.ok) throw new Error(text || `Token ${action} failed`)
+  return parseAnswer(text)
+}
+
+/** Asks the provider for tokens by whatever way this build has; an error's message carries the provider's answer. */
+export async function requestTokens(
+  fields: Record<string, string>,
+  action: 'exchange' | 'refresh',
+): Promise<TokenAnswer> {
+  const url = providerUrl('oauth/token')
+  const body = { client_id: useConfig().clientId, ...fields }
+  const bridge = getBridge()
+  if (bridge) return (await bridge.tokenExchange(url, body)) as TokenAnswer
+  const phone = getPhone()
+  if (phone) return parseAnswer(await phone.postForm(url, body))
+  return postFromPage(url, body, action)
+}
+
+/** The provider refuses this refresh token for good. */
+export const isInvalidGrant = (error: unknown) => error instanceof Error && /\binvalid_grant\b/.test(error.message)

@@ -1,0 +1,93 @@
+import { computed, ref, shallowRef } from 'vue'
+import { isDesktop } from '../build.ts'
+import { httpStatusOf } from '../http.ts'
+import type { AuthenticatedAccount, CurrentUser } from './account.ts'
+import { writeSession } from './stored-session.ts'
+import { useUsersApi } from './users-api.ts'
+
+/** A token so close to its end counts as expired. */
+const EXPIRY_MARGIN_MS = 60_000
+
+/** What is known of the session; the operations around it live in the files beside this one. */
+export function createSessionState() {
+  const currentUser = ref<CurrentUser>()
+  const token = ref('')
+  const refreshToken = ref('')
+  const tokenExpiry = ref(0)
+  const authenticatedAccount = ref<AuthenticatedAccount>()
+
+  const needsUserCreation = ref(false)
+  const needsOnboardingCompletion = ref(false)
+  const profileCheckFailed = ref(false)
+
+  /** Raised by every sign-out; what began under an older one no longer counts. */
+  const authGeneration = ref(0)
+  /** A path to which the root view goes next. */
+  const pendingRedirect = ref<string | null>(null)
+  /** What `initializeAuth` answers from now on. */
+  const restored = shallowRef<Promise<boolean>>()
+
+  const isAuthenticated = computed(() => token.value !== '')
+  /** Only the desktop has guests: there, much works without an account. */
+  const isGuest = computed(() => isDesktop() && !isAuthenticated.value)
+  const isTokenExpired = () => Date.now() >= tokenExpiry.value - EXPIRY_MARGIN_MS
+
+  const checkOnboardingCompletion = (user: CurrentUser) => {
+    needsOnboardingCompletion.value = !user.birthDate
+  }
+
+  const save = () =>
+    writeSession({
+      token: token.value,
+      refreshToken: refreshToken.value,
+      tokenExpiry: tokenExpiry.value,
+      currentUser: currentUser.value,
+      authenticatedAccount: authenticatedAccount.value,
+    })
+
+  /**
+   * Reads the player behind the session. No failure ends the session; an account without a player is sent to
+   * create one.
+   */
+  async function readUser(): Promise<{ found: boolean; status?: number | undefined; error?: unknown }> {
+    const generation = authGeneration.value
+    const isCurrent = () => generation === authGeneration.value
+    try {
+      const user = await useUsersApi().getAuthenticatedUser()
+      if (!isCurrent()) return { found: false }
+      currentUser.value = user
+      needsUserCreation.value = false
+      profileCheckFailed.value = false
+      checkOnboardingCompletion(user)
+      return { found: true }
+    } catch (error) {
+      const status = httpStatusOf(error)
+      if (!isCurrent()) return { found: false }
+      needsUserCreation.value = status === 404
+      profileCheckFailed.value = status !== 404
+      return { found: false, status, error }
+    }
+  }
+
+  return {
+    currentUser,
+    token,
+    refreshToken,
+    tokenExpiry,
+    authenticatedAccount,
+    needsUserCreation,
+    needsOnboardingCompletion,
+    profileCheckFailed,
+    authGeneration,
+    pendingRedirect,
+    restored,
+    isAuthenticated,
+    isGuest,
+    isTokenExpired,
+    checkOnboardingCompletion,
+    save,
+    readUser,
+  }
+}
+
+export type SessionState = ReturnType<typeof createSessionState>

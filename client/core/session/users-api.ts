@@ -1,0 +1,55 @@
+import { api, authJsonConfig, failureText, path } from '../http.ts'
+import type { CurrentUser } from './account.ts'
+
+export function useUsersApi() {
+  return {
+    async attemptAuthenticatedRequest(): Promise<boolean> {
+      try {
+        await api.get('/api/users/authenticated', authJsonConfig())
+        return true
+      } catch {
+        return false
+      }
+    },
+
+    async sendDesktopDownloadEmail(): Promise<void> {
+      await api.post('/api/users/me/desktop-download-email', {}, authJsonConfig())
+    },
+
+    /** Fails with 404 while the account has no player. */
+    getAuthenticatedUser: () => api.get<CurrentUser>('/api/users/authorized', authJsonConfig()),
+
+    async updateUserLocale(locale: string): Promise<void> {
+      await api.patch('/api/users/me/locale', { locale }, authJsonConfig())
+    },
+
+    async createUser(record: Readonly<Record<string, unknown>>): Promise<CurrentUser> {
+      try {
+        return await api.post<CurrentUser>('/api/users', record, authJsonConfig())
+      } catch (error) {
+        console.error('Failed to create user:', failureText(error))
+        throw error
+      }
+    },
+
+    async deleteAccount(userId: string): Promise<boolean> {
+      try {
+        await api.delete(path`/api/users/${userId}`, authJsonConfig())
+        return true
+      } catch (error) {
+        console.error('Failed to delete user account', failureText(error))
+        return false
+      }
+    },
+
+    /** True when the name is taken; an unreachable service never blocks the form. */
+    async userDisplayNameExists(displayName: string): Promise<boolean> {
+      try {
+        return await api.get<boolean>(path`/api/users/exists/${displayName}`)
+      } catch (error) {
+        console.error('Failed to check if display name exists', failureText(error))
+        return false
+      }
+    },
+  }
+}

@@ -1,0 +1,69 @@
+import type { User } from 'oidc-client-ts'
+import { failureText } from '../http.ts'
+import { accountFromClaims, type AuthenticatedAccount } from './account.ts'
+
+export interface WebUser {
+  token: string
+  account: AuthenticatedAccount
+}
+
+export interface RedirectOptions {
+  /** The provider asks again who is signing in. */
+  prompt?: 'login'
+  signUp: boolean
+}
+
+// The sign-in library serves browsers alone, so the other builds never load it.
+const manager = async () => (await import('./oidc-manager.ts')).getUserManager()
+
+const webUser = ({ access_token: token, profile }: User): WebUser => ({
+  token,
+  account: accountFromClaims({ ...profile }),
+})
+
+/** Sign-in by redirect, in a plain browser. */
+export const webSignIn = {
+  /** Whoever is still signed in from an earlier visit. */
+  async currentUser(): Promise<WebUser | undefined> {
+    const user = await (await manager()).getUser()
+    return user && !user.expired ? webUser(user) : undefined
+  },
+
+  async renew(): Promise<WebUser | undefined> {
+    try {
+      const user = await (await manager()).signinSilent()
+      return user ? webUser(user) : undefined
+    } catch (error) {
+      console.error('Silent renew failed:', failureText(error))
+      return undefined
+    }
+  },
+
+  async onRenewed(listener: (user: WebUser) => void) {
+    ;(await manager()).events.addUserLoaded((user) => listener(webUser(user)))
+  },
+
+  /** Leaves the page. */
+  async redirect({ prompt, signUp }: RedirectOptions) {
+    const users = await manager()
+    await users.signinRedirect({
+      ...(prompt ? { prompt } : {}),
+      extraQueryParams: { ...users.settings.extraQueryParams, ...(signUp ? { screen_hint: 'signup' } : {}) },
+    })
+  },
+
+  /** Takes the provider's answer out of the page's address. */
+  async complete(): Promise<WebUser> {
+    const user = await (await manager()).signinCallback()
+    if (!user) throw new Error('The provider named no user')
+    return webUser(user)
+  },
+
+  async signOut() {
+    await (await manager()).signoutRedirect()
+  },
+
+  async forget() {
+    await (await manager()).removeUser()
+  },
+}

@@ -1,0 +1,67 @@
+import { createPinia, type Pinia } from 'pinia'
+import { createApp, markRaw, type App, type Component } from 'vue'
+import type { Router } from 'vue-router'
+import './store-router.ts'
+import { createAppRouter } from './router.ts'
+
+export interface AppContext {
+  app: App
+  router: Router
+  store: Pinia
+}
+
+/** One piece of the start-up. It decides by itself whether it has work on this build. */
+export type Boot = (context: AppContext) => void | Promise<void>
+type BootModule = { default: unknown }
+
+/** They run one after the other, in this order. */
+const boots: Readonly<Record<string, () => Promise<BootModule>>> = {
+  i18n: () => import('./boots/i18n.ts'),
+  'api-client': () => import('./boots/api-client.ts'),
+  'ui-kit': () => import('./boots/ui-kit.ts'),
+  analytics: () => import('./boots/analytics.ts'),
+  'reddit-pixel': () => import('./boots/reddit-pixel.ts'),
+  'google-ads': () => import('./boots/google-ads.ts'),
+  leadsy: () => import('./boots/leadsy.ts'),
+  phone: () => import('./boots/phone.ts'),
+  desktop: () => import('./boots/desktop.ts'),
+  'dev-login': () => import('./boots/dev-login.ts'),
+  'feature-flags': () => import('./boots/feature-flags.ts'),
+  'firebase-push': () => import('./boots/firebase-push.ts'),
+  'signup-attribution': () => import('./boots/signup-attribution.ts'),
+  'document-head': () => import('./boots/document-head.ts'),
+}
+
+export function createClient(root: Component): AppContext {
+  const app = createApp(root)
+  const store = createPinia()
+  app.use(store)
+  const router = markRaw(createAppRouter())
+  store.use(() => ({ router }))
+  return { app, store, router }
+}
+
+/** Loads all at once. One that cannot be loaded is left out; the others still run. */
+export async function loadBoots(modules = boots): Promise<[name: string, boot: Boot][]> {
+  const names = Object.keys(modules)
+  const loads = await Promise.allSettled(Object.values(modules).map((load) => load()))
+  return loads.flatMap((load, index) => {
+    const name = names[index] ?? ''
+    if (load.status === 'rejected') {
+      console.error(`[boot] ${name} could not be loaded:`, load.reason)
+      return []
+    }
+    const boot = load.value.default
+    return typeof boot === 'function' ? [[name, boot as Boot] as [string, Boot]] : []
+  })
+}
+
+export async function runBoots(loaded: readonly (readonly [name: string, boot: Boot])[], context: AppContext) {
+  for (const [name, boot] of loaded) {
+    try {
+      await boot(context)
+    } catch (error) {
+      console.error(`[boot] ${name} failed:`, error)
+    }
+  }
+}

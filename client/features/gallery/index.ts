@@ -1,0 +1,1 @@
+export { default as GalleryCard } from './GalleryCard.vue'

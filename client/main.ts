@@ -1,0 +1,23 @@
+import { createApp } from 'vue'
+import App from './App.vue'
+import { loadConfig } from './core/config.ts'
+import { createClient, loadBoots, runBoots } from './core/start.ts'
+import { getAppI18n, loadCurrentTexts } from './i18n/index.ts'
+import './style.css'
+
+async function start() {
+  const context = createClient(App)
+  const [boots] = await Promise.all([loadBoots(), loadConfig(), loadCurrentTexts()])
+  await runBoots(boots, context)
+  context.app.use(context.router)
+  context.app.mount('#app')
+}
+
+async function showFailure(error: unknown) {
+  console.error('Kestova could not start:', error)
+  const { default: StartFailure } = await import('./core/StartFailure.vue')
+  await loadCurrentTexts()
+  createApp(StartFailure).use(getAppI18n()).mount('#app')
+}
+
+start().catch(showFailure)

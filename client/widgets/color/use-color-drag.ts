@@ -1,0 +1,31 @@
+const clamp = (share: number) => Math.min(1, Math.max(0, share))
+
+/** Listeners for a surface on which a pointer picks a point, told in shares of its size. */
+export function useColorDrag(onMove: (x: number, y: number) => void, onEnd: () => void) {
+  let dragging: number | undefined
+
+  function follow({ currentTarget, clientX, clientY }: PointerEvent) {
+    if (!(currentTarget instanceof HTMLElement)) return
+    const { left, top, width, height } = currentTarget.getBoundingClientRect()
+    onMove(width ? clamp((clientX - left) / width) : 0, height ? clamp((clientY - top) / height) : 0)
+  }
+  function end({ pointerId }: PointerEvent) {
+    if (pointerId !== dragging) return
+    dragging = undefined
+    onEnd()
+  }
+
+  return {
+    pointerdown(event: PointerEvent) {
+      dragging = event.pointerId
+      if (event.currentTarget instanceof HTMLElement) event.currentTarget.setPointerCapture(event.pointerId)
+      follow(event)
+    },
+    pointermove(event: PointerEvent) {
+      if (event.pointerId === dragging) follow(event)
+    },
+    pointerup: end,
+    pointercancel: end,
+    lostpointercapture: end,
+  }
+}

@@ -1,0 +1,28 @@
+import type { Component } from 'vue'
+import { pixelIcons } from './pixel-icons.ts'
+import { laterTablerGlyphs, tablerGlyphs } from './tabler-glyphs.ts'
+
+const FALLBACK_NAME = 'tabler-user'
+
+const withPrefix = (glyphs: Record<string, Component>) =>
+  Object.entries(glyphs).map(([name, glyph]) => [`tabler-${name}`, glyph] as const)
+
+const iconMap: ReadonlyMap<string, Component> = new Map<string, Component>([
+  ...withPrefix(tablerGlyphs),
+  ...[...pixelIcons].map(([name, glyph]) => [`pixel-${name}`, glyph] as const),
+  ...withPrefix(laterTablerGlyphs),
+])
+
+const getIcon = (name: string | undefined) => (name ? iconMap.get(name) : undefined)
+
+/** Icons travel through data as names; this turns them into glyphs. */
+export const useIconRegistry = () => ({
+  iconMap,
+  getIcon,
+  getIconComponent: getIcon,
+  hasIcon: (name: string) => iconMap.has(name),
+  getIconNames: () => [...iconMap.keys()],
+  getTablerIconName: (name: string) => (iconMap.has(name) ? name : FALLBACK_NAME),
+})
+
+export const resolveIcon = (name: string | undefined) => getIcon(name) ?? iconMap.get(FALLBACK_NAME)

@@ -1,0 +1,26 @@
+import { thumbHashToDataURL } from 'thumbhash'
+
+const FEWEST_BYTES = 5
+const MOST_BYTES = 64
+const MOST_REMEMBERED = 200
+
+const remembered = new Map<string, string | undefined>()
+
+function decode(hash: string) {
+  try {
+    const bytes = Uint8Array.from(atob(hash), (letter) => letter.charCodeAt(0))
+    return bytes.length < FEWEST_BYTES || bytes.length > MOST_BYTES ? undefined : thumbHashToDataURL(bytes)
+  } catch {
+    return undefined // the hash comes with the picture's record; a bad one only costs the preview
+  }
+}
+
+/** The blurred preview that a picture's ThumbHash holds, as a data address. */
+export function placeholderOf(hash: string) {
+  if (remembered.has(hash)) return remembered.get(hash)
+  const picture = decode(hash)
+  const [oldest] = remembered.keys()
+  if (remembered.size >= MOST_REMEMBERED && oldest !== undefined) remembered.delete(oldest)
+  remembered.set(hash, picture)
+  return picture
+}

@@ -1,0 +1,69 @@
+import { computed, nextTick, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import type { Edges } from '../overlay/viewport-rect.ts'
+import { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anchored-menu.ts'
+
+/** One menu is open at a time in the whole client. */
+const openMenu = shallowRef<symbol>()
+
+export const isAnchoredMenuOpen = () => openMenu.value !== undefined
+export const closeAnchoredMenu = () => (openMenu.value = undefined)
+
+const measure = ({ scrollHeight, offsetHeight, clientHeight }: HTMLElement) =>
+  scrollHeight + offsetHeight - clientHeight + 1
+
+/** A small menu beside a button or at the pointer. `size` is an estimate until the menu has been drawn. */
+export function useAnchoredMenu(size: MenuSize | (() => MenuSize)) {
+  const me = Symbol('menu')
+  const open = computed(() => openMenu.value === me)
+  const position = ref<MenuPosition>({ x: 0, y: 0, maxHeight: 0 })
+  const element = shallowRef<HTMLElement | null>(null)
+
+  const close = () => {
+    if (open.value) closeAnchoredMenu()
+  }
+
+  async function show(anchor: Edges, align?: MenuSize['align']) {
+    const estimate = typeof size === 'function' ? size() : size
+    const wanted = align ? { ...estimate, align } : estimate
+    position.value = placeAnchoredMenu(anchor, wanted)
+    openMenu.value = me
+    await nextTick()
+    const height = open.value && element.value ? measure(element.value) : 0
+    if (height > 1) position.value = placeAnchoredMenu(anchor, { ...wanted, height })
+  }
+
+  function toggle(event: Event) {
+    event.stopPropagation()
+    if (open.value) close()
+    else if (event.currentTarget instanceof Element) void show(event.currentTarget.getBoundingClientRect())
+  }
+
+  function openAt(event: MouseEvent) {
+    event.preventDefault()
+    event.stopPropagation()
+    const { clientX: x, clientY: y } = event
+    void show({ top: y, bottom: y, left: x, right: x }, 'start')
+  }
+
+  function onScroll({ target }: Event) {
+    if (!(target instanceof Element && target.closest('[data-anchored-menu]'))) close()
+  }
+
+  function listen() {
+    document.addEventListener('click', close)
+    window.addEventListener('scroll', onScroll, true)
+    window.addEventListener('resize', close)
+  }
+  function unlisten() {
+    document.removeEventListener('click', close)
+    window.removeEventListener('scroll', onScroll, true)
+    window.removeEventListener('resize', close)
+  }
+  watch(open, (isOpen) => (isOpen ? listen() : unlisten()), { flush: 'sync' })
+  onScopeDispose(() => {
+    close()
+    unlisten()
+  })
+
+  return { open, position, element, toggle, openAt, close }
+}

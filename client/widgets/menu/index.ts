@@ -1,0 +1,5 @@
+export { closeAnchoredMenu, useAnchoredMenu } from './anchored-menu.ts'
+export { default as MenuItem } from './MenuItem.vue'
+export { default as MenuPanel } from './MenuPanel.vue'
+export { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anchored-menu.ts'
+export { useMenuSurface, usePostMenuSurface, type MenuSurface } from './use-menu-surface.ts'

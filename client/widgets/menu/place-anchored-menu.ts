@@ -1,0 +1,36 @@
+import { toPageRect, visibleViewportRect, type Edges } from '../overlay/viewport-rect.ts'
+
+const MARGIN_PX = 8
+const GAP_PX = 4
+
+export interface MenuSize {
+  readonly width: number
+  readonly height: number
+  /** Which edge of its anchor the menu lines up with. */
+  readonly align?: 'start' | 'end'
+}
+
+export interface MenuPosition {
+  readonly x: number
+  readonly y: number
+  readonly maxHeight: number
+}
+
+/** Below its anchor when it fits there or finds more room there, else above; always inside what shows of the page. */
+export function placeAnchoredMenu(anchor: Edges, { width, height, align = 'end' }: MenuSize): MenuPosition {
+  const at = toPageRect(anchor)
+  const bounds = visibleViewportRect()
+
+  const leftmost = bounds.left + MARGIN_PX
+  const rightmost = Math.max(leftmost, bounds.right - width - MARGIN_PX)
+  const x = Math.min(Math.max(align === 'end' ? at.right - width : at.left, leftmost), rightmost)
+
+  const below = at.bottom + GAP_PX
+  const roomBelow = bounds.bottom - below - MARGIN_PX
+  const highest = bounds.top + MARGIN_PX
+  const roomAbove = at.top - GAP_PX - highest
+  if (height <= roomBelow || roomBelow >= roomAbove) return { x, y: below, maxHeight: Math.max(0, roomBelow) }
+
+  const y = Math.max(highest, at.top - height - GAP_PX)
+  return { x, y, maxHeight: Math.max(0, at.top - GAP_PX - y) }
+}

@@ -1,0 +1,52 @@
+/** The heights at which a sheet rests, topmost first. */
+export const DETENTS = ['full', 'half'] as const
+export type Detent = (typeof DETENTS)[number]
+
+export interface SheetGeometry {
+  readonly sheetHeight: number
+  readonly viewportHeight: number
+}
+
+const HALF_SHARE = 0.6
+const FLING_PX_PER_MS = 0.5
+const DISMISS_SHARE = 0.3
+const STRETCH = 0.25
+
+/** How far below fully open the sheet rests. */
+export const detentOffset = (detent: Detent, { sheetHeight, viewportHeight }: SheetGeometry) =>
+  detent === 'full' ? 0 : Math.max(0, sheetHeight - HALF_SHARE * viewportHeight)
+
+/** Pulled above its top, a sheet gives way by a quarter of the finger's travel. */
+export const stretchOffset = (offset: number) => (offset < 0 ? offset * STRETCH : offset)
+
+export interface SheetRelease {
+  readonly offset: number
+  /** Pixels per millisecond, positive downwards. */
+  readonly velocity: number
+  readonly startDetent: Detent
+  readonly detents: readonly Detent[]
+  readonly geometry: SheetGeometry
+  readonly dismissable: boolean
+}
+
+/** Where a sheet goes when the finger lets go of it. */
+export function resolveDrawerRelease(release: SheetRelease): Detent | 'dismiss' {
+  const { offset, velocity, startDetent, geometry } = release
+  const usable = DETENTS.filter((detent) => release.detents.includes(detent))
+  const highest = usable[0]
+  const lowest = usable.at(-1)
+  if (!highest || !lowest) return 'full'
+  const pastLowest = release.dismissable ? 'dismiss' : lowest
+
+  const start = usable.indexOf(startDetent)
+  if (Math.abs(velocity) >= FLING_PX_PER_MS && start >= 0) {
+    return velocity > 0 ? (usable[start + 1] ?? pastLowest) : (usable[start - 1] ?? highest)
+  }
+
+  const lowestOffset = detentOffset(lowest, geometry)
+  const dismissOffset = lowestOffset + (1 - DISMISS_SHARE) * (geometry.sheetHeight - lowestOffset)
+  if (offset > dismissOffset) return pastLowest
+
+  const distance = (detent: Detent) => Math.abs(detentOffset(detent, geometry) - offset)
+  return usable.reduce((nearest, detent) => (distance(detent) < distance(nearest) ? detent : nearest))
+}

@@ -1,0 +1,9 @@
+import { computed } from 'vue'
+import { SHEET_WIDTH, useIsMobile } from '../../core/breakpoints.ts'
+import { isDesktop, isPhone } from '../../core/build.ts'
+
+/** Whether what opens here should be a bottom sheet: on phones, and in narrow browser windows. */
+export function useSheetPresentation() {
+  const isNarrow = useIsMobile(SHEET_WIDTH)
+  return computed(() => isPhone() || (isNarrow.value && !isDesktop()))
+}

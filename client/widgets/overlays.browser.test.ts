@@ -1,0 +1,107 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { h, nextTick, ref, type VNode } from 'vue'
+import { dismissTop } from '../core/back-dismiss.ts'
+import '../style.css'
+import { testI18n } from '../test/i18n.ts'
+import KestovaMobileDrawer from './KestovaMobileDrawer.vue'
+import KestovaModal from './KestovaModal.vue'
+import KestovaSelect from './KestovaSelect.vue'
+
+let unmount = () => {}
+afterEach(() => unmount())
+
+function show(render: () => VNode[]) {
+  const shown = mount({ render }, { attachTo: document.body, global: { plugins: [testI18n()] } })
+  unmount = () => shown.unmount()
+}
+const openedBy = (open: { value: boolean }) => ({
+  visible: open.value,
+  'onUpdate:visible': (visible: boolean) => (open.value = visible),
+})
+const dialog = () => document.querySelector('[role="dialog"]')
+const comments = () => Array.from({ length: 60 }, (_, line) => h('p', `Comment ${line}`))
+const focused = () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent?.trim()
+const focusMovesTo = (name: string) => vi.waitFor(() => expect(focused()).toBe(name))
+
+test('a select inside a dialog is worked by keyboard alone', async () => {
+  const open = ref(false)
+  const sort = ref('newest')
+  const options = [
+    { value: 'newest', label: 'Newest first' },
+    { value: 'oldest', label: 'Oldest first' },
+    { value: 'liked', label: 'Most liked' },
+  ]
+  const select = () =>
+    h(KestovaSelect<string>, {
+      options,
+      label: 'Sort',
+      modelValue: sort.value,
+      'onUpdate:modelValue': (next: string) => (sort.value = next),
+    })
+  show(() => [
+    h('button', { onClick: () => (open.value = true) }, 'Sort clips'),
+    h(KestovaModal, { ...openedBy(open), title: 'Clips' }, select),
+  ])
+
+  await userEvent.keyboard('{Tab}{Enter}')
+  await focusMovesTo('Close')
+  await userEvent.keyboard('{Tab}{Enter}')
+  await focusMovesTo('Newest first')
+  await userEvent.keyboard('{ArrowUp}{Enter}')
+  await focusMovesTo('Sort: Most liked')
+  expect(sort.value).toBe('liked')
+
+  await userEvent.keyboard('{Enter}')
+  await focusMovesTo('Most liked')
+  await userEvent.keyboard('{Escape}')
+  await focusMovesTo('Sort: Most liked')
+  expect(open.value).toBe(true)
+  await userEvent.keyboard('{Escape}')
+  await focusMovesTo('Sort clips')
+})
+
+test('a back press closes what was opened last, and stops at what must stay', async () => {
+  const [sheet, update] = [ref(true), ref(false)]
+  show(() => [
+    h(KestovaModal, { ...openedBy(update), title: 'Updating', closable: false }),
+    h(KestovaMobileDrawer, { ...openedBy(sheet), title: 'Comments' }),
+  ])
+  update.value = true
+  await nextTick()
+  expect([dismissTop(), update.value, sheet.value]).toEqual([true, true, true])
+  update.value = false
+  await nextTick()
+  expect([dismissTop(), sheet.value]).toEqual([true, false])
+  await nextTick()
+  expect(dismissTop()).toBe(false)
+})
+
+test('a finger on the content pulls the sheet down, unless the content can still scroll', async () => {
+  const open = ref(true)
+  show(() => [h(KestovaMobileDrawer, { ...openedBy(open), title: 'Comments' }, comments)])
+  const shareHidden = () => (dialog()?.getBoundingClientRect().top ?? 0) / window.innerHeight
+  await vi.waitFor(() => expect(shareHidden()).toBeCloseTo(0.4)) // it rests half open
+
+  const comment = dialog()?.querySelector('p:nth-of-type(5)')
+  const content = comment?.parentElement
+  if (!comment || !content) throw new Error('the sheet is empty')
+  const touch = (type: string, clientY: number) => {
+    const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target: comment, clientY })]
+    comment.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }))
+  }
+  const flingDown = () => {
+    touch('touchstart', 300)
+    for (const y of [320, 360, 420, 480]) touch('touchmove', y)
+    touch('touchend', 480)
+  }
+
+  content.scrollTop = 50
+  flingDown()
+  expect(open.value).toBe(true)
+  content.scrollTop = 0
+  flingDown()
+  expect(open.value).toBe(false)
+  await vi.waitFor(() => expect(dialog()).toBeNull())
+})

@@ -1,0 +1,58 @@
+import { mount } from '@vue/test-utils'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import { KestovaToastHost, useKestovaToast } from './index.ts'
+
+const toast = useKestovaToast()
+const shown = () => [...document.querySelectorAll('.toast-stack p')].map((each) => each.textContent)
+const after = async (ms: number) => {
+  vi.advanceTimersByTime(ms)
+  await nextTick()
+  return shown()
+}
+const retry = (run = () => {}) => ({ label: 'Retry', run })
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  mount(KestovaToastHost, {
+    global: { stubs: { TransitionGroup: { template: '<div class="toast-stack"><slot /></div>' } } },
+  })
+})
+
+test.each([
+  ['an error', () => toast.showError('No'), 3000],
+  ['an error with an action', () => toast.showError('No', retry()), 8000],
+  ['a success', () => toast.showSuccess('Yes'), 3000],
+  ['a success with an action', () => toast.showSuccess('Yes', retry()), 6000],
+  ['a warning', () => toast.showWarning('Hm', 4500), 4500],
+  ['a notification', () => toast.showNotification('tabler-bell', 'Tamsin', 'follows you'), 5000],
+  ['an achievement', () => toast.showAchievement('100 clips', 'You have a type'), 10_000],
+])('%s stays as long as it should', async (_, show, life) => {
+  show()
+  expect(await after(life - 1)).toHaveLength(1)
+  expect(await after(1)).toEqual([])
+})
+
+test('toasts stack up, and one under the pointer waits', async () => {
+  toast.showInfo('First')
+  await after(2000)
+  toast.showNotification('', '', 'Second')
+  await nextTick()
+  expect(shown()).toEqual(['toast.infoFirst', 'Second'])
+
+  const stack = document.querySelector('.toast-stack')
+  stack?.dispatchEvent(new Event('pointerenter'))
+  expect(await after(60_000)).toHaveLength(2)
+  stack?.dispatchEvent(new Event('pointerleave'))
+  expect(await after(1000)).toEqual(['Second'])
+})
+
+test('an action runs, then its toast goes', async () => {
+  const run = vi.fn<() => void>(() => expect(shown()).toHaveLength(1))
+  toast.showError('No', retry(run))
+  await nextTick()
+  document.querySelector<HTMLElement>('.toast-stack button')?.click()
+  await nextTick()
+  expect(run).toHaveBeenCalledOnce()
+  expect(shown()).toEqual([])
+})

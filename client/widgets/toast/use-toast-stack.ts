@@ -1,0 +1,59 @@
+import { onScopeDispose, shallowReactive } from 'vue'
+import { toastBus, type ToastMessage } from './toast-bus.ts'
+
+interface ShownToast {
+  readonly id: number
+  readonly message: ToastMessage
+}
+
+/** The toasts on show, oldest first. Each one's time runs while the stack isn't paused. */
+export function useToastStack() {
+  const toasts = shallowReactive<ShownToast[]>([])
+  const clocks = new Map<ToastMessage, { remaining: number; startedAt: number; timer: number | undefined }>()
+  let nextId = 0
+  let paused = false
+
+  function start(message: ToastMessage) {
+    const clock = clocks.get(message)
+    if (!clock || paused) return
+    clock.startedAt = Date.now()
+    clock.timer = window.setTimeout(() => remove(message), clock.remaining)
+  }
+
+  function add(message: ToastMessage) {
+    toasts.push({ id: nextId++, message })
+    clocks.set(message, { remaining: message.life, startedAt: 0, timer: undefined })
+    start(message)
+  }
+
+  function remove(message: ToastMessage) {
+    window.clearTimeout(clocks.get(message)?.timer)
+    clocks.delete(message)
+    const place = toasts.findIndex((toast) => toast.message === message)
+    if (place >= 0) toasts.splice(place, 1)
+    if (toasts.length === 0) paused = false // the pointer can't leave what is gone
+  }
+
+  function pause() {
+    if (paused) return
+    paused = true
+    for (const clock of clocks.values()) {
+      window.clearTimeout(clock.timer)
+      clock.remaining -= Date.now() - clock.startedAt
+    }
+  }
+
+  function resume() {
+    if (!paused) return
+    paused = false
+    for (const message of clocks.keys()) start(message)
+  }
+
+  const listeners = [toastBus.add.on(add), toastBus.remove.on(remove)]
+  onScopeDispose(() => {
+    for (const { off } of listeners) off()
+    for (const { timer } of clocks.values()) window.clearTimeout(timer)
+  })
+
+  return { toasts, pause, resume }
+}

@@ -1,0 +1,2 @@
+export type { TooltipOptions } from './tooltip-bubble.ts'
+export { vTooltip } from './v-tooltip.ts'
