@@ -90,6 +90,13 @@ export function normaliseRegion(rect: Rectangle, canvas: { width: number; height
 export function isValidRegion(region: unknown): region is FrameRegion {
   if (typeof region !== 'object' || region === null) return false
   const { x, y, w, h } = region as Partial<FrameRegion>
-  const [left, top, width, height] = [x, y, w, h].map((value) => finiteOr(value, Number.NaN)) as [number, number, number, number]
-  return left >= 0 && top >= 0 && width >= MIN_SIDE && height >= MIN_SIDE && left + width <= WHOLE && top + height <= WHOLE
+  const [left, top, width, height] = [x, y, w, h].map((value) => finiteOr(value, Number.NaN)) as [
+    number,
+    number,
+    number,
+    number,
+  ]
+  return (
+    left >= 0 && top >= 0 && width >= MIN_SIDE && height >= MIN_SIDE && left + width <= WHOLE && top + height <= WHOLE
+  )
 }

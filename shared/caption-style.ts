@@ -99,6 +99,7 @@ export function parseCaptionStyle(stored: unknown): CaptionStyle | undefined {
   })
   const style: CaptionStyle = Object.fromEntries(kept)
   // Older styles knew only bold or not.
-  if (style.fontWeight === undefined && typeof source['bold'] === 'boolean') style.fontWeight = source['bold'] ? 700 : 400
+  if (style.fontWeight === undefined && typeof source['bold'] === 'boolean')
+    style.fontWeight = source['bold'] ? 700 : 400
   return style
 }

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { clampTitle, clipScore, momentScore, rankMoments, vodCutTitle } from './moments.ts'
 
+const kills = (count: number) => Array.from({ length: count }, (_, atSec) => ({ category: 'kill' as const, atSec }))
+
 test('a clip scores by its best moment, and a little more for each further one', () => {
-  const kills = (count: number) => Array.from({ length: count }, (_, atSec) => ({ category: 'kill' as const, atSec }))
   expect([0, 2, 5, 7].map((count) => clipScore(kills(count)))).toEqual([0, 24, 36, 40])
   expect(momentScore({ category: 'kill', context: { clutchSize: 3 } })).toBeCloseTo(29)
   expect(momentScore({ category: 'kill', context: { clutchSize: 3, matchPoint: true } })).toBeCloseTo(37.7)

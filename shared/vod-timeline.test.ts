@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { isValidRegion, mapSourceRect, normaliseRegion } from './camera-geometry.ts'
-import { dominantGame, regionTimeline, vodOffsetToWallMs, wallMsToVodOffset, wallMsToVodOffsetStrict } from './vod-timeline.ts'
+import {
+  dominantGame,
+  regionTimeline,
+  vodOffsetToWallMs,
+  wallMsToVodOffset,
+  wallMsToVodOffsetStrict,
+} from './vod-timeline.ts'
 
 const segment = (t0Ms: number, durationSec: number) => ({ path: '', t0Ms, durationSec, endedMs: null, sizeBytes: 0 })
 const segments = [segment(1_100_000, 30), segment(1_000_000, 60)]
@@ -23,7 +29,10 @@ test('the game that covers most of a cut names it', () => {
 })
 
 test('of two places of the camera at one time the later counts, and repeats are dropped', () => {
-  const [left, right] = [{ x: 0, y: 0, w: 0.2, h: 0.2 }, { x: 0.8, y: 0, w: 0.2, h: 0.2 }]
+  const [left, right] = [
+    { x: 0, y: 0, w: 0.2, h: 0.2 },
+    { x: 0.8, y: 0, w: 0.2, h: 0.2 },
+  ]
   const samples = [left, right, right, null].map((region, index) => ({ atMs: 1_000_000 + (index >> 1) * 1000, region }))
   expect(regionTimeline(segments, samples)).toEqual([
     { offsetMs: 0, region: right },

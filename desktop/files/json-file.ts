@@ -19,12 +19,10 @@ export interface JsonFileOptions<T> {
   /** The record of a file that is not there. */
   empty: () => T
   /** Hears of every trouble with the file, in words for the log. */
-  warn: (message: string, error: unknown) => void
+  warn: (message: string, error: unknown, during: 'read' | 'write') => void
   now?: () => number
   indent?: number
 }
-
-const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT'
 
 /**
  * Opens a JSON file that no failure may empty. Only a missing file reads as empty. A damaged one is set aside under a
@@ -36,19 +34,14 @@ export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
   let writing: Promise<unknown> = Promise.resolve()
 
   function stampOnDisk() {
-    try {
-      const { ino, size, mtimeMs } = statSync(path)
-      return `${ino}:${size}:${mtimeMs}`
-    } catch (error) {
-      if (isMissing(error)) return 'missing'
-      throw error
-    }
+    const stats = statSync(path, { throwIfNoEntry: false })
+    return stats ? `${stats.ino}:${stats.size}:${stats.mtimeMs}` : 'missing'
   }
 
   function setAside(error: unknown) {
     const aside = `${path}.damaged-${now()}`
     renameSync(path, aside)
-    warn(`${path} was damaged and is kept as ${aside}`, error)
+    warn(`${path} was damaged and is kept as ${aside}`, error, 'read')
   }
 
   /** Throws while the file is there but cannot be read. */
@@ -84,7 +77,7 @@ export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
         await replace(change(load()))
         return true
       } catch (error) {
-        warn(`${path} could not be written`, error)
+        warn(`${path} could not be written`, error, 'write')
         return false
       }
     })()
@@ -97,7 +90,7 @@ export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
       try {
         return load()
       } catch (error) {
-        warn(`${path} could not be read`, error)
+        warn(`${path} could not be read`, error, 'read')
         return known?.value ?? empty()
       }
     },

@@ -16,6 +16,7 @@ export interface PageConnection {
   readonly frameId: string
   readonly windowName: string
   readonly object: BridgeObjectName | undefined
+  readonly hasOwnEdges: boolean
   /** What the page tells of its window. */
   onWindowMessage(message: WindowMessage): void
 }
@@ -29,7 +30,7 @@ export interface BridgeTransport extends BridgeHost {
   takeLargeResult(id: string): Response
 }
 
-export interface BridgeOptions extends Omit<ScriptOptions, 'binding' | 'object'> {
+export interface BridgeOptions extends Omit<ScriptOptions, 'binding' | 'object' | 'hasOwnEdges'> {
   /** Below this path `takeLargeResult` is served. */
   resultPath: string
 }
@@ -138,7 +139,7 @@ export function createBridgeTransport(options: BridgeOptions): BridgeTransport {
     })
     pages.set(page, tell)
 
-    const source = createScriptSource({ ...options, binding, object: page.object })
+    const source = createScriptSource({ ...options, binding, object: page.object, hasOwnEdges: page.hasOwnEdges })
     await Promise.all([
       session.send('Runtime.enable'),
       session.send('Runtime.addBinding', { name: binding }),

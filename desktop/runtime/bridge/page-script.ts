@@ -26,13 +26,19 @@ export interface ScriptSetup {
   constants: Readonly<Record<string, unknown>>
   members: readonly ScriptMember[]
   developerTools: boolean
+  /** The window lacks the system's frame: the page's own edges resize it. */
+  hasOwnEdges: boolean
 }
+
+/** Which edges are pulled, across and down; none when the whole window moves. */
+export type Edges = readonly [-1 | 0 | 1, -1 | 0 | 1]
 
 /** What the page tells the host. */
 export type PageMessage =
   | { kind: 'request'; id: number; channel: string; args: unknown; picked?: number }
   | { kind: 'window'; focused: boolean; bounds: readonly [number, number, number, number] }
-  | { kind: 'drag'; x: number; y: number; edge: number }
+  /** How far the pointer has gone since the button went down. */
+  | { kind: 'drag'; phase: 'begin' | 'move'; x: number; y: number; edges: Edges }
   | { kind: 'toggle-maximize' }
   | { kind: 'outside'; address: string }
 
@@ -50,6 +56,7 @@ export interface HostMessage {
 interface PageElement {
   href?: string
   closest(selector: string): PageElement | null
+  setPointerCapture(pointer: number): void
   parentElement: PageElement | null
 }
 interface PageEvent {
@@ -57,6 +64,7 @@ interface PageEvent {
   key: string
   code: string
   button: number
+  pointerId: number
   clientX: number
   clientY: number
   screenX: number
@@ -73,7 +81,7 @@ interface Page {
   self: unknown
   top: unknown
   location: { origin: string }
-  document: { hasFocus(): boolean }
+  document: { hasFocus(): boolean; documentElement: { style: { cursor: string } } }
   screenX: number
   screenY: number
   outerWidth: number
@@ -207,12 +215,41 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
     }
     return false
   }
-  page.addEventListener('mousedown', (event) => {
-    if (event.button !== 0 || !isDragArea(event.target)) return
+  // Its edges can be pulled; -1 is the left or upper one, 1 the right or lower one.
+  const EDGE_PIXELS = 5
+  const edgeAt = (place: number, length: number) =>
+    !setup.hasOwnEdges ? 0 : place < EDGE_PIXELS ? -1 : place >= length - EDGE_PIXELS ? 1 : 0
+  const edgesAt = (event: PageEvent): Edges => [
+    edgeAt(event.clientX, page.innerWidth),
+    edgeAt(event.clientY, page.innerHeight),
+  ]
+  let drag: { x: number; y: number; edges: Edges } | undefined
+  const pull = (phase: 'begin' | 'move', event: PageEvent) => {
+    if (drag) tell({ kind: 'drag', phase, x: event.screenX - drag.x, y: event.screenY - drag.y, edges: drag.edges })
+  }
+  page.addEventListener('pointerdown', (event) => {
+    const edges = edgesAt(event)
+    if (event.button !== 0 || (edges.every((edge) => edge === 0) && !isDragArea(event.target))) return
     event.preventDefault()
-    const scale = page.devicePixelRatio
-    tell({ kind: 'drag', x: Math.round(event.screenX * scale), y: Math.round(event.screenY * scale), edge: 8 })
+    event.target.setPointerCapture(event.pointerId)
+    drag = { x: event.screenX, y: event.screenY, edges }
+    pull('begin', event)
   })
+  page.addEventListener('pointermove', (event) => {
+    if (drag) {
+      pull('move', event)
+      return
+    }
+    const [across, down] = edgesAt(event)
+    const diagonal = across === down ? 'nwse-resize' : 'nesw-resize'
+    page.document.documentElement.style.cursor =
+      across !== 0 && down !== 0 ? diagonal : across !== 0 ? 'ew-resize' : down !== 0 ? 'ns-resize' : ''
+  })
+  for (const end of ['pointerup', 'pointercancel']) {
+    page.addEventListener(end, () => {
+      drag = undefined
+    })
+  }
   page.addEventListener('dblclick', (event) => {
     if (event.button === 0 && isDragArea(event.target)) tell({ kind: 'toggle-maximize' })
   })

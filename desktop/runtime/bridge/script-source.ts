@@ -11,6 +11,7 @@ export interface ScriptOptions {
   constants: Readonly<Record<string, unknown>>
   hasDesktopCapture: boolean
   developerTools: boolean
+  hasOwnEdges: boolean
 }
 
 /** Arguments that the page may leave out while the host's handlers expect a text. */

@@ -3,6 +3,7 @@ import type { BridgeTransport, WindowMessage } from '../bridge/bridge-host.ts'
 import type { Protocol } from '../browser/devtools.ts'
 import type { AppWindow, Rectangle, WindowOptions } from '../runtime.ts'
 import { type NewPage, originOf, preparePage } from './page-session.ts'
+import { createWindowDrag } from './window-drag.ts'
 import { createWindowEmitter } from './window-events.ts'
 import type { WindowFrame, WindowFrames } from './window-frame.ts'
 
@@ -58,7 +59,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
   /** The host itself has asked for the page's end. */
   let isLeaving: 'hide' | 'close' | undefined
 
-  async function readBounds({ page, windowId }: Omit<OpenPage, 'frame'>) {
+  async function readBounds({ page, windowId }: OpenPage) {
     const { bounds: now } = await page.browser.devtools.send('Browser.getWindowBounds', { windowId })
     const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = now
     const before = state
@@ -69,26 +70,50 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     if (before === 'maximized' && state === 'normal') emit('unmaximize')
   }
 
-  async function writeBounds(changes: Protocol.Browser.Bounds) {
-    await ready()
-    if (!open) return
-    const { page, windowId } = open
-    await page.browser.devtools.send('Browser.setWindowBounds', { windowId, bounds: changes })
-    // The window manager takes its time, and may refuse.
-    const deadline = Date.now() + SETTLE_MS
-    let last = ''
-    do {
-      last = JSON.stringify(bounds)
-      await delay(SETTLE_STEP_MS)
-      await readBounds({ page, windowId })
-    } while ((state !== (changes.windowState ?? state) || last !== JSON.stringify(bounds)) && Date.now() < deadline)
+  /** Does something with the open window. One that closes in the middle of it is no fault of whoever asked. */
+  async function withOpen(act: (current: OpenPage) => Promise<unknown>) {
+    await opening?.catch(() => {}) // told where the window was opened
+    const current = open
+    if (!current) return
+    try {
+      await act(current)
+    } catch (error) {
+      if (open === current) console.warn(`[runtime] window ${name}:`, error instanceof Error ? error.message : error)
+    }
   }
+
+  const writeBounds = (changes: Protocol.Browser.Bounds) =>
+    withOpen(async (current) => {
+      const { page, windowId } = current
+      await page.browser.devtools.send('Browser.setWindowBounds', { windowId, bounds: changes })
+      // The window manager takes its time, and may refuse.
+      const deadline = Date.now() + SETTLE_MS
+      let last = ''
+      do {
+        last = JSON.stringify(bounds)
+        await delay(SETTLE_STEP_MS)
+        await readBounds(current)
+      } while ((state !== (changes.windowState ?? state) || last !== JSON.stringify(bounds)) && Date.now() < deadline)
+    })
 
   async function keepMinimumSize() {
     const { width, height } = bounds
     if (state !== 'normal' || (width >= minWidth && height >= minHeight)) return
     await writeBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) })
   }
+
+  const hasOwnEdges = options.frameless === true && minWidth > 0 && surroundings.frames.canTakeOff
+  const drag = createWindowDrag({
+    minWidth,
+    minHeight,
+    bounds: () => bounds,
+    async setBounds({ x: left, y: top, width, height }) {
+      if (!open || state !== 'normal') return
+      const { page, windowId } = open
+      const wanted = { left, top, width, height }
+      await page.browser.devtools.send('Browser.setWindowBounds', { windowId, bounds: wanted })
+    },
+  })
 
   async function noteWindow(focused: boolean) {
     if (!open) return
@@ -102,7 +127,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
   function onWindowMessage(message: WindowMessage) {
     if (message.kind === 'window') void noteWindow(message.focused).catch(() => {})
     else if (message.kind === 'outside') surroundings.openExternal(message.address)
-    else if (message.kind === 'drag') void open?.frame?.drag(message.x, message.y, message.edge)
+    else if (message.kind === 'drag') drag(message)
     else void (state === 'maximized' ? window.restore() : window.maximize())
   }
 
@@ -125,22 +150,28 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     const position = options.captureDevices ? OUT_OF_SIGHT : isPlaced && { x, y }
     const place = { width, height, ...position }
     const { page, address } = await surroundings.openPage(originOf(options), place, async (newPage) => {
-      const disconnect = await preparePage(newPage, options, surroundings.bridge, {
-        onLoaded: () => {
-          isLoading = false
-          emit('loaded')
+      const disconnect = await preparePage(
+        newPage,
+        options,
+        { bridge: surroundings.bridge, hasOwnEdges },
+        {
+          onLoaded: () => {
+            isLoading = false
+            emit('loaded')
+          },
+          onLoadFailed: (failed) => emit('load-failed', { ...LOAD_FAILED, address: failed }),
+          onNavigated: () => {
+            isLoading = true
+            emit('navigated')
+          },
+          onRoute: (path) => {
+            route = path
+          },
+          onWindowMessage,
+          isLeaving: () => isLeaving !== undefined,
+          onOutsideAddress: surroundings.openExternal,
         },
-        onLoadFailed: (failed) => emit('load-failed', { ...LOAD_FAILED, address: failed }),
-        onNavigated: () => {
-          isLoading = true
-          emit('navigated')
-        },
-        onRoute: (path) => {
-          route = path
-        },
-        onWindowMessage,
-        onOutsideAddress: surroundings.openExternal,
-      })
+      )
       newPage.onGone(disconnect)
       return route
     })
@@ -165,13 +196,10 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     emit('show')
   }
 
-  async function ready() {
-    await opening
-  }
-
   function ensureOpen(focus: boolean): Promise<void> {
     if (isClosed) return Promise.resolve()
-    if (open || opening) return ready()
+    if (open) return Promise.resolve()
+    if (opening) return opening
     opening = openPage(focus).finally(() => {
       opening = undefined
     })
@@ -179,7 +207,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
   }
 
   async function leave(how: 'hide' | 'close') {
-    await ready()
+    await opening?.catch(() => {})
     if (!open) return
     isLeaving = how
     const { browser, targetId, onGone: whenGone } = open.page
@@ -216,17 +244,16 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
       return bounds
     },
     async show({ focus = true } = {}) {
+      const giveFocusBack = focus ? undefined : await surroundings.frames.holdFocus()
       await ensureOpen(focus)
       if (state === 'minimized') await window.restore()
       if (focus) await window.focus()
+      await giveFocusBack?.()
     },
     async hide() {
       await leave('hide')
     },
-    async focus() {
-      await ready()
-      await open?.page.session.send('Page.bringToFront')
-    },
+    focus: () => withOpen(({ page }) => page.session.send('Page.bringToFront')),
     minimize: () => writeBounds({ windowState: 'minimized' }),
     maximize: () => writeBounds({ windowState: 'maximized' }),
     restore: () => writeBounds({ windowState: 'normal' }),
@@ -240,13 +267,10 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
       const { x: left, y: top, ...size } = wanted
       await writeBounds({ left, top, ...size })
     },
-    async raise() {
-      await window.focus()
-    },
+    raise: () => withOpen(({ page, frame }) => frame?.raise() ?? page.session.send('Page.bringToFront')),
     async load(path) {
       route = path
-      await ready()
-      if (open) await open.page.session.send('Page.navigate', { url: originOf(options) + path })
+      await withOpen(({ page }) => page.session.send('Page.navigate', { url: originOf(options) + path }))
     },
     async close() {
       await leave('close')

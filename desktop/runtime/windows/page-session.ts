@@ -20,6 +20,8 @@ export interface PageListeners {
   /** Also told when the page changes its address by itself. */
   onRoute(path: string): void
   onWindowMessage(message: WindowMessage): void
+  /** Whether the host is closing the window; the page can then no longer object. */
+  isLeaving(): boolean
   /** The page wants to go where no window of ours goes. */
   onOutsideAddress(address: string): void
 }
@@ -36,7 +38,7 @@ function parseColor(color: string) {
 export async function preparePage(
   { session, targetId }: NewPage,
   options: WindowOptions,
-  bridge: BridgeTransport,
+  { bridge, hasOwnEdges }: { bridge: BridgeTransport; hasOwnEdges: boolean },
   listeners: PageListeners,
 ): Promise<Unsubscribe> {
   const origin = originOf(options)
@@ -66,17 +68,24 @@ export async function preparePage(
     if (isWindow({ id: frameId }) && isOwn(url)) listeners.onRoute(routeOf(url))
   })
   session.on('Page.loadEventFired', listeners.onLoaded)
+  session.on('Page.javascriptDialogOpening', ({ type }) => {
+    if (type !== 'beforeunload' || !listeners.isLeaving()) return
+    void session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {})
+  })
+  session.on('Inspector.targetCrashed', () => listeners.onLoadFailed(origin))
 
   const connection: PageConnection = {
     session,
     frameId: targetId,
     windowName: options.name,
     object: options.bridge,
+    hasOwnEdges,
     onWindowMessage: listeners.onWindowMessage,
   }
   await Promise.all([
     bridge.connect(connection),
     session.send('Page.enable'),
+    session.send('Inspector.enable'),
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
     options.backgroundColor &&
       session.send('Emulation.setDefaultBackgroundColorOverride', { color: parseColor(options.backgroundColor) }),

@@ -6,11 +6,13 @@ import { connectX11, type X11Connection } from './x11-connection.ts'
 export interface WindowFrame {
   dress(options: WindowOptions): Promise<void>
   fillScreen(): Promise<void>
-  /** Lets the user move it, or pull an edge, with the button that is held down right now. */
-  drag(x: number, y: number, edge: number): Promise<void>
+  /** Puts it above the others without giving it the keyboard. */
+  raise(): Promise<void>
 }
 
 export interface WindowFrames {
+  /** Whether `frameless` windows really are. */
+  readonly canTakeOff: boolean
   /** The frame of the window that the browser opened for an address; undefined where the desktop gives none. */
   find(address: string): Promise<WindowFrame | undefined>
   /** Notes which window has the keyboard, and gives it back later. */
@@ -23,7 +25,7 @@ const FIND_STEP_MS = 15
 const ADD = 1
 const FROM_APPLICATION = 1
 const FROM_USER = 2
-const PRIMARY_BUTTON = 1
+const ABOVE = 0
 const NO_DECORATIONS = [2, 0, 0, 0, 0]
 const INPUT_HINT = 1
 
@@ -60,16 +62,18 @@ function frameOf(x11: X11Connection, window: number): WindowFrame {
       }
     },
     fillScreen: () => add('FULLSCREEN'),
-    drag: (x, y, edge) => x11.askManager(window, '_NET_WM_MOVERESIZE', [x, y, edge, PRIMARY_BUTTON, FROM_APPLICATION]),
+    raise: () => x11.askManager(window, '_NET_RESTACK_WINDOW', [FROM_USER, 0, ABOVE]),
   }
 }
 
 /** Frames on the X Window System; elsewhere windows keep what the browser gives them. */
 export async function createWindowFrames(): Promise<WindowFrames> {
   const x11 = await connectX11()
-  if (!x11) return { find: async () => undefined, holdFocus: async () => async () => {}, close: () => {} }
+  if (!x11)
+    return { canTakeOff: false, find: async () => undefined, holdFocus: async () => async () => {}, close: () => {} }
 
   return {
+    canTakeOff: true,
     async find(address) {
       const name = windowName(address)
       const deadline = Date.now() + FIND_MS

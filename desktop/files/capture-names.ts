@@ -1,0 +1,39 @@
+import { existsSync } from 'node:fs'
+import { extname, join } from 'node:path'
+
+const MAX_NAME_LENGTH = 60
+const RENDERED_NAME = /(-styled-uncaptioned|-styled|-captioned)(\.[^./\\]+)$/i
+
+export type RenderedSuffix = '-styled' | '-styled-uncaptioned' | '-captioned'
+
+/** A game's or window's name without what file systems refuse. */
+export const safeCaptureName = (text: string): string =>
+  text
+    .replace(/[<>:"/\\|?*\0]/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(/[. ]+$/, '')
+    .slice(0, MAX_NAME_LENGTH) || 'Capture'
+
+const two = (value: number) => String(value).padStart(2, '0')
+
+/** Local time as "2026-04-30_21-05-09". */
+export function captureTimestamp(date: Date): string {
+  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
+  return `${day}_${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join('-')}`
+}
+
+export const screenshotFileName = (game: string, date: Date) => `${safeCaptureName(game)}_${captureTimestamp(date)}.png`
+
+/** Tells a rendered version of a clip by the end of its name. */
+export const renderedSuffixOf = (fileName: string): RenderedSuffix | undefined =>
+  RENDERED_NAME.exec(fileName)?.[1]?.toLowerCase() as RenderedSuffix | undefined
+
+/** A path that no file uses yet; a taken name gets "-2", "-3" and so on before its ending. */
+export function freePath(folder: string, fileName: string, exists: (path: string) => boolean = existsSync): string {
+  const ending = RENDERED_NAME.exec(fileName)?.[0] ?? extname(fileName)
+  const stem = fileName.slice(0, fileName.length - ending.length)
+  let path = join(folder, fileName)
+  for (let number = 2; exists(path); number += 1) path = join(folder, `${stem}-${number}${ending}`)
+  return path
+}

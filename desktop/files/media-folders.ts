@@ -1,0 +1,24 @@
+import { join } from 'node:path'
+
+/** Where captures are kept. Folders that begin with a dot hold work in progress and are never listed. */
+export interface MediaFolders {
+  readonly clips: string
+  /** Captures on their way into the library, and copies being made. */
+  readonly staging: string
+  /** Clips as they were before their first edit. */
+  readonly originals: string
+  readonly vods: string
+  /** Unless the player chose another folder. */
+  readonly screenshots: string
+}
+
+export function mediaFolders({ videos, pictures }: { videos: string; pictures: string }): MediaFolders {
+  const clips = join(videos, 'Kestova', 'Clips')
+  return {
+    clips,
+    staging: join(clips, '.staging'),
+    originals: join(clips, '.originals'),
+    vods: join(videos, 'Kestova', 'VODs'),
+    screenshots: join(pictures, 'Kestova', 'Screenshots'),
+  }
+}

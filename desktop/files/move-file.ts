@@ -1,0 +1,30 @@
+import { mkdir, rename } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+
+const WAITS_MS = [0, 30, 60, 100, 150]
+const LOCKED = new Set(['EBUSY', 'EPERM', 'EACCES'])
+
+/** Tries again while another program, such as a virus scanner, holds the file for a moment. */
+export async function whileLocked<T>(attempt: () => Promise<T>): Promise<T> {
+  let failure: unknown
+  for (const pause of WAITS_MS) {
+    await wait(pause)
+    try {
+      return await attempt()
+    } catch (error) {
+      failure = error
+      if (!isLocked(error)) break
+    }
+  }
+  throw failure
+}
+
+export const isLocked = (error: unknown) => LOCKED.has((error as NodeJS.ErrnoException).code ?? '')
+
+/** Moves a file within its drive, making the folder that it goes to. */
+export const moveFile = (from: string, to: string): Promise<void> =>
+  whileLocked(async () => {
+    await mkdir(dirname(to), { recursive: true })
+    await rename(from, to)
+  })

@@ -1,0 +1,284 @@
+import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { readMp4Duration } from '../media/mp4-boxes.ts'
+import { audioStreams, probeStreams } from '../media/probe-streams.ts'
+import type { ClipLibrary } from './clip-library.ts'
+import { createPlayer, ffmpeg, filesBelow, makeClip, nameOf, type Player } from './test/library-fixture.ts'
+
+const NAME = 'kestova-clip-1700000000000.mp4'
+const samples = createPlayer()
+const short = samples.at('short.mp4')
+const long = samples.at('long.mp4')
+const withMic = samples.at('with-mic.mp4')
+
+let player: Player
+let library: ClipLibrary
+
+beforeAll(async () => {
+  await Promise.all([makeClip(short), makeClip(long, { seconds: 20 }), makeClip(withMic, { audioStreams: 2 })])
+  return samples.remove
+})
+beforeEach(() => {
+  player = createPlayer()
+  library = player.open()
+})
+afterEach(async () => {
+  await library.stop()
+  player.remove()
+})
+
+function put(sample: string, path = player.clip(NAME)) {
+  mkdirSync(dirname(path), { recursive: true })
+  copyFileSync(sample, path)
+  return path
+}
+
+async function listed(sample: string) {
+  put(sample)
+  await library.start()
+  const clip = library.getClips()[0]
+  if (!clip) throw new Error('the clip is not listed')
+  return clip
+}
+const current = (id: string) => library.getClips().find((clip) => clip.id === id)
+const soundsOf = async (path: string) => {
+  const probe = await probeStreams(ffmpeg, path)
+  return probe && audioStreams(probe).length
+}
+
+test('a clip dropped into the folder is listed, and the client hears of it without asking', async () => {
+  await library.start()
+  const changed = vi.fn<() => void>()
+  library.onLibraryChanged(changed)
+  put(short)
+  await vi.waitFor(() => expect(changed).toHaveBeenCalled(), 5000)
+  expect(library.getClips()).toMatchObject([
+    { title: 'Untitled', game: 'Kestova', capturedAt: '2023-11-14T22:13:20.000Z', durationSec: 2, sourceId: 'kestova' },
+  ])
+})
+
+test('trims compose over one original, and reverting brings the first file back byte for byte', async () => {
+  const { id, filePath } = await listed(long)
+  await library.setUserMarkers(id, [{ atSec: 2 }, { atSec: 7, label: 'there' }])
+  expect(await library.trimClip(id, 5, 12)).toEqual({ ok: true, clipId: id })
+  expect(current(id)?.markers).toEqual([{ atSec: 2, category: 'custom', label: 'there' }])
+  expect(await library.trimClip(id, 1, 4)).toEqual({ ok: true, clipId: id })
+
+  expect(await readMp4Duration(filePath)).toBeCloseTo(3, 1)
+  expect(library.core.index.read(NAME)?.original?.window).toEqual({ startSec: 6, endSec: 9 })
+  expect(current(id)).toMatchObject({ hasOriginal: true, markers: [{ atSec: 1 }] })
+
+  expect(await library.revertClip(id)).toEqual({ ok: true, clipId: id })
+  expect(readFileSync(filePath).equals(readFileSync(long))).toBe(true)
+  expect(current(id)).toMatchObject({ hasOriginal: false, markers: [{ atSec: 2 }, { atSec: 7 }] })
+  expect(filesBelow(player.folders.clips)).toEqual([NAME])
+})
+
+test.each([
+  ['a range that is too short', 0, 0.4, 'invalid trim range'],
+  ['a missing start', Number.NaN, 1, 'invalid trim range'],
+  ['a range behind the end', 3, 4, 'invalid trim range'],
+])('%s changes nothing', async (_, startSec, endSec, message) => {
+  const { id, filePath } = await listed(short)
+  expect(await library.trimClip(id, startSec, endSec)).toEqual({ ok: false, message })
+  expect(readFileSync(filePath).equals(readFileSync(short))).toBe(true)
+  expect(filesBelow(player.folders.clips)).toEqual([NAME])
+})
+
+test('unmuting restores the sound alone: markers and trims made meanwhile stay', async () => {
+  const { id, filePath } = await listed(long)
+  expect(await library.setClipMuted(id, true)).toMatchObject({ muted: true })
+  expect(await soundsOf(filePath)).toBe(0)
+  await library.setUserMarkers(id, [{ atSec: 6, label: 'later' }])
+  await library.trimClip(id, 5, 8)
+
+  expect(await library.setClipMuted(id, false)).toMatchObject({ muted: false })
+  expect(await soundsOf(filePath)).toBe(1)
+  expect(await readMp4Duration(filePath)).toBeCloseTo(3, 1)
+  expect(current(id)?.markers).toEqual([{ atSec: 1, category: 'custom', label: 'later' }])
+})
+
+test('a clip that was only muted gets its very file back, and keeps its new markers', async () => {
+  const { id, filePath } = await listed(short)
+  await library.setClipMuted(id, true)
+  await library.setUserMarkers(id, [{ atSec: 1 }])
+  await library.setClipMuted(id, false)
+  expect(readFileSync(filePath).equals(readFileSync(short))).toBe(true)
+  expect(current(id)).toMatchObject({ hasOriginal: false, markers: [{ atSec: 1 }] })
+})
+
+test('muting a clip with drawn captions keeps that picture for the way back', async () => {
+  const { id, filePath } = await listed(short)
+  await library.core.manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
+  const burned = player.clip('burned.trimming.mp4')
+  copyFileSync(withMic, burned)
+  expect(await library.replaceClipWithBurn(id, burned)).toBe(true)
+  await library.core.manifests.patch(filePath, { captionsBurnedIn: true })
+
+  await library.setClipMuted(id, true)
+  await library.setClipMuted(id, false)
+  expect(readFileSync(filePath).equals(readFileSync(withMic))).toBe(true)
+})
+
+test('the microphone changes in steps, and a silent clip has none', async () => {
+  const { id, filePath } = await listed(withMic)
+  expect(await library.setClipMicGain(id, 0.5)).toEqual({ ok: false, message: 'no isolated mic' })
+  await library.core.manifests.write(filePath, {
+    ...(await seeded(filePath)),
+    tracks: { micStreamIndex: 2 },
+  })
+  expect(await library.setClipMicGain(id, '1')).toEqual({ ok: false, message: 'invalid gain' })
+  expect(await library.setClipMicGain(id, 1.02)).toEqual({ ok: true, clipId: id })
+  expect(library.core.index.read(NAME)?.original).toBeUndefined()
+  expect(await library.setClipMicGain(id, 0.5)).toEqual({ ok: true, clipId: id })
+  expect(current(id)).toMatchObject({ micMixGain: 0.5, hasIsolatedMic: true })
+  expect(library.core.index.read(NAME)?.original?.micGainDelta).toBe(-0.5)
+  await library.setClipMuted(id, true)
+  expect(await library.setClipMicGain(id, 1)).toEqual({ ok: false, message: 'audio removed' })
+})
+
+async function seeded(path: string) {
+  const manifest = await library.core.manifests.seed(path, { capturedAt: '', durationSec: 2 })
+  if (!manifest) throw new Error('no manifest')
+  const { seeded: _, ...capture } = manifest.capture
+  return { ...manifest, capture }
+}
+
+test('a burned-in camera can be taken out again, and a muted clip stays silent', async () => {
+  const { id, filePath } = await listed(short)
+  await seeded(filePath)
+  const burned = player.clip('burned.trimming.mp4')
+  copyFileSync(withMic, burned)
+  const layout = { corner: 'top-left', widthPercent: 0.2, marginPercent: 0.02 } as const
+  expect(await library.replaceClipWithCameraBurn(filePath, burned, layout)).toBe(true)
+  expect(current(id)).toMatchObject({ facecamInClip: true, hasOriginal: true })
+  await library.setClipMuted(id, true)
+
+  expect(await library.removeClipCamera(id)).toEqual({ ok: true, clipId: id })
+  expect(current(id)).toMatchObject({ facecamInClip: false, muted: true })
+  expect(await soundsOf(filePath)).toBe(0)
+  expect(await library.removeClipCamera(id)).toEqual({ ok: false, message: 'no camera to remove' })
+})
+
+test('deleting a clip stops its edit, which then does not bring it back', async () => {
+  const { id, filePath } = await listed(long)
+  const trim = library.trimClip(id, 0, 19)
+  await vi.waitFor(() => expect(library.core.locks.isHeld(id)).toBe(true))
+  expect(await library.trimClip(id, 0, 5)).toEqual({ ok: false, message: 'trim already in progress' })
+  expect(await library.getTrimFilmstrip(id)).toBeNull()
+  expect(await library.deleteClip(id)).toBe(true)
+  expect(await trim).toMatchObject({ ok: false })
+  expect(existsSync(filePath)).toBe(false)
+  expect(filesBelow(player.folders.clips)).toEqual([])
+  expect(library.getClips()).toEqual([])
+})
+
+test('clips of another program are copied, never changed', async () => {
+  const folder = player.at('Discord')
+  const theirs = put(long, join(folder, 'Valorant_2024-05-01_21-13-09.mp4'))
+  player.setSettings({ discordClipFolders: [folder] })
+  await library.start()
+  expect(library.getClips()).toEqual([])
+  await library.setConsent(true)
+  const clip = library.getClips()[0]
+  expect(clip).toMatchObject({ title: 'Valorant 2024-05-01 21-13-09', game: 'Valorant', sourceId: 'discord' })
+  const id = clip?.id ?? ''
+  await library.setClipMuted(id, true)
+
+  const trimmed = await library.trimClipSections(id, [
+    { startSec: 10, endSec: 11 },
+    { startSec: 2, endSec: 4 },
+  ])
+  expect(trimmed).toMatchObject({ ok: true, savedCopy: true })
+  const copy = library.getClips().find(({ sourceId }) => sourceId === 'kestova')
+  expect(copy).toMatchObject({ game: 'Valorant', muted: true })
+  expect(copy?.durationSec).toBeCloseTo(3, 1)
+
+  const adopted = await library.adoptClipForCaptions(id)
+  expect(adopted).toMatchObject({ ok: true, copied: true })
+  expect(await library.adoptClipForCaptions(id)).toEqual({ ...adopted, copied: false })
+  expect(readFileSync(theirs).equals(readFileSync(long))).toBe(true)
+  expect(filesBelow(folder)).toEqual(['Valorant_2024-05-01_21-13-09.mp4'])
+})
+
+test('titles, games and markers are cleaned as they are stored', async () => {
+  const { id } = await listed(short)
+  expect(await library.setClipTitle(id, `  ${'x'.repeat(199)}😀`)).toMatchObject({ title: 'x'.repeat(199) })
+  expect(await library.setClipTitle(id, ' ')).toMatchObject({ title: 'Untitled' })
+  expect(await library.setClipGame(id, 'g'.repeat(201))).toBeUndefined()
+  expect(await library.setClipGame(id, ' My Game - x64 ')).toMatchObject({ clip: { game: 'My Game - x64' } })
+  await library.scan()
+  expect(current(id)?.game).toBe('My Game - x64')
+  const wanted = [{ atSec: 1.23456, label: '  a   b ' }, { atSec: -1 }, { atSec: 99 }, { atSec: 'x' }, null]
+  expect(await library.setUserMarkers(id, wanted)).toEqual({
+    ok: true,
+    markers: [{ atSec: 1.235, category: 'custom', label: 'a b' }],
+  })
+})
+
+test('a filmstrip is a picture; windows outside the clip are none', async () => {
+  const { id } = await listed(short)
+  const [one, two] = await Promise.all([
+    library.getFilmstripWindow(id, 0, 1, 3),
+    library.getFilmstripWindow(id, 0, 1, 3),
+  ])
+  expect(one).toMatch(/^data:image\/jpeg;base64,\/9j\//)
+  expect(two).toBe(one)
+  expect(await library.getTrimFilmstrip(id)).toMatch(/^data:image\/jpeg/)
+  for (const [startSec, endSec, frames] of [
+    [0, 1, 49],
+    [1, 1, 2],
+    [0, 1, 2.5],
+    [5, 6, 2],
+  ] as const)
+    expect(await library.getFilmstripWindow(id, startSec, endSec, frames)).toBeNull()
+})
+
+test('only clips may be played, and an original only for its captions', async () => {
+  const { filePath, mediaUrl } = await listed(short)
+  const { access } = library.core
+  mkdirSync(player.folders.originals, { recursive: true })
+  const original = put(short, join(player.folders.originals, NAME))
+  writeFileSync(player.at('secret.txt'), 'x')
+  expect(await access.isPlayable(filePath)).toBe(true)
+  expect(await access.isPlayable(original)).toBe(false)
+  expect(await access.isPlayable(player.at('secret.txt'))).toBe(false)
+  expect(await access.isPlayable(join(player.folders.clips, '..', '..', '..', 'secret.txt'))).toBe(false)
+  const url = new URL(mediaUrl.replace('kestova-media://media/', 'http://kestova.localhost/media/'))
+  const response = await library.serveMedia({ method: 'GET', url, headers: new Headers({ range: 'bytes=0-99' }) })
+  expect(response.status).toBe(206)
+  expect(Buffer.from(await response.arrayBuffer()).equals(readFileSync(short).subarray(0, 100))).toBe(true)
+})
+
+test('the start brings back parked captures and clips that stepped aside, and removes half-made files', async () => {
+  const { staging, clips, originals } = player.folders
+  put(short, join(staging, 'kestova-clip-1800000000000.mp4'))
+  put(short, join(staging, 'x.trimming.mp4'))
+  writeFileSync(join(staging, 'cut-off.mp4'), 'no movie')
+  put(short, join(clips, 'aside.mp4.trimbak'))
+  put(short, join(clips, 'y.facecam.trimming.mp4'))
+  put(short, join(originals, 'aside.mp4'))
+  put(short, join(originals, 'deleted.mp4'))
+  await library.start()
+  expect(library.getClips().map(nameOf).toSorted()).toEqual(['aside.mp4', 'kestova-clip-1800000000000.mp4'])
+  expect(filesBelow(clips)).toEqual([
+    join('.originals', 'aside.mp4'),
+    join('.staging', 'cut-off.mp4'),
+    'aside.mp4',
+    'kestova-clip-1800000000000.mp4',
+  ])
+})
+
+test('a renamed file keeps its link to the cloud; another account sees none', async () => {
+  const { filePath } = await listed(short)
+  await library.core.ledger.link(filePath, 'cloud-1')
+  await library.scan()
+  expect(library.getClips()).toMatchObject([{ cloudClipId: 'cloud-1' }])
+  renameSync(filePath, player.clip('renamed.mp4'))
+  await library.scan()
+  expect(library.getClips()).toMatchObject([{ cloudClipId: 'cloud-1' }])
+  const id = library.getClips()[0]?.id ?? ''
+  await library.trimClip(id, 0, 1)
+  expect(current(id)).toMatchObject({ cloudClipId: 'cloud-1', cloudStale: true })
+})

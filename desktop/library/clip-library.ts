@@ -1,0 +1,250 @@
+import { existsSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
+import type { LibraryClip, LibrarySummary } from '../../shared/records/library.ts'
+import { cameraTracks } from '../files/camera-tracks.ts'
+import type { MediaFolders } from '../files/media-folders.ts'
+import { readMp4Duration } from '../media/mp4-boxes.ts'
+import { probeStreams } from '../media/probe-streams.ts'
+import { hasDesktopCapture } from '../platform/desktop-capture.ts'
+import { createAudioEdits, type AudioEdits } from './audio-edits.ts'
+import { createCameraBurns, type CameraBurns } from './camera-burns.ts'
+import { createClipCache } from './clip-cache.ts'
+import { createClipCopies, type ClipCopies } from './clip-copies.ts'
+import { createClipFolders, type ClipFolders } from './clip-folders.ts'
+import { createClipIndex } from './clip-index.ts'
+import { createClipList, type ClipList } from './clip-list.ts'
+import { createClipRewrites } from './clip-rewrites.ts'
+import { createClipTexts, type ClipTexts } from './clip-texts.ts'
+import { createCloudLedger } from './cloud-ledger.ts'
+import { createDeleteClip } from './delete-clip.ts'
+import { createEditLocks } from './edit-locks.ts'
+import { createFilmstrips, type Filmstrips } from './filmstrips.ts'
+import { createFinishCapture } from './finish-capture.ts'
+import { createFolderWatchers } from './folder-watchers.ts'
+import { createKeptOriginals } from './kept-originals.ts'
+import {
+  offlineCloudCopies,
+  type CloudCopies,
+  type GameMemory,
+  type LibraryCore,
+  type LibrarySettings,
+} from './library-core.ts'
+import { createClipManifests } from './manifests/manifest-store.ts'
+import { createMediaFiles } from './media-files.ts'
+import { createNewClips } from './new-clips.ts'
+import { createPathAccess } from './path-access.ts'
+import { createProcessingJobs } from './processing.ts'
+import { createRenderedClips, type RenderedClips } from './rendered-clips.ts'
+import { createRevert } from './revert.ts'
+import { createScreenshotIndex, type ScreenshotIndex } from './screenshot-index.ts'
+import { createScreenshots, type Screenshots } from './screenshots.ts'
+import { discordClipsSource } from './sources/discord-clips.ts'
+import { medalClipsSource, type MedalPlaces } from './sources/medal/medal-clips.ts'
+import { ownClipsSource } from './sources/own-clips.ts'
+import { createFileFacts } from './sources/video-files.ts'
+import { noStreamVods, vodClipsSource, type StreamVods } from './sources/vod-clips.ts'
+import { sweepClipsFolder, sweepOriginalsFolder, sweepStagingFolder } from './start-sweeps.ts'
+import { createTrims, type Trims } from './trims.ts'
+import { createVodCuts } from './vod-cuts.ts'
+
+export interface ClipLibraryOptions {
+  folders: MediaFolders
+  /** Indexes, manifests and the links to the cloud live here. */
+  userData: string
+  tempFolder: string
+  settings: LibrarySettings
+  /** Nothing when this machine has no media tool. */
+  ffmpegPath: () => string | undefined
+  /** Nothing while nobody is signed in. */
+  accountKey: () => string | undefined
+  games: GameMemory
+  chooseFolders: (title: string) => Promise<readonly string[]>
+  /** Whoever keeps the clips' copies in the cloud; gets the parts that it shares with the library. */
+  cloudCopies?: (core: LibraryCore) => CloudCopies
+  vods?: StreamVods
+  medalPlaces?: MedalPlaces
+  /** For dates in titles, such as "en-US". */
+  locale?: string
+  now?: () => number
+}
+
+/** The player's clips and screenshots on this machine: found, listed, edited and kept safe. */
+export interface ClipLibrary
+  extends
+    Pick<ClipList, 'getClips' | 'getPendingClips'>,
+    AudioEdits,
+    CameraBurns,
+    ClipCopies,
+    ClipFolders,
+    ClipTexts,
+    Pick<Filmstrips, 'getTrimFilmstrip' | 'getFilmstripWindow'>,
+    RenderedClips,
+    Screenshots,
+    Trims {
+  /** Puts right what the last run left half done, then lists and watches the folders. */
+  start(): Promise<void>
+  stop(): Promise<void>
+  /** Scans all sources again. */
+  scan(): Promise<LibrarySummary>
+  getConsent(): 'enabled' | 'declined' | 'undecided'
+  setConsent(enabled: boolean): Promise<LibrarySummary>
+  hideClip(id: string): Promise<void>
+  deleteClip(id: string): Promise<boolean>
+  revertClip: ReturnType<typeof createRevert>
+  finalizeCapturedClip: ReturnType<typeof createFinishCapture>
+  /** To be called after every file written into the clips folder. */
+  onClipWritten(): Promise<void>
+  onLibraryChanged(listener: () => void): () => void
+  /** Where screenshots go now. */
+  screenshotsFolder(): string
+  /** Answers the page server's requests below "/media/". */
+  readonly serveMedia: ReturnType<typeof createMediaFiles>
+  readonly processing: ReturnType<typeof createProcessingJobs>
+  readonly screenshots: ScreenshotIndex
+  readonly core: LibraryCore
+}
+
+export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
+  const { accountKey, chooseFolders, folders, settings, userData, vods = noStreamVods, now = Date.now } = options
+  const listeners = new Set<() => void>()
+  const changed = () => {
+    for (const listener of listeners) listener()
+  }
+  const screenshotsFolder = () => settings.read().screenshotsFolder ?? folders.screenshots
+
+  const clips = createClipCache()
+  const core: LibraryCore = {
+    folders,
+    settings,
+    clips,
+    tempFolder: options.tempFolder,
+    index: createClipIndex({ userData }),
+    manifests: createClipManifests({ userData }),
+    ledger: createCloudLedger({ userData, accountKey, now }),
+    cameraTracks: cameraTracks({ userData }),
+    locks: createEditLocks(),
+    access: createPathAccess({ screenshotsFolder }),
+    games: options.games,
+    get cloud() {
+      return cloud
+    },
+    ffmpegPath: options.ffmpegPath,
+    now,
+    changed,
+    durationOf,
+    written,
+  }
+  const cloud = (options.cloudCopies ?? offlineCloudCopies)(core)
+
+  const originals = createKeptOriginals(core)
+  const filmstrips = createFilmstrips(core)
+  const rewrites = createClipRewrites(core, originals, filmstrips)
+  const facts = createFileFacts()
+  const processing = createProcessingJobs({ now })
+  const list = createClipList(core, {
+    sources: [
+      ownClipsSource(core, originals, facts),
+      medalClipsSource(() => settings.read().clipSourceFolders ?? [], facts, options.medalPlaces),
+      discordClipsSource(() => settings.read().discordClipFolders ?? [], facts),
+      vodClipsSource(vods, facts, options.locale),
+    ],
+    processing,
+    accountKey,
+  })
+
+  const audio = createAudioEdits(core, originals, rewrites)
+  const newClips = createNewClips(core)
+  const vodCuts = createVodCuts(core, vods, options.locale)
+  const screenshots = createScreenshotIndex({ userData })
+
+  const watchers = createFolderWatchers({ onChange: () => void refreshAndTell() })
+  const watch = () => watchers.watch(async () => [screenshotsFolder(), ...(await list.watchPaths())].filter(existsSync))
+
+  async function refreshAndTell() {
+    await (ready ??= putRight())
+    await list.refresh()
+    await watch() // new folders too
+    changed()
+  }
+
+  async function written() {
+    await refreshAndTell()
+    cloud.replaceStale()
+  }
+
+  async function durationOf({ id, filePath, durationSec = 0 }: LibraryClip) {
+    if (durationSec > 0) return durationSec
+    const ffmpeg = options.ffmpegPath()
+    const read =
+      (await readMp4Duration(filePath)) ?? (ffmpeg ? (await probeStreams(ffmpeg, filePath))?.durationSec : undefined)
+    if (read && read > 0) clips.update(id, { durationSec: read })
+    return read ?? 0
+  }
+
+  /** Nothing is listed before the edits of the last run are finished or undone. */
+  let ready: Promise<void> | undefined
+
+  async function putRight() {
+    if (!hasDesktopCapture) return
+    await mkdir(folders.clips, { recursive: true }).catch((error: unknown) =>
+      console.warn('[media] the clips folder could not be made', error),
+    )
+    if (!(await rewrites.recover())) return
+    await sweepClipsFolder(folders)
+    await sweepStagingFolder(folders, now)
+    await sweepOriginalsFolder(folders)
+  }
+
+  async function scan() {
+    await (ready ??= putRight())
+    await list.refresh()
+    await watch()
+    cloud.heal()
+    return list.summary()
+  }
+
+  return {
+    ...audio,
+    ...createCameraBurns(core, originals, rewrites),
+    ...createClipCopies(core, originals, newClips, audio.recordMuteOf),
+    ...createClipFolders({ settings, chooseFolders, scan }),
+    ...createClipTexts(core, list.sourceTitles),
+    ...createRenderedClips(core, originals),
+    ...createScreenshots(core, screenshots, screenshotsFolder),
+    ...createTrims(core, { rewrites, newClips, vodCuts, filmstrips, recordMuteOf: audio.recordMuteOf }),
+    getTrimFilmstrip: filmstrips.getTrimFilmstrip,
+    getFilmstripWindow: filmstrips.getFilmstripWindow,
+    getClips: list.getClips,
+    getPendingClips: list.getPendingClips,
+    deleteClip: createDeleteClip(core, originals, filmstrips),
+    revertClip: createRevert(core, originals, rewrites),
+    finalizeCapturedClip: createFinishCapture(core),
+    async start() {
+      processing.onChange(changed)
+      await scan()
+      changed()
+    },
+    async stop() {
+      watchers.stop()
+      await core.manifests.flush()
+    },
+    scan,
+    getConsent: () => settings.read().clipsConsent ?? 'undecided',
+    async setConsent(enabled) {
+      await settings.update(() => ({ clipsConsent: enabled ? 'enabled' : 'declined' }))
+      return scan()
+    },
+    hideClip: (id) =>
+      settings.update(({ hiddenClipIds = [] }) => ({ hiddenClipIds: [...new Set([...hiddenClipIds, id])] })),
+    onClipWritten: written,
+    onLibraryChanged(listener) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+    screenshotsFolder,
+    serveMedia: createMediaFiles(core.access),
+    processing,
+    screenshots,
+    core,
+  }
+}

@@ -1,0 +1,105 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { cpSync, readFileSync, writeFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { readMp4Duration } from '../media/mp4-boxes.ts'
+import { probeStreams } from '../media/probe-streams.ts'
+import { createPlayer, ffmpeg, filesBelow, makeClip, type Player } from './test/library-fixture.ts'
+import { edits, type EditName } from './test/sample-edits.ts'
+
+const NAME = 'kestova-clip-1700000000000.mp4'
+const RUNS_AT_ONCE = 3
+
+const samples = createPlayer()
+const crashingEdit = samples.at('crashing-edit.js')
+
+beforeAll(async () => {
+  await makeClip(samples.at('clip.mp4'), { audioStreams: 2 })
+  await makeClip(samples.at('burned.mp4'), { seconds: 1 })
+  // One file starts several times faster than a tree of sources.
+  await build({
+    configFile: false,
+    logLevel: 'silent',
+    ssr: { noExternal: true, external: ['better-sqlite3'] },
+    build: {
+      ssr: fileURLToPath(new URL('test/crashing-edit.ts', import.meta.url)),
+      outDir: samples.home,
+      emptyOutDir: false,
+    },
+  })
+  writeFileSync(samples.at('package.json'), '{ "type": "module" }')
+}, 30_000)
+afterAll(samples.remove)
+
+async function prepare(name: EditName): Promise<Player> {
+  const player = createPlayer()
+  cpSync(samples.at('burned.mp4'), player.at('burned.mp4'))
+  cpSync(samples.at('clip.mp4'), player.clip(NAME))
+  const library = player.open()
+  await library.start()
+  const clip = library.getClips()[0]
+  const edit = edits[name]
+  if (clip && 'prepare' in edit) await edit.prepare(library, clip)
+  await library.stop()
+  return player
+}
+
+/** Answers whether the edit was killed on the way. */
+async function crash({ home }: Player, name: EditName, change: number) {
+  const child = spawn(process.execPath, [crashingEdit, home, name, String(change)], {
+    stdio: ['ignore', 'ignore', 'pipe'],
+  })
+  let errors = ''
+  child.stderr.on('data', (text: Buffer) => (errors += text.toString()))
+  const [code, signal] = (await once(child, 'close')) as [number | null, string | null]
+  if (signal !== 'SIGKILL' && code !== 0) throw new Error(errors)
+  return signal === 'SIGKILL'
+}
+
+/** The clip must be listed and play, its facts must fit its file, and its first version must still be there. */
+async function checkAfterRestart(player: Player) {
+  const library = player.open()
+  await library.start()
+  const [clip, ...others] = library.getClips()
+  expect(others).toEqual([])
+  expect(clip).toMatchObject({ filePath: player.clip(NAME) })
+  const probe = await probeStreams(ffmpeg, player.clip(NAME))
+  expect(probe?.streams.some(({ kind }) => kind === 'video')).toBe(true)
+
+  const original = library.core.index.read(NAME)?.original
+  const isSilent = !probe?.streams.some(({ kind }) => kind === 'audio')
+  expect(original?.audioStripped === true).toBe(isSilent)
+  const isShorter = ((await readMp4Duration(player.clip(NAME))) ?? 0) < 1.5
+  expect(original?.window !== undefined || original?.cameraFree === true).toBe(isShorter)
+
+  if (clip?.hasOriginal) await library.revertClip(clip.id)
+  expect(readFileSync(player.clip(NAME)).equals(readFileSync(samples.at('clip.mp4')))).toBe(true)
+  expect(filesBelow(player.folders.clips)).toEqual([NAME])
+  await library.stop()
+}
+
+test.each(Object.keys(edits) as EditName[])(
+  'a crash at any step of "%s" costs nothing',
+  async (name) => {
+    const prepared = await prepare(name)
+    let next = 1
+    let isOver = false
+    async function crashAtEachStep() {
+      while (!isOver) {
+        const change = next
+        next += 1
+        const player = createPlayer()
+        cpSync(prepared.home, player.home, { recursive: true, preserveTimestamps: true })
+        isOver = !(await crash(player, name, change)) || isOver
+        await checkAfterRestart(player)
+        player.remove()
+      }
+    }
+    await Promise.all(Array.from({ length: RUNS_AT_ONCE }, crashAtEachStep))
+    prepared.remove()
+    expect(next).toBeGreaterThan(8)
+  },
+  120_000,
+)

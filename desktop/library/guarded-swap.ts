@@ -1,0 +1,177 @@
+import { existsSync } from 'node:fs'
+import { mkdir, open, readdir, readFile, rm } from 'node:fs/promises'
+import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
+import { createHash } from 'node:crypto'
+import { z } from 'zod'
+import { moveFile } from '../files/move-file.ts'
+import { replaceFile } from '../files/replace-file.ts'
+
+/*
+ * The one way to put a new file in a clip's place. What is to happen is first written down in a journal beside the
+ * clips; from that instant on the edit counts, and before it the clip is untouched. Then, in this order:
+ *
+ *   1. clip → aside        (only the old file exists: "aside" holds it)
+ *   2. next → clip         (the new file is in place)
+ *   3. aside → original, or aside is deleted
+ *   4. the facts about the clip are stored
+ *   5. the journal is deleted
+ *
+ * Which names exist tells how far a crash let it come, and every step may be done twice, so the next start simply runs
+ * the journal again. When step 2 cannot be done, step 1 is taken back and the clip is as it was.
+ */
+
+/** Names of the file that steps aside; folders are never scanned for it. */
+export const ASIDE_ENDING = '.trimbak'
+const JOURNAL_NAME = /^edit-[0-9a-f]{16}\.json$/
+export const isJournal = (name: string) => JOURNAL_NAME.test(name)
+/** The edit had not begun yet. */
+export const isUnfinishedJournal = (name: string) => name.endsWith('.tmp') && isJournal(name.slice(0, -'.tmp'.length))
+
+export interface Swap<Facts> {
+  clip: string
+  /** The finished new file, on the same drive. */
+  next: string
+  /** Where the old file is kept, over whatever was kept there; without it the old file is deleted. */
+  original?: string
+  /** What is stored about the clip once its file is in place. */
+  facts: Facts
+}
+
+/**
+ * `undone`: the new file could not take the clip's place, and the clip is as it was. `waiting`: the disk let the edit be
+ * neither finished nor undone; the journal and the new file must stay for the next start.
+ */
+export type SwapOutcome = 'done' | 'undone' | 'waiting'
+
+export interface GuardedSwap<Facts> {
+  swap(swap: Swap<Facts>): Promise<SwapOutcome>
+  /**
+   * Finishes what the last run left half done. Must have ended before any folder is listed. While something still waits
+   * the answer is false, and nothing may be swept.
+   */
+  recover(): Promise<boolean>
+}
+
+const journal = z.object({
+  clip: z.string(),
+  next: z.string(),
+  original: z.string().optional(),
+  facts: z.unknown(),
+})
+
+export function createGuardedSwap<Facts>({
+  clipsFolder,
+  journalFolder,
+  parseFacts,
+  storeFacts,
+}: {
+  clipsFolder: string
+  journalFolder: string
+  parseFacts: (stored: unknown, clip: string) => Facts
+  /** Must bear being called twice with the same facts. False when they could not be kept. */
+  storeFacts: (clip: string, facts: Facts) => Promise<boolean>
+}): GuardedSwap<Facts> {
+  // Paths are kept relative: the drive may have another letter at the next start.
+  const toStored = (path: string) => relative(clipsFolder, path)
+
+  function fromStored(stored: string) {
+    const path = resolve(clipsFolder, stored)
+    const inside = relative(clipsFolder, path)
+    if (inside === '' || inside.startsWith('..') || isAbsolute(inside)) throw new Error(`${stored} is no clip's file`)
+    return path
+  }
+
+  function journalOf(clip: string) {
+    const name = createHash('sha1').update(toStored(clip)).digest('hex').slice(0, 16)
+    return join(journalFolder, `edit-${name}.json`)
+  }
+
+  async function moveFiles({ clip, next, original }: Swap<Facts>) {
+    const aside = clip + ASIDE_ENDING
+    if (existsSync(next)) {
+      if (existsSync(clip)) await moveFile(clip, aside)
+      try {
+        await moveFile(next, clip)
+      } catch (error) {
+        await moveFile(aside, clip)
+        throw error
+      }
+    }
+    if (!existsSync(aside)) return
+    if (original) await moveFile(aside, original)
+    else await rm(aside, { force: true })
+  }
+
+  /** Throws while the edit can be neither finished nor undone. */
+  async function run(swap: Swap<Facts>): Promise<SwapOutcome> {
+    const { clip } = swap
+    try {
+      await moveFiles(swap)
+    } catch (error) {
+      const undone = existsSync(clip) && !existsSync(clip + ASIDE_ENDING)
+      if (!undone) throw error
+      console.warn('[media] a new file could not take its clip’s place', error)
+      await rm(journalOf(clip), { force: true })
+      return 'undone'
+    }
+    if (!(await storeFacts(clip, swap.facts))) throw new Error(`the facts about ${clip} could not be stored`)
+    await rm(journalOf(clip), { force: true })
+    return 'done'
+  }
+
+  async function recoverOne(path: string) {
+    const stored = journal.parse(JSON.parse(await readFile(path, 'utf8')))
+    const clip = fromStored(stored.clip)
+    const swap: Swap<Facts> = {
+      clip,
+      next: fromStored(stored.next),
+      ...(stored.original && { original: fromStored(stored.original) }),
+      facts: parseFacts(stored.facts, clip),
+    }
+    const outcome = await run(swap)
+    console.log(`[media] an edit that was left half-way is ${outcome}: ${clip}`)
+  }
+
+  return {
+    async swap(swap) {
+      const { clip, next, original, facts } = swap
+      if (existsSync(journalOf(clip))) {
+        // What the caller knows about the clip is older than the edit that still waits here.
+        await recoverOne(journalOf(clip)).catch((error: unknown) => console.error('[media] an edit still waits', error))
+        return 'undone'
+      }
+      try {
+        await flush(next)
+        await mkdir(journalFolder, { recursive: true })
+        if (original) await mkdir(dirname(original), { recursive: true })
+        const plan = { clip: toStored(clip), next: toStored(next), original: original && toStored(original), facts }
+        await replaceFile(journalOf(clip), JSON.stringify(plan))
+      } catch (error) {
+        console.warn('[media] an edit could not be begun', error)
+        return 'undone'
+      }
+      return run(swap).catch((error: unknown) => {
+        console.error(`[media] an edit of ${clip} is left for the next start to finish`, error)
+        return 'waiting'
+      })
+    },
+    async recover() {
+      const journals = (await readdir(journalFolder).catch(() => [])).filter(isJournal)
+      for (const name of journals)
+        await recoverOne(join(journalFolder, name)).catch((error: unknown) =>
+          console.error(`[media] the edit of ${name} could not be finished`, error),
+        )
+      return !journals.some((name) => existsSync(join(journalFolder, name)))
+    },
+  }
+}
+
+/** A moved file must not turn out empty after a power cut. */
+async function flush(path: string) {
+  const file = await open(path, 'r+')
+  try {
+    await file.sync()
+  } finally {
+    await file.close()
+  }
+}

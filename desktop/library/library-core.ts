@@ -1,0 +1,90 @@
+import type { LibraryClip } from '../../shared/records/library.ts'
+import type { CameraTracks } from '../files/camera-tracks.ts'
+import type { MediaFolders } from '../files/media-folders.ts'
+import type { ClipCache } from './clip-cache.ts'
+import type { ClipIndex } from './clip-index.ts'
+import type { CloudLedger } from './cloud-ledger.ts'
+import type { EditLocks } from './edit-locks.ts'
+import type { ClipManifests } from './manifests/manifest-store.ts'
+import type { PathAccess } from './path-access.ts'
+
+/** What all parts of the clip library share. */
+export interface LibraryCore {
+  readonly folders: MediaFolders
+  /** For files that live only as long as one operation. */
+  readonly tempFolder: string
+  readonly settings: LibrarySettings
+  readonly clips: ClipCache
+  readonly index: ClipIndex
+  readonly manifests: ClipManifests
+  readonly ledger: CloudLedger
+  readonly cameraTracks: CameraTracks
+  readonly locks: EditLocks
+  readonly access: PathAccess
+  readonly games: GameMemory
+  readonly cloud: CloudCopies
+  /** Nothing when this machine has no media tool. */
+  ffmpegPath(): string | undefined
+  now(): number
+  /** Tells the client that the list has changed. */
+  changed(): void
+  /** In seconds; 0 when it cannot be told. */
+  durationOf(clip: LibraryClip): Promise<number>
+  /** To be called after every file written into the clips folder: lists it and tells the client. */
+  written(): Promise<void>
+}
+
+/** The library's part of the settings. */
+export interface LibrarySettings {
+  read(): LibraryChoices
+  update(change: (now: LibraryChoices) => Partial<LibraryChoices>): Promise<void>
+}
+
+export interface LibraryChoices {
+  /** Whether the folders of other programs may be read; missing until the player was asked. */
+  clipsConsent?: 'enabled' | 'declined' | undefined
+  clipSourceFolders?: string[] | undefined
+  discordClipFolders?: string[] | undefined
+  hiddenClipIds?: string[] | undefined
+  mutedClipIds?: string[] | undefined
+  importedClipTitles?: Record<string, string> | undefined
+  screenshotsFolder?: string | undefined
+}
+
+/** Remembers which game an executable is. */
+export interface GameMemory {
+  /** False for launchers and the like, which start many games. */
+  remember(program: string, game: string): Promise<boolean> | boolean
+}
+
+/** What the library tells whoever keeps the clips' copies in the cloud. None of these waits for the service. */
+export interface CloudCopies {
+  /** The clip's file has changed: a running transfer ends, and the copy is owed anew. */
+  rewritten(clip: Pick<LibraryClip, 'id' | 'filePath'>): Promise<void>
+  /** The clip is about to be deleted. */
+  cancelTransfer(clipId: string): void
+  /** Sends the owed copies again. */
+  replaceStale(): void
+  setTitle(cloudClipId: string, title: string): void
+  setGame(cloudClipId: string, game: string): void
+  syncManifest(clip: LibraryClip): void
+  /** Finds the links of clips that are in the cloud already. */
+  heal(): void
+}
+
+/** Keeps what is owed in the ledger, for as long as nothing sends clips. */
+export const offlineCloudCopies = ({ ledger }: Pick<LibraryCore, 'ledger'>): CloudCopies => ({
+  rewritten: ({ filePath }) => ledger.markStale(filePath),
+  cancelTransfer() {},
+  replaceStale() {},
+  setTitle() {},
+  setGame() {},
+  syncManifest() {},
+  heal() {},
+})
+
+export const OWN_SOURCE = 'kestova'
+export const UNTITLED = 'Untitled'
+
+/** Only clips of the player's own library are ever rewritten. */
+export const isOwn = ({ sourceId }: LibraryClip) => sourceId === OWN_SOURCE

@@ -1,0 +1,47 @@
+import { defined } from '../../../shared/defined.ts'
+import type { CaptionWord, ClipManifest, FacecamTrack, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
+
+/** Moves cues into a cut that begins at `startSec` and lasts `length`; what lies outside is dropped. */
+const cutCues = <Cue extends CaptionWord>(cues: readonly Cue[], startSec: number, length: number): Cue[] =>
+  cues
+    .map((cue) => ({ ...cue, startSec: cue.startSec - startSec, endSec: cue.endSec - startSec }))
+    .filter((cue) => cue.endSec > 0 && cue.startSec < length)
+    .map((cue) => ({ ...cue, startSec: Math.max(0, cue.startSec), endSec: Math.min(length, cue.endSec) }))
+
+function cutCaptions(captions: readonly ManifestCaption[], startSec: number, length: number): ManifestCaption[] {
+  return captions.flatMap(({ words = [], ...caption }) => {
+    const kept = cutCues(words, startSec, length)
+    return cutCues([caption], startSec, length).map((cut) => (kept.length > 0 ? { ...cut, words: kept } : cut))
+  })
+}
+
+export function cutFacecam({ inSec = 0, offsetSec, ...track }: FacecamTrack, startSec: number): FacecamTrack {
+  const late = startSec - offsetSec
+  const nextIn = inSec + Math.max(0, late)
+  return defined({ ...track, offsetSec: Math.max(0, -late), inSec: nextIn > 0 ? nextIn : undefined })
+}
+
+/** The manifest of the stretch from `startSec` to `endSec` of its clip. */
+export function sliceManifest(manifest: ClipManifest, startSec: number, endSec: number): ClipManifest {
+  const length = Math.max(0, endSec - startSec)
+  const { facecam } = manifest.tracks
+  return {
+    ...manifest,
+    capture: { ...manifest.capture, durationSec: length },
+    tracks: { ...manifest.tracks, ...(facecam && { facecam: cutFacecam(facecam, startSec) }) },
+    moments: manifest.moments
+      .map((moment) => ({ ...moment, atSec: moment.atSec - startSec }))
+      .filter(({ atSec }) => atSec >= 0 && atSec <= length),
+    captions: cutCaptions(manifest.captions, startSec, length),
+  }
+}
+
+/** Moves captions later, back to where they stood before a cut. */
+export function shiftCaptions(captions: readonly ManifestCaption[], seconds: number): ManifestCaption[] {
+  const shift = <Cue extends CaptionWord>(cue: Cue): Cue => ({
+    ...cue,
+    startSec: cue.startSec + seconds,
+    endSec: cue.endSec + seconds,
+  })
+  return captions.map(({ words, ...caption }) => ({ ...shift(caption), ...(words && { words: words.map(shift) }) }))
+}

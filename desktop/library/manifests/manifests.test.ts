@@ -1,0 +1,101 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync, mkdirSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test } from 'vitest'
+import { clipTimeWindow } from './capture-manifest.ts'
+import { sliceManifest } from './cut-manifest.ts'
+import { createClipManifests } from './manifest-store.ts'
+import { parseClipManifest } from './parse-manifest.ts'
+
+const parse = (stored: object) => {
+  const manifest = parseClipManifest(stored, '/clips/new.mp4')
+  if (!manifest) throw new Error('no manifest')
+  return manifest
+}
+
+test('a stored manifest is cleaned, and foreign fields ride along', () => {
+  expect(
+    parse({
+      manifestVersion: 1,
+      clipBasename: 'old.mp4',
+      extra: { kept: true },
+      tracks: { micMixGain: 1, micStreamIndex: '2', facecam: { file: '' } },
+      moments: [
+        { atSec: 1, category: 'kill', source: 'obs', context: { self: 'me', map: 'dust', list: [] } },
+        { atSec: 2, category: 'headshot' },
+        { atSec: '3', category: 'kill' },
+      ],
+      captions: [{ startSec: 0, endSec: 1, text: '', words: [{ startSec: 0 }] }, { text: 'no time' }],
+      captionStyle: { look: ['shadow', 'outline'], fontWeight: 550, bold: true, color: 'red', preset: 'karaoke' },
+      captionsBurnedIn: 'yes',
+    }),
+  ).toEqual({
+    extra: { kept: true },
+    manifestVersion: 2,
+    clipBasename: 'new.mp4',
+    capture: { capturedAt: '', durationSec: 0, origin: 'manual' },
+    tracks: {},
+    moments: [{ atSec: 1, category: 'kill', source: 'gep-event', context: { map: 'dust' } }],
+    captions: [{ startSec: 0, endSec: 1, text: '' }],
+    captionStyle: { look: ['outline', 'shadow'], fontWeight: 700, preset: 'bold-pop' },
+  })
+  expect(parseClipManifest([], 'x')).toBeUndefined()
+})
+
+test('a cut moves captions, moments and the camera with it', () => {
+  const manifest = parse({
+    captions: [
+      {
+        startSec: 4,
+        endSec: 6,
+        text: 'across',
+        words: [
+          { startSec: 4, endSec: 4.5, text: 'a' },
+          { startSec: 5, endSec: 6, text: 'b' },
+        ],
+      },
+      { startSec: 3, endSec: 5, text: 'before' },
+    ],
+    moments: [
+      { atSec: 20, category: 'goal' },
+      { atSec: 20.1, category: 'goal' },
+    ],
+    tracks: { facecam: { file: 'cam.mp4', offsetSec: 3 } },
+  })
+  const cut = sliceManifest(manifest, 5, 20)
+  expect(cut.captions).toEqual([
+    { startSec: 0, endSec: 1, text: 'across', words: [{ startSec: 0, endSec: 1, text: 'b' }] },
+  ])
+  expect(cut.moments.map(({ atSec }) => atSec)).toEqual([15])
+  expect(cut.tracks.facecam).toEqual({ file: 'cam.mp4', offsetSec: 0, inSec: 2 })
+  expect(sliceManifest(manifest, 1, 20).tracks.facecam).toEqual({ file: 'cam.mp4', offsetSec: 2 })
+})
+
+test('a new clip shows what the recorder says, else the time before the hotkey', () => {
+  const timing = { startTimeEpochMs: 10_000, replayDurationMs: 30_000, finalDurationSec: 40, hotkeyPressMs: 0 }
+  expect(clipTimeWindow(timing)).toEqual({ startMs: 10_000, endMs: 40_000, anchoredToRecorder: true })
+  const guessed = clipTimeWindow({ finalDurationSec: 20, hotkeyPressMs: 100_000 })
+  expect(guessed).toEqual({ startMs: 80_000, endMs: 100_000, anchoredToRecorder: false })
+  expect(clipTimeWindow({ finalDurationSec: 0, hotkeyPressMs: 1 })).toBeUndefined()
+})
+
+const userData = mkdtempSync(join(tmpdir(), 'kestova-manifests-'))
+afterEach(() => rmSync(userData, { recursive: true, force: true }))
+
+test('patches of one moment become one write, and a rewrite keeps foreign fields', async () => {
+  const folder = join(userData, 'kestova-manifests')
+  const file = join(folder, 'clip.mp4.json')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(file, JSON.stringify({ extra: 1, captions: [] }))
+  const manifests = createClipManifests({ userData })
+  manifests.schedulePatch('/clips/clip.mp4', { captions: [{ startSec: 0, endSec: 1, text: 'typed' }] })
+  manifests.schedulePatch('clip.mp4', { captionStyle: { italic: true } })
+  expect(manifests.read('clip.mp4')).toMatchObject({ captions: [{ text: 'typed' }], captionStyle: { italic: true } })
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ extra: 1, captions: [] })
+  await manifests.flush()
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
+    extra: 1,
+    captions: [{ text: 'typed' }],
+    captionStyle: { italic: true },
+  })
+})

@@ -1,0 +1,93 @@
+import { existsSync } from 'node:fs'
+import { basename } from 'node:path'
+import { defined } from '../../../shared/defined.ts'
+import { cleanGameTitle } from '../../../shared/game-title.ts'
+import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
+import type { LibraryClip } from '../../../shared/records/library.ts'
+import { renderedSuffixOf } from '../../files/capture-names.ts'
+import { fileVersion, mediaUrl } from '../../files/media-url.ts'
+import type { ClipEntry } from '../clip-index.ts'
+import { OWN_SOURCE, UNTITLED, type LibraryCore } from '../library-core.ts'
+import type { KeptOriginals } from '../kept-originals.ts'
+import { pathId, type ClipSource } from './clip-source.ts'
+import { findVideos, readFiles, type FileFacts, type VideoFile } from './video-files.ts'
+
+const TIME_IN_NAME = /^kestova-clip-(\d{10,})/
+const DEFAULT_GAME = 'Kestova'
+
+function timeInName(stem: string): string | undefined {
+  const date = new Date(Number(TIME_IN_NAME.exec(stem)?.[1] ?? Number.NaN))
+  return Number.isNaN(date.getTime()) ? undefined : date.toISOString()
+}
+
+const gameOf = ({ game, gamePicked }: ClipEntry) =>
+  (gamePicked ? game?.trim() : game && cleanGameTitle(game)) || DEFAULT_GAME
+
+function cameraFacts(manifest: ClipManifest | undefined, entry: ClipEntry, hasOriginal: boolean) {
+  const track = manifest?.tracks.facecam
+  const burnedIn = manifest?.facecamBurnedIn === true
+  const canComeOut = burnedIn && hasOriginal && entry.original?.cameraFree === true
+  return {
+    hasFacecam: Boolean(track && !track.fromFrame && (!burnedIn || canComeOut) && existsSync(track.file)),
+    facecamInClip: canComeOut,
+  }
+}
+
+/** The clips folder of the player's own library. */
+export function ownClipsSource(
+  { folders, index, manifests }: Pick<LibraryCore, 'folders' | 'index' | 'manifests'>,
+  originals: Pick<KeptOriginals, 'pathFor'>,
+  facts: FileFacts,
+): ClipSource {
+  const roots = async () => (existsSync(folders.clips) ? [folders.clips] : [])
+
+  async function read({ path, stem, picture }: VideoFile, entry: ClipEntry): Promise<LibraryClip | undefined> {
+    const stats = facts.stats(path)
+    if (!stats) return undefined
+    const manifest = manifests.read(path)
+    const hasOriginal = entry.original !== undefined && existsSync(originals.pathFor(path))
+    const fileTime = stats.mtime.toISOString()
+    return defined({
+      id: pathId('clip-kestova-', path),
+      kind: 'clip' as const,
+      filePath: path,
+      mediaUrl: mediaUrl(path, fileVersion(stats)),
+      thumbnailUrl: picture && mediaUrl(picture),
+      game: gameOf(entry),
+      title: entry.title ?? UNTITLED,
+      capturedAt: entry.capturedAt ?? timeInName(stem) ?? fileTime,
+      durationSec: await facts.duration(path, stats),
+      fileSize: stats.size,
+      sourceId: OWN_SOURCE,
+      sourceName: 'Kestova',
+      markers: entry.markers,
+      captionCount: manifest?.captions.length,
+      ...cameraFacts(manifest, entry, hasOriginal),
+      hasIsolatedMic: manifest?.tracks.micStreamIndex !== undefined,
+      micMixGain: manifest?.tracks.micMixGain,
+      vodCut: manifest?.tracks.voiceInMix === true,
+      match: entry.match,
+      ugc: entry.ugc,
+      sessionId: manifest?.session?.id,
+      hasOriginal,
+      muted: false,
+      renderedAt: renderedSuffixOf(path) && fileTime,
+    })
+  }
+
+  return {
+    id: OWN_SOURCE,
+    displayName: 'Kestova',
+    firstParty: true,
+    folders: roots,
+    watchPaths: roots,
+    async scan() {
+      const { entries } = index
+      const files = await findVideos(folders.clips, { skip: new Set(['.staging', '.originals']) })
+      return readFiles(files, (file) => {
+        const name = basename(file.path)
+        return read(file, (Object.hasOwn(entries, name) && entries[name]) || {})
+      })
+    },
+  }
+}

@@ -1,0 +1,109 @@
+import { statSync, type Stats } from 'node:fs'
+import { readdir } from 'node:fs/promises'
+import { join, parse } from 'node:path'
+import { setImmediate as otherWork } from 'node:timers/promises'
+import { readMp4Duration } from '../../media/mp4-boxes.ts'
+
+export const VIDEO_ENDINGS = ['.mp4', '.mkv', '.webm', '.mov'] as const
+const VIDEO_FILE = /\.(?:mp4|mkv|webm|mov)$/i
+const WORK_FILE = /(?:\.trimming\.(?:mp4|mkv|webm|mov)|\.trimbak)$/i
+const PICTURE_ENDINGS = ['.jpg', '.jpeg', '.png', '.webp']
+
+/** Files that an edit makes on its way; they are never clips. */
+export const isWorkFile = (name: string) => WORK_FILE.test(name)
+export const isVideoFile = (name: string) => VIDEO_FILE.test(name) && !isWorkFile(name)
+
+export interface VideoFile {
+  path: string
+  /** The name without its ending. */
+  stem: string
+  folder: string
+  /** A picture of the same name beside it. */
+  picture?: string
+}
+
+const list = (folder: string) => readdir(folder, { withFileTypes: true }).catch(() => [])
+
+/** Finds the picture that belongs to a clip among the names of a folder. */
+export const pictureIn = (folder: string, names: ReadonlySet<string>, stem: string): string | undefined => {
+  const ending = PICTURE_ENDINGS.find((each) => names.has(stem + each))
+  return ending && join(folder, stem + ending)
+}
+
+export const namesIn = async (folder: string) => new Set((await list(folder)).map(({ name }) => name))
+
+/**
+ * The videos below a folder, which itself is at depth 0; folders at `depth` are not listed any more. What cannot be
+ * read is passed over.
+ */
+export async function findVideos(
+  folder: string,
+  { depth = 4, skip = new Set() }: { depth?: number; skip?: ReadonlySet<string> } = {},
+): Promise<VideoFile[]> {
+  if (depth === 0) return []
+  const entries = await list(folder)
+  const names = new Set(entries.map(({ name }) => name))
+  const found: VideoFile[] = []
+  for (const entry of entries) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) {
+      if (!skip.has(entry.name.toLowerCase())) found.push(...(await findVideos(path, { depth: depth - 1, skip })))
+    } else if (isVideoFile(entry.name)) {
+      const stem = parse(entry.name).name
+      const picture = pictureIn(folder, names, stem)
+      found.push({ path, stem, folder, ...(picture && { picture }) })
+    }
+  }
+  return found
+}
+
+/** Reads what a list shows of a video file. A file that has not changed since is not opened again. */
+export interface FileFacts {
+  /** Nothing for empty files and for what is no file. */
+  stats(path: string): Stats | undefined
+  /** In seconds, from the movie's header. */
+  duration(path: string, stats: Stats): Promise<number | undefined>
+}
+
+export function createFileFacts(): FileFacts {
+  const known = new Map<string, { size: number; mtimeMs: number; duration: number | undefined }>()
+
+  return {
+    stats(path) {
+      try {
+        // Its folder was listed a moment ago, so this is quick, and several times quicker than the asynchronous call.
+        const stats = statSync(path, { throwIfNoEntry: false })
+        return stats?.isFile() && stats.size > 0 ? stats : undefined
+      } catch {
+        return undefined // not readable
+      }
+    },
+    async duration(path, { size, mtimeMs }) {
+      const entry = known.get(path)
+      if (entry?.size === size && entry.mtimeMs === mtimeMs) return entry.duration
+      const duration = await readMp4Duration(path)
+      known.set(path, { size, mtimeMs, duration })
+      return duration
+    },
+  }
+}
+
+const FILES_AT_ONCE = 16
+const FILES_BETWEEN_OTHER_WORK = 20
+
+/** Reads files side by side, in the order of the list; what gives nothing is left out. */
+export async function readFiles<File, T>(
+  files: readonly File[],
+  read: (file: File) => Promise<T | undefined>,
+): Promise<T[]> {
+  const found: (T | undefined)[] = Array.from({ length: files.length })
+  const queue = files.entries()
+  const worker = async () => {
+    for (const [index, file] of queue) {
+      found[index] = await read(file)
+      if (index % FILES_BETWEEN_OTHER_WORK === 0) await otherWork()
+    }
+  }
+  await Promise.all(Array.from({ length: FILES_AT_ONCE }, worker))
+  return found.filter((each) => each !== undefined)
+}

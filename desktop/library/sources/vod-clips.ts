@@ -1,0 +1,97 @@
+import { existsSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { defined } from '../../../shared/defined.ts'
+import type { ClipMarker, LibraryClip, VodSummary } from '../../../shared/records/library.ts'
+import type { GameSpan, VodRecord, VodSegment } from '../../../shared/records/vod.ts'
+import { vodDurationSec } from '../../../shared/vod-timeline.ts'
+import { fileVersion, mediaUrl } from '../../files/media-url.ts'
+import type { ClipSource } from './clip-source.ts'
+import { readFiles, type FileFacts } from './video-files.ts'
+
+export const VOD_SOURCE = 'vod'
+export const vodClipId = ({ id }: Pick<VodRecord, 'id'>) => `clip-vod-${id}`
+
+/** What the library needs of whoever records streams. */
+export interface StreamVods {
+  list(): readonly VodRecord[]
+  markers(vod: VodRecord): ClipMarker[] | undefined
+  /** The markers inside the ranges, moved to where they stand in a cut of these. */
+  cutMarkers(vod: VodRecord, ranges: readonly { startSec: number; endSec: number }[]): ClipMarker[]
+  gameSpans(vod: VodRecord): readonly GameSpan[]
+}
+
+export const noStreamVods: StreamVods = {
+  list: () => [],
+  markers: () => undefined,
+  cutMarkers: () => [],
+  gameSpans: () => [],
+}
+
+const inOrder = ({ segments }: VodRecord) => segments.toSorted((a, b) => a.t0Ms - b.t0Ms)
+
+export function vodTitle(vod: VodRecord, locale?: string): string {
+  const startedMs = vod.streamStartedMs ?? inOrder(vod)[0]?.t0Ms
+  if (vod.title) return vod.title
+  if (startedMs === undefined) return 'Stream'
+  const date = new Intl.DateTimeFormat(locale, { year: 'numeric', month: 'short', day: 'numeric' }).format(startedMs)
+  return `Stream ${date}`
+}
+
+function summaryOf(vod: VodRecord): VodSummary {
+  const { socialScan, socialMoments = [], pins = [], moments } = vod
+  return defined({
+    sessionClientId: vod.sessionClientId,
+    serverSessionId: vod.serverSessionId,
+    state: vod.state,
+    momentCount: moments.length + pins.length + socialMoments.length,
+    markerCount: vod.markerCount,
+    segmentCount: vod.segments.length,
+    platform: vod.platform,
+    twitchVideoId: vod.twitchVideoId,
+    interrupted: vod.interrupted,
+    socialScan: socialScan?.state === 'done' ? undefined : socialScan?.state,
+    socialMomentCount: socialScan?.state === 'done' ? socialMoments.length : undefined,
+  })
+}
+
+/** The recordings of the player's streams, each listed as one clip. */
+export function vodClipsSource(vods: StreamVods, facts: FileFacts, locale?: string): ClipSource {
+  async function read(vod: VodRecord): Promise<LibraryClip | undefined> {
+    const segments = inOrder(vod)
+    const first: VodSegment | undefined = segments[0]
+    const stats = first && facts.stats(first.path)
+    if (!first || (!stats && vod.state !== 'recording')) return undefined
+    const poster = vod.posterPath && existsSync(vod.posterPath) ? vod.posterPath : undefined
+    return defined({
+      id: vodClipId(vod),
+      kind: 'clip' as const,
+      filePath: first.path,
+      mediaUrl: mediaUrl(first.path, stats ? fileVersion(stats) : vod.state),
+      thumbnailUrl: poster && mediaUrl(poster),
+      game: vod.gameNames[0] ?? 'Kestova',
+      title: vodTitle(vod, locale),
+      capturedAt: new Date(vod.streamStartedMs ?? first.t0Ms).toISOString(),
+      durationSec: vodDurationSec(segments) || undefined,
+      fileSize: segments.reduce((total, { sizeBytes }) => total + sizeBytes, 0),
+      sourceId: VOD_SOURCE,
+      sourceName: 'Stream VOD',
+      markers: vods.markers(vod),
+      vod: summaryOf(vod),
+      muted: false,
+    })
+  }
+
+  return {
+    id: VOD_SOURCE,
+    displayName: 'Stream VOD',
+    firstParty: true,
+    async folders() {
+      const files = vods.list().flatMap(({ segments, posterPath }) => [...segments.map(({ path }) => path), posterPath])
+      return [
+        ...new Set(files.filter((path) => path !== undefined && existsSync(path)).map((path) => dirname(path ?? ''))),
+      ]
+    },
+    watchPaths: async () => [],
+    scan: () => readFiles(vods.list(), read),
+  }
+}

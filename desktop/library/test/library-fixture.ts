@@ -1,0 +1,89 @@
+import { execFile } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
+import { promisify } from 'node:util'
+import { mediaFolders } from '../../files/media-folders.ts'
+import { findMediaTool } from '../../media/media-tool.ts'
+import { createClipLibrary, type ClipLibraryOptions } from '../clip-library.ts'
+import type { LibraryChoices } from '../library-core.ts'
+
+const run = promisify(execFile)
+export const ffmpeg = findMediaTool() ?? 'ffmpeg'
+
+export interface SampleClip {
+  seconds?: number
+  /** 2: the mix, then the microphone alone. */
+  audioStreams?: 0 | 1 | 2
+  size?: string
+}
+
+/** Makes a small real video with a tone. */
+export async function makeClip(path: string, { seconds = 2, audioStreams = 1, size = '160x90' }: SampleClip = {}) {
+  mkdirSync(dirname(path), { recursive: true })
+  const tones = Array.from({ length: audioStreams }, (_, index) => 440 * (index + 1))
+  const inputs = tones.flatMap((hertz) => ['-f', 'lavfi', '-i', `sine=${hertz}:duration=${seconds}`])
+  const maps = tones.flatMap((_, index) => ['-map', `${index + 1}:a`])
+  const picture = ['-f', 'lavfi', '-i', `testsrc=size=${size}:rate=30:duration=${seconds}`]
+  const codecs = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac']
+  await run(ffmpeg, ['-v', 'error', '-y', ...picture, ...inputs, '-map', '0:v', ...maps, ...codecs, path])
+  return path
+}
+
+/** A player's folders, which outlive the library that works in them. */
+export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-'))) {
+  const at = (...names: string[]) => join(home, ...names)
+  const folders = mediaFolders({ videos: at('Videos'), pictures: at('Pictures') })
+  const settingsFile = at('settings.json')
+  const readSettings = (): LibraryChoices => {
+    try {
+      return JSON.parse(readFileSync(settingsFile, 'utf8')) as LibraryChoices
+    } catch {
+      return {}
+    }
+  }
+  mkdirSync(at('userData'), { recursive: true })
+  mkdirSync(at('temp'), { recursive: true })
+
+  const open = (options: Partial<ClipLibraryOptions> = {}) =>
+    createClipLibrary({
+      folders,
+      userData: at('userData'),
+      tempFolder: at('temp'),
+      settings: {
+        read: readSettings,
+        async update(change) {
+          const now = readSettings()
+          writeFileSync(settingsFile, JSON.stringify({ ...now, ...change(now) }))
+        },
+      },
+      ffmpegPath: () => ffmpeg,
+      accountKey: () => 'player-one',
+      games: { remember: () => true },
+      chooseFolders: async () => [],
+      medalPlaces: { programData: [at('AppData')], usualRoots: [] },
+      locale: 'en-US',
+      ...options,
+    })
+
+  return {
+    home,
+    at,
+    folders,
+    readSettings,
+    open,
+    setSettings: (choices: LibraryChoices) => writeFileSync(settingsFile, JSON.stringify(choices)),
+    clip: (name: string) => join(folders.clips, name),
+    remove: () => rmSync(home, { recursive: true, force: true }),
+  }
+}
+
+export type Player = ReturnType<typeof createPlayer>
+
+/** Every file below a folder, as paths relative to it. */
+export const filesBelow = (folder: string): string[] =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((name) => statSync(join(folder, name)).isFile())
+    .toSorted()
+
+export const nameOf = ({ filePath }: { filePath: string }) => basename(filePath)

@@ -1,0 +1,44 @@
+import { copyFile } from 'node:fs/promises'
+import type { LibraryClip } from '../../../shared/records/library.ts'
+import type { ClipLibrary } from '../clip-library.ts'
+import type { Player } from './library-fixture.ts'
+
+interface SampleEdit {
+  /** Brings the clip into the state in which the edit finds it. */
+  prepare?: (library: ClipLibrary, clip: LibraryClip) => Promise<unknown>
+  run: (library: ClipLibrary, clip: LibraryClip, player: Player) => Promise<unknown>
+}
+
+/** One of each kind of edit that rewrites a clip's file. */
+export const edits = {
+  trim: { run: (library, { id }) => library.trimClip(id, 0.5, 1.5) },
+  mute: { run: (library, { id }) => library.setClipMuted(id, true) },
+  unmute: {
+    prepare: (library, { id }) => library.setClipMuted(id, true),
+    run: (library, { id }) => library.setClipMuted(id, false),
+  },
+  gain: {
+    async prepare(library, { filePath }) {
+      const manifest = await library.core.manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
+      if (!manifest) throw new Error('no manifest')
+      const { seeded: _, ...capture } = manifest.capture
+      await library.core.manifests.write(filePath, { ...manifest, capture, tracks: { micStreamIndex: 2 } })
+    },
+    run: (library, { id }) => library.setClipMicGain(id, 0.5),
+  },
+  cameraBurn: {
+    async run(library, { filePath }, player) {
+      const burned = player.clip('burned.trimming.mp4')
+      await copyFile(player.at('burned.mp4'), burned)
+      const layout = { corner: 'top-left', widthPercent: 0.2, marginPercent: 0.02 } as const
+      return library.replaceClipWithCameraBurn(filePath, burned, layout)
+    },
+  },
+  revert: {
+    prepare: (library, { id }) => library.trimClip(id, 0.5, 1.5),
+    run: (library, { id }) => library.revertClip(id),
+  },
+} satisfies Record<string, SampleEdit>
+
+export type EditName = keyof typeof edits
+export const isEditName = (name: string): name is EditName => Object.hasOwn(edits, name)

@@ -1,0 +1,13 @@
+import { Transform } from 'node:stream'
+
+/** Passes a stream on, and fails it once there is more than allowed. */
+export function byteCap(label: string, maximum: number): Transform {
+  let total = 0
+  return new Transform({
+    transform(chunk: Buffer, _encoding, done) {
+      total += chunk.length
+      if (total > maximum) done(new Error(`${label} exceeded ${maximum} bytes`))
+      else done(null, chunk)
+    },
+  })
+}

@@ -1,0 +1,126 @@
+import type { ChildProcessWithoutNullStreams } from 'node:child_process'
+import { createInterface } from 'node:readline'
+import type { Readable, Transform, Writable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { closeInput, runProcess, type ProcessOptions, type RunResult } from './run-process.ts'
+
+/** What every media job lets its caller do while it runs. */
+export interface JobControls {
+  signal?: AbortSignal | undefined
+  /** Hears the share that is done, 0 to 1. */
+  onProgress?: ((share: number) => void) | undefined
+}
+
+/** Time that an encoding job may take for so much video. */
+export const encodeTimeoutMs = (durationSec: number) =>
+  Math.max(60_000, Math.ceil(Math.max(0, Number.isFinite(durationSec) ? durationSec : 0)) * 4000 + 30_000)
+
+/** Runs ffmpeg to its end; see `runProcess`. */
+export const runFfmpeg = (
+  ffmpegPath: string,
+  args: readonly string[],
+  timeoutMs: number,
+  label: string,
+  options?: ProcessOptions,
+): Promise<RunResult> => runProcess(ffmpegPath, args, timeoutMs, `ffmpeg ${label}`, options)
+
+/** The latest "time=00:01:02.50" of ffmpeg's progress line. */
+function reachedSec(text: string) {
+  const clock = /.*time=(\d+):(\d\d):(\d\d(?:\.\d+)?)/s.exec(text)
+  return clock ? Number(clock[1]) * 3600 + Number(clock[2]) * 60 + Number(clock[3]) : undefined
+}
+
+export interface MediaJob {
+  args: readonly string[]
+  timeoutMs: number
+  label: string
+  /** Length of the output, for the progress. */
+  durationSec?: number | undefined
+}
+
+/** Runs a job whose product is a file. */
+export async function runJob(ffmpegPath: string, job: MediaJob, { signal, onProgress }: JobControls = {}) {
+  const { args, timeoutMs, label, durationSec } = job
+  const attach = (child: ChildProcessWithoutNullStreams) => {
+    closeInput(child)
+    child.stdout.resume()
+    child.stderr.on('data', (text: string) => {
+      const sec = reachedSec(text)
+      if (sec !== undefined && durationSec) onProgress?.(Math.min(1, sec / durationSec))
+    })
+  }
+  await runFfmpeg(ffmpegPath, args, timeoutMs, label, { signal, attach })
+  onProgress?.(1)
+}
+
+/** Waits until every task has ended. The first failure stops the others and is the one passed on. */
+async function allOrStop(tasks: readonly Promise<unknown>[], stop: () => void) {
+  const failures: unknown[] = []
+  await Promise.all(
+    tasks.map((task) =>
+      task.catch((error) => {
+        failures.push(error)
+        stop()
+      }),
+    ),
+  )
+  if (failures.length > 0) throw failures[0]
+}
+
+const eitherSignal = (own: AbortController, signal?: AbortSignal) =>
+  signal ? AbortSignal.any([own.signal, signal]) : own.signal
+
+/** Hands standard output to a consumer as it comes, and standard error line by line. */
+export async function runFfmpegStreaming(
+  ffmpegPath: string,
+  args: readonly string[],
+  timeoutMs: number,
+  label: string,
+  consume: (stdout: Readable) => Promise<unknown>,
+  onStderrLine: (line: string) => void = () => {},
+  signal?: AbortSignal,
+): Promise<void> {
+  const stop = new AbortController()
+  let consumed: Promise<unknown> = Promise.resolve()
+  const run = runFfmpeg(ffmpegPath, args, timeoutMs, label, {
+    signal: eitherSignal(stop, signal),
+    attach: (child) => {
+      closeInput(child)
+      createInterface({ input: child.stderr }).on('line', onStderrLine)
+      consumed = consume(child.stdout)
+    },
+  })
+  await allOrStop([run, consumed], () => stop.abort())
+}
+
+/** Decodes with one ffmpeg, changes the raw stream on its way, and encodes it with another. */
+export async function pipeFfmpeg(
+  ffmpegPath: string,
+  decodeArgs: readonly string[],
+  encodeArgs: readonly string[],
+  transform: Transform,
+  timeoutMs: number,
+  label: string,
+  signal?: AbortSignal,
+): Promise<void> {
+  const stop = new AbortController()
+  const either = eitherSignal(stop, signal)
+  const ends: { from?: Readable; to?: Writable } = {}
+  const decode = runFfmpeg(ffmpegPath, decodeArgs, timeoutMs, `${label} decode`, {
+    signal: either,
+    attach: (child) => {
+      closeInput(child)
+      ends.from = child.stdout
+    },
+  })
+  const encode = runFfmpeg(ffmpegPath, encodeArgs, timeoutMs, `${label} encode`, {
+    signal: either,
+    attach: (child) => {
+      child.stdout.resume()
+      ends.to = child.stdin
+    },
+  })
+  const tasks: Promise<unknown>[] = [decode, encode]
+  if (ends.from && ends.to) tasks.push(pipeline(ends.from, transform, ends.to))
+  await allOrStop(tasks, () => stop.abort())
+}

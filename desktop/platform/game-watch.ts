@@ -1,0 +1,91 @@
+import { EventEmitter } from 'node:events'
+import { readFile } from 'node:fs/promises'
+import { describeProcess, isRunning, type ProcessDetails } from './game-process.ts'
+import { listWindows, readWindow } from './x11/windows.ts'
+
+const LOOK_EVERY_MS = 1_000
+
+export interface RunningGame extends ProcessDetails {
+  windowId: number
+  /** What its window was called when it was first seen. */
+  title: string
+  startedAtMs: number
+}
+
+export interface GameWatchEvents {
+  launched: [game: RunningGame]
+  exited: [game: RunningGame]
+}
+
+/** Notices games that open a window, and their end. */
+export interface GameWatch {
+  readonly running: readonly RunningGame[]
+  on<Name extends keyof GameWatchEvents>(name: Name, listener: (...details: GameWatchEvents[Name]) => void): void
+  start(): void
+  stop(): void
+}
+
+export function createGameWatch({ lookEveryMs = LOOK_EVERY_MS } = {}): GameWatch {
+  const events = new EventEmitter<GameWatchEvents>()
+  const games = new Map<number, RunningGame>()
+  /** Asked once for each process; most are no games. */
+  const known = new Set<number>()
+  let timer: NodeJS.Timeout | undefined
+  let looking = false
+
+  async function look() {
+    const windows = await listWindows()
+    for (const { id, pid } of windows) {
+      if (!pid || known.has(pid)) continue
+      known.add(pid)
+      const details = await describeProcess(pid)
+      const window = details?.isGame && (await readWindow(id))
+      if (!details || !window) continue
+      const game = { ...details, windowId: id, title: window.title, startedAtMs: await processStart(pid) }
+      games.set(pid, game)
+      events.emit('launched', game)
+    }
+    const owners = new Set(windows.map(({ pid }) => pid))
+    for (const pid of known) if (!owners.has(pid) && !games.has(pid)) known.delete(pid)
+    for (const [pid, game] of games) {
+      if (isRunning(pid)) continue
+      games.delete(pid)
+      known.delete(pid)
+      events.emit('exited', game)
+    }
+  }
+
+  return {
+    get running() {
+      return [...games.values()]
+    },
+    on: (name, listener) => void (events as EventEmitter).on(name, listener),
+    start() {
+      timer ??= setInterval(() => {
+        if (looking) return
+        looking = true
+        look()
+          .catch((error: Error) => console.warn(`[games] could not look for games: ${error.message}`))
+          .finally(() => (looking = false))
+      }, lookEveryMs)
+    },
+    stop() {
+      clearInterval(timer)
+      timer = undefined
+      games.clear()
+      known.clear()
+    },
+  }
+}
+
+/** The kernel counts a process's start in hundredths of a second since the machine came up. */
+async function processStart(pid: number) {
+  const [stat, uptime] = await Promise.all([
+    readFile(`/proc/${pid}/stat`, 'utf8').catch(() => ''),
+    readFile('/proc/uptime', 'utf8').catch(() => ''),
+  ])
+  // The fields follow the program's name in brackets, which may hold blanks itself.
+  const started = Number(stat.slice(stat.lastIndexOf(')') + 2).split(' ')[19])
+  const ageMs = Number(uptime.split(' ')[0]) * 1000 - started * 10
+  return Date.now() - (Number.isFinite(ageMs) ? ageMs : 0)
+}

@@ -1,0 +1,81 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { EventEmitter } from 'node:events'
+import { fileURLToPath } from 'node:url'
+import type { KeyHookMessage, KeyPress, MousePress } from './input/key-hook-process.ts'
+import { keyNames } from './input/key-names.ts'
+import { createLineSplitter, nodeCommand } from './sidecar-process.ts'
+
+const START_TIMEOUT_MS = 10_000
+
+export type { KeyPress, MousePress }
+
+/** Every key and mouse button pressed on this machine, whichever window has the keyboard. */
+export interface KeyHook {
+  /** False when this machine has no hook to offer. */
+  start(): Promise<boolean>
+  stop(): void
+  /** The hook's own key codes and what the keys are called. */
+  readonly keyNames: ReadonlyMap<number, string>
+  on<Name extends keyof KeyHookEvents>(name: Name, listener: (...details: KeyHookEvents[Name]) => void): () => void
+}
+
+export interface KeyHookEvents {
+  keydown: [press: KeyPress]
+  mousedown: [press: MousePress]
+  /** The hook ended by itself; `start` may bring it back. */
+  lost: []
+}
+
+/** The library under the hook may end its whole process, for one without a display, so it gets a process of its own. */
+export function createKeyHook({ command = nodeCommand(hookScript) } = {}): KeyHook {
+  const events = new EventEmitter<KeyHookEvents>()
+  let child: ChildProcess | undefined
+
+  function start(): Promise<boolean> {
+    if (child) return Promise.resolve(true)
+    const started = spawn(command.command, command.args, { stdio: ['pipe', 'pipe', 'inherit'], windowsHide: true })
+    child = started
+    return new Promise((answer) => {
+      const timer = setTimeout(() => end(), START_TIMEOUT_MS)
+      let running = false
+      const end = () => {
+        clearTimeout(timer)
+        answer(false)
+        if (child !== started) return
+        child = undefined
+        started.kill()
+        if (running) events.emit('lost')
+      }
+      started.once('error', end)
+      started.once('exit', end)
+      const takeLines = createLineSplitter((line) => {
+        const message = JSON.parse(line) as KeyHookMessage
+        if (child !== started) return
+        if (message.type === 'keydown') events.emit('keydown', message)
+        if (message.type === 'mousedown') events.emit('mousedown', message)
+        if (message.type !== 'ready') return
+        running = true
+        clearTimeout(timer)
+        answer(true)
+      })
+      started.stdout.setEncoding('utf8').on('data', takeLines)
+    })
+  }
+
+  return {
+    start,
+    stop() {
+      const running = child
+      child = undefined
+      running?.kill()
+    },
+    keyNames,
+    on(name, listener) {
+      const typed = events as EventEmitter
+      typed.on(name, listener)
+      return () => typed.off(name, listener)
+    },
+  }
+}
+
+const hookScript = fileURLToPath(new URL('input/key-hook-process.ts', import.meta.url))

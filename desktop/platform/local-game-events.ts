@@ -1,0 +1,59 @@
+import { EventEmitter } from 'node:events'
+import { readFileSync } from 'node:fs'
+import type { GameEventEvents, GameEventPackage } from './game-platform.ts'
+import { SAMPLE_GAME } from './game-process.ts'
+import type { GameWatch, RunningGame } from './game-watch.ts'
+import { createGepReplay, parseGepRecording, type GepReplay } from './recorded-match.ts'
+import { MATCH_STARTS_AFTER_MS, sampleMatchFile } from './sample-game/sample-match.ts'
+
+const REPLAYED: readonly (keyof GameEventEvents)[] = ['game-detected', 'new-info-update', 'new-game-event', 'game-exit']
+
+/**
+ * Game events for machines without the platform's provider. Only the sample game has any here: its recorded match plays
+ * along with it. Of other games nothing is known, so nothing is told.
+ */
+export function createLocalGameEvents({ games }: { games: GameWatch }): GameEventPackage & { stop(): void } {
+  const events = new EventEmitter()
+  const match = parseGepRecording(readFileSync(sampleMatchFile, 'utf8'))
+  const matchGame = match.find((line) => line.kind === 'game-detected')
+  const gameId = Number(matchGame?.owGameId)
+  let playing: { pid: number; replay: GepReplay; detected: boolean; timer: NodeJS.Timeout } | undefined
+
+  function stop() {
+    clearTimeout(playing?.timer)
+    playing?.replay.stop()
+    playing = undefined
+  }
+
+  games.on('launched', ({ executable, pid, startedAtMs }: RunningGame) => {
+    if (executable !== SAMPLE_GAME) return
+    stop()
+    const replay = createGepReplay(match)
+    const wait = Math.max(0, startedAtMs + MATCH_STARTS_AFTER_MS - Date.now())
+    const current = { pid, replay, detected: false, timer: setTimeout(() => replay.start(), wait) }
+    playing = current
+    for (const name of REPLAYED)
+      replay.on(name, (...details: unknown[]) => {
+        if (name === 'game-detected') current.detected = true
+        // Through the package's own emit, which a log may have tapped.
+        gameEvents.emit(name, ...details)
+      })
+  })
+  games.on('exited', ({ pid }) => {
+    if (playing?.pid !== pid) return
+    const { detected } = playing
+    stop()
+    if (detected) gameEvents.emit('game-exit', {}, gameId)
+  })
+
+  const gameEvents: GameEventPackage & { stop(): void } = {
+    on: (name, listener) => events.on(name, listener),
+    removeListener: (name, listener) => events.removeListener(name, listener),
+    emit: (name, ...details) => events.emit(name, ...details),
+    getSupportedGames: async () => [{ id: gameId, name: matchGame?.name ?? '' }],
+    getFeatures: async () => [],
+    setRequiredFeatures: async () => {},
+    stop,
+  }
+  return gameEvents
+}

@@ -1,0 +1,114 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { tmpdir } from 'node:os'
+import { fileURLToPath } from 'node:url'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { AppWindow } from '../runtime/runtime.ts'
+import { findMediaTool } from '../media/media-tool.ts'
+import { createLocalPlatform } from './local-platform.ts'
+import { SAMPLE_GAME } from './game-process.ts'
+import type { SidecarCommand, SidecarReply } from './sidecar-protocol.ts'
+import { createLineSplitter, locateSidecar, nodeCommand, stopAndWait } from './sidecar-process.ts'
+import { startTestDesktop, type TestDesktop } from './test/test-desktop.ts'
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 40_000 })
+
+let desktop: TestDesktop
+beforeAll(async () => void (desktop = await startTestDesktop()))
+afterAll(() => desktop.close())
+
+const sampleGame = nodeCommand(fileURLToPath(new URL('sample-game/sample-game.ts', import.meta.url)))
+const startSampleGame = () => desktop.run(sampleGame.command, ...sampleGame.args)
+
+test('the sample game is noticed, its match plays along, and its end is told', async () => {
+  const heard: string[] = []
+  const platform = createLocalPlatform({
+    version: '1.0.0',
+    userData: tmpdir(),
+    ffmpegPath: findMediaTool(),
+    openWindow: () => ({}) as AppWindow,
+  })
+  const { packages } = platform
+  packages.on('ready', (_, name) => heard.push(`ready ${name}`))
+  expect(packages.overlay).toBeUndefined()
+  platform.load()
+  packages.overlay?.on('game-launched', ({ inject }, { processInfo }) => {
+    heard.push(`launched ${processInfo?.fullPath}`)
+    inject()
+  })
+  packages.overlay?.on('game-injected', ({ name }) => heard.push(`injected ${name}`))
+  packages.overlay?.on('game-exit', (_, wasInjected) => heard.push(`overlay exit ${wasInjected}`))
+  packages.gep?.on('game-detected', (_, gameId) => heard.push(`detected ${gameId}`))
+  packages.gep?.on('game-exit', (_, gameId) => heard.push(`exit ${gameId}`))
+  packages.overlay?.registerGames({ all: true })
+
+  const game = startSampleGame()
+  await vi.waitFor(() => expect(heard).toContain('detected 21640'), 30_000)
+  expect(packages.overlay?.getActiveGameInfo()?.gameWindowInfo?.size).toEqual({ width: 960, height: 540 })
+  game.kill()
+  await vi.waitFor(() => expect(heard).toContain('overlay exit true'), 10_000)
+  expect(heard).toEqual([
+    'ready gep',
+    'ready overlay',
+    'ready recorder',
+    `launched ${SAMPLE_GAME}`,
+    'injected Kestova Sample Game',
+    'detected 21640',
+    'exit 21640',
+    'overlay exit true',
+  ])
+  await platform.close()
+})
+
+test('the capture sidecar answers for real windows', async () => {
+  const { found, command, args } = locateSidecar('kestova-desktop-capture', {
+    packaged: false,
+    resources: '',
+    application: '',
+  })
+  expect(found).toBe(true)
+  const sidecar = spawn(command, args, { stdio: ['pipe', 'pipe', 'inherit'] })
+  const waiting = new Map<string, (reply: SidecarReply) => void>()
+  const takeLines = createLineSplitter((line) => {
+    const reply = JSON.parse(line) as SidecarReply
+    waiting.get(reply.id)?.(reply)
+  })
+  sidecar.stdout.setEncoding('utf8').on('data', takeLines)
+  const ask = (request: SidecarCommand) =>
+    new Promise<SidecarReply>((answer) => {
+      const id = `c${waiting.size + 1}`
+      waiting.set(id, answer)
+      sidecar.stdin.write(`${JSON.stringify({ id, ...request })}\n`)
+    })
+
+  const game = startSampleGame()
+  const inFront = await vi.waitFor(async () => {
+    const foreground = await ask({ cmd: 'foreground' })
+    expect(foreground).toMatchObject({ type: 'foreground', isGame: true })
+    return foreground as Extract<SidecarReply, { type: 'foreground' }>
+  }, 30_000)
+  expect(inFront).toMatchObject({
+    processName: SAMPLE_GAME,
+    title: 'Kestova Sample Game',
+    clientWidth: 960,
+    clientHeight: 540,
+    fullscreen: false,
+    monitorDevice: 'screen-0',
+    pid: game.pid,
+  })
+  const { hwnd } = inFront
+  expect(await ask({ cmd: 'game-window', executable: SAMPLE_GAME.toUpperCase() })).toMatchObject({ found: true })
+  expect(await ask({ cmd: 'window-alive', ...(hwnd && { hwnd }) })).toMatchObject({ alive: true })
+  const picture = await ask({ cmd: 'capture', target: 'game', executable: SAMPLE_GAME })
+  expect(picture).toMatchObject({ type: 'captured', width: 960, height: 540 })
+  const png = Buffer.from('pngBase64' in picture ? picture.pngBase64 : '', 'base64')
+  expect([png.readUInt32BE(16), png.readUInt32BE(20)]).toEqual([960, 540])
+
+  await stopAndWait(game, 2_000)
+  expect(await ask({ cmd: 'window-alive', ...(hwnd && { hwnd }) })).toMatchObject({ alive: false })
+  expect(await ask({ cmd: 'capture', target: 'game', executable: SAMPLE_GAME })).toMatchObject({ type: 'error' })
+
+  // The host's end of the pipe is all that it needs to end.
+  sidecar.stdin.end()
+  await once(sidecar, 'exit')
+})

@@ -1,0 +1,85 @@
+import { EventEmitter } from 'node:events'
+import { join } from 'node:path'
+import type { AppWindow, WindowOptions } from '../runtime/runtime.ts'
+import type { GamePlatform, PackageSetEvents } from './game-platform.ts'
+import { createGameWatch } from './game-watch.ts'
+import { createLocalGameEvents } from './local-game-events.ts'
+import { createLocalOverlay } from './local-overlay.ts'
+import { createLocalRecorder } from './recorder/local-recorder.ts'
+
+export interface LocalPlatformOptions {
+  version: string
+  userData: string
+  ffmpegPath: string | undefined
+  openWindow: (options: WindowOptions) => AppWindow
+}
+
+export interface LocalPlatform extends GamePlatform {
+  /** Makes the packages available, one after another. To be called once everybody who waits for them listens. */
+  load(): void
+  close(): Promise<void>
+}
+
+/** What stands for the game platform on a machine without it: recorder, overlay and game events of our own. */
+export function createLocalPlatform({
+  version,
+  userData,
+  ffmpegPath,
+  openWindow,
+}: LocalPlatformOptions): LocalPlatform {
+  const events = new EventEmitter<PackageSetEvents>()
+  const games = createGameWatch()
+  const packages = {
+    gep: createLocalGameEvents({ games }),
+    overlay: createLocalOverlay({ games, ffmpegPath, openWindow }),
+    recorder: ffmpegPath ? createLocalRecorder({ ffmpegPath }) : undefined,
+  }
+  const ready = new Set<string>()
+  const whenReady = <Name extends keyof typeof packages>(name: Name) => (ready.has(name) ? packages[name] : undefined)
+
+  function load() {
+    games.start()
+    for (const [name, loaded] of Object.entries(packages)) {
+      if (ready.has(name)) continue
+      events.emit('loading', {}, name)
+      if (!loaded) {
+        events.emit('failed-to-initialize', {}, name)
+        continue
+      }
+      ready.add(name)
+      events.emit('ready', {}, name, version)
+    }
+  }
+
+  return {
+    packages: {
+      get gep() {
+        return whenReady('gep')
+      },
+      get overlay() {
+        return whenReady('overlay')
+      },
+      get recorder() {
+        return whenReady('recorder')
+      },
+      on: (name, listener) => (events as EventEmitter).on(name, listener),
+      removeListener: (name, listener) => (events as EventEmitter).removeListener(name, listener),
+      logsFolderPath: join(userData, 'platform', 'logs'),
+      relaunch: async () => load(),
+    },
+    // No ads are shown here, so there is nothing to consent to and nobody to hand an address to.
+    ads: {
+      isCMPRequired: async () => false,
+      openAdPrivacySettingsWindow: async () => {},
+      generateUserEmailHashes: () => undefined,
+      setUserEmailHashes() {},
+    },
+    load,
+    async close() {
+      games.stop()
+      packages.gep.stop()
+      packages.overlay.stop()
+      await packages.recorder?.close()
+    },
+  }
+}

@@ -1,0 +1,155 @@
+import { execFile } from 'node:child_process'
+import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { findMediaTool } from '../../media/media-tool.ts'
+import { audioStreams, probeStreams, videoSize } from '../../media/probe-streams.ts'
+import type { Replay, ReplayOptions, SettingsBuilder } from '../game-platform.ts'
+import { startTestDesktop, type TestDesktop } from '../test/test-desktop.ts'
+import { createLocalRecorder, type LocalRecorder } from './local-recorder.ts'
+
+const ffmpeg = findMediaTool() ?? 'ffmpeg'
+const execute = promisify(execFile)
+vi.setConfig({ testTimeout: 40_000, hookTimeout: 40_000 })
+
+let desktop: TestDesktop
+let folder: string
+let recorder: LocalRecorder
+
+beforeAll(async () => {
+  desktop = await startTestDesktop()
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=30', '-window_title', 'Moving picture']
+  desktop.run('ffplay', '-v', 'quiet', ...picture)
+  desktop.run(
+    ffmpeg,
+    '-v',
+    'quiet',
+    '-re',
+    '-f',
+    'lavfi',
+    '-i',
+    'sine=440',
+    '-f',
+    'pulse',
+    '-device',
+    'speakers',
+    'game',
+  )
+  desktop.run(ffmpeg, '-v', 'quiet', '-re', '-f', 'lavfi', '-i', 'sine=3000', '-f', 'pulse', '-device', 'voice', 'me')
+  await sleep(1_000)
+})
+afterAll(() => desktop.close())
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'kestova-replay-'))
+  recorder = createLocalRecorder({ ffmpegPath: ffmpeg })
+})
+afterEach(async () => {
+  await recorder.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+const options = (): ReplayOptions => ({ bufferSecond: 20, rootFolder: folder })
+
+async function start(choose: (builder: SettingsBuilder) => SettingsBuilder, more: Partial<ReplayOptions> = {}) {
+  const builder = await recorder.createSettingsBuilder({ includeDefaultAudioSources: false })
+  await recorder.startReplays({ ...options(), ...more }, choose(builder).build())
+}
+
+const save = (fileName: string, pastDuration: number) =>
+  new Promise<Replay | undefined>((done, refused) => {
+    recorder.captureReplay({ fileName, pastDuration, timeout: 0 }, done).catch(refused)
+  })
+
+/** How loud a frequency is in one sound track, in decibels. */
+async function loudness(file: string, track: number, frequency: number) {
+  const filter = `bandpass=f=${frequency}:width_type=h:w=100,volumedetect`
+  const { stderr } = await execute(ffmpeg, ['-i', file, '-map', `0:a:${track}`, '-af', filter, '-f', 'null', '-'])
+  return Number(/mean_volume: (-?[\d.]+) dB/.exec(stderr)?.[1])
+}
+
+test('saves the last seconds with their true length and start, the microphone also alone', async () => {
+  await start(
+    (builder) =>
+      builder
+        .addScreenSource({ monitorId: 'screen-0' })
+        .addAudioCapture({ id: 'speakers.monitor', name: 'Speakers' }, { tracks: 1 })
+        .addAudioCapture({ id: 'microphone', name: 'Microphone' }, { tracks: 5 }),
+    { audioTrack: 5 },
+  )
+  await sleep(6_000)
+  const askedAt = Date.now()
+  const replay = await save('kestova-clip-1', 4_300)
+
+  const file = join(folder, 'kestova-clip-1.mp4')
+  expect(replay).toMatchObject({ filePath: file })
+  expect(replay?.duration).toBeGreaterThanOrEqual(4_300)
+  expect(replay?.duration).toBeLessThan(4_700)
+  expect(Math.abs((replay?.startTimeEpoch ?? 0) - (askedAt - 4_300))).toBeLessThan(500)
+
+  const probe = await probeStreams(ffmpeg, file)
+  expect(probe && videoSize(probe)).toEqual({ width: 1280, height: 720 })
+  expect(probe && audioStreams(probe)).toHaveLength(2)
+  const [game, voice, gameBesideVoice] = await Promise.all([
+    loudness(file, 0, 440),
+    loudness(file, 1, 3_000),
+    loudness(file, 1, 440),
+  ])
+  expect(game).toBeGreaterThan(-40)
+  expect(voice).toBeGreaterThan(-40)
+  expect(game - gameBesideVoice).toBeGreaterThan(20)
+})
+
+test('without a microphone source nothing of the microphone is in the file', async () => {
+  await start((builder) =>
+    builder
+      .addWindowSource({ executable: 'ffplay' })
+      .addAudioCapture({ id: 'speakers.monitor', name: '' }, { tracks: 1 }),
+  )
+  await sleep(2_500)
+  const replay = await save('clip', 1_500)
+  const file = replay?.filePath ?? ''
+  const probe = await probeStreams(ffmpeg, file)
+  expect(probe && [videoSize(probe), audioStreams(probe).length]).toEqual([{ width: 640, height: 360 }, 1])
+  const [game, voice] = await Promise.all([loudness(file, 0, 440), loudness(file, 0, 3_000)])
+  expect(game).toBeGreaterThan(-40)
+  expect(game - voice).toBeGreaterThan(20)
+})
+
+test('a second buffer is refused while one runs, a cut while none does, and a stop leaves no files', async () => {
+  const NO_PROCESS = 2 ** 30
+  await mkdir(join(folder, `.replay-${NO_PROCESS}`))
+  await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
+  await expect(start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))).rejects.toMatchObject({
+    code: -997,
+    codeStr: 'AlreadyRunning',
+  })
+  expect(await recorder.getReplayState()).toBe('active')
+  await recorder.stopReplays()
+  expect(await recorder.getReplayState()).toBe('stopped')
+  await expect(save('clip', 1_000)).rejects.toThrow('not active')
+  expect(await readdir(folder)).toEqual([])
+})
+
+test('a recording goes on when its window changes size, and ends with an error when it closes', async () => {
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x240:rate=30', '-window_title', 'Small']
+  const small = desktop.run('ffplay', '-v', 'quiet', ...picture)
+  await sleep(2_000)
+  const lost = new Promise((resolve) => recorder.on('error', resolve))
+  await start((builder) => builder.addWindowSource({ executable: 'ffplay', windowTitle: 'Small' }))
+  await sleep(2_000)
+  await execute('wmctrl', ['-r', 'Small', '-e', '0,50,50,640,480'])
+  await sleep(4_000)
+  const replay = await save('clip', 5_000)
+  const probe = await probeStreams(ffmpeg, replay?.filePath ?? '')
+  expect(probe && videoSize(probe)).toEqual({ width: 320, height: 240 })
+  expect(replay?.duration).toBeGreaterThanOrEqual(5_000)
+  expect(replay?.duration).toBeLessThan(5_400)
+
+  small.kill()
+  await expect(lost).resolves.toBeInstanceOf(Error)
+  expect(await recorder.getReplayState()).toBe('stopped')
+})

@@ -1,0 +1,156 @@
+import { EventEmitter } from 'node:events'
+import { mkdir, readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type {
+  CaptureSettings,
+  RecorderError,
+  RecorderEvents,
+  RecorderInformation,
+  RecorderPackage,
+  Replay,
+  ReplayOptions,
+} from '../game-platform.ts'
+import { isRunning } from '../game-process.ts'
+import { startCapture, type RunningCapture } from './capture.ts'
+import { listRecorderMonitors, listRecordableWindows, windowPicture } from './picture-source.ts'
+import { saveReplay } from './save-replay.ts'
+import { createSettingsBuilder, type ChosenPicture } from './settings-builder.ts'
+import { listSoundDevices } from './sound-devices.ts'
+import { readToolFeatures, type ToolFeatures } from './tool-features.ts'
+
+const ALREADY_RUNNING = -997
+const STREAM_CATCH_UP_MS = 400
+const MAX_BEHIND_MS = 5_000
+/** The folder of a running buffer; the number of its process follows. */
+const BUFFER_PREFIX = '.replay-'
+
+export interface LocalRecorder extends RecorderPackage {
+  /** Ends a running buffer and removes its files. */
+  close(): Promise<void>
+}
+
+/** Keeps the last seconds of the screen or of one window, and of the sound, with the media tool alone. */
+export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): LocalRecorder {
+  const events = new EventEmitter<RecorderEvents>()
+  const pictures = new WeakMap<CaptureSettings, ChosenPicture>()
+  let features: Promise<ToolFeatures> | undefined
+  let buffer: { capture: RunningCapture; options: ReplayOptions } | undefined
+  /** A buffer that starts or stops; another may not start meanwhile. */
+  let changing = false
+
+  const readFeatures = () => {
+    features ??= readToolFeatures(ffmpegPath).catch((error: unknown) => {
+      features = undefined
+      throw error
+    })
+    return features
+  }
+
+  async function queryInformation(): Promise<RecorderInformation> {
+    const [monitors, sounds, { encoders }] = await Promise.all([
+      listRecorderMonitors(),
+      listSoundDevices(),
+      readFeatures(),
+    ])
+    return {
+      monitors,
+      audio: { inputDevices: sounds.inputs, outputDevices: sounds.outputs },
+      video: { encoders: encoders.map(({ type, name }) => ({ type, name })), adapters: [] },
+    }
+  }
+
+  async function findPicture(settings: CaptureSettings) {
+    const chosen = pictures.get(settings)
+    if (!chosen) throw new Error('these settings were not built by this recorder')
+    if ('monitor' in chosen) return { ...chosen.monitor.rect }
+    return windowPicture(chosen.window.id)
+  }
+
+  async function startReplays(options: ReplayOptions, settings: CaptureSettings) {
+    if (buffer || changing) throw recorderError('a replay buffer is already running', ALREADY_RUNNING, 'AlreadyRunning')
+    changing = true
+    try {
+      const tool = await readFeatures()
+      await mkdir(options.rootFolder, { recursive: true })
+      await removeLeftBuffers(options.rootFolder)
+      const capture = await startCapture({
+        ffmpegPath,
+        folder: join(options.rootFolder, `${BUFFER_PREFIX}${process.pid}`),
+        keepMs: options.bufferSecond * 1000,
+        settings,
+        trackMask: options.audioTrack ?? 1,
+        features: tool,
+        findPicture: () => findPicture(settings),
+        onStatistics: (statistics) => events.emit('stats', statistics),
+        onLost(error) {
+          if (buffer?.capture === capture) buffer = undefined
+          if (events.listenerCount('error') > 0) events.emit('error', error)
+        },
+      })
+      buffer = { capture, options }
+      events.emit('replays-started')
+    } finally {
+      changing = false
+    }
+  }
+
+  async function stopReplays() {
+    const running = buffer
+    buffer = undefined
+    if (!running) return
+    changing = true
+    try {
+      await running.capture.stop()
+    } finally {
+      changing = false
+    }
+  }
+
+  return {
+    on: (name, listener) => events.on(name, listener as never),
+    removeListener: (name, listener) => events.removeListener(name, listener as never),
+    removeAllListeners: () => events.removeAllListeners(),
+    queryInformation,
+    async createSettingsBuilder(options = {}) {
+      const [monitors, windows, sounds, { encoders }] = await Promise.all([
+        listRecorderMonitors(),
+        listRecordableWindows(),
+        listSoundDevices(),
+        readFeatures(),
+      ])
+      return createSettingsBuilder(options, { monitors, windows, sounds, encoders }, (settings, picture) =>
+        pictures.set(settings, picture),
+      )
+    },
+    startReplays,
+    stopReplays,
+    async captureReplay({ fileName, pastDuration }, done) {
+      const running = buffer
+      if (!running) throw recorderError('the replay buffer is not active', -1, 'NotActive')
+      const askedAt = Date.now()
+      const reached = await running.capture.reach(askedAt, STREAM_CATCH_UP_MS)
+      // A tool that is a little behind still gives the whole length; one without pictures, only what there was.
+      const endMs = askedAt - reached > MAX_BEHIND_MS ? askedAt : reached
+      const output = join(running.options.rootFolder, `${fileName}.mp4`)
+      // The caller learns at once that the cut is taken; the file follows.
+      void answerWith(done, saveReplay({ ffmpegPath, capture: running.capture, startMs: endMs - pastDuration, output }))
+    },
+    getReplayState: async () => (buffer ? 'active' : 'stopped'),
+    close: stopReplays,
+  }
+}
+
+async function answerWith(done: (replay: Replay) => void, saving: Promise<Replay>) {
+  done(await saving.catch((error: Error) => ({ error: error.message })))
+}
+
+/** A host that was killed leaves its buffer behind. */
+async function removeLeftBuffers(rootFolder: string) {
+  for (const name of await readdir(rootFolder))
+    if (name.startsWith(BUFFER_PREFIX) && !isRunning(Number(name.slice(BUFFER_PREFIX.length))))
+      await rm(join(rootFolder, name), { recursive: true, force: true })
+}
+
+function recorderError(message: string, code: number, codeStr: string): RecorderError {
+  return Object.assign(new Error(message), { code, codeStr })
+}

@@ -1,0 +1,52 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import type { AudioDevice } from '../game-platform.ts'
+
+const LIST_TIMEOUT_MS = 3_000
+const execute = promisify(execFile)
+
+/** What the sound server can record: microphones, and what each output plays. */
+export interface SoundDevices {
+  inputs: readonly AudioDevice[]
+  outputs: readonly AudioDevice[]
+}
+
+export const NO_SOUND: SoundDevices = { inputs: [], outputs: [] }
+
+interface ServerSource {
+  name: string
+  description?: string
+  /** The output that this source repeats; empty for microphones. */
+  monitor_source?: string
+}
+
+/** Without a sound server there are no devices. */
+export async function listSoundDevices(): Promise<SoundDevices> {
+  if (process.platform !== 'linux') return NO_SOUND
+  try {
+    const [sources, input, output] = await Promise.all([
+      askServer('--format=json', 'list', 'sources'),
+      askServer('get-default-source'),
+      askServer('get-default-sink'),
+    ])
+    const all = JSON.parse(sources) as ServerSource[]
+    return {
+      inputs: all
+        .filter(({ monitor_source: repeats }) => !repeats)
+        .map((source) => asDevice(source, source.name === input.trim())),
+      outputs: all
+        .filter(({ monitor_source: repeats }) => repeats)
+        .map((source) => asDevice(source, source.monitor_source === output.trim())),
+    }
+  } catch {
+    return NO_SOUND
+  }
+}
+
+function asDevice({ name, description = name }: ServerSource, isDefault: boolean): AudioDevice {
+  return { id: name, name: description, isDefault }
+}
+
+async function askServer(...question: string[]) {
+  return (await execute('pactl', question, { timeout: LIST_TIMEOUT_MS })).stdout
+}

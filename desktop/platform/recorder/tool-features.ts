@@ -1,0 +1,64 @@
+import { execFile } from 'node:child_process'
+import { existsSync } from 'node:fs'
+import { promisify } from 'node:util'
+import type { VideoEncoder } from '../../../shared/video-encoders.ts'
+
+const execute = promisify(execFile)
+const PROBE_TIMEOUT_MS = 8_000
+
+/** What the media tool of this machine can do for a recording. */
+export interface ToolFeatures {
+  encoders: readonly EncoderFeature[]
+  /** Whether it hears the system's sound server. */
+  pulse: boolean
+  /** The option that asks for an even frame rate; old versions know only the first name. */
+  frameRateMode: '-vsync' | '-fps_mode'
+}
+
+export interface EncoderFeature {
+  type: VideoEncoder
+  name: string
+  codec: string
+}
+
+/** The replay buffer is a transport stream, which does not carry AV1. */
+const knownEncoders: readonly (EncoderFeature & { device?: string })[] = [
+  { type: 'obs_nvenc_h264_tex', name: 'NVIDIA H.264', codec: 'h264_nvenc', device: '/dev/nvidia0' },
+  { type: 'obs_nvenc_hevc_tex', name: 'NVIDIA HEVC', codec: 'hevc_nvenc', device: '/dev/nvidia0' },
+  { type: 'h264_texture_amf', name: 'AMD H.264', codec: 'h264_amf', device: '/dev/dri' },
+  { type: 'h265_texture_amf', name: 'AMD HEVC', codec: 'hevc_amf', device: '/dev/dri' },
+  { type: 'obs_qsv11_v2', name: 'Intel H.264', codec: 'h264_qsv', device: '/dev/dri' },
+  { type: 'obs_qsv11_hevc', name: 'Intel HEVC', codec: 'hevc_qsv', device: '/dev/dri' },
+  { type: 'obs_x264', name: 'Software (x264)', codec: 'libx264' },
+]
+
+export async function readToolFeatures(ffmpegPath: string): Promise<ToolFeatures> {
+  const ask = async (...args: string[]) => {
+    const answer = await execute(ffmpegPath, ['-hide_banner', ...args], {
+      timeout: PROBE_TIMEOUT_MS,
+      windowsHide: true,
+    })
+    return answer.stdout
+  }
+  const [codecs, devices, options] = await Promise.all([ask('-encoders'), ask('-devices'), ask('-h', 'long')])
+  const offered = knownEncoders.filter(
+    ({ codec, device }) =>
+      codecs.includes(` ${codec} `) && (!device || process.platform === 'win32' || existsSync(device)),
+  )
+  // The tool lists the encoders it was built with; only a try shows whether the graphics card has them.
+  const working = await Promise.all(offered.map(({ codec, device }) => !device || encodesOneFrame(ffmpegPath, codec)))
+  return {
+    encoders: offered.filter((_, index) => working[index]).map(({ type, name, codec }) => ({ type, name, codec })),
+    pulse: /^ D.? *pulse /m.test(devices),
+    frameRateMode: options.includes('-fps_mode') ? '-fps_mode' : '-vsync',
+  }
+}
+
+async function encodesOneFrame(ffmpegPath: string, codec: string) {
+  const picture = ['-f', 'lavfi', '-i', 'nullsrc=s=320x240', '-frames:v', '1']
+  const args = ['-v', 'error', ...picture, '-c:v', codec, '-f', 'null', '-']
+  return execute(ffmpegPath, args, { timeout: PROBE_TIMEOUT_MS, windowsHide: true }).then(
+    () => true,
+    () => false,
+  )
+}

@@ -1,0 +1,50 @@
+import { cpus } from 'node:os'
+import type { RecorderStatistics } from '../game-platform.ts'
+
+/** Long enough for a share of late pictures that says something. */
+const STATISTICS_EVERY_MS = 2_000
+
+/** Reads what the tool says about its progress, line by line, and remembers its last complaint. */
+export function createToolReport(onStatistics: (statistics: RecorderStatistics) => void) {
+  const counters: Record<string, number> = {}
+  let lastComplaint = ''
+  let toldAt = performance.now()
+  let timesBefore = processorTimes()
+
+  function tellStatistics() {
+    if (performance.now() - toldAt < STATISTICS_EVERY_MS) return
+    toldAt = performance.now()
+    const times = processorTimes()
+    const busy = (times.busy - timesBefore.busy) / Math.max(1, times.all - timesBefore.all)
+    timesBefore = times
+    const { frame = 0, dup_frames: late = 0, drop_frames: dropped = 0 } = counters
+    onStatistics({
+      cpuUsage: busy * 100,
+      renderSkippedFrames: late,
+      renderTotalFrames: frame,
+      outputSkippedFrames: dropped,
+      outputTotalFrames: frame,
+    })
+  }
+
+  return {
+    take(line: string) {
+      const [, name, value] = /^(\w+)=\s*(\S*)$/.exec(line) ?? []
+      if (!name) lastComplaint = line
+      else if (name === 'progress') tellStatistics()
+      else counters[name] = Number(value)
+    },
+    lastComplaint: () => lastComplaint,
+  }
+}
+
+/** How long all processors of the machine have run, and how much of it they worked. */
+function processorTimes() {
+  let busy = 0
+  let idle = 0
+  for (const { times } of cpus()) {
+    busy += times.user + times.nice + times.sys + times.irq
+    idle += times.idle
+  }
+  return { busy, all: busy + idle }
+}

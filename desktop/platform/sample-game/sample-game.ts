@@ -1,0 +1,29 @@
+// A small game that plays itself: a window with a moving picture and sound, for tests and for showing Kestova.
+import { SAMPLE_GAME } from '../game-process.ts'
+import { openGameWindow } from './game-window.ts'
+import { readMatchBeats } from './sample-match.ts'
+import { createArena } from './arena.ts'
+import { createSounds } from './sounds.ts'
+
+const FRAME_MS = 1000 / 60
+
+// What the desktop, and Kestova, know this process by.
+process.title = SAMPLE_GAME
+process.env['SDL_VIDEO_X11_WMCLASS'] = SAMPLE_GAME
+
+const window = openGameWindow({ title: 'Kestova Sample Game', width: 960, height: 540 })
+const arena = createArena(readMatchBeats())
+const sounds = createSounds(window.sdl)
+const startedAt = performance.now()
+
+const timer = setInterval(() => {
+  const atMs = performance.now() - startedAt
+  if (window.wantsToClose()) {
+    clearInterval(timer)
+    window.close()
+    process.exit(0)
+  }
+  for (const beat of arena.advance(atMs)) sounds.play(beat.what)
+  sounds.keepHumming(atMs)
+  window.draw(arena.boxes(atMs))
+}, FRAME_MS)

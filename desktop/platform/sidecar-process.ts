@@ -1,0 +1,99 @@
+import { existsSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { join, resolve } from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
+import type { ChildProcess } from 'node:child_process'
+
+const RESTART_DELAYS_MS = [1_000, 5_000, 15_000, 30_000, 60_000]
+const HEALTHY_RUN_MS = 60_000
+
+export interface SidecarProgram {
+  /** For the log, and to tell whether it is there. */
+  path: string
+  found: boolean
+  command: string
+  args: readonly string[]
+}
+
+export interface SidecarFolders {
+  packaged: boolean
+  /** Where an installed build keeps its native programs. */
+  resources: string
+  application: string
+}
+
+/** The sidecars that this repository brings itself, for machines without the native programs. */
+const ownPrograms: Readonly<Record<SidecarName, string>> = {
+  'kestova-desktop-capture': 'sidecar/capture-sidecar.ts',
+  'kestova-input': 'input/input-reader.ts',
+}
+export type SidecarName = 'kestova-desktop-capture' | 'kestova-input'
+
+/** Finds the native program, else the one of this repository that speaks the same protocol. */
+export function locateSidecar(name: SidecarName, { packaged, resources, application }: SidecarFolders): SidecarProgram {
+  const fileName = process.platform === 'win32' ? `${name}.exe` : name
+  const built = join('src-desktop-capture', 'target', 'release', fileName)
+  const candidates = packaged
+    ? [join(resources, fileName)]
+    : [resolve(built), join(application, built), join(application, '..', '..', built)]
+  const native = candidates.find((path) => existsSync(path))
+  if (native) return { path: native, found: true, command: native, args: [] }
+  // The capture program of our own asks an X server; Windows has only the native one.
+  if (process.platform === 'win32' && name === 'kestova-desktop-capture')
+    return { path: candidates[0] ?? fileName, found: false, command: fileName, args: [] }
+  const script = fileURLToPath(new URL(ownPrograms[name], import.meta.url))
+  return { path: script, found: existsSync(script), ...nodeCommand(script) }
+}
+
+/** How to run a TypeScript file of this program as a child process. */
+export function nodeCommand(script: string): { command: string; args: string[] } {
+  const loader = pathToFileURL(createRequire(import.meta.url).resolve('tsx')).href
+  return { command: process.execPath, args: ['--import', loader, script] }
+}
+
+export interface RestartBudget {
+  /** How long to wait after a run of this length; undefined once five restarts in a row are spent. */
+  next(lastRunMs: number): number | undefined
+  readonly spent: number
+}
+
+export function createRestartBudget(): RestartBudget {
+  let spent = 0
+  return {
+    next(lastRunMs) {
+      if (lastRunMs >= HEALTHY_RUN_MS) spent = 0
+      const delay = RESTART_DELAYS_MS[spent]
+      if (delay !== undefined) spent += 1
+      return delay
+    },
+    get spent() {
+      return spent
+    },
+  }
+}
+
+/** Takes chunks of text and hands on each complete line that is not blank, trimmed. */
+export function createLineSplitter(onLine: (line: string) => void): (chunk: string) => void {
+  let unfinished = ''
+  return (chunk) => {
+    const lines = (unfinished + chunk).split('\n')
+    unfinished = lines.pop() ?? ''
+    for (const line of lines) if (line.trim()) onLine(line.trim())
+  }
+}
+
+/** Asks a child to end and waits for it; one that does not listen is killed. */
+export async function stopAndWait(child: ChildProcess | undefined, timeoutMs: number): Promise<void> {
+  if (!child?.pid || child.exitCode !== null || child.signalCode !== null) return
+  await new Promise<void>((done) => {
+    const timer = setTimeout(() => {
+      child.kill('SIGKILL')
+      done()
+    }, timeoutMs)
+    child.once('exit', () => {
+      clearTimeout(timer)
+      done()
+    })
+    child.kill()
+  })
+}

@@ -1,0 +1,100 @@
+import { describeProcess, type ProcessDetails } from '../game-process.ts'
+import type { SidecarAnswer, SidecarCommand, WindowInfo } from '../sidecar-protocol.ts'
+import { grabWindow } from '../window-picture.ts'
+import { listMonitors, monitorOf } from '../x11/monitors.ts'
+import { activeWindow, focusWindow, listWindows, readWindow, type DesktopWindow } from '../x11/windows.ts'
+
+interface Target {
+  pid?: number
+  executable?: string
+}
+
+/** Answers each request from what the desktop shows at that moment. */
+export function createWindowAnswers({ ffmpegPath }: { ffmpegPath: string | undefined }) {
+  /** Where the keyboard goes back to after one of our own windows had it. */
+  let lastGameWindow: number | undefined
+
+  async function picture(window: DesktopWindow | undefined): Promise<SidecarAnswer> {
+    if (!window) throw new Error('there is no window to capture')
+    if (!ffmpegPath) throw new Error('there is no media tool to take a picture with')
+    const png = await grabWindow(ffmpegPath, window, ['-f', 'image2pipe', '-c:v', 'png', '-'])
+    return { type: 'captured', width: window.width, height: window.height, pngBase64: png.toString('base64') }
+  }
+
+  async function foreground(): Promise<SidecarAnswer> {
+    const window = await activeWindow()
+    if (!window) return { type: 'foreground', ...(await windowInfo(undefined, undefined)), isGame: false }
+    const owner = window.pid ? await describeProcess(window.pid) : undefined
+    if (owner?.isGame) lastGameWindow = window.id
+    return {
+      type: 'foreground',
+      ...(await windowInfo(window, owner)),
+      isGame: owner?.isGame ?? false,
+      fullscreen: window.fullscreen,
+      hwnd: window.id,
+      ...(window.pid && { pid: window.pid }),
+      ...(owner && { processPath: owner.path }),
+    }
+  }
+
+  return async function answer(request: SidecarCommand): Promise<SidecarAnswer> {
+    switch (request.cmd) {
+      case 'foreground':
+        return foreground()
+      case 'capture':
+        return picture(request.target === 'game' ? (await findWindow(request))?.window : await activeWindow())
+      case 'window-alive':
+        return { type: 'windowalive', alive: await isAlive(request) }
+      case 'game-window': {
+        const found = await findWindow(request)
+        const info = await windowInfo(found?.window, found?.owner)
+        return { type: 'gamewindow', ...info, found: !!found, fullscreen: found?.window.fullscreen ?? false }
+      }
+      case 'restore-focus':
+        if (lastGameWindow) await focusWindow(lastGameWindow)
+        return { type: 'focusrestored' }
+      default:
+        throw new Error('unknown command')
+    }
+  }
+}
+
+async function isAlive({ hwnd, pid, executable }: Target & { hwnd?: number }) {
+  if (hwnd === undefined) return !!(await findWindow({ ...(pid && { pid }), ...(executable && { executable }) }))
+  const window = await readWindow(hwnd)
+  // A window's number may be given away again.
+  return !!window && (pid === undefined || window.pid === pid)
+}
+
+/** The topmost window of a process, else of a program. */
+async function findWindow({ pid, executable }: Target) {
+  const windows = await listWindows()
+  const owned = await Promise.all(
+    windows.map(async (window) => ({
+      id: window.id,
+      owner: window.pid ? await describeProcess(window.pid) : undefined,
+    })),
+  )
+  const sameProgram = (owner: ProcessDetails | undefined) =>
+    !!executable && owner?.executable.toLowerCase() === executable.toLowerCase()
+  const found = owned.find(({ owner }) => pid && owner?.pid === pid) ?? owned.find(({ owner }) => sameProgram(owner))
+  const window = found && (await readWindow(found.id))
+  return window && { window, owner: found.owner }
+}
+
+async function windowInfo(window: DesktopWindow | undefined, owner: ProcessDetails | undefined): Promise<WindowInfo> {
+  const monitor = window && monitorOf(window, await listMonitors())
+  const place = { device: monitor?.name ?? '', left: monitor?.left ?? 0, top: monitor?.top ?? 0 }
+  return {
+    processName: owner?.executable ?? '',
+    title: window?.title ?? '',
+    clientWidth: window?.width ?? 0,
+    clientHeight: window?.height ?? 0,
+    monitorDevice: place.device,
+    monitorLeft: place.left,
+    monitorTop: place.top,
+    windowMonitorDevice: place.device,
+    windowMonitorLeft: place.left,
+    windowMonitorTop: place.top,
+  }
+}

@@ -1,0 +1,22 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import type { DesktopWindow } from './x11/windows.ts'
+
+const PICTURE_TIMEOUT_MS = 8_000
+const MAX_PICTURE_BYTES = 200 * 1024 * 1024
+const execute = promisify(execFile)
+
+/** Takes one picture of what a window shows, without its frame and the pointer; `output` says how and where to. */
+export async function grabWindow(
+  ffmpegPath: string,
+  { id, width, height }: DesktopWindow,
+  output: readonly string[],
+): Promise<Buffer> {
+  const grab = ['-f', 'x11grab', '-draw_mouse', '0', '-window_id', String(id), '-video_size', `${width}x${height}`]
+  const { stdout } = await execute(
+    ffmpegPath,
+    ['-v', 'error', ...grab, '-i', process.env['DISPLAY'] ?? ':0', '-frames:v', '1', ...output],
+    { encoding: 'buffer', timeout: PICTURE_TIMEOUT_MS, maxBuffer: MAX_PICTURE_BYTES },
+  )
+  return stdout
+}

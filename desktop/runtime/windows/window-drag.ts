@@ -1,0 +1,50 @@
+import type { PageMessage } from '../bridge/page-script.ts'
+import type { Rectangle } from '../runtime.ts'
+
+export type DragMessage = PageMessage & { kind: 'drag' }
+
+export interface WindowDragOptions {
+  bounds(): Rectangle
+  setBounds(bounds: Rectangle): Promise<void>
+  minWidth: number
+  minHeight: number
+}
+
+/** Where one axis of a window begins and how long it is, after an edge (or, with none, the whole) was pulled. */
+function pull(start: number, length: number, distance: number, edge: -1 | 0 | 1, shortest: number) {
+  if (edge === 0) return { start: start + distance, length }
+  if (edge === 1) return { start, length: Math.max(shortest, length + distance) }
+  const left = Math.max(shortest, length - distance)
+  return { start: start + length - left, length: left }
+}
+
+/** Moves and resizes a window that lacks the system's frame, as its user pulls on it inside the page. */
+export function createWindowDrag({ bounds, setBounds, minWidth, minHeight }: WindowDragOptions) {
+  let begun: Rectangle | undefined
+  let wanted: Rectangle | undefined
+  let isMoving = false
+
+  /** The pointer is faster than the window: what it passed in the meantime is left out. */
+  async function follow() {
+    if (isMoving) return
+    isMoving = true
+    while (wanted) {
+      const next = wanted
+      wanted = undefined
+      await setBounds(next).catch(() => {})
+    }
+    isMoving = false
+  }
+
+  return ({ phase, x, y, edges: [horizontal, vertical] }: DragMessage) => {
+    if (phase === 'begin') begun = bounds()
+    if (!begun || (x === 0 && y === 0)) return // a click, perhaps the first of two
+    const isMove = horizontal === 0 && vertical === 0
+    const across = horizontal === 0 && !isMove ? 0 : x
+    const down = vertical === 0 && !isMove ? 0 : y
+    const row = pull(begun.x, begun.width, across, horizontal, minWidth)
+    const column = pull(begun.y, begun.height, down, vertical, minHeight)
+    wanted = { x: row.start, y: column.start, width: row.length, height: column.length }
+    void follow()
+  }
+}

@@ -1,0 +1,175 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type Browser, chromium, type Page } from 'playwright'
+import type { TestView } from '../desktop/runtime/test-control.ts'
+import type { ElectronApi } from '../shared/bridge/index.ts'
+import { startService, type ServiceOptions } from '../standins/service/service.ts'
+import { ensureDisplay } from './display.ts'
+
+const PROJECT = join(import.meta.dirname, '..')
+const PATIENCE_MS = 30_000
+
+declare global {
+  // The bridge's object, for what a test evaluates in the main window.
+  var electronAPI: ElectronApi
+}
+
+/** The whole program: its service, its host and its main window, on free ports and in folders of its own. */
+export interface Kestova {
+  /** The page in the main window; after `restart` the new one. */
+  readonly page: Page
+  readonly serviceUrl: string
+  /** The user's home: clips, pictures and settings of this run lie below. */
+  readonly home: string
+  readonly userData: string
+  readonly log: readonly string[]
+  /** Open windows, questions and notices, and addresses handed to the system's browser. */
+  view(): Promise<TestView>
+  /** Waits until the host shows what the test looks for. */
+  seen<T>(find: (view: TestView) => T | undefined): Promise<T>
+  answer(dialogId: string, answer: number | readonly string[]): Promise<void>
+  /** Tells the local service something, such as `disturb` or `notify`. */
+  control(path: string, body?: object): Promise<unknown>
+  /** Starts the program a second time, as a link does; answers its exit code. */
+  startAgain(...startArguments: string[]): Promise<number>
+  /** Ends the host as a crash would, or politely, and starts it again with the same folders. */
+  restart(options?: { kill?: boolean }): Promise<void>
+  stop(): Promise<void>
+}
+
+export interface KestovaOptions {
+  /** Runs before the first start, to lay files into the user's home. */
+  prepare?: (home: string) => Promise<void> | void
+  environment?: Record<string, string>
+  service?: ServiceOptions
+}
+
+async function until<T>(find: () => Promise<T | undefined> | T | undefined, what: string): Promise<T> {
+  const end = Date.now() + PATIENCE_MS
+  while (Date.now() < end) {
+    const found = await find()
+    if (found !== undefined) return found
+    await new Promise((wait) => setTimeout(wait, 50))
+  }
+  throw new Error(`Waited in vain for ${what}`)
+}
+
+export async function startKestova(options: KestovaOptions = {}): Promise<Kestova> {
+  const hideDisplay = await ensureDisplay()
+  const home = mkdtempSync(join(tmpdir(), 'kestova-home-'))
+  const userData = join(home, 'user-data')
+  await options.prepare?.(home)
+  const service = await startService({
+    port: 0,
+    dataFolder: join(home, 'service'),
+    controls: true,
+    films: false,
+    ...options.service,
+  })
+  const environment = {
+    ...process.env,
+    HOME: home,
+    XDG_CONFIG_HOME: join(home, '.config'),
+    XDG_DATA_HOME: join(home, '.local', 'share'),
+    KESTOVA_QA: '1',
+    KESTOVA_USER_DATA: userData,
+    KESTOVA_SERVICE_URL: service.url,
+    ...options.environment,
+  }
+  const log: string[] = []
+  let host: ChildProcess
+  let browser: Browser
+  let page: Page
+  let control = ''
+
+  function startHost(startArguments: readonly string[] = []) {
+    const child = spawn(process.execPath, ['--import', 'tsx', 'desktop/main.ts', ...startArguments], {
+      cwd: PROJECT,
+      env: environment,
+      stdio: ['ignore', 'pipe', 'pipe'],
+    })
+    for (const output of [child.stdout, child.stderr])
+      output.on('data', (data: Buffer) => log.push(...data.toString().split('\n').filter(Boolean)))
+    return child
+  }
+
+  async function start() {
+    const from = log.length
+    const portFile = join(userData, 'browser', 'DevToolsActivePort')
+    rmSync(portFile, { force: true })
+    host = startHost()
+    control = await until(
+      () => log.slice(from).find((line) => line.startsWith('[qa] control '))?.slice('[qa] control '.length),
+      'the host to start',
+    )
+    const port = await until(
+      () => (existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0]) || undefined,
+      'the browser to start',
+    )
+    browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    page = await until(
+      () =>
+        browser
+          .contexts()
+          .flatMap((context) => context.pages())
+          .find((each) => new URL(each.url()).host === 'kestova.localhost' && !each.url().includes('/pages/')),
+      'the main window',
+    )
+    await page.waitForLoadState()
+  }
+
+  async function end(signal: NodeJS.Signals) {
+    const gone = once(host, 'exit')
+    host.kill(signal)
+    await gone
+    await browser.close().catch(() => {})
+  }
+
+  const view = async () => (await (await fetch(`${control}/view`)).json()) as TestView
+  try {
+    await start()
+  } catch (error) {
+    throw new Error(`Kestova did not start:\n${log.join('\n')}`, { cause: error })
+  }
+
+  return {
+    get page() {
+      return page
+    },
+    serviceUrl: service.url,
+    home,
+    userData,
+    log,
+    view,
+    seen: (find) => until(async () => find(await view()), 'the host to show it'),
+    async answer(id, answer) {
+      await fetch(`${control}/dialogs/${id}`, { method: 'POST', body: JSON.stringify(answer) })
+    },
+    async control(path, body) {
+      const response = await fetch(`${service.url}/__test/${path}`, {
+        method: body ? 'POST' : 'GET',
+        headers: { 'content-type': 'application/json' },
+        ...(body && { body: JSON.stringify(body) }),
+      })
+      if (!response.ok) throw new Error(`The service's control ${path} answered ${response.status}`)
+      return response.json().catch(() => undefined)
+    },
+    async startAgain(...startArguments) {
+      const [code] = (await once(startHost(startArguments), 'exit')) as [number]
+      return code
+    },
+    async restart({ kill = false } = {}) {
+      await end(kill ? 'SIGKILL' : 'SIGTERM')
+      await start()
+    },
+    async stop() {
+      await end('SIGTERM')
+      await service.close()
+      rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+      hideDisplay()
+    },
+  }
+}
