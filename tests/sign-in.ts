@@ -9,12 +9,11 @@ export async function answerSignIn(kestova: Kestova, account = 'email|player-mir
   await kestova.startAgain(`kestova-desktop://callback${new URL(location ?? '').search}`)
 }
 
-/** Signs in from the login page and waits until the program shows its first page. */
+/** Opens a page that needs an account, signs in from its prompt and waits until the wish is carried out. */
 export async function signIn(kestova: Kestova, account?: string) {
   const { page } = kestova
-  await page.evaluate(() => history.pushState({}, '', '/login'))
-  await page.reload()
-  await page.getByRole('button', { name: /sign in|log in/i }).first().click()
+  await page.goto('http://kestova.localhost/playlists/create')
+  await page.getByRole('dialog').getByRole('button', { name: 'I have an account' }).click()
   await answerSignIn(kestova, account)
-  await page.waitForURL((url) => url.pathname !== '/login')
+  await page.waitForURL('**/playlists/create')
 }

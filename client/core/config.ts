@@ -10,7 +10,11 @@ export interface ClientConfig {
   siteUrl: string
   /** Without it, nothing is counted. */
   analytics?: AnalyticsConfig
+  links: ProductLinks
 }
+
+/** Places outside the client; the site stands in for those that a deployment doesn't name. */
+export type ProductLinks = Readonly<Record<(typeof LINKS)[number] | 'supportEmail', string>>
 
 export interface AnalyticsConfig {
   projectKey: string
@@ -18,6 +22,15 @@ export interface AnalyticsConfig {
 }
 
 const NAMES = ['serviceUrl', 'issuer', 'clientId', 'audience', 'siteUrl'] as const
+const LINKS = ['communityInvite', 'desktopDownload', 'appStore', 'playStore'] as const
+const SUPPORT_EMAIL = 'support@kestova.localhost'
+
+function readLinks(value: unknown, siteUrl: string): ProductLinks {
+  const given = Object(value) as Readonly<Record<string, unknown>>
+  const read = (name: string, usual: string) => (typeof given[name] === 'string' ? given[name] : usual)
+  const links = LINKS.map((name) => [name, read(name, siteUrl)])
+  return { ...Object.fromEntries(links), supportEmail: read('supportEmail', SUPPORT_EMAIL) }
+}
 
 const isAnalyticsConfig = (value: unknown): value is AnalyticsConfig =>
   typeof value === 'object' && value !== null && 'projectKey' in value && 'ingestionUrl' in value
@@ -40,6 +53,7 @@ export function setConfig(values: Readonly<Record<string, unknown>>) {
     audience: String(values['audience']),
     siteUrl: read('siteUrl'),
     ...(isAnalyticsConfig(values['analytics']) ? { analytics: values['analytics'] } : {}),
+    links: readLinks(values['links'], read('siteUrl')),
   }
 }
 

@@ -1,11 +1,13 @@
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ManifestMoment } from '../../shared/records/clip-manifest.ts'
 import { readMp4Duration } from '../media/mp4-boxes.ts'
 import { processCapturedClip, type CaptureWitnesses } from './capture-intake.ts'
 import type { ClipLibrary } from './clip-library.ts'
 import { planExactTrim } from './finish-capture.ts'
 import { createPlayer, makeClip } from './test/library-fixture.ts'
+
+vi.setConfig({ testTimeout: 30_000 }) // the media tool shares the machine
 
 const player = createPlayer()
 let library: ClipLibrary

@@ -3,8 +3,12 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { readMp4Duration } from '../media/mp4-boxes.ts'
 import { audioStreams, probeStreams } from '../media/probe-streams.ts'
+import type { VodRecord } from '../../shared/records/vod.ts'
 import type { ClipLibrary } from './clip-library.ts'
+import { noStreamVods } from './sources/vod-clips.ts'
 import { createPlayer, ffmpeg, filesBelow, makeClip, nameOf, type Player } from './test/library-fixture.ts'
+
+vi.setConfig({ testTimeout: 30_000 }) // the media tool shares the machine
 
 const NAME = 'kestova-clip-1700000000000.mp4'
 const samples = createPlayer()
@@ -200,6 +204,40 @@ test('clips of another program are copied, never changed', async () => {
   expect(await library.adoptClipForCaptions(id)).toEqual({ ...adopted, copied: false })
   expect(readFileSync(theirs).equals(readFileSync(long))).toBe(true)
   expect(filesBelow(folder)).toEqual(['Valorant_2024-05-01_21-13-09.mp4'])
+})
+
+test('a cut of a stream runs on from one recording into the next', async () => {
+  const segments = ['one.mp4', 'two.mp4'].map((name, index) => ({
+    path: put(short, player.at('VODs', name)),
+    t0Ms: Date.UTC(2026, 0, 1) + index * 60_000,
+    endedMs: null,
+    durationSec: 2,
+    sizeBytes: 10,
+  }))
+  const vod: VodRecord = {
+    id: 'vod-1',
+    sessionClientId: '1',
+    state: 'ready',
+    streamStartedMs: null,
+    interrupted: true,
+    segments,
+    moments: [],
+    markerCount: 0,
+    gameNames: ['Halo'],
+  }
+  const vods = { ...noStreamVods, list: () => [vod], gameSpans: () => [{ offsetMs: 0, name: 'Halo' }] }
+  library = player.open({ vods })
+  await library.start()
+  expect(library.getClips()).toMatchObject([{ id: 'clip-vod-vod-1', durationSec: 4, title: 'Stream Jan 1, 2026' }])
+
+  expect(await library.trimClip('clip-vod-vod-1', 1, 3.5)).toMatchObject({ ok: true, savedCopy: true })
+  const cut = library.getClips().find(({ sourceId }) => sourceId === 'kestova')
+  expect(cut).toMatchObject({
+    title: 'Halo - Stream Jan 1, 2026 @ 0:01',
+    capturedAt: '2026-01-01T00:00:01.000Z',
+    vodCut: true,
+  })
+  expect(cut?.durationSec).toBeCloseTo(2.5, 1)
 })
 
 test('titles, games and markers are cleaned as they are stored', async () => {

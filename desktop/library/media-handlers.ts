@@ -1,6 +1,6 @@
 import type { Handlers } from '../../shared/bridge/define.ts'
 import type { GameIcon, media } from '../../shared/bridge/media.ts'
-import type { TrimSection, UploadResult } from '../../shared/records/library.ts'
+import type { TrimSection } from '../../shared/records/library.ts'
 import type { ClipLibrary } from './clip-library.ts'
 
 type MediaHandlers = Handlers<typeof media>
@@ -92,27 +92,4 @@ export function createMediaHandlers(options: MediaHandlersOptions): MediaHandler
     removeClipFolder: (folder, kind) => library.removeClipFolder(text(folder), optionalText(kind)),
     getCaptureConfig: () => ({ folder: library.screenshotsFolder(), hotkeyName: options.captureHotkeyName() }),
   }
-}
-
-const unavailable: UploadResult = { ok: false, status: 0, message: 'uploads are not available' }
-
-/** The answers while nothing on this machine speaks with the service. */
-export const offlineTransfers: TransferHandlers = {
-  uploadScreenshot: () => unavailable,
-  uploadClip: () => unavailable,
-  stageClipUpload: () => unavailable,
-  publishStagedClip: () => unavailable,
-  abandonStagedClip() {},
-  uploadClipToCloud: () => unavailable,
-  uploadScreenshotToCloud: () => unavailable,
-  uploadPickedFileToCloud: () => unavailable,
-  cancelPickedUpload() {},
-  settleCloudCopy: () => unavailable,
-  pullCloudClip: () => ({ ok: false }),
-  downloadSharedClips: () => [],
-  downloadCloudClips: (ids) =>
-    ids.map((cloudClipId) => ({ ok: false, cloudClipId, message: 'downloads are not available' })),
-  awaitCloudHeal() {},
-  findCloudCopy: () => ({ cloudClipId: null, checked: false }),
-  forgetCloudCopy() {},
 }

@@ -1,35 +1,15 @@
 import { existsSync } from 'node:fs'
-import { mkdir, open, readdir, rm, stat, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { z } from 'zod'
 import { defined, patched, type Patch } from '../../shared/defined.ts'
-import { cleanGameTitle } from '../../shared/game-title.ts'
 import { clampTitle } from '../../shared/moments.ts'
 import type { ScreenshotRecord } from '../../shared/records/library.ts'
 import { freePath, screenshotFileName } from '../files/capture-names.ts'
 import { createJsonFile } from '../files/json-file.ts'
-import { mediaUrl } from '../files/media-url.ts'
 import { replaceFile } from '../files/replace-file.ts'
-import { pathId } from './sources/clip-source.ts'
-
-interface StoredScreenshot {
-  filePath: string
-  game: string
-  capturedAt: string
-  width: number
-  height: number
-  fileSize: number
-  processName?: string
-  windowTitle?: string
-  /** The game's executable. */
-  program?: string
-  gamePicked?: true
-  /** Found in the folder, not taken by Kestova. */
-  backfilled?: true
-  title?: string
-  /** Counts the pictures that took the first one's place. */
-  rev?: number
-}
+import { describePicture, findLost, findNew, pngSize } from './screenshot-files.ts'
+import { isPlaceholder, parseScreenshot, recordOf, screenshotId, type StoredScreenshot } from './screenshot-record.ts'
 
 export interface NewScreenshot {
   pngBase64: string
@@ -59,46 +39,6 @@ export interface ScreenshotIndex {
   replaceImage(id: string, pngBase64: string): Promise<ScreenshotRecord | undefined>
 }
 
-const PNG_HEADER_BYTES = 24
-
-function pngSize(header: Uint8Array): { width: number; height: number } | undefined {
-  const bytes = Buffer.from(header.buffer, header.byteOffset, header.byteLength)
-  if (bytes.length < PNG_HEADER_BYTES || bytes.toString('latin1', 12, 16) !== 'IHDR') return undefined
-  return { width: bytes.readUInt32BE(16), height: bytes.readUInt32BE(20) }
-}
-
-export async function readPngSize(path: string): Promise<{ width: number; height: number } | undefined> {
-  try {
-    const file = await open(path)
-    try {
-      const { bytesRead, buffer } = await file.read(Buffer.alloc(PNG_HEADER_BYTES), 0, PNG_HEADER_BYTES, 0)
-      return pngSize(buffer.subarray(0, bytesRead))
-    } finally {
-      await file.close()
-    }
-  } catch {
-    return undefined
-  }
-}
-
-const text = z.string().min(1).optional().catch(undefined)
-const onlyTrue = z.literal(true).optional().catch(undefined)
-const whole = z.int().min(0).catch(0)
-const storedScreenshot = z.looseObject({
-  filePath: z.string().min(1),
-  game: z.string().catch('Unknown'),
-  capturedAt: z.string().catch(''),
-  width: whole,
-  height: whole,
-  fileSize: whole,
-  processName: text,
-  windowTitle: text,
-  program: text,
-  gamePicked: onlyTrue,
-  backfilled: onlyTrue,
-  title: text,
-  rev: z.int().min(0).optional().catch(undefined),
-})
 const storedIndex = z.object({ screenshots: z.array(z.unknown()).catch([]) })
 
 interface StoredIndex {
@@ -106,62 +46,15 @@ interface StoredIndex {
   screenshots: StoredScreenshot[]
 }
 
-export const screenshotId = (path: string) => pathId('snip-', path)
-
-const isPlaceholder = ({ backfilled, game, processName, windowTitle }: StoredScreenshot) =>
-  backfilled === true || (game === 'Unknown' && !processName && !windowTitle)
-
-const recordOf = (stored: StoredScreenshot): ScreenshotRecord =>
-  defined({
-    id: screenshotId(stored.filePath),
-    kind: 'snip' as const,
-    filePath: stored.filePath,
-    mediaUrl: mediaUrl(stored.filePath, stored.rev ? String(stored.rev) : undefined),
-    game: stored.gamePicked ? stored.game : cleanGameTitle(stored.game) || stored.game,
-    title: stored.title,
-    capturedAt: stored.capturedAt,
-    width: stored.width,
-    height: stored.height,
-    fileSize: stored.fileSize,
-    processName: stored.processName,
-    windowTitle: stored.windowTitle,
-  })
-
-async function describe(filePath: string) {
-  const size = await readPngSize(filePath)
-  return { width: size?.width ?? 0, height: size?.height ?? 0, fileSize: (await stat(filePath)).size }
-}
-
-async function adopt(path: string): Promise<StoredScreenshot> {
-  const { mtime } = await stat(path)
-  const size = await describe(path)
-  return { filePath: path, game: 'Unknown', capturedAt: mtime.toISOString(), ...size, backfilled: true }
-}
-
-/** Records whose file was deleted. A folder that cannot be read, such as an absent drive's, says nothing. */
-async function findLost(screenshots: readonly StoredScreenshot[]) {
-  const missing = screenshots.filter(({ filePath }) => !existsSync(filePath))
-  const readable = new Map<string, boolean>()
-  for (const folder of new Set(missing.map(({ filePath }) => dirname(filePath))))
-    readable.set(
-      folder,
-      await readdir(folder).then(
-        () => true,
-        () => false,
-      ),
-    )
-  return new Set(missing.filter(({ filePath }) => readable.get(dirname(filePath))).map(({ filePath }) => filePath))
-}
-
 export function createScreenshotIndex({ userData }: { userData: string }): ScreenshotIndex {
   const file = createJsonFile<StoredIndex>({
     path: join(userData, 'kestova-media-index.json'),
     parse: (stored) => ({
       version: 1,
-      screenshots: storedIndex.parse(stored).screenshots.flatMap((each) => {
-        const { data } = storedScreenshot.safeParse(each)
-        return data ? [defined(data) as StoredScreenshot] : []
-      }),
+      screenshots: storedIndex
+        .parse(stored)
+        .screenshots.map(parseScreenshot)
+        .filter((each) => each !== undefined),
     }),
     empty: () => ({ version: 1, screenshots: [] }),
     warn: (message, error, during) => console.warn(`[media] failed to ${during} screenshot index:`, message, error),
@@ -181,17 +74,6 @@ export function createScreenshotIndex({ userData }: { userData: string }): Scree
     return ok && next ? recordOf(next) : undefined
   }
 
-  async function findNew(folder: string, screenshots: readonly StoredScreenshot[]) {
-    const known = new Set(screenshots.map(({ filePath }) => filePath))
-    const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
-    const paths = entries
-      .filter((entry) => entry.isFile() && entry.name.toLowerCase().endsWith('.png'))
-      .map(({ name }) => join(folder, name))
-      .filter((path) => !known.has(path))
-    const adopted = await Promise.all(paths.map((path) => adopt(path).catch(() => undefined)))
-    return adopted.filter((each) => each !== undefined)
-  }
-
   async function save(screenshot: NewScreenshot) {
     const { folder, game, capturedAt, gamePicked, processName, windowTitle, program } = screenshot
     try {
@@ -202,7 +84,7 @@ export function createScreenshotIndex({ userData }: { userData: string }): Scree
         filePath,
         game,
         capturedAt: capturedAt.toISOString(),
-        ...(await describe(filePath)),
+        ...(await describePicture(filePath)),
         processName: processName || undefined,
         windowTitle: windowTitle || undefined,
         program: program || undefined,
@@ -274,7 +156,7 @@ export function createScreenshotIndex({ userData }: { userData: string }): Scree
         console.warn('[media] failed to replace screenshot image', error)
         return undefined
       }
-      return change(id, { ...(await describe(stored.filePath)), rev: (stored.rev ?? 0) + 1 })
+      return change(id, { ...(await describePicture(stored.filePath)), rev: (stored.rev ?? 0) + 1 })
     },
   }
 }

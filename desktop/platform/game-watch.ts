@@ -32,6 +32,7 @@ export function createGameWatch({ lookEveryMs = LOOK_EVERY_MS } = {}): GameWatch
   const known = new Set<number>()
   let timer: NodeJS.Timeout | undefined
   let looking = false
+  let complained = false
 
   async function look() {
     const windows = await listWindows()
@@ -42,12 +43,16 @@ export function createGameWatch({ lookEveryMs = LOOK_EVERY_MS } = {}): GameWatch
       const window = details?.isGame && (await readWindow(id))
       if (!details || !window) continue
       const game = { ...details, windowId: id, title: window.title, startedAtMs: await processStart(pid) }
+      if (!timer) return // stopped meanwhile
       games.set(pid, game)
       events.emit('launched', game)
     }
     const owners = new Set(windows.map(({ pid }) => pid))
     for (const pid of known) if (!owners.has(pid) && !games.has(pid)) known.delete(pid)
     for (const [pid, game] of games) {
+      // A game often opens with a small window that gives way to the real one.
+      if (!windows.some(({ id }) => id === game.windowId))
+        game.windowId = windows.find((window) => window.pid === pid)?.id ?? game.windowId
       if (isRunning(pid)) continue
       games.delete(pid)
       known.delete(pid)
@@ -65,7 +70,13 @@ export function createGameWatch({ lookEveryMs = LOOK_EVERY_MS } = {}): GameWatch
         if (looking) return
         looking = true
         look()
-          .catch((error: Error) => console.warn(`[games] could not look for games: ${error.message}`))
+          .then(
+            () => (complained = false),
+            (error: Error) => {
+              if (!complained) console.warn(`[games] could not look for games: ${error.message}`)
+              complained = true
+            },
+          )
           .finally(() => (looking = false))
       }, lookEveryMs)
     },

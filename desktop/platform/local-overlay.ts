@@ -25,11 +25,12 @@ export function createLocalOverlay({
   let active: { game: RunningGame; injected: boolean; window: DesktopWindow | undefined } | undefined
   let registered = false
 
-  function launch(game: RunningGame) {
+  async function launch(game: RunningGame) {
     if (!registered) return
     const launched = { game, injected: false, window: undefined }
     active = launched
-    void followSize()
+    await followSize()
+    if (active !== launched) return
     const inject = () => {
       if (active !== launched || launched.injected) return
       launched.injected = true
@@ -45,7 +46,7 @@ export function createLocalOverlay({
   const sizeTimer = setInterval(() => void followSize(), LOOK_AT_SIZE_MS)
   sizeTimer.unref()
 
-  games.on('launched', launch)
+  games.on('launched', (game) => void launch(game))
   games.on('exited', (game) => {
     const injected = active?.game.pid === game.pid && active.injected
     if (active?.game.pid === game.pid) active = undefined
@@ -59,7 +60,7 @@ export function createLocalOverlay({
       registered = true
       // A game may have been running before; its launch is told once listeners are there.
       const latest = games.running.at(-1)
-      if (latest) setImmediate(() => launch(latest))
+      if (latest && !active) setImmediate(() => void launch(latest))
     },
     createWindow: async (options) => ({ window: createOverlayWindow(options, active?.window, openWindow) }),
     getActiveGameInfo() {
@@ -87,7 +88,7 @@ const describe = ({ title, executable, pid, path }: RunningGame): OverlayGameInf
   flags: { OOPO: false },
 })
 
-/** Positions are the game's; the window itself lies on the desktop. */
+/** Positions are the game's; the window itself lies on the desktop, and is there as soon as its page loads. */
 function createOverlayWindow(
   options: OverlayWindowOptions,
   game: DesktopWindow | undefined,
@@ -105,7 +106,6 @@ function createOverlayWindow(
         height: options.height,
         x: (game?.left ?? 0) + options.x,
         y: (game?.top ?? 0) + options.y,
-        show: false,
         frameless: true,
         alwaysOnTop: true,
         focusable: false,

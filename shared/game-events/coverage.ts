@@ -65,7 +65,10 @@ const leagueOfLegends: Facts = {
   resetOn: { match: [...fires('matchState/matchStart', 'matchState/matchEnd')], round: [] },
 }
 
-/** Rows by game id. The moments and keys follow what the games' events are publicly known to carry. */
+/**
+ * Rows by game id. They follow what is publicly known of each game's events and were not tried in every game: a key that
+ * a game never sends does no harm, its moments just don't come.
+ */
 export const coverageTitles: Readonly<Record<string, CatalogueTitle>> = {
   '765': tracked('World of Warcraft'),
   '4688': tracked('Roblox', { roles: { match_id: ['match_info/universe_id'] } }),

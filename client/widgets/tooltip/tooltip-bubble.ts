@@ -4,7 +4,7 @@ export interface TooltipOptions {
   readonly text: string
   /** A shortcut, shown in pixel type behind the words. */
   readonly keys?: string
-  readonly side?: 'top' | 'bottom'
+  readonly side?: 'top' | 'bottom' | 'right'
   /** Which edge of its element the bubble keeps to. */
   readonly align?: 'center' | 'end'
 }
@@ -40,10 +40,16 @@ export function showBubble(
   const below = at.bottom + GAP_PX
   const fitsBelow = below + own.height <= bounds.bottom
   const y = side === 'top' ? (above >= bounds.top ? above : below) : fitsBelow ? below : above
-  const x = align === 'end' ? at.right - own.width : at.left + (at.width - own.width) / 2
+  const middle = at.top + (at.height - own.height) / 2
+  const x =
+    side === 'right'
+      ? at.right + GAP_PX
+      : align === 'end'
+        ? at.right - own.width
+        : at.left + (at.width - own.width) / 2
   const rightmost = bounds.right - own.width - GAP_PX
   bubble.style.left = `${Math.max(bounds.left + GAP_PX, Math.min(x, rightmost))}px`
-  bubble.style.top = `${y}px`
+  bubble.style.top = `${side === 'right' ? middle : y}px`
 }
 
 export function hideBubble() {

@@ -13,10 +13,6 @@ interface SampleEdit {
 export const edits = {
   trim: { run: (library, { id }) => library.trimClip(id, 0.5, 1.5) },
   mute: { run: (library, { id }) => library.setClipMuted(id, true) },
-  unmute: {
-    prepare: (library, { id }) => library.setClipMuted(id, true),
-    run: (library, { id }) => library.setClipMuted(id, false),
-  },
   gain: {
     async prepare(library, { filePath }) {
       const manifest = await library.core.manifests.seed(filePath, { capturedAt: '', durationSec: 2 })

@@ -42,7 +42,8 @@ export interface RunningCapture {
   reach(wallClockMs: number, timeoutMs: number): Promise<number>
   /** What was recorded from this wall-clock time on; nothing when that is after the last picture. */
   cut(startMs: number): (ReplayCut & { startTimeEpoch: number }) | undefined
-  stop(): Promise<void>
+  /** Ends the recording at once; what it holds can be cut until `keepUntil` settles. */
+  stop(keepUntil?: Promise<unknown>): Promise<void>
 }
 
 /** Records until it is stopped. Resolves with the first picture. */
@@ -123,10 +124,11 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     }
   }
 
-  async function stop() {
+  async function stop(keepUntil?: Promise<unknown>) {
     stopping.abort()
     tool?.stdin.end('q')
     await stopAndWait(tool, STOP_TIMEOUT_MS)
+    await keepUntil
     await ring.clear()
   }
 

@@ -119,7 +119,7 @@ test('without a microphone source nothing of the microphone is in the file', asy
   expect(game - voice).toBeGreaterThan(20)
 })
 
-test('a second buffer is refused while one runs, a cut while none does, and a stop leaves no files', async () => {
+test('a second buffer is refused while one runs, a cut while none does, and a stop leaves only clips', async () => {
   const NO_PROCESS = 2 ** 30
   await mkdir(join(folder, `.replay-${NO_PROCESS}`))
   await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
@@ -128,10 +128,13 @@ test('a second buffer is refused while one runs, a cut while none does, and a st
     codeStr: 'AlreadyRunning',
   })
   expect(await recorder.getReplayState()).toBe('active')
+  await sleep(1_500)
+  const lastClip = save('clip-before-the-stop', 1_000)
   await recorder.stopReplays()
+  expect(await lastClip).toMatchObject({ filePath: join(folder, 'clip-before-the-stop.mp4') })
   expect(await recorder.getReplayState()).toBe('stopped')
   await expect(save('clip', 1_000)).rejects.toThrow('not active')
-  expect(await readdir(folder)).toEqual([])
+  expect(await readdir(folder)).toEqual(['clip-before-the-stop.mp4'])
 })
 
 test('a recording goes on when its window changes size, and ends with an error when it closes', async () => {

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type {
   CaptureSettings,
   RecorderError,
@@ -21,6 +22,7 @@ import { readToolFeatures, type ToolFeatures } from './tool-features.ts'
 const ALREADY_RUNNING = -997
 const STREAM_CATCH_UP_MS = 400
 const MAX_BEHIND_MS = 5_000
+const SAVE_TIMEOUT_MS = 5_000
 /** The folder of a running buffer; the number of its process follows. */
 const BUFFER_PREFIX = '.replay-'
 
@@ -29,14 +31,21 @@ export interface LocalRecorder extends RecorderPackage {
   close(): Promise<void>
 }
 
+interface ReplayBuffer {
+  capture: RunningCapture
+  options: ReplayOptions
+}
+
 /** Keeps the last seconds of the screen or of one window, and of the sound, with the media tool alone. */
 export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): LocalRecorder {
   const events = new EventEmitter<RecorderEvents>()
   const pictures = new WeakMap<CaptureSettings, ChosenPicture>()
   let features: Promise<ToolFeatures> | undefined
-  let buffer: { capture: RunningCapture; options: ReplayOptions } | undefined
+  let buffer: ReplayBuffer | undefined
   /** A buffer that starts or stops; another may not start meanwhile. */
   let changing = false
+  /** Cuts that are not files yet. A game that is left right after the clip key must not take the clip along. */
+  const saving = new Set<Promise<unknown>>()
 
   const readFeatures = () => {
     features ??= readToolFeatures(ffmpegPath).catch((error: unknown) => {
@@ -94,13 +103,23 @@ export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): Loc
     }
   }
 
+  async function saveLast(from: ReplayBuffer, { fileName, pastDuration }: { fileName: string; pastDuration: number }) {
+    const { capture, options } = from
+    const askedAt = Date.now()
+    const reached = await capture.reach(askedAt, STREAM_CATCH_UP_MS)
+    // A tool that is a little behind still gives the whole length; one without pictures, only what there was.
+    const endMs = askedAt - reached > MAX_BEHIND_MS ? askedAt : reached
+    const output = join(options.rootFolder, `${fileName}.mp4`)
+    return saveReplay({ ffmpegPath, capture, startMs: endMs - pastDuration, output })
+  }
+
   async function stopReplays() {
     const running = buffer
     buffer = undefined
     if (!running) return
     changing = true
     try {
-      await running.capture.stop()
+      await running.capture.stop(Promise.race([Promise.all(saving), sleep(SAVE_TIMEOUT_MS, undefined, { ref: false })]))
     } finally {
       changing = false
     }
@@ -124,24 +143,19 @@ export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): Loc
     },
     startReplays,
     stopReplays,
-    async captureReplay({ fileName, pastDuration }, done) {
-      const running = buffer
-      if (!running) throw recorderError('the replay buffer is not active', -1, 'NotActive')
-      const askedAt = Date.now()
-      const reached = await running.capture.reach(askedAt, STREAM_CATCH_UP_MS)
-      // A tool that is a little behind still gives the whole length; one without pictures, only what there was.
-      const endMs = askedAt - reached > MAX_BEHIND_MS ? askedAt : reached
-      const output = join(running.options.rootFolder, `${fileName}.mp4`)
+    async captureReplay(options, done) {
+      if (!buffer) throw recorderError('the replay buffer is not active', -1, 'NotActive')
       // The caller learns at once that the cut is taken; the file follows.
-      void answerWith(done, saveReplay({ ffmpegPath, capture: running.capture, startMs: endMs - pastDuration, output }))
+      const save = saveLast(buffer, options).catch((error: Error): Replay => ({ error: error.message }))
+      saving.add(save)
+      void save.then((replay) => {
+        saving.delete(save)
+        return done(replay)
+      })
     },
     getReplayState: async () => (buffer ? 'active' : 'stopped'),
     close: stopReplays,
   }
-}
-
-async function answerWith(done: (replay: Replay) => void, saving: Promise<Replay>) {
-  done(await saving.catch((error: Error) => ({ error: error.message })))
 }
 
 /** A host that was killed leaves its buffer behind. */

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { createDevtools, type Devtools } from './devtools.ts'
+import { startAgain } from './second-start.ts'
 
 export interface BrowserProcess {
   readonly pid: number
@@ -143,9 +144,7 @@ async function tryStart({ executable, profileFolder, proxyPort, openToTests, ext
     openWindow(address, { width, height, x, y }) {
       const place = [`--window-size=${width},${height}`]
       if (x !== undefined && y !== undefined) place.push(`--window-position=${x},${y}`)
-      spawn(program, [...common, ...place, `--app=${address}`], { stdio: 'ignore' }).on('error', (error) =>
-        console.warn('[runtime] could not open a window', error.message),
-      )
+      void startAgain(program, profileFolder, [...common, ...place, `--app=${address}`])
     },
     async stop() {
       await devtools.send('Browser.close').catch(() => {})

@@ -5,13 +5,13 @@ import { callOnBus } from './bus-call.ts'
 /** The two objects by which Linux desktops show a program's icon and its menu. */
 
 const READ = { access: 'read' } as const
-export const ITEM_PATH = '/StatusNotifierItem'
-export const MENU_PATH = '/MenuBar'
+const ITEM_PATH = '/StatusNotifierItem'
+const MENU_PATH = '/MenuBar'
 
 /** An entry of the menu on the bus: its id, its properties and the entries below it. */
 type Layout = [id: number, properties: Record<string, Variant>, children: Variant<Layout>[]]
 
-export class TrayItem extends service.Interface {
+class TrayItem extends service.Interface {
   readonly #onOpen: () => void
   readonly Category = 'ApplicationStatus'
   readonly Id = 'kestova'
@@ -64,7 +64,7 @@ function propertiesOf({ label, kind, checked }: TrayMenuItem): Record<string, Va
   }
 }
 
-export class TrayMenu extends service.Interface {
+class TrayMenu extends service.Interface {
   readonly Version = 3
   readonly Status = 'normal'
   #items: readonly TrayMenuItem[] = []

@@ -32,6 +32,13 @@ export function siteRoutes({ url, settings }: Service): Route[] {
       siteUrl: url,
       phoneScheme: PHONE_SCHEME,
       analytics: { projectKey: 'kestova-local', ingestionUrl: `${url}/analytics` },
+      links: {
+        supportEmail: 'support@kestova.localhost',
+        communityInvite: `${url}/?landing=true`,
+        desktopDownload: `${url}/?landing=true`,
+        appStore: `${url}/?landing=true`,
+        playStore: `${url}/?landing=true`,
+      },
     })),
     route('GET /site/theme.css', { access: 'anyone' }, async ({ response }) => {
       const theme = await readFile(join(PROJECT, 'client', 'theme.css'), 'utf8')

@@ -1,0 +1,65 @@
+import { readonly, ref } from 'vue'
+import { replaysOneTimePrompts } from '../core/one-time-prompts.ts'
+
+const KEY = 'kestova.desktopIntro'
+
+const open = ref(false)
+/** A game was started; the intro waits for another day. */
+let suppressed = false
+
+function read(): string | null {
+  try {
+    return localStorage.getItem(KEY)
+  } catch {
+    return null
+  }
+}
+
+function write(state: 'pending' | 'seen') {
+  try {
+    localStorage.setItem(KEY, state)
+  } catch {
+    // It may then come once more.
+  }
+}
+
+/** Whether this player is one to be shown around, and has it noted. */
+async function isDue(isEligible: () => boolean | Promise<boolean>): Promise<boolean> {
+  if (replaysOneTimePrompts() || read() === 'pending') return true
+  if (read() === 'seen') return false
+  const eligible = await Promise.resolve()
+    .then(isEligible)
+    .catch(() => false)
+  if (!eligible || read() !== null) return false
+  write('pending')
+  return true
+}
+
+/** Shows a new player around the desktop app, once, and never over a game. */
+export async function maybeShowDesktopIntro(
+  isEligible: () => boolean | Promise<boolean>,
+  isInGame: () => boolean | Promise<boolean>,
+) {
+  if (!(await isDue(isEligible)) || suppressed) return
+  const inGame = await Promise.resolve()
+    .then(isInGame)
+    .catch(() => false)
+  if (inGame) suppressed = true
+  if (!suppressed) open.value = true
+}
+
+export function suppressDesktopIntro() {
+  suppressed = true
+  open.value = false
+}
+
+export function replayDesktopIntro() {
+  open.value = true
+}
+
+export function finishDesktopIntro() {
+  write('seen')
+  open.value = false
+}
+
+export const useDesktopIntro = () => ({ open: readonly(open) })

@@ -1,0 +1,101 @@
+import { defineStore } from 'pinia'
+import { ref } from 'vue'
+import { captureEvent } from '../../core/analytics.ts'
+import { failureText } from '../../core/http.ts'
+import { onSessionEnd } from '../../core/session/teardown.ts'
+import { useFollowApi, type FollowStatus } from './follow-api.ts'
+
+export type FollowState = 'NONE' | 'FOLLOWING' | 'FOLLOWS_YOU' | 'REQUESTED' | 'CONNECTED'
+
+export function followStateOf(status: FollowStatus | null | undefined): FollowState {
+  if (!status) return 'NONE'
+  if (status.following) return status.followedBy ? 'CONNECTED' : 'FOLLOWING'
+  if (status.outgoingRequestId) return 'REQUESTED'
+  return status.followedBy ? 'FOLLOWS_YOU' : 'NONE'
+}
+
+/** Whom the signed-in player follows, and who follows back, as far as screens have asked. */
+export const useFollowStore = defineStore('follow', () => {
+  const api = useFollowApi()
+  const statusCache = ref<Record<string, FollowStatus>>({})
+  /** Moves with every change of a relationship; lists that show them load again. */
+  const followRevision = ref(0)
+
+  const getStatus = (userId: string): FollowStatus | null => statusCache.value[userId] ?? null
+
+  function keep(status: FollowStatus, isOwnChange = false) {
+    const before = getStatus(status.userId)
+    statusCache.value[status.userId] = status
+    const hasChanged = before
+      ? before.following !== status.following || before.followedBy !== status.followedBy
+      : isOwnChange
+    if (hasChanged) followRevision.value++
+    return status
+  }
+
+  async function fetchStatus(userId: string): Promise<FollowStatus | null> {
+    try {
+      return keep(await api.getStatus(userId))
+    } catch (error) {
+      console.error('Failed to fetch follow status:', failureText(error))
+      return null
+    }
+  }
+
+  async function fetchStatusBatch(userIds: readonly string[]): Promise<Record<string, FollowStatus>> {
+    try {
+      const statuses = await api.getStatusBatch(userIds)
+      for (const status of Object.values(statuses)) keep(status)
+      return statuses
+    } catch (error) {
+      console.error('Failed to fetch follow statuses:', failureText(error))
+      return {}
+    }
+  }
+
+  async function follow(userId: string) {
+    const before = getStatus(userId)
+    const status = keep(await api.follow(userId), true)
+    if (!before?.following && !before?.outgoingRequestId) {
+      captureEvent('user_followed', { requested: !status.following })
+    }
+    return status
+  }
+
+  const unfollow = async (userId: string) => keep(await api.unfollow(userId), true)
+
+  /** After another act changed the relationship, such as a block. */
+  function settle(userId: string, change: Partial<FollowStatus>) {
+    const known = getStatus(userId)
+    if (known) statusCache.value[userId] = { ...known, ...change }
+    followRevision.value++
+  }
+
+  async function removeFollower(userId: string) {
+    await api.removeFollower(userId)
+    settle(userId, { followedBy: false })
+  }
+
+  function refresh(userId: string) {
+    if (getStatus(userId)) void fetchStatus(userId)
+  }
+
+  const clearCache = () => {
+    statusCache.value = {}
+  }
+  onSessionEnd('follows', clearCache)
+
+  return {
+    statusCache,
+    followRevision,
+    getStatus,
+    fetchStatus,
+    fetchStatusBatch,
+    follow,
+    unfollow,
+    removeFollower,
+    settle,
+    refresh,
+    clearCache,
+  }
+})

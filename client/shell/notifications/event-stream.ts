@@ -1,0 +1,137 @@
+import { onScopeDispose, ref, watch } from 'vue'
+import { isDesktop, isPhone } from '../../core/build.ts'
+import { useAppStatusStore } from '../../core/app-status.ts'
+import { useConfig } from '../../core/config.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { announceStreamEvent } from './stream-events.ts'
+import { readEventFrames, type EventFrame } from './event-frames.ts'
+import { useNotificationStore, type StreamEvent } from './notification-store.ts'
+
+const FIRST_RETRY_MS = 1000
+const LONGEST_RETRY_MS = 30_000
+const RETRY_JITTER_MS = 3000
+const IDLE_LIMIT_MS = 90_000
+const IDLE_CHECK_MS = 15_000
+
+/** The player for whom the phone has already said that it is one. */
+let phoneKnownFor: string | undefined
+
+function clientQuery(userId: string): string {
+  if (isDesktop()) return '?client=desktop'
+  return isPhone() && phoneKnownFor !== userId ? '?client=mobile' : ''
+}
+
+interface StreamOptions {
+  userId: string
+  onOpen(isReconnect: boolean): void
+  onFrame(frame: EventFrame): void
+}
+
+/** Holds one stream open until its signal aborts; whatever breaks it, it comes back. */
+function holdStream({ userId, onOpen, onFrame }: StreamOptions, ended: AbortSignal) {
+  let lastEventId = ''
+  let retryMs = FIRST_RETRY_MS
+  let isReconnect = false
+
+  async function read(attempt: AbortController) {
+    let lastActivity = Date.now()
+    const watchdog = setInterval(() => {
+      const quietMs = Date.now() - lastActivity
+      if (quietMs <= IDLE_LIMIT_MS) return
+      console.warn('Notification stream went quiet; reconnecting', quietMs)
+      attempt.abort()
+    }, IDLE_CHECK_MS)
+    try {
+      const query = clientQuery(userId)
+      const response = await fetch(`${useConfig().serviceUrl}/api/notifications/events${query}`, {
+        headers: {
+          Authorization: `Bearer ${useAuthenticationStore().token}`,
+          Accept: 'text/event-stream',
+          ...(lastEventId && { 'Last-Event-ID': lastEventId }),
+        },
+        signal: attempt.signal,
+      })
+      if (!response.ok || !response.body) return
+      if (query === '?client=mobile') phoneKnownFor = userId
+      retryMs = FIRST_RETRY_MS
+      onOpen(isReconnect)
+      isReconnect = false
+      for await (const frame of readEventFrames(response.body, () => (lastActivity = Date.now()))) {
+        if (frame.id) lastEventId = frame.id
+        if (frame.data) onFrame(frame)
+      }
+    } finally {
+      clearInterval(watchdog)
+    }
+  }
+
+  async function connect() {
+    const attempt = new AbortController()
+    const abort = () => attempt.abort()
+    ended.addEventListener('abort', abort)
+    // A broken stream is nothing to tell the player of: it comes back.
+    await read(attempt).catch(() => {})
+    attempt.abort()
+    ended.removeEventListener('abort', abort)
+    if (ended.aborted) return
+    isReconnect = true
+    const timer = setTimeout(connect, retryMs + Math.random() * RETRY_JITTER_MS)
+    ended.addEventListener('abort', () => clearTimeout(timer), { once: true })
+    retryMs = Math.min(retryMs * 2, LONGEST_RETRY_MS)
+  }
+
+  void connect()
+}
+
+function parse<Body>(text: string, failure: string): Body | undefined {
+  try {
+    return JSON.parse(text) as Body
+  } catch (error) {
+    console.error(failure, error)
+    return undefined
+  }
+}
+
+function handleFrame({ name, data }: EventFrame) {
+  if (name === 'version-floor') {
+    const entry = parse<{ value?: string | null }>(data, 'Failed to parse version floor SSE event')
+    if (entry) useAppStatusStore().applyFloorChange(entry)
+    return
+  }
+  const event = parse<StreamEvent>(data, 'Failed to parse notification SSE event')
+  if (event) announceStreamEvent(event)
+}
+
+/** Brings the signed-in player's news while they happen, for as long as the calling scope lives. */
+export function useNotificationSse() {
+  const session = useAuthenticationStore()
+  const notifications = useNotificationStore()
+  const restarts = ref(0)
+
+  watch(
+    [() => session.currentUser?.userId, () => session.token, restarts] as const,
+    ([userId, token], _before, onCleanup) => {
+      if (!userId || !token) return
+      const run = new AbortController()
+      onCleanup(() => run.abort())
+      const onOpen = (isReconnect: boolean) => {
+        if (isReconnect) void notifications.fetchFirstPage()
+      }
+      holdStream({ userId, onOpen, onFrame: handleFrame }, run.signal)
+    },
+    { immediate: true },
+  )
+
+  const restart = () => restarts.value++
+  function onVisible() {
+    if (document.visibilityState !== 'visible' || !session.token) return
+    void notifications.fetchFirstPage()
+    restart()
+  }
+  document.addEventListener('resume', restart)
+  document.addEventListener('visibilitychange', onVisible)
+  onScopeDispose(() => {
+    document.removeEventListener('resume', restart)
+    document.removeEventListener('visibilitychange', onVisible)
+  })
+}

@@ -1,0 +1,7 @@
+export { useNotificationSse } from './event-stream.ts'
+export { notificationLink, type NotificationSubject } from './notification-kinds.ts'
+export { useNotificationStore, type StreamEvent } from './notification-store.ts'
+export { useNotificationsApi } from './notification-api.ts'
+export { keepQuietAbout, onStreamEvent } from './stream-events.ts'
+export { default as NotificationFeed } from './NotificationFeed.vue'
+export { default as NotificationPanel } from './NotificationPanel.vue'

@@ -1,0 +1,85 @@
+import { api, authJsonConfig, failureText, path } from '../../core/http.ts'
+
+export interface NotificationActor {
+  userId: string
+  displayName: string
+  profilePictureLink?: string | null
+  staff?: boolean
+  verified?: boolean
+}
+
+export interface AppNotification {
+  id: string
+  type: string
+  title: string
+  body: string
+  metadata: Readonly<Record<string, unknown>>
+  actor: NotificationActor | null
+  readAt: string | null
+  dismissedAt: string | null
+  createdAt: string
+  groupingKey: string | null
+}
+
+export interface NotificationPage {
+  items: AppNotification[]
+  nextCursor: string | null
+  hasMore: boolean
+  unreadCount: number
+}
+
+export type NotificationChannel = 'inApp' | 'email' | 'push'
+
+export interface NotificationPreferences {
+  rows: readonly ({ type: string } & Record<`${NotificationChannel}Enabled`, boolean>)[]
+}
+
+export interface FeedQuery {
+  cursor?: string | undefined
+  limit?: number | undefined
+  filter?: string | undefined
+}
+
+async function logged<Answer>(answer: Promise<Answer>, failure: string): Promise<Answer> {
+  try {
+    return await answer
+  } catch (error) {
+    console.error(`${failure}:`, failureText(error))
+    throw error
+  }
+}
+
+export const useNotificationsApi = () => ({
+  getFeed: ({ cursor, limit, filter }: FeedQuery = {}) =>
+    logged(
+      api.get<NotificationPage>('/api/notifications', { ...authJsonConfig(), query: { cursor, limit, filter } }),
+      'Failed to fetch notification feed',
+    ),
+  async getUnreadCount(): Promise<number> {
+    const answer = api.get<{ count?: number }>('/api/notifications/unread-count', authJsonConfig())
+    return (await logged(answer, 'Failed to fetch notification unread count')).count ?? 0
+  },
+  markRead: (id: string) =>
+    logged(
+      api.patch<void>(path`/api/notifications/${id}/read`, undefined, authJsonConfig()),
+      'Failed to mark notification as read',
+    ),
+  markAllRead: () =>
+    logged(
+      api.patch<void>('/api/notifications/read-all', undefined, authJsonConfig()),
+      'Failed to mark all notifications as read',
+    ),
+  dismiss: (id: string) =>
+    logged(api.delete<void>(path`/api/notifications/${id}`, authJsonConfig()), 'Failed to dismiss notification'),
+  clearAll: () => logged(api.delete<void>('/api/notifications', authJsonConfig()), 'Failed to clear notifications'),
+  getPreferences: () =>
+    logged(
+      api.get<NotificationPreferences>('/api/notifications/preferences', authJsonConfig()),
+      'Failed to fetch notification preferences',
+    ),
+  updatePreferences: (patch: unknown) =>
+    logged(
+      api.patch<NotificationPreferences>('/api/notifications/preferences', patch, authJsonConfig()),
+      'Failed to update notification preferences',
+    ),
+})

@@ -1,0 +1,60 @@
+const MINUTE = 60
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+const WEEK = 7 * DAY
+const UNITS = { second: 1, minute: MINUTE, hour: HOUR, day: DAY, week: WEEK } as const
+type Unit = keyof typeof UNITS
+
+const formatters = new Map<string, unknown>()
+function cached<Format>(key: string, create: () => Format): Format {
+  if (!formatters.has(key)) formatters.set(key, create())
+  return formatters.get(key) as Format
+}
+
+/** Whole seconds that have passed, and the largest unit that they fill. */
+function elapsed(date: Date, now: Date): [count: number, unit: Unit] {
+  const seconds = Math.max(0, Math.round((now.getTime() - date.getTime()) / 1000))
+  const unit =
+    seconds < MINUTE
+      ? 'second'
+      : seconds < HOUR
+        ? 'minute'
+        : seconds < DAY
+          ? 'hour'
+          : seconds < WEEK
+            ? 'day'
+            : 'week'
+  return [Math.floor(seconds / UNITS[unit]), unit]
+}
+
+/** The local midnight so many days before today's. */
+export const midnight = (now: Date, daysBefore = 0) =>
+  new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysBefore)
+
+/** For narrow columns: "5m" today, "Tue" this week, else "Mar 4". */
+export function formatCompactTime(time: string, locale: string, now = new Date()): string {
+  const date = new Date(time)
+  if (Number.isNaN(date.getTime())) return ''
+  if (date >= midnight(now)) {
+    const [count, unit] = elapsed(date, now)
+    const options = { style: 'unit', unit, unitDisplay: 'narrow' } as const
+    return cached(`${locale} ${unit}`, () => new Intl.NumberFormat(locale, options)).format(count)
+  }
+  const isThisWeek = date >= midnight(now, 6)
+  const options = isThisWeek ? ({ weekday: 'short' } as const) : ({ month: 'short', day: 'numeric' } as const)
+  return cached(`${locale} ${isThisWeek}`, () => new Intl.DateTimeFormat(locale, options)).format(date)
+}
+
+/** "5 minutes ago", "yesterday". */
+export function formatRelativeTime(
+  time: string,
+  locale: string,
+  style: 'long' | 'narrow' = 'long',
+  now = new Date(),
+): string {
+  const date = new Date(time)
+  if (Number.isNaN(date.getTime())) return ''
+  const [count, unit] = elapsed(date, now)
+  const create = () => new Intl.RelativeTimeFormat(locale, { numeric: 'auto', style })
+  return cached(`${locale} ${style} relative`, create).format(-count, unit)
+}

@@ -1,0 +1,18 @@
+import { computed, onScopeDispose, watch } from 'vue'
+import { api, authJsonConfig } from '../../core/http.ts'
+import { useManagementAccess } from '../../core/management-access.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+
+/** Asks again for every new sign-in, and when the phone app comes back. */
+export function useHasManagementAccess() {
+  const session = useAuthenticationStore()
+  const { hasManagementAccess, refresh } = useManagementAccess(() => api.get('/api/management', authJsonConfig()))
+  const check = () => {
+    if (session.isAuthenticated) void refresh()
+  }
+
+  watch(() => session.token, check, { immediate: true })
+  document.addEventListener('resume', check)
+  onScopeDispose(() => document.removeEventListener('resume', check))
+  return computed(() => session.isAuthenticated && hasManagementAccess.value)
+}

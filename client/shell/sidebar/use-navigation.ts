@@ -1,0 +1,56 @@
+import { computed, ref } from 'vue'
+import { useRoute } from 'vue-router'
+import { useIsMinor } from '../../core/age.ts'
+import { useContentCreateStore, useCreatePost } from '../../core/content-create.ts'
+import { useFeatureFlagStore } from '../../core/feature-flags.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useSignInPrompt } from '../../core/session/sign-in-prompt.ts'
+import { settingsSheetOpen } from '../../core/settings-sheet.ts'
+import { useHasManagementAccess } from './use-has-management-access.ts'
+import { isOwnProfile, isSectionActive, profilePath, type NavigationKey } from './navigation-items.ts'
+
+/** What rail and capsule share: who may go where, where the player is, and what a press does. */
+export function useNavigation() {
+  const route = useRoute()
+  const session = useAuthenticationStore()
+  const flags = useFeatureFlagStore()
+  const create = useContentCreateStore()
+  const createPost = useCreatePost()
+  const isMinor = useIsMinor()
+  const management = useHasManagementAccess()
+  const { signIn } = useSignInPrompt()
+  const notificationsOpen = ref(false)
+
+  const player = computed(() => (session.isAuthenticated ? session.currentUser : undefined))
+  const access = computed(() => ({
+    isSignedIn: session.isAuthenticated,
+    isMinor: isMinor.value,
+    activities: flags.activities,
+    pathlume: flags.pathlume,
+    management: management.value,
+  }))
+
+  function isActive(key: NavigationKey): boolean {
+    if (key === 'notifications') return notificationsOpen.value
+    if (key === 'settings') return settingsSheetOpen.value
+    if (key === 'post') return create.visible
+    if (key === 'profile') return isOwnProfile(route.path, player.value?.displayName)
+    return isSectionActive(key, route.path)
+  }
+
+  function press(key: NavigationKey) {
+    settingsSheetOpen.value = key === 'settings' && !settingsSheetOpen.value
+    if (key === 'notifications') notificationsOpen.value = !notificationsOpen.value
+    if (key === 'post') createPost()
+  }
+
+  return {
+    access,
+    player,
+    profileRoute: computed(() => player.value?.displayName && profilePath(player.value.displayName)),
+    notificationsOpen,
+    isActive,
+    press,
+    signIn: () => signIn({ source: 'nav', intendedRoute: route.fullPath }),
+  }
+}

@@ -1,0 +1,19 @@
+import { computed, watch } from 'vue'
+import { useAppStatusStore } from '../../core/app-status.ts'
+import { getBridge } from '../../core/build.ts'
+import { useLegalModals } from '../legal/legal-modals.ts'
+import { useDesktopUpdater } from '../updates/desktop-updater.ts'
+
+/** Keeps the desktop told of what blocks the client, so that it refuses captures and installs what is required. */
+export function useHostLock() {
+  const bridge = getBridge()
+  if (!bridge) return
+  const status = useAppStatusStore()
+  const { isReading } = useLegalModals()
+  const updater = useDesktopUpdater()
+
+  const lock = computed(() => (status.showVersionOverlay ? 'update' : status.showOfflineOverlay ? 'offline' : null))
+  watch(lock, (reason) => void bridge.appStatus.setCaptureLock(reason).catch(() => {}), { immediate: true })
+  watch(isReading, updater.reportLegalOpen, { immediate: true })
+  watch(() => status.showVersionOverlay, updater.reportForced, { immediate: true })
+}

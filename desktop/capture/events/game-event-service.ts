@@ -1,0 +1,359 @@
+import { randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { isIgnoredGame, loggedKeysOf } from '../../../shared/game-events/catalogue.ts'
+import { normaliseKey, normalisePath } from '../../../shared/game-events/keys.ts'
+import { markerCategoryOf } from '../../../shared/moments.ts'
+import type { ClipExperience } from '../../../shared/records/library.ts'
+import type { GameEventEvents, GameEventPackage, PackageSet } from '../../platform/game-platform.ts'
+import { tapGepEmit, loggedGepCalls, type GepTap } from './diagnostics/emit-tap.ts'
+import { openGepEventLog } from './diagnostics/event-log.ts'
+import { openGepTrace, type ClipWindowRecord } from './diagnostics/offset-trace.ts'
+import { openGepRecording } from './diagnostics/recording.ts'
+import { openGepReplay } from './diagnostics/replay.ts'
+import { openGepShapeDump } from './diagnostics/shape-dump.ts'
+import { createFeaturePolls, registerGepFeatures } from './feature-registration.ts'
+import type { CurrentMatch } from './match/match-context.ts'
+import { createMatchOutcomeTracker, type GameMoment } from './match/match-outcome-tracker.ts'
+import { createGepMomentRing, type ClipMoment } from './moment-ring.ts'
+import { detectionLeadMs, measuredHandles } from './offsets.ts'
+import type { PackageVersions } from './package-versions.ts'
+import { parseArrival, type Arrival, type Channel } from './payload.ts'
+import { isWithheldScope, logText, redact, redactArrival } from './redaction.ts'
+import { createGepSessionTracker, elevatedSession, type GepSessionRecord } from './session-tracker.ts'
+
+/** Games made of experiences by players; an info says which one is played. */
+const HAS_EXPERIENCES: ReadonlySet<string> = new Set(['4688', '22174'])
+
+export interface GameSession {
+  id: string
+  /** ISO time. */
+  startedAt: string
+  owGameId: string
+  handles?: { preSec: number; postSec: number }
+}
+
+export interface GepListeners {
+  onMoment?(owGameId: string, moment: GameMoment): void
+  onRoundOver?(owGameId: string, round: number): void
+  onGameExit?(owGameId: string): void
+  /** A game has ended, or runs as administrator so that nothing is heard of it. */
+  onSessionSummary?(session: GepSessionRecord): void
+}
+
+export interface GepServiceOptions extends GepListeners {
+  /** Without any, only a recorded match can be followed. */
+  packages: PackageSet | undefined
+  versions: PackageVersions
+  userData: string
+  appVersion: string
+  isPackaged: boolean
+  isStagingChannel: () => boolean
+  now?: () => number
+}
+
+/** What the running game tells, as moments of play. */
+export interface GepService {
+  stop(): void
+  /** The moments of a stretch of time, in epoch milliseconds. */
+  collectClipMoments(startMs: number, endMs: number): ClipMoment[]
+  traceClipWindow(clip: ClipWindowRecord): void
+  currentSession(): GameSession | undefined
+  currentMatch(): CurrentMatch | undefined
+  currentUgc(): ClipExperience | undefined
+  isFreePlay(owGameId: string): boolean
+  /** Undefined until the platform has answered. */
+  supportedGameIds(): ReadonlySet<string> | undefined
+}
+
+const wait = (ms: number) => new Promise((done) => setTimeout(done, ms))
+
+function experienceOf(value: unknown): ClipExperience | undefined {
+  const id = typeof value === 'number' || typeof value === 'string' ? String(value).trim() : ''
+  return /^[1-9]\d{0,18}$/.test(id) ? { platform: 'ROBLOX', platformExperienceId: id } : undefined
+}
+
+/** Undefined when there is nothing to listen to. */
+export function startGepService(options: GepServiceOptions): GepService | undefined {
+  const { packages, versions, userData, appVersion, isPackaged, isStagingChannel, now = Date.now } = options
+  const replay = openGepReplay({
+    file: process.env['KESTOVA_GEP_REPLAY'],
+    isPackaged,
+    isStagingChannel,
+    readFile: (path) => readFileSync(path, 'utf8'),
+  })
+  if (!replay && !packages) return undefined
+
+  const ring = createGepMomentRing()
+  const recording = openGepRecording(userData)
+  const eventLog = openGepEventLog(userData, { appVersion, runtime: `Node ${process.versions.node}` })
+  const shapes = openGepShapeDump(userData)
+  const trace = openGepTrace(userData)
+  const gepVersion = () => versions.packageVersion('gep')
+  const sessions = createGepSessionTracker(now)
+  const polls = createFeaturePolls()
+  /** What was logged already since the last game ended. */
+  const logged = new Set<string>()
+
+  let stopped = false
+  let detach: (() => void) | undefined
+  let session: GameSession | undefined
+  let experience: { owGameId: string; value: ClipExperience } | undefined
+  let supported: ReadonlySet<string> | undefined
+  let lastArrival = 0
+
+  const versionAtStart = gepVersion()
+  if (versionAtStart !== undefined) {
+    recording?.packageEvent('ready', 'gep', versionAtStart)
+    eventLog?.packageVersion('gep', versionAtStart)
+  }
+  const endVersions =
+    (recording ?? eventLog) &&
+    versions.onPackageVersion((name, version) => {
+      recording?.packageEvent('version', name, version)
+      eventLog?.packageVersion(name, version)
+    })
+
+  const tracker = createMatchOutcomeTracker({
+    now,
+    onMode: sessions.mode,
+    onKillDiscarded(owGameId) {
+      sessions.killDiscarded(owGameId)
+      console.log('[gep] kill reported while dead: a teammate’s, not recorded')
+    },
+    recordRoundOver: (owGameId, round) => options.onRoundOver?.(owGameId, round),
+    recordSignificantEvent(owGameId, category, context) {
+      console.log(`[gep] moment recorded: ${category}`)
+      const leadMs = detectionLeadMs(owGameId)
+      ring.add({ atMs: now() - leadMs, category, context })
+      const marker = markerCategoryOf(category)
+      if (marker && marker !== 'custom') trace?.marker({ seq: lastArrival, owGameId, category: marker, leadMs })
+    },
+    recordMoment(owGameId, moment) {
+      sessions.moment(owGameId, moment.category)
+      options.onMoment?.(owGameId, moment)
+    },
+    recordWinVerdict({ owGameId, boundary, kind, reason, outcomeLeadMs }) {
+      sessions.winVerdict(owGameId, kind, outcomeLeadMs)
+      console.log(`[gep] win ${boundary} (${owGameId}): ${kind === 'recorded' ? 'RECORDED ' : ''}— ${reason}`)
+    },
+  })
+
+  function logArrival(channel: Channel, owGameId: string, arrival: Arrival) {
+    const { scope, key } = arrival
+    const kind = channel === 'new-game-event' ? 'event' : 'info'
+    const name = `[gep] ${kind} ${scope}/${key}`
+    const policy = loggedKeysOf(owGameId).get(normalisePath(`${scope}/${key}`))
+    const first = `${kind}:${scope}/${key}`
+    if (policy === undefined && logged.has(first)) return
+    logged.add(first)
+    // What players write to each other stays out of the log.
+    if (isWithheldScope(scope)) console.log(`[gep] ${kind} ${scope}`)
+    else console.log(policy === 'occurrence' ? name : `${name} = ${logText(redactArrival(arrival))}`)
+  }
+
+  function noteUnreadable(channel: Channel, owGameId: string, details: readonly unknown[]) {
+    const first = `raw:${channel}:${details.length}`
+    const value = redact(details)
+    if (!logged.has(first))
+      console.log(`[gep] ${channel}: unexpected arg shape (len=${details.length}): ${logText(value)}`)
+    logged.add(first)
+    shapes?.observe({ channel, owGameId, scope: 'unexpected', key: `args-${details.length}`, value })
+    sessions.unparsed(owGameId)
+  }
+
+  function noteExperience(owGameId: string, { scope, key, value }: Arrival) {
+    if (!HAS_EXPERIENCES.has(owGameId)) return
+    if (normaliseKey(scope) !== 'matchinfo' || normaliseKey(key) !== 'universeid') return
+    const played = experienceOf(value)
+    experience = played && { owGameId, value: played }
+  }
+
+  const onArrival =
+    (channel: Channel) =>
+    (...details: GameEventEvents[Channel]) => {
+      const [, gameId, payload] = details
+      const owGameId = String(Number(gameId))
+      const isEvent = channel === 'new-game-event'
+      recording?.arrival(channel, owGameId, payload)
+      const arrival = parseArrival(channel, payload)
+      if (!arrival) {
+        noteUnreadable(channel, owGameId, details)
+        return
+      }
+      const { scope, key, value } = arrival
+      if (isEvent) sessions.event(owGameId)
+      else sessions.info(owGameId)
+      logArrival(channel, owGameId, arrival)
+      const safeValue = isWithheldScope(scope) ? '[withheld]' : redactArrival(arrival)
+      shapes?.observe({ channel, owGameId, scope, key, value: safeValue })
+      try {
+        lastArrival = trace?.arrival(channel, owGameId, { scope, key, value: safeValue }) ?? 0
+        if (isEvent) tracker.event(owGameId, scope, key, value)
+        else tracker.info(owGameId, scope, key, value)
+      } catch (error) {
+        console.warn(`[gep] ${isEvent ? 'event' : 'info'} handling failed`, error)
+      }
+      if (!isEvent) noteExperience(owGameId, arrival)
+    }
+
+  async function acquireFeatures(gep: GameEventPackage, gameId: number) {
+    const poll = polls.start(gameId)
+    const owGameId = String(gameId)
+    try {
+      await registerGepFeatures(eventLog ? loggedGepCalls(gep, eventLog) : gep, {
+        gameId,
+        isCancelled: () => stopped || poll.isCancelled(),
+        wait,
+        report(outcome) {
+          // A cancelled run may not overwrite what the one after it found out.
+          if (outcome.status !== 'cancelled') sessions.features(owGameId, outcome)
+          recording?.features(owGameId, outcome)
+        },
+      })
+    } catch (error) {
+      console.warn('[gep] feature acquisition stopped early', error)
+    } finally {
+      poll.finish()
+    }
+  }
+
+  function noteLifecycle(kind: 'game-detected' | 'game-exit', owGameId: string, value?: unknown) {
+    trace?.lifecycle(kind, owGameId)
+    shapes?.observe({ channel: kind, owGameId, scope: 'lifecycle', key: kind, value })
+  }
+
+  function onDetected(gep: GameEventPackage, event: { enable(): void }, gameId: number, name?: string) {
+    const owGameId = String(Number(gameId))
+    const isSupported = !isIgnoredGame(owGameId)
+    const version = gepVersion()
+    console.log(`[gep] game-detected id=${owGameId} supported=${isSupported} gep=${version ?? 'unknown'}`)
+    recording?.gameDetected(owGameId, isSupported, name)
+    noteLifecycle('game-detected', owGameId, { supported: isSupported })
+    if (!isSupported) return
+    try {
+      event.enable()
+    } catch (error) {
+      console.warn('[gep] enable failed', error)
+    }
+    tracker.gameDetected(owGameId)
+    sessions.start(owGameId, name || undefined, version)
+    const handles = measuredHandles(owGameId)
+    session = { id: randomUUID(), startedAt: new Date(now()).toISOString(), owGameId, ...(handles && { handles }) }
+    void acquireFeatures(gep, Number(gameId))
+  }
+
+  function onExit(gameId: number) {
+    const owGameId = String(Number(gameId))
+    console.log(`[gep] game-exit id=${owGameId}`)
+    recording?.gameExit(owGameId)
+    noteLifecycle('game-exit', owGameId)
+    shapes?.summarise(owGameId)
+    polls.end(Number(gameId))
+    tracker.gameExit(owGameId)
+    options.onGameExit?.(owGameId)
+    const summary = sessions.end(owGameId)
+    if (summary) options.onSessionSummary?.(summary)
+    if (session?.owGameId === owGameId) session = undefined
+    if (experience?.owGameId === owGameId) experience = undefined
+    logged.clear()
+  }
+
+  function onElevated(gameId: number) {
+    const owGameId = String(Number(gameId))
+    console.warn(
+      `[gep] game ${owGameId} runs as administrator — GEP sends nothing for it unless Kestova runs as administrator too`,
+    )
+    recording?.elevatedPrivilegesRequired(owGameId)
+    if (!isIgnoredGame(owGameId)) options.onSessionSummary?.(elevatedSession(owGameId, gepVersion()))
+  }
+
+  function onError(gameId: number, error: unknown) {
+    const owGameId = String(Number(gameId))
+    const text = error instanceof Error ? error.message : logText(redact(error))
+    console.warn(`[gep] GEP reported an error for game ${owGameId}: ${text}`)
+    recording?.gepError(owGameId, error)
+    sessions.error(owGameId)
+  }
+
+  async function askSupportedGames(gep: GameEventPackage) {
+    try {
+      supported = new Set((await gep.getSupportedGames()).map(({ id }) => String(id)))
+      console.log(`[gep] GEP supports ${supported.size} game(s) here`)
+    } catch (error) {
+      console.warn('[gep] getSupportedGames failed', error)
+    }
+  }
+
+  function attach(gep: GameEventPackage) {
+    console.log('[gep] attached to the GEP package')
+    const tap: GepTap | undefined = eventLog && tapGepEmit(gep, eventLog)
+    const removals: (() => void)[] = []
+    detach = () => {
+      for (const remove of removals) remove()
+      tap?.untap()
+    }
+    void askSupportedGames(gep)
+
+    function listen<Name extends keyof GameEventEvents>(
+      name: Name,
+      listener: (...details: GameEventEvents[Name]) => void,
+    ) {
+      const heard = tap?.listen(name, listener) ?? listener
+      gep.on(name, heard)
+      removals.push(() => gep.removeListener(name, heard))
+    }
+    listen('game-detected', (event, gameId, name) => onDetected(gep, event, gameId, name))
+    listen('game-exit', (_, gameId) => onExit(gameId))
+    listen('elevated-privileges-required', (_, gameId) => onElevated(gameId))
+    listen('error', (_, gameId, error) => onError(gameId, error))
+    listen('new-info-update', onArrival('new-info-update'))
+    listen('new-game-event', onArrival('new-game-event'))
+  }
+
+  function tryAttach(gep: GameEventPackage) {
+    try {
+      attach(gep)
+    } catch (error) {
+      console.warn('[gep] failed to attach to the GEP package', error)
+    }
+  }
+
+  const onReady = (_: object, name: string) => {
+    if (name === 'gep' && packages?.gep && !stopped && !detach) tryAttach(packages.gep)
+  }
+  if (replay) {
+    tryAttach(replay)
+    replay.start()
+  } else if (packages?.gep) tryAttach(packages.gep)
+  else packages?.on('ready', onReady)
+
+  return {
+    stop() {
+      stopped = true
+      polls.endAll()
+      replay?.stop()
+      packages?.removeListener('ready', onReady)
+      detach?.()
+      shapes?.close()
+      trace?.close()
+      endVersions?.()
+      recording?.close()
+      eventLog?.close()
+      session = undefined
+      experience = undefined
+      ring.clear()
+    },
+    collectClipMoments(startMs, endMs) {
+      const moments = ring.within(startMs, endMs)
+      const seconds = Math.max(0, endMs - startMs) / 1000
+      console.log(`[gep] collected ${moments.length} moment(s) for the clip's ${seconds.toFixed(2)}s window`)
+      return moments
+    },
+    traceClipWindow: (clip) => trace?.capture(clip),
+    currentSession: () => session,
+    currentMatch: () => session && tracker.currentMatch(session.owGameId),
+    currentUgc: () => (experience && experience.owGameId === session?.owGameId ? experience.value : undefined),
+    isFreePlay: tracker.isFreePlay,
+    supportedGameIds: () => supported,
+  }
+}

@@ -1,0 +1,270 @@
+import {
+  eventRoleFor,
+  isAmong,
+  isIgnoredGame,
+  isOutcomeEvent,
+  raidSurvivalFor,
+} from '../../../../shared/game-events/catalogue.ts'
+import { defined } from '../../../../shared/defined.ts'
+import { normaliseKey } from '../../../../shared/game-events/keys.ts'
+import { titleModes } from '../../../../shared/game-events/modes.ts'
+import type { MomentCategory, MomentContext } from '../../../../shared/moments.ts'
+import { fieldOf, fieldText, objectOf, readTruth, type Fields } from '../payload.ts'
+import { playerRows } from '../roster.ts'
+import {
+  classifyEvent,
+  isOwnDeath,
+  isSelfPlayer,
+  PLAYER_ID,
+  readsAsCompletion,
+  type ClassifiedEvent,
+  type Self,
+} from '../vocabulary.ts'
+import { isFreePlayMode, modeTexts, readsAsPractice } from './game-mode.ts'
+import { createKillCounter } from './kill-counter.ts'
+import { createMatchContexts, type CurrentMatch } from './match-context.ts'
+import { createWinTracker, type WinRecord, type WinVerdict } from './win-tracker.ts'
+
+/** A kill may be reported a little after the round that it ended. */
+const ROUND_JUST_PLAYED_MS = 12_000
+/** Their goal events also tell of the goals of others. */
+const GOAL_MUST_BE_OWN: ReadonlySet<string> = new Set(['10798'])
+const NICKNAME = ['nickname', 'name', 'playername', 'username']
+
+/** A moment of play as it happens. */
+export interface GameMoment {
+  category: MomentCategory
+  context: MomentContext
+  round: number
+  /** Kills of its round may be counted together. */
+  countsByRound?: true
+  aceEligible?: true
+  mode?: string
+}
+
+export interface TrackerListeners {
+  now: () => number
+  onMode(owGameId: string, mode: string): void
+  onKillDiscarded(owGameId: string, reason: 'dead'): void
+  recordRoundOver(owGameId: string, round: number): void
+  recordSignificantEvent(owGameId: string, category: MomentCategory, context: MomentContext): void
+  recordMoment(owGameId: string, moment: GameMoment): void
+  recordWin?(win: WinRecord & { match?: CurrentMatch }): void
+  recordWinVerdict(verdict: WinVerdict): void
+}
+
+/** Turns what games tell into moments of play, rounds and won matches. */
+export interface MatchOutcomeTracker {
+  /** False for a game whose events are left alone. */
+  gameDetected(owGameId: string): boolean
+  gameExit(owGameId: string): void
+  info(owGameId: string, category: string, key: string, value: unknown): void
+  event(owGameId: string, feature: string, key: string, value: unknown): void
+  currentMatch(owGameId: string): CurrentMatch | undefined
+  /** Practice, warm-up and modes in which kills don't count for much. */
+  isFreePlay(owGameId: string): boolean
+}
+
+interface GameState {
+  self: Self
+  kills: ReturnType<typeof createKillCounter>
+  roundIsLive: boolean
+  decidedRound?: { at: number; round: number } | undefined
+  diedInRound?: number
+  mode?: string | undefined
+  warmUp: boolean
+  raid?: { survived: boolean } | undefined
+}
+
+/** The player's own record in what a roster info tells: a player, or all of them. */
+function localPlayerIn(value: unknown): Fields | undefined {
+  const fields = objectOf(value)
+  const players = Object.values(fields ?? {}).map((each) => (typeof each === 'object' ? objectOf(each) : undefined))
+  return [...playerRows(value), fields, ...players].find(
+    (player) => player && readTruth(fieldOf(player, ['islocal', 'local', 'isme'])),
+  )
+}
+
+export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOutcomeTracker {
+  const { now, recordMoment, recordSignificantEvent } = listeners
+  const games = new Map<string, GameState>()
+  const contexts = createMatchContexts(now)
+  const wins = createWinTracker({ now, report: listeners.recordWinVerdict })
+
+  function tellWin(owGameId: string) {
+    const context = contexts.snapshot(owGameId)
+    recordSignificantEvent(owGameId, 'match_win', context)
+    recordMoment(owGameId, { category: 'match_win', context, round: contexts.round(owGameId) })
+  }
+
+  const liveRound = (owGameId: string, game: GameState) => (game.roundIsLive ? contexts.round(owGameId) : undefined)
+
+  function noteRoundDecided(owGameId: string, game: GameState, liveBefore: number | undefined) {
+    if (liveBefore === undefined || game.roundIsLive) return
+    game.decidedRound = { at: now(), round: liveBefore }
+    listeners.recordRoundOver(owGameId, liveBefore)
+  }
+
+  function noteSelf({ self }: GameState, category: string, key: string, value: unknown) {
+    const [scope, name] = [normaliseKey(category), normaliseKey(key)]
+    if (scope.startsWith('roster') || name.startsWith('roster')) {
+      const player = localPlayerIn(value)
+      const [nickname, playerId] = player ? [fieldText(player, NICKNAME), fieldText(player, PLAYER_ID)] : []
+      if (nickname) self.nickname ??= nickname
+      if (playerId) self.playerId ??= playerId
+      return
+    }
+    const text = typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
+    if (text && PLAYER_ID.includes(name)) self.playerId ??= text
+    if (text && scope === 'me' && NICKNAME.includes(name)) self.nickname ??= text
+  }
+
+  function noteMode(owGameId: string, game: GameState, key: string, value: unknown) {
+    if (normaliseKey(key) !== titleModes[owGameId]?.key) return
+    game.mode = modeTexts(value)[0]
+    if (game.mode !== undefined) listeners.onMode(owGameId, game.mode)
+  }
+
+  function noteRoundPhase(game: GameState, key: string, value: unknown) {
+    if (key === 'roundnumber') game.roundIsLive = false
+    if (key !== 'roundphase' || typeof value !== 'string') return
+    game.roundIsLive = ['combat', 'live'].includes(value.trim().toLowerCase())
+    if (game.roundIsLive) game.warmUp = false
+  }
+
+  /** True when the event ends a raid that the player survived without being told so. */
+  function endsSurvivedRaid(owGameId: string, game: GameState, feature: string, key: string, extracts: boolean) {
+    const rule = raidSurvivalFor(owGameId)
+    if (!rule) return false
+    if (isAmong(rule.start, feature, key)) game.raid = { survived: true }
+    // An extraction is a moment of its own already.
+    if (game.raid && (extracts || isAmong(rule.death, feature, key))) game.raid.survived = false
+    if (!isAmong(rule.end, feature, key)) return false
+    const survived = game.raid?.survived === true
+    game.raid = undefined
+    return survived
+  }
+
+  function noteRoundEvent(game: GameState, key: string) {
+    if (key === 'roundstart') game.roundIsLive = true
+    if (['roundend', 'matchstart', 'matchend'].includes(key)) game.roundIsLive = false
+    if (key === 'matchstart' || key === 'matchend') {
+      game.kills.matchChanged()
+      game.decidedRound = undefined
+    }
+  }
+
+  function playedRound(owGameId: string, game: GameState): number | undefined {
+    const { decidedRound } = game
+    const justPlayed = decidedRound && now() - decidedRound.at <= ROUND_JUST_PLAYED_MS ? decidedRound.round : undefined
+    return liveRound(owGameId, game) ?? justPlayed
+  }
+
+  function mappedCategory(owGameId: string, feature: string, key: string, value: unknown) {
+    const category = eventRoleFor(owGameId, feature, key)
+    return isOutcomeEvent(owGameId, feature, key) && !readsAsCompletion(key, value) ? undefined : category
+  }
+
+  function isForeignGoal(owGameId: string, { self }: GameState, value: unknown) {
+    if (!GOAL_MUST_BE_OWN.has(owGameId)) return false
+    const isKnown = self.nickname !== undefined || self.playerId !== undefined
+    const own = isSelfPlayer(objectOf(value) ?? {}, self) ?? !isKnown
+    return !own
+  }
+
+  /** How a kill counts towards its round. */
+  function roundFacts(owGameId: string, game: GameState, classified: ClassifiedEvent | undefined, round?: number) {
+    if (classified?.category !== 'kill') return { round: contexts.round(owGameId) }
+    const modes = titleModes[owGameId]
+    const inAceMode = game.mode !== undefined && modes?.aceModes.has(game.mode) === true
+    const byRound = inAceMode || (game.mode !== undefined && modes?.roundModes.has(game.mode) === true)
+    return {
+      round: round ?? contexts.round(owGameId),
+      ...(round !== undefined && byRound && { countsByRound: true as const }),
+      ...(round !== undefined && inAceMode && { aceEligible: true as const }),
+    }
+  }
+
+  return {
+    gameDetected(owGameId) {
+      if (isIgnoredGame(owGameId)) return false
+      if (!games.has(owGameId))
+        games.set(owGameId, {
+          self: {},
+          kills: createKillCounter(owGameId, now),
+          roundIsLive: false,
+          warmUp: false,
+        })
+      return true
+    },
+    gameExit(owGameId) {
+      games.delete(owGameId)
+      contexts.forget(owGameId)
+      wins.forget(owGameId)
+    },
+
+    info(owGameId, category, key, value) {
+      const game = games.get(owGameId)
+      if (!game) return
+      const name = normaliseKey(key)
+      const liveBefore = liveRound(owGameId, game)
+      const isWon = wins.info(owGameId, category, key, value)
+      contexts.info(owGameId, category, key, value)
+      if (isWon) tellWin(owGameId)
+      noteRoundPhase(game, name, value)
+      noteRoundDecided(owGameId, game, liveBefore)
+      if (name === 'gamephase') game.warmUp = typeof value === 'string' && normaliseKey(value) === 'warmup'
+      if (name === 'kills') game.kills.noteTotal(value)
+      noteMode(owGameId, game, key, value)
+      noteSelf(game, category, key, value)
+    },
+
+    event(owGameId, feature, key, value) {
+      const game = games.get(owGameId)
+      if (!game) return
+      const liveBefore = liveRound(owGameId, game)
+      const win = wins.event(owGameId, feature, key, value)
+      if (win) {
+        listeners.recordWin?.(defined({ ...win, match: contexts.currentMatch(owGameId) }))
+        if (!win.momentAnnounced) tellWin(owGameId)
+      }
+
+      const classified = classifyEvent(feature, key, value, game.self)
+      const told = mappedCategory(owGameId, feature, key, value)
+      const extracts = (told ?? classified?.category) === 'extraction'
+      const mapped = endsSurvivedRaid(owGameId, game, feature, key, extracts) ? 'extraction' : told
+      noteRoundEvent(game, normaliseKey(key))
+      noteRoundDecided(owGameId, game, liveBefore)
+
+      const round = playedRound(owGameId, game)
+      if (round !== undefined && titleModes[owGameId] && isOwnDeath(feature, key, value, game.self)) {
+        game.diedInRound = round
+        listeners.recordRoundOver(owGameId, round)
+      }
+      const category = mapped ?? classified?.category
+      const context = contexts.snapshot(owGameId)
+      const facts = roundFacts(owGameId, game, classified, round)
+      contexts.event(owGameId, feature, key)
+      if (!category) return
+
+      const isKill = classified?.category === 'kill'
+      const isDirectKill = classified?.source === 'direct' && (isKill || classified.category === 'multikill')
+      if (isDirectKill && round !== undefined && round === game.diedInRound) {
+        listeners.onKillDiscarded(owGameId, 'dead')
+        return
+      }
+      if (isKill && game.kills.isRepetition(classified.source, value)) return
+      if (category === 'goal' && isForeignGoal(owGameId, game, value)) return
+      recordSignificantEvent(owGameId, category, context)
+      recordMoment(owGameId, defined({ category, context, ...facts, mode: game.mode }))
+    },
+
+    currentMatch: (owGameId) => (games.has(owGameId) ? contexts.currentMatch(owGameId) : undefined),
+    isFreePlay(owGameId) {
+      const game = games.get(owGameId)
+      if (!game) return false
+      const modes = [...contexts.valuesOf(owGameId, 'mode'), game.mode]
+      return game.warmUp || (game.mode !== undefined && isFreePlayMode(game.mode)) || modes.some(readsAsPractice)
+    },
+  }
+}

@@ -1,0 +1,42 @@
+import { defined } from '../../../shared/defined.ts'
+import type { MomentCategory, MomentContext } from '../../../shared/moments.ts'
+import type { MomentSource } from '../../../shared/records/clip-manifest.ts'
+
+/** A little more than the longest clip. */
+const KEPT_MS = 330_000
+
+/** A moment on a clip's own timeline. */
+export interface ClipMoment {
+  atSec: number
+  category: MomentCategory
+  source: MomentSource
+  context?: MomentContext
+}
+
+/** The latest moments of play, from which every new clip takes its own. */
+export interface GepMomentRing {
+  add(moment: { atMs: number; category: MomentCategory; context?: MomentContext }): void
+  /** Both ends belong to the window. */
+  within(startMs: number, endMs: number): ClipMoment[]
+  clear(): void
+}
+
+export function createGepMomentRing(): GepMomentRing {
+  let moments: { atMs: number; category: MomentCategory; context: MomentContext | undefined }[] = []
+  return {
+    add({ atMs, category, context = {} }) {
+      moments.push({ atMs, category, context: Object.keys(context).length > 0 ? context : undefined })
+      if (moments.some((moment) => moment.atMs < atMs - KEPT_MS))
+        moments = moments.filter((moment) => moment.atMs >= atMs - KEPT_MS)
+    },
+    within: (startMs, endMs) =>
+      endMs > startMs
+        ? moments
+            .filter(({ atMs }) => atMs >= startMs && atMs <= endMs)
+            .map(({ atMs, category, context }) =>
+              defined({ atSec: (atMs - startMs) / 1000, category, source: 'gep-event' as const, context }),
+            )
+        : [],
+    clear: () => void (moments = []),
+  }
+}

@@ -1,0 +1,139 @@
+import { fieldOf, fieldText, objectOf, type Fields } from './payload.ts'
+
+export type Words = readonly string[]
+export type Outcome = 'win' | 'loss' | 'unknown'
+
+/** Who the player is, as far as the game has told. */
+export interface Self {
+  nickname?: string
+  playerId?: string
+}
+
+const words = (text: string): ReadonlySet<string> => new Set(text.split(' '))
+
+const KILL = words('kill kills killed knockout knockouts elimination eliminations eliminated elim frag frags fragged')
+const NOT_A_KILL = words('death deaths died dead assist assists downed knocked revive revived victim')
+const KILL_FEED = words('feed killfeed feeds')
+const HEADSHOT = words('headshot headshots')
+const WEAPON_USE = words('fire fired shot shots hit hits damage dealt')
+const GOAL = words('goal goals')
+const AGAINST_US = words('opponent opposing conceded enemy against')
+const FAILURE = words('lose lost loss fail failed wipe wiped died dead defeat false')
+const SUCCESS = words(
+  'win won victory kill killed defeated success survive survived extract extracted clear cleared complete completed true',
+)
+const OWN_DEATH = words('death deaths died dead')
+const WIN = words('win won wins victory victorious true')
+const LOSS = words('lose lost loss losses defeat defeated eliminated draw tie tied false')
+const COMPLETION = words('complete completed success succeeded passed')
+const MULTIKILL = /multikill|triplekill|quadkill|quadrakill|pentakill|killstreak|killingspree|rampage|massacre/
+
+const ATTACKER = ['attacker', 'killer', 'attackername']
+const VICTIM = ['victim', 'victimname']
+const PLAYER_NAME = ['name', 'nickname', 'playername']
+export const PLAYER_ID = ['steamid', 'playerid', 'accountid', 'userid']
+
+const hasAny = (tokens: Words, list: ReadonlySet<string>) => tokens.some((token) => list.has(token))
+
+export const tokenize = (text: string): Words =>
+  text
+    .replaceAll(/([a-z0-9])([A-Z])/g, '$1 $2')
+    .toLowerCase()
+    .split(/[^a-z0-9]+/)
+    .filter(Boolean)
+
+const valueTokens = (value: unknown): Words => {
+  if (value === null || value === undefined) return []
+  return tokenize(typeof value === 'object' ? JSON.stringify(value) : String(value))
+}
+
+export function readsAsSuccess(tokens: Words, value: unknown): boolean {
+  if (typeof value === 'boolean') return value
+  const all = [...tokens, ...valueTokens(value)]
+  return !hasAny(all, FAILURE) && hasAny(all, SUCCESS)
+}
+
+export const readsAsFailure = (tokens: Words, value: unknown): boolean =>
+  typeof value === 'boolean' ? !value : hasAny([...tokens, ...valueTokens(value)], FAILURE)
+
+/** True and false in all the spellings of games; undefined for anything else. */
+export function yesNo(value: unknown): boolean | undefined {
+  const text = String(value).toLowerCase()
+  if (['true', '1', 'yes'].includes(text)) return true
+  return ['false', '0', 'no'].includes(text) ? false : undefined
+}
+
+export function outcomeOf(key: string, value: unknown, channel: 'event' | 'info'): Outcome {
+  const keyWords = tokenize(key)
+  const answer = yesNo(value)
+  if (hasAny(keyWords, LOSS)) return answer === false ? 'unknown' : 'loss'
+  if (answer !== undefined && (typeof value === 'boolean' || hasAny(keyWords, WIN))) return answer ? 'win' : 'loss'
+  const told = valueTokens(value)
+  if (hasAny(told, LOSS)) return 'loss'
+  return hasAny(told, WIN) || (channel === 'event' && hasAny(keyWords, WIN)) ? 'win' : 'unknown'
+}
+
+export function readsAsCompletion(key: string, value: unknown): boolean {
+  const all = [...tokenize(key), ...valueTokens(value)]
+  return outcomeOf(key, value, 'info') === 'win' || (hasAny(all, COMPLETION) && !hasAny(all, FAILURE))
+}
+
+const plainName = (name: string) => name.trim().toLowerCase().replace(/#.*$/, '')
+
+/** Names may carry a number behind a hash sign in one place and not in another. */
+export function sameName(a: string | undefined, b: string | undefined): boolean {
+  if (!a || !b) return false
+  return plainName(a) !== '' && plainName(a) === plainName(b)
+}
+
+const isSelfName = (name: string | undefined, self: Self) =>
+  sameName(name, self.nickname) || sameName(name, self.playerId)
+
+/** Who stands in a field: a name, or a record that holds one. */
+function personIn(payload: Fields, names: readonly string[]): string | undefined {
+  const person = objectOf(fieldOf(payload, names))
+  return person ? fieldText(person, PLAYER_NAME) : fieldText(payload, names)
+}
+
+export const victimOf = (value: unknown) => personIn(objectOf(value) ?? {}, VICTIM)
+export const killedBySelf = (value: unknown, self: Self) => isSelfName(personIn(objectOf(value) ?? {}, ATTACKER), self)
+
+export function isOwnDeath(feature: string, key: string, value: unknown, self: Self): boolean {
+  const tokens = tokenize(`${feature} ${key}`)
+  if (hasAny(tokens, KILL_FEED)) return isSelfName(victimOf(value), self)
+  return hasAny(tokens, OWN_DEATH) && !hasAny(tokens, KILL)
+}
+
+/** Undefined for a record that names nobody. */
+export function isSelfPlayer(record: Fields, self: Self): boolean | undefined {
+  const name = fieldText(record, PLAYER_NAME)
+  const id = fieldText(record, PLAYER_ID)
+  if (name === undefined && id === undefined) return undefined
+  return sameName(name, self.nickname) || sameName(id, self.playerId)
+}
+
+export interface ClassifiedEvent {
+  category: 'kill' | 'multikill' | 'boss' | 'extraction' | 'goal'
+  /** "feed": read from the list of everybody's kills. */
+  source: 'direct' | 'feed'
+}
+
+/** What an event of any game is by its words alone. */
+export function classifyEvent(feature: string, key: string, value: unknown, self: Self): ClassifiedEvent | undefined {
+  const tokens = tokenize(`${feature} ${key}`)
+  const joined = tokens.join('')
+  const isKill = hasAny(tokens, KILL) && !hasAny(tokens, NOT_A_KILL)
+  const direct = (category: ClassifiedEvent['category']) => ({ category, source: 'direct' }) as const
+
+  if (hasAny(tokens, KILL_FEED))
+    return isKill && killedBySelf(value, self) ? { category: 'kill', source: 'feed' } : undefined
+  if (hasAny(tokens, HEADSHOT) || joined.includes('doublekill')) return undefined
+  if (MULTIKILL.test(joined) || tokens.includes('ace')) return direct('multikill')
+  if (tokens.includes('boss')) return readsAsSuccess(tokens, value) ? direct('boss') : undefined
+  if (tokens.some((token) => /^(extract|exfil)/.test(token)))
+    return readsAsFailure(tokens, value) ? undefined : direct('extraction')
+  if (isKill && !hasAny(tokens, WEAPON_USE))
+    return direct(typeof value === 'string' && value.toLowerCase().includes('boss') ? 'boss' : 'kill')
+  if (hasAny(tokens, GOAL) && !hasAny(tokens, AGAINST_US)) return direct('goal')
+  return undefined
+}

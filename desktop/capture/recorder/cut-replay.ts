@@ -1,0 +1,33 @@
+import type { RecorderPackage, Replay } from '../../platform/game-platform.ts'
+
+export const CUT_TIMEOUT_MS = 15_000
+
+export type CutAnswer =
+  | { kind: 'replay'; replay: Replay | undefined }
+  | { kind: 'rejected'; error: unknown }
+  | { kind: 'timeout' }
+
+/** Cuts the last moments out of the running buffer. The first answer counts; one that comes later is passed over. */
+export function cutReplay(
+  recorder: RecorderPackage,
+  pastDurationMs: number,
+  onIssued: (() => void) | undefined,
+): Promise<CutAnswer> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(resolve, CUT_TIMEOUT_MS, { kind: 'timeout' })
+    const answer = (given: CutAnswer) => {
+      clearTimeout(timer)
+      resolve(given)
+    }
+    try {
+      const request = { fileName: `kestova-clip-${Date.now()}`, pastDuration: pastDurationMs, timeout: 0 } as const
+      recorder
+        .captureReplay(request, (replay) => answer({ kind: 'replay', replay }))
+        .catch((error: unknown) => answer({ kind: 'rejected', error }))
+      onIssued?.()
+    } catch (error) {
+      clearTimeout(timer)
+      reject(error)
+    }
+  })
+}

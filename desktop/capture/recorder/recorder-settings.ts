@@ -1,0 +1,9 @@
+/** What the recorder reads of the settings, anew each time. */
+export interface RecorderSettings {
+  get(name: 'clippingEnabled' | 'recordMicrophoneAudio'): boolean
+  get(name: 'clipLengthSeconds' | 'captureHeight' | 'videoBitrateKbps'): number
+  get(name: 'videoEncoder'): string
+  get(name: 'microphoneDeviceId'): string | undefined
+  /** "screen" records a monitor, whatever the game does. */
+  get(name: 'captureSourceMode'): 'auto' | 'screen'
+}

@@ -1,0 +1,75 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { dialogueLines, type CaptionPlacement } from './ass-dialogue.ts'
+import { assColour, assFontFor, assOverrideColour, assTime, escapeAssText } from './ass-text.ts'
+import { findCoveringCaption, reuseStoredWords } from './caption-cues.ts'
+import { captionedCopyPath, captionRenderSize } from './caption-files.ts'
+import { ffmpegPath, makeClip } from '../test/clips.ts'
+import { createWaveforms } from './waveform.ts'
+
+test('colours, times, texts and fonts as a subtitle file has them', () => {
+  expect([assColour('#ff8800', 0.5), assColour('#ff8800', 2)]).toEqual(['&H800088FF', '&H000088FF'])
+  expect(assOverrideColour('#2CDDB9')).toBe('&HB9DD2C&')
+  expect(() => assColour('#F80')).toThrow('caption colour must be #RRGGBB, got #F80')
+  expect([3725.456, -1, 59.999].map(assTime)).toEqual(['1:02:05.46', '0:00:00.00', '0:01:00.00'])
+  expect(escapeAssText(' a{b}\\c\r\n d')).toBe(String.raw`\ha\{b\}c\N d`)
+  expect([assFontFor('Roboto', 600), assFontFor('Inter', 500)]).toEqual([
+    { name: 'Roboto', bold: true },
+    { name: 'Inter Medium', bold: false },
+  ])
+  expect(
+    [
+      { width: 1280, height: 720 },
+      { width: 1080, height: 1920 },
+    ].map((size) => captionRenderSize(size).width),
+  ).toEqual([1920, 608])
+  expect(captionedCopyPath(join('clips', 'a.b.mp4'))).toBe(join('clips', 'a.b-captioned.mp4'))
+})
+
+const style: CaptionPlacement = {
+  align: 'center',
+  position: 'bottom',
+  marginVerticalPercent: 0.1,
+  offsetXPercent: 0,
+  offsetYPercent: 0,
+  boxWidthPercent: 0.8,
+  animation: 'none',
+  fontSizePx: 60,
+}
+test.each<[Partial<CaptionPlacement>, number, string]>([
+  [{}, 100, ''],
+  [{ offsetXPercent: -0.1 }, 100, String.raw`{\pos(768,972)}`],
+  [{ animation: 'pop' }, 10, String.raw`{\fscx70\fscy70\t(0,60,\fscx110\fscy110)\t(60,100,\fscx100\fscy100)}`],
+  [{ animation: 'fade' }, 20, String.raw`{\fad(100,100)}`],
+  [{ animation: 'rise', align: 'left' }, 100, String.raw`{\move(192,1002,192,972,0,200)\fad(200,200)}`],
+])('a line that is %o for %i hundredths', (change, end, tags) => {
+  const piece = { start: 0, end, isFirst: true, isLast: true }
+  const layers = [{ name: 'Kestova', layer: 0, blur: 0 }]
+  const [line] = dialogueLines({ ...style, ...change }, { width: 1920, height: 1080 }, piece, 'gg', layers)
+  expect(line).toBe(`Dialogue: 0,0:00:00.00,${assTime(end / 100)},Kestova,,0,0,0,,${tags}gg`)
+})
+
+test('words and captions that the host timed are known again', () => {
+  const words = ['nice', 'shot'].map((text, i) => ({ text, startSec: i, endSec: i + 1 }))
+  const caption = { startSec: 0, endSec: 3, text: 'oh nice  shot', words }
+  expect(reuseStoredWords(words, { startSec: 0, endSec: 2, text: 'nice shot' }, [caption])).toEqual(words)
+  expect(reuseStoredWords(words, { startSec: 0, endSec: 2, text: 'nice shots' }, [caption])).toBeUndefined()
+  expect(findCoveringCaption([caption], { startSec: 0, endSec: 3.004, text: 'nice shot' })).toBe(caption)
+  expect(findCoveringCaption([caption], { startSec: 0, endSec: 2, text: 'oh shot' })).toBeUndefined()
+})
+
+const folder = mkdtempSync(join(tmpdir(), 'kestova-wave-'))
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+test('a waveform has 240 peaks, and none for a clip without sound', async () => {
+  const { extractWaveform } = createWaveforms({ workFolder: join(folder, 'work') })
+  const peaks = await extractWaveform(ffmpegPath, makeClip(join(folder, 'clip.mp4')), 2)
+  expect(peaks).toHaveLength(240)
+  expect([Math.max(...peaks), Math.min(...peaks.slice(5, 235)) > 0.8]).toEqual([1, true])
+  writeFileSync(join(folder, 'text.mp4'), 'text')
+  for (const clip of ['text.mp4', 'missing.mp4'])
+    expect(await extractWaveform(ffmpegPath, join(folder, clip), 2)).toEqual([])
+  expect(readdirSync(join(folder, 'work'))).toEqual([])
+})

@@ -1,0 +1,95 @@
+import { availableParallelism } from 'node:os'
+import { createInterface } from 'node:readline'
+import type { JobControls } from '../run-ffmpeg.ts'
+import { closeInput, runProcess } from '../run-process.ts'
+
+export interface Transcription {
+  modelPath: string
+  /** 16 kHz, one channel. */
+  wavFile: string
+  /** The transcript is written to this path with ".json" added. */
+  outputBase: string
+  /** Recognised by the tool when not given. */
+  language?: string | undefined
+  threads?: number
+  maxLineChars?: number
+  /** Times each word by how the model listened; the preset belongs to the model. */
+  dtwPreset?: string | undefined
+  /** Leaves out what is not speech. */
+  vadModelPath?: string | undefined
+  /** Names and words that may come up. */
+  prompt?: string | undefined
+}
+
+/** A stretch of speech: where it is in the recording, and where in what the model was given. */
+export interface VadSegment {
+  origStartSec: number
+  origEndSec: number
+  vadStartSec: number
+  vadEndSec: number
+}
+
+const MIN_TIMEOUT_MS = 300_000
+const TIMEOUT_MS_PER_SEC = 20_000
+const MAX_THREADS = 4
+
+export function whisperArgs(options: Transcription): string[] {
+  const {
+    modelPath,
+    wavFile,
+    outputBase,
+    language = 'auto',
+    maxLineChars = 42,
+    dtwPreset,
+    vadModelPath,
+    prompt,
+  } = options
+  const { threads = whisperThreads(availableParallelism()) } = options
+  const args = ['-m', modelPath, '-f', wavFile, '-of', outputBase, '-oj', '-ojf', '-l', language, '-t', String(threads)]
+  args.push('-ml', String(maxLineChars), '--split-on-word', '-pp', '-sns')
+  if (dtwPreset) args.push('-nfa', '-dtw', dtwPreset)
+  if (vadModelPath) args.push('--vad', '-vm', vadModelPath)
+  if (prompt) args.push('--prompt', prompt, '--carry-initial-prompt')
+  return args
+}
+
+/** Half of the processors, and never so many that a game would notice. */
+export const whisperThreads = (processors: number) =>
+  processors >= 1 ? Math.min(MAX_THREADS, Math.max(1, Math.floor(processors / 2))) : MAX_THREADS
+
+export function parseWhisperProgress(line: string): number | undefined {
+  const percent = /progress = +(\d+)%/.exec(line)?.[1]
+  return percent === undefined ? undefined : Math.min(1, Number(percent) / 100)
+}
+
+export function parseVadSegment(line: string): VadSegment | undefined {
+  const found = /vad_segment_info: orig_start: (\S+), orig_end: (\S+), vad_start: (\S+), vad_end: (\S+)/.exec(line)
+  const [origStartSec, origEndSec, vadStartSec, vadEndSec] = (found ?? []).slice(1).map(Number)
+  const segment = { origStartSec, origEndSec, vadStartSec, vadEndSec }
+  return Object.values(segment).every(Number.isFinite) ? (segment as VadSegment) : undefined
+}
+
+/** Writes the transcript of a recording. Gives the stretches of speech, when they were looked for. */
+export async function runWhisper(
+  toolPath: string,
+  args: readonly string[],
+  durationSec: number,
+  { signal, onProgress }: JobControls = {},
+): Promise<VadSegment[]> {
+  const segments: VadSegment[] = []
+  const timeoutMs = Math.max(MIN_TIMEOUT_MS, Math.ceil(durationSec) * TIMEOUT_MS_PER_SEC)
+  await runProcess(toolPath, args, timeoutMs, 'whisper', {
+    signal,
+    attach: (child) => {
+      closeInput(child)
+      child.stdout.resume()
+      createInterface({ input: child.stderr }).on('line', (line) => {
+        const share = parseWhisperProgress(line)
+        const segment = parseVadSegment(line)
+        if (share !== undefined) onProgress?.(share)
+        if (segment) segments.push(segment)
+      })
+    },
+  })
+  return segments
+}

@@ -1,0 +1,203 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { buildCompositionArgs, type CompositionJob, type FacecamLayer } from './composition.ts'
+import { readMp4Duration } from '../mp4-boxes.ts'
+import { runFfmpeg } from '../run-ffmpeg.ts'
+import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+
+const folder = mkdtempSync(join(tmpdir(), "kestova-it's, [composed]: "))
+const at = (name: string) => join(folder, name)
+const [clip, silent, camera] = [at('clip.mp4'), at('silent.mp4'), at('camera.mp4')]
+
+beforeAll(() => {
+  makeClip(clip, { colors: ['red', 'red'] })
+  makeClip(silent, { colors: ['red', 'red'], gameHz: null })
+  makeClip(camera, { colors: ['lime', 'blue'], gameHz: 1000 })
+})
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+
+let runs = 0
+async function render(job: Partial<CompositionJob>) {
+  const output = at(`${runs++}.mp4`)
+  const encode = { width: 320, height: 180 }
+  const args = buildCompositionArgs({ input: clip, output, layers: [], audio: { mode: 'copy' }, encode, ...job })
+  await runFfmpeg(ffmpegPath, args, 20_000, 'composite')
+  return output
+}
+
+const facecam = (layer: Partial<FacecamLayer>): FacecamLayer => ({
+  kind: 'facecam',
+  source: camera,
+  corner: 'bottom-right',
+  widthPercent: 0.25,
+  ...layer,
+})
+
+test('the camera sits in its corner, for as long as the clip', async () => {
+  const output = await render({ layers: [facecam({})] })
+  expect([colorAt(output, 0.5, 310 - 40, 150), colorAt(output, 1.5, 270, 150)]).toEqual(['lime', 'blue'])
+  expect([colorAt(output, 0.5, 20, 20), colorAt(output, 0.5, 317, 150)]).toEqual(['red', 'red'])
+  expect(await readMp4Duration(output)).toBeCloseTo(2, 1)
+  expect(loudnessOf(output, 440)).toBeCloseTo(1, 1)
+})
+
+const twice = [
+  { startSec: 0, endSec: 0.2 },
+  { startSec: 1.2, endSec: 2 },
+]
+test.each<[string, Partial<FacecamLayer>, [number, string][]]>([
+  [
+    'starts later',
+    { startSec: 1 },
+    [
+      [0.5, 'red'],
+      [1.5, 'lime'],
+    ],
+  ],
+  [
+    'is read from a later point and held at its end',
+    { inSec: 1 },
+    [
+      [0.02, 'blue'],
+      [1.5, 'blue'],
+    ],
+  ],
+  ['is never shown', { shows: [] }, [[0.5, 'red']]],
+  [
+    'is shown twice',
+    { shows: twice },
+    [
+      [0.1, 'lime'],
+      [0.7, 'red'],
+      [1.5, 'blue'],
+    ],
+  ],
+])('a camera that %s', async (_, layer, looks) => {
+  const output = await render({ layers: [facecam(layer)] })
+  expect(looks.map(([sec]) => [sec, colorAt(output, sec, 270, 150)])).toEqual(looks)
+})
+
+test('a border goes around the camera, and its corners are round', async () => {
+  const border = { color: '#ffffff', thicknessPercent: 0.1, radiusPercent: 0.5 }
+  const box = { xPercent: 0.25, yPercent: 0, widthPercent: 0.5, heightPercent: 1 }
+  const output = await render({ layers: [facecam({ box, border })] })
+  const across = [81, 90, 160, 230].map((x) => colorAt(output, 0.5, x, 90))
+  expect([colorAt(output, 0.5, 84, 4), ...across]).toEqual(['red', 'white', 'white', 'lime', 'white'])
+  expect(colorAt(output, 1.8, 160, 90)).toBe('blue')
+  expect(await readMp4Duration(output)).toBeCloseTo(2, 1)
+})
+
+test('a picture as border keeps its transparent middle', async () => {
+  const image = at('border.png')
+  const ring = "color=blue:s=64x64,format=rgba,geq=r=0:g=0:b=255:a='255*gt(abs(X-32),20)':[frame]".replace(':[', '[')
+  await runFfmpeg(
+    ffmpegPath,
+    ['-y', '-filter_complex', ring, '-map', '[frame]', '-frames:v', '1', image],
+    9000,
+    'border',
+  )
+  const layer = facecam({ border: { image }, sourceSize: { width: 320, height: 180 }, corner: 'top-left' })
+  const output = await render({ layers: [layer] })
+  expect([10, 46].map((x) => colorAt(output, 0.5, x, 20))).toEqual(['blue', 'lime'])
+})
+
+test.each<[string, CompositionJob['encode'], [number, number, string][]]>([
+  [
+    'letterboxed',
+    { width: 180, height: 320 },
+    [
+      [90, 20, 'black'],
+      [90, 160, 'red'],
+    ],
+  ],
+  [
+    'filled',
+    { width: 180, height: 320, fit: 'fill' },
+    [
+      [90, 20, 'red'],
+      [90, 160, 'red'],
+    ],
+  ],
+  [
+    'blurred',
+    { width: 180, height: 320, fit: 'blur' },
+    [
+      [90, 20, 'red'],
+      [90, 160, 'red'],
+    ],
+  ],
+  [
+    'in a box',
+    { width: 320, height: 180, clipBox: { xPercent: 0.5, yPercent: 0.5, widthPercent: 0.5, heightPercent: 0.5 } },
+    [
+      [20, 20, 'black'],
+      [300, 170, 'red'],
+    ],
+  ],
+])('a clip is %s', async (_, encode, points) => {
+  const output = await render({ encode })
+  expect(points.map(([x, y]) => colorAt(output, 0.5, x, y))).toEqual(points.map(([, , color]) => color))
+})
+
+test('of a clip larger than the frame, the visible part is drawn', async () => {
+  // Three equal bars; a box of one and a half widths, a quarter out on each side, shows the middle two thirds.
+  const bars = at('bars.mp4')
+  const graph =
+    'color=red:s=100x180:d=1[a];color=lime:s=100x180:d=1[b];color=blue:s=100x180:d=1[c];[a][b][c]hstack=3[v]'
+  await runFfmpeg(ffmpegPath, ['-y', '-filter_complex', graph, '-map', '[v]', bars], 9000, 'bars')
+  const clipBox = { xPercent: -0.25, yPercent: 0, widthPercent: 1.5, heightPercent: 1.5 }
+  const output = await render({ input: bars, encode: { width: 300, height: 180, clipBox } })
+  expect([60, 90, 210, 240].map((x) => colorAt(output, 0.5, x, 90))).toEqual(['red', 'lime', 'lime', 'blue'])
+})
+
+test('captions are drawn from a file whose path holds every special sign', async () => {
+  const subtitles = at("it's; 1,[2]:3 é.ass")
+  const style = 'Style: Bar,Sans,20,&H00FFFFFF,&H00FFFFFF,&H00FFFFFF,&H00FFFFFF,0,0,0,0,100,100,0,0,1,0,0,7,0,0,0,1'
+  const square = String.raw`{\p1\pos(100,60)}m 0 0 l 60 0 60 60 0 60`
+  const lines = ['[Script Info]', 'ScriptType: v4.00+', 'PlayResX: 320', 'PlayResY: 180', '[V4+ Styles]', style]
+  lines.push('[Events]', `Dialogue: 0,0:00:00.00,0:00:01.00,Bar,,0,0,0,,${square}`)
+  writeFileSync(subtitles, lines.join('\n'))
+  const output = await render({ layers: [{ kind: 'captions', source: subtitles, fontsDir: folder }] })
+  expect([colorAt(output, 0.5, 130, 90), colorAt(output, 1.5, 130, 90)]).toEqual(['white', 'red'])
+})
+
+test('sounds are mixed at their own loudness', async () => {
+  const cues = [{ source: camera, startSec: 1, durationSec: 1, gain: 1 }]
+  const mixed = await render({ audio: { mode: 'encode', cues } })
+  expect([loudnessOf(mixed, 440), loudnessOf(mixed, 1000)]).toEqual([expect.closeTo(1, 1), expect.closeTo(0.5, 1)])
+  const overSilence = await render({
+    input: silent,
+    audio: { mode: 'encode', cues, baseHasAudio: false, silentBedSec: 2 },
+  })
+  expect([loudnessOf(overSilence, 440), loudnessOf(overSilence, 1000)]).toEqual([
+    expect.closeTo(0, 1),
+    expect.closeTo(0.5, 1),
+  ])
+  const camAlso = await render({ layers: [facecam({})], audio: { mode: 'encode', mixLayers: [0] } })
+  expect(loudnessOf(camAlso, 1000)).toBeCloseTo(1, 1)
+})
+
+test('a stretch of the clip is used', async () => {
+  const window = { startSec: 0.5, endSec: 1.5 }
+  const output = await render({ input: camera, inputWindow: window, audio: { mode: 'encode' } })
+  expect([colorAt(output, 0.2), colorAt(output, 0.8)]).toEqual(['lime', 'blue'])
+  expect(await readMp4Duration(output)).toBeCloseTo(1, 1)
+})
+
+test.each<[Partial<CompositionJob>, string]>([
+  [{ inputWindow: { startSec: 0, endSec: 1 } }, 'a stream copy cannot start mid-packet'],
+  [{ inputWindow: { startSec: 1, endSec: 1 }, audio: { mode: 'mute' } }, 'got 1..1'],
+  [{ encode: { width: Number.NaN, height: 180 } }, 'encode.width must be a finite number'],
+  [{ encode: { width: 1, height: 180 } }, 'encode.width must be at least 2 pixels'],
+  [{ layers: [facecam({ source: '' })] }, 'facecam layer requires a source path'],
+  [{ layers: [facecam({ widthPercent: 0 })] }, 'facecam.widthPercent must be within (0, 1]'],
+  [{ layers: [facecam({ corner: 'middle' })] }, 'unknown facecam corner: middle'],
+  [{ layers: [facecam({ border: { radiusPercent: 0.2 } })] }, 'placed by width needs facecam.sourceSize'],
+  [{ audio: { mode: 'copy', mixLayers: [0] } }, "audio.mixLayers requires audio.mode 'encode'"],
+  [{ audio: { mode: 'encode', mixLayers: [3] } }, 'references layer 3, which does not exist'],
+])('a job that cannot be drawn says why: %#', (job, message) => {
+  const whole = { input: clip, output: at('never.mp4'), layers: [], audio: { mode: 'copy' as const } }
+  expect(() => buildCompositionArgs({ ...whole, encode: { width: 320, height: 180 }, ...job })).toThrow(message)
+})

@@ -1,0 +1,195 @@
+import type { TrimSection } from '../../../shared/records/library.ts'
+import { argList } from '../arg-list.ts'
+import { cueInputs, mixAudio, type CompositionAudio } from './mix-audio.ts'
+import { basePicture, type BaseFit } from './base-picture.ts'
+import { CompositionError, decimal, evenPixels, requirePath, share, type Size } from './checks.ts'
+import { borderShape, drawBorder, facecamCrop, placeFacecam, type FacecamPlace } from './facecam-picture.ts'
+
+interface LayerBase {
+  source: string
+  opacity?: number | undefined
+  /** Second of the output at which the layer begins. */
+  startSec?: number | undefined
+}
+
+export interface FacecamLayer extends LayerBase, FacecamPlace {
+  kind: 'facecam'
+  /** Second of the camera's file at which the clip begins. */
+  inSec?: number | undefined
+  /** When the camera is to be seen; always, when not given. */
+  shows?: readonly TrimSection[] | undefined
+}
+
+export interface OverlayVideoLayer extends LayerBase {
+  kind: 'overlay-video'
+  /** The video is transparent in places. */
+  alpha?: boolean | undefined
+}
+
+export interface CaptionsLayer extends LayerBase {
+  kind: 'captions'
+  fontsDir?: string | undefined
+  /** The captions are drawn just below layers of this kind. */
+  under?: 'facecam' | 'overlay-video' | undefined
+}
+
+export type CompositionLayer = FacecamLayer | OverlayVideoLayer | CaptionsLayer
+
+export interface CompositionEncode extends Size, BaseFit {
+  preset?: string | undefined
+  crf?: number | undefined
+  gopFrames?: number | undefined
+}
+
+/** One run of ffmpeg that draws layers over a clip. */
+export interface CompositionJob {
+  input: string
+  output: string
+  /** The stretch of the input to use. */
+  inputWindow?: TrimSection | undefined
+  layers: readonly CompositionLayer[]
+  audio: CompositionAudio
+  encode: CompositionEncode
+}
+
+/** For renders that are kept and shown, not only looked at. */
+export const HIGH_QUALITY_ENCODE = { preset: 'medium', crf: 17 } as const
+
+const LAYER_ORDER = { facecam: 0, 'overlay-video': 1, captions: 2 } as const
+const CAMERA_FRAME_SEC = 1 / 30
+
+const rankOf = (layer: CompositionLayer) =>
+  layer.kind === 'captions' && layer.under ? LAYER_ORDER[layer.under] - 0.5 : LAYER_ORDER[layer.kind]
+
+/** Turns a job into ffmpeg's arguments; a job that cannot be drawn fails with a `CompositionError`. */
+export function buildCompositionArgs(job: CompositionJob): string[] {
+  const { encode, layers, audio } = job
+  const frame = {
+    width: evenPixels(encode.width, 'encode.width'),
+    height: evenPixels(encode.height, 'encode.height'),
+  }
+  const input = requirePath(job.input, 'composition')
+  const output = requirePath(job.output, 'composition')
+
+  const inputs = [[...inputWindowArgs(job), '-i', input]]
+  const addInput = (...args: string[]) => inputs.push(args) - 1
+  const inputOfLayer = new Map<CompositionLayer, number>()
+  const steps = basePicture(frame, encode)
+  let running = 'base'
+  for (const [index, layer] of layers.toSorted((a, b) => rankOf(a) - rankOf(b)).entries()) {
+    const number = index + 1
+    requirePath(layer.source, layer.kind)
+    if (layer.kind === 'captions') steps.push(`[${running}]${burnSubtitles(layer)}[v${number}]`)
+    else {
+      const decoder = layer.kind === 'overlay-video' && layer.alpha ? ['-c:v', 'libvpx-vp9'] : []
+      const layerInput = addInput(...decoder, '-i', layer.source)
+      inputOfLayer.set(layer, layerInput)
+      const drawn =
+        layer.kind === 'facecam'
+          ? facecamSteps(layer, frame, layerInput, number, (image) => addInput('-i', image))
+          : overlayVideoSteps(layer, frame, layerInput, number)
+      steps.push(...drawn.steps, `[${running}][l${number}]${overlay(drawn.position, layer)}[v${number}]`)
+    }
+    running = `v${number}`
+  }
+  steps.push(`[${running}]format=yuv420p[vout]`)
+
+  const cues = cueInputs(audio, inputs.length)
+  const sound = mixAudio(audio, { layers, inputs: inputOfLayer }, cues.sounds)
+  const { preset = 'veryfast', crf = 20, gopFrames = 60 } = encode
+  return [
+    '-y',
+    ...inputs.flat(),
+    ...cues.args,
+    '-filter_complex',
+    [...steps, ...sound.steps].join(';'),
+    '-map',
+    '[vout]',
+    ...sound.args,
+    ...argList`-c:v libx264 -preset ${preset} -crf ${crf} -g ${gopFrames} -keyint_min ${gopFrames}`,
+    ...argList`-movflags +faststart ${output}`,
+  ]
+}
+
+function inputWindowArgs({ inputWindow, audio }: CompositionJob) {
+  if (!inputWindow) return []
+  const { startSec, endSec } = inputWindow
+  if (!Number.isFinite(startSec) || !Number.isFinite(endSec) || startSec < 0 || endSec <= startSec)
+    throw new CompositionError(`inputWindow must be a non-empty stretch of the input, got ${startSec}..${endSec}`)
+  if (audio.mode === 'copy')
+    throw new CompositionError(
+      "inputWindow requires audio.mode 'encode' or 'mute' — a stream copy cannot start mid-packet",
+    )
+  return ['-ss', decimal(startSec), '-to', decimal(endSec)]
+}
+
+function burnSubtitles({ source, fontsDir }: CaptionsLayer) {
+  return `ass=filename=${escapePath(source)}${fontsDir ? `:fontsdir=${escapePath(fontsDir)}` : ''}`
+}
+
+/** A path inside a filter is read twice: as one of the filter's options, and before that as a part of the graph. */
+function escapePath(path: string) {
+  const plain = process.platform === 'win32' ? path.replaceAll('\\', '/') : path
+  return plain.replaceAll(/[\\':]/g, String.raw`\$&`).replaceAll(/[\\',;[\]]/g, String.raw`\$&`)
+}
+
+const opacityStep = ({ opacity = 1 }: LayerBase) =>
+  opacity === 1 ? '' : `,format=rgba,colorchannelmixer=aa=${decimal(share(opacity, 'layer opacity'))}`
+
+function overlayVideoSteps(layer: OverlayVideoLayer, { width, height }: Size, input: number, number: number) {
+  const { startSec = 0 } = layer
+  const start = startSec > 0 ? `,setpts=PTS-STARTPTS+${decimal(startSec)}/TB` : ''
+  return {
+    steps: [`[${input}:v]scale=${width}:${height}${opacityStep(layer)}${start}[l${number}]`],
+    position: 'x=0:y=0:format=auto',
+  }
+}
+
+function facecamSteps(
+  layer: FacecamLayer,
+  frame: Size,
+  input: number,
+  number: number,
+  addImage: (path: string) => number,
+) {
+  const { startSec = 0, inSec = 0 } = layer
+  const { scale, position, size } = placeFacecam(layer, frame)
+  const picture = `${facecamCrop(layer.crop)}${scale}`
+  const hold = ',tpad=stop_mode=clone:stop_duration=1' // the camera may end a little before the clip
+  const start = startSec > 0 ? `,setpts=PTS${inSec > 0 ? '' : '-STARTPTS'}+${decimal(startSec)}/TB` : ''
+  const timing = `${opacityStep(layer)}${hold}${start}`
+
+  const border = size && borderShape(layer.border, size)
+  if (!size || !border) return { steps: [`[${input}:v]${skipTo(inSec)}${picture}${timing}[l${number}]`], position }
+  const prefix = `fc${number}`
+  const imageInput = border.image === undefined ? undefined : addImage(border.image)
+  const drawn = drawBorder(border, size, prefix, `${prefix}s`, imageInput)
+  return {
+    steps: [
+      `[${input}:v]${picture}[${prefix}s]`,
+      ...drawn.steps,
+      `[${drawn.label}]${skipTo(inSec)}${timing.slice(1)}[l${number}]`,
+    ],
+    position,
+  }
+}
+
+/** Reads from one frame earlier, so that there is a picture at time zero. */
+function skipTo(inSec: number) {
+  if (inSec <= 0) return ''
+  const from = Math.max(0, Math.floor((inSec - CAMERA_FRAME_SEC) * 1000) / 1000)
+  return `trim=start=${decimal(from)},setpts=PTS-${decimal(inSec)}/TB,`
+}
+
+function overlay(position: string, layer: FacecamLayer | OverlayVideoLayer) {
+  const { startSec = 0 } = layer
+  const conditions = startSec > 0 ? [`gte(t,${decimal(startSec)})`] : []
+  if (layer.kind === 'facecam' && layer.shows) conditions.push(showsCondition(layer.shows))
+  const enable = conditions.length > 0 ? `:enable='${conditions.join('*')}'` : ''
+  return `overlay=${position}${enable}:eof_action=pass`
+}
+
+function showsCondition(shows: readonly TrimSection[]) {
+  const windows = shows.map(({ startSec, endSec }) => `between(t,${decimal(startSec)},${decimal(endSec)})`)
+  return windows.length > 1 ? `(${windows.join('+')})` : (windows[0] ?? '0')
+}

@@ -1,0 +1,128 @@
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { argList } from '../arg-list.ts'
+import { quotedPath } from '../clip-jobs.ts'
+import { cropFilter } from '../composition/facecam-picture.ts'
+import { encodeTimeoutMs, runJob, type JobControls } from '../run-ffmpeg.ts'
+
+/** A stretch of one camera segment. */
+export interface CameraPart {
+  file: string
+  inSec: number
+  durationSec: number
+}
+
+export interface CameraCut {
+  parts: readonly CameraPart[]
+  durationSec: number
+}
+
+const FRAME_RATE = 30
+const ENCODE_ARGS = argList`-an -c:v libx264 -preset veryfast -crf 23 -pix_fmt yuv420p -r ${FRAME_RATE} -movflags +faststart`
+
+/** Writes a clip's camera track: exactly the cut's length, with the last picture held where there is none. */
+export async function cutFacecamTrack(
+  ffmpegPath: string,
+  cut: CameraCut,
+  output: string,
+  controls?: JobControls,
+): Promise<void> {
+  const listFile = `${output}.concat.txt`
+  const folder = `${listFile}.pictures`
+  const timeoutMs = encodeTimeoutMs(cut.durationSec)
+  try {
+    await mkdir(folder, { recursive: true })
+    const pictures = await extractPictures(ffmpegPath, cut, folder, timeoutMs, controls?.signal)
+    await writeFile(listFile, pictures.parts.map(listEntry).join(''))
+    const start = pictures.parts[0]?.inSec ?? 0
+    const length = seconds(cut.durationSec)
+    const filter = [
+      `trim=start=${seconds(start)}:end=${seconds(start + cut.durationSec)}`,
+      `setpts=PTS-${seconds(start)}/TB`,
+      `fps=${FRAME_RATE}:start_time=0`,
+      `tpad=stop_mode=clone:stop_duration=${length}`,
+      `trim=duration=${length}`,
+    ].join(',')
+    const args = [...argList`-y -f concat -safe 0 -i ${listFile} -vf ${filter}`, ...ENCODE_ARGS, output]
+    await runJob(ffmpegPath, { args, timeoutMs, label: 'facecam-cut', durationSec: cut.durationSec }, controls)
+  } finally {
+    await Promise.all([listFile, folder].map((path) => rm(path, { recursive: true, force: true })))
+  }
+}
+
+const seconds = (value: number) => value.toFixed(6)
+
+const listEntry = ({ file, inSec, durationSec }: CameraPart) =>
+  `file ${quotedPath(file)}\ninpoint 0\noutpoint ${seconds(inSec + durationSec)}\n`
+
+/** Copies the picture stream of every segment to a file of its own; the segments' sound would upset the joining. */
+async function extractPictures(
+  ffmpegPath: string,
+  cut: CameraCut,
+  folder: string,
+  timeoutMs: number,
+  signal?: AbortSignal,
+): Promise<CameraCut> {
+  const sources = [...new Set(cut.parts.map(({ file }) => file))]
+  const pictureOf = new Map(sources.map((source, index) => [source, join(folder, `${index}.mkv`)]))
+  const extract = (some: readonly string[]) => {
+    const outputs = some.flatMap(
+      (source, index) => argList`-map ${index}:v:0 -c copy -f matroska ${pictureOf.get(source) ?? ''}`,
+    )
+    const args = ['-y', '-copyts', ...some.flatMap((source) => ['-i', source]), ...outputs]
+    return runJob(ffmpegPath, { args, timeoutMs, label: 'facecam-pictures' }, { signal })
+  }
+  const withPictures = (parts: readonly CameraPart[]) =>
+    parts.map(({ file, inSec, durationSec }) => ({ file: pictureOf.get(file) ?? file, inSec, durationSec }))
+
+  try {
+    await extract(sources)
+    return { ...cut, parts: withPictures(cut.parts) }
+  } catch {
+    // One segment without a picture fails them all; each by itself shows which it is.
+    const empty = new Set<string>()
+    for (const source of sources)
+      await extract([source]).catch((error: Error) => {
+        if (!error.message.includes('matches no streams')) throw error
+        empty.add(source)
+      })
+    return { ...cut, parts: withPictures(holdMissingPictures(cut.parts, empty)) }
+  }
+}
+
+/** Holds the picture before a segment that has none. */
+export function holdMissingPictures(parts: readonly CameraPart[], empty: ReadonlySet<string>): CameraPart[] {
+  const held: CameraPart[] = []
+  for (const part of parts) {
+    if (!empty.has(part.file)) {
+      held.push({ ...part })
+      continue
+    }
+    const before = held.at(-1)
+    if (!before) throw new Error('the camera footage the clip starts in has no picture')
+    before.durationSec += part.durationSec
+  }
+  if (empty.size > 0) console.warn('[facecam] segments with no picture are held across', { segments: empty.size })
+  return held
+}
+
+export interface FrameCrop {
+  input: string
+  output: string
+  /** The camera's place in the picture, in shares of it. */
+  region: { x: number; y: number; w: number; h: number }
+  durationSec: number
+}
+
+/** Writes a camera track cut out of a clip's own picture. */
+export async function cropFrameCamera(
+  ffmpegPath: string,
+  { input, output, region: { x, y, w, h }, durationSec }: FrameCrop,
+  controls?: JobControls,
+): Promise<void> {
+  await mkdir(dirname(output), { recursive: true })
+  const filter = cropFilter({ x, y, width: w, height: h })
+  const args = [...argList`-y -i ${input} -map 0:v:0 -vf ${filter}`, ...ENCODE_ARGS, output]
+  const timeoutMs = encodeTimeoutMs(durationSec)
+  await runJob(ffmpegPath, { args, timeoutMs, label: 'facecam-frame-crop', durationSec }, controls)
+}

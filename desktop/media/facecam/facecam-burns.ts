@@ -1,0 +1,167 @@
+import { rename, rm, stat } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { basename, join, parse } from 'node:path'
+import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
+import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
+import type { CameraTracks } from '../../files/camera-tracks.ts'
+import type { CameraFreeTake } from './camera-free-take.ts'
+import { runFacecamBurn, type FindBorderPicture } from './facecam-burn.ts'
+
+export type FacecamBurnProblem =
+  | 'no-manifest'
+  | 'no-facecam'
+  | 'already-running'
+  | 'facecam-missing'
+  | 'ffmpeg-missing'
+  | 'no-clean-take'
+  | 'render-failed'
+  | 'replace-failed'
+
+export type FacecamBurnResult = { ok: true; output: string } | { ok: false; reason: FacecamBurnProblem }
+
+/** Puts a burned file in a clip's place and keeps the clip as it was. False when it could not. */
+export type PlaceBurn = (clipPath: string, burnedFile: string, layout: FacecamLayout) => Promise<boolean>
+
+/** Draws the camera into clips, one burn a clip at a time. */
+export interface FacecamBurns {
+  burnFacecamIntoClip(clipPath: string, place: PlaceBurn): Promise<FacecamBurnResult>
+  /** After a capture: burns the camera in as the settings say. True when the clip shows it now. */
+  maybeBurnFacecam(
+    manifest: ClipManifest,
+    clipPath: string,
+    after: { place: PlaceBurn; rewritten: () => Promise<void> | void },
+  ): Promise<boolean>
+}
+
+export interface FacecamBurnsOptions {
+  ffmpegPath(): string | undefined
+  /** The player's present choice. */
+  layout(): FacecamLayout
+  /** Whether clips keep their camera's recording, so that it can be taken out again. */
+  keepsSeparateTrack(): boolean
+  tracks: CameraTracks
+  readManifest(clipPath: string): ClipManifest | undefined
+  /** Takes the camera's recording off the clip's record. */
+  forgetTrack(clipPath: string): Promise<unknown>
+  cameraFreeTake(clipPath: string): CameraFreeTake | undefined
+  borderPicturePath: FindBorderPicture
+}
+
+export const hasUsableFacecamTrack = ({ tracks: { facecam } }: ClipManifest, durationSec: number) =>
+  Boolean(facecam?.file) && (facecam?.offsetSec ?? 0) < durationSec
+
+export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
+  const { tracks, readManifest, borderPicturePath } = options
+  /** Names of the clips that are being burned. */
+  const inFlight = new Set<string>()
+
+  function isTrackThere({ file }: FacecamTrack) {
+    if (tracks.holds(file)) return existsSync(file)
+    console.warn('[facecam] refusing a facecam path outside the track directory', file)
+    return false
+  }
+
+  /** Renders beside the clip and hands the result on, unless the clip has changed meanwhile. */
+  async function burnBeside(
+    clipPath: string,
+    render: (output: string) => Promise<void>,
+    putInPlace: (output: string) => Promise<boolean>,
+  ): Promise<FacecamBurnResult> {
+    const { dir, name, ext } = parse(clipPath)
+    const output = join(dir, `${name}.facecam.trimming${ext || '.mp4'}`)
+    const clip = basename(clipPath)
+    inFlight.add(clip)
+    try {
+      const before = await stat(clipPath)
+      try {
+        await render(output)
+      } catch (error) {
+        console.warn('[facecam] the facecam burn failed', error)
+        return { ok: false, reason: 'render-failed' }
+      }
+      const after = await stat(clipPath)
+      if (after.mtimeMs !== before.mtimeMs || after.size !== before.size) {
+        console.warn('[facecam] the clip changed during the burn; keeping it')
+        return { ok: false, reason: 'replace-failed' }
+      }
+      return (await putInPlace(output)) ? { ok: true, output: clipPath } : { ok: false, reason: 'replace-failed' }
+    } catch (error) {
+      console.warn('[facecam] could not burn the facecam into the clip', error)
+      return { ok: false, reason: 'replace-failed' }
+    } finally {
+      inFlight.delete(clip)
+      await rm(output, { force: true }).catch(() => {}) // the next start's sweep takes it
+    }
+  }
+
+  async function burnKeepingTake(
+    manifest: ClipManifest,
+    facecam: FacecamTrack,
+    clipPath: string,
+    place: PlaceBurn,
+  ): Promise<FacecamBurnResult> {
+    if (inFlight.has(basename(clipPath))) return { ok: false, reason: 'already-running' }
+    if (!isTrackThere(facecam)) return { ok: false, reason: 'facecam-missing' }
+    const ffmpegPath = options.ffmpegPath()
+    if (!ffmpegPath) return { ok: false, reason: 'ffmpeg-missing' }
+    const take = manifest.facecamBurnedIn ? options.cameraFreeTake(clipPath) : { file: clipPath }
+    if (!take) return { ok: false, reason: 'no-clean-take' }
+
+    const layout = options.layout()
+    const render = (output: string) =>
+      runFacecamBurn(ffmpegPath, {
+        source: take.file,
+        window: take.window,
+        output,
+        facecam,
+        durationSec: manifest.capture.durationSec,
+        muteAudio: take.audioStripped,
+        layout,
+        micGainDelta: take.micGainDelta,
+        micMixGain: manifest.tracks.micMixGain,
+        borderPicturePath,
+      })
+    return burnBeside(clipPath, render, (output) => place(clipPath, output, layout))
+  }
+
+  /** For players who keep no recording of the camera: the clip itself gets it, for good. */
+  async function burnInPlace(facecam: FacecamTrack, clipPath: string, durationSec: number) {
+    const ffmpegPath = options.ffmpegPath()
+    if (inFlight.has(basename(clipPath)) || !isTrackThere(facecam) || !ffmpegPath) return false
+    const layout = options.layout()
+    const render = (output: string) =>
+      runFacecamBurn(ffmpegPath, { source: clipPath, output, facecam, durationSec, layout, borderPicturePath })
+    const { ok } = await burnBeside(clipPath, render, async (output) => {
+      await rename(output, clipPath)
+      return true
+    })
+    return ok
+  }
+
+  return {
+    async burnFacecamIntoClip(clipPath, place) {
+      const manifest = readManifest(clipPath)
+      if (!manifest) return { ok: false, reason: 'no-manifest' }
+      const { facecam } = manifest.tracks
+      if (!facecam || facecam.fromFrame || !hasUsableFacecamTrack(manifest, manifest.capture.durationSec))
+        return { ok: false, reason: 'no-facecam' }
+      return burnKeepingTake(manifest, facecam, clipPath, place)
+    },
+
+    async maybeBurnFacecam(manifest, clipPath, { place, rewritten }) {
+      const { facecam } = manifest.tracks
+      const { durationSec } = manifest.capture
+      if (!facecam || !hasUsableFacecamTrack(manifest, durationSec) || !existsSync(clipPath)) return false
+      if (options.keepsSeparateTrack()) {
+        const result = await burnKeepingTake(manifest, facecam, clipPath, place)
+        if (!result.ok) console.warn('[facecam] the camera was not burned into the clip', { reason: result.reason })
+        return result.ok
+      }
+      if (!(await burnInPlace(facecam, clipPath, durationSec))) return false
+      await options.forgetTrack(clipPath)
+      await tracks.remove(clipPath)
+      await rewritten()
+      return true
+    },
+  }
+}

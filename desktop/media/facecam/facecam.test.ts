@@ -1,0 +1,154 @@
+import { execFileSync } from 'node:child_process'
+import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, utimesSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
+import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
+import { cameraTracks } from '../../files/camera-tracks.ts'
+import { cleanTakeDetails, parseCleanTakeDetails } from './camera-free-take.ts'
+import { cropFrameCamera, cutFacecamTrack } from './camera-track.ts'
+import { createFacecamBurns, type FacecamBurnsOptions, type PlaceBurn } from './facecam-burns.ts'
+import { readMp4Duration } from '../mp4-boxes.ts'
+import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'kestova-facecam-'))
+const at = (name: string) => join(folder, name)
+const tracks = cameraTracks({ userData: folder })
+const clip = at('clip.mp4')
+const track = tracks.pathFor(clip)
+
+beforeAll(() => {
+  mkdirSync(tracks.folder)
+  makeClip(track, { colors: ['lime', 'lime'], gameHz: null })
+  makeClip(at('captured.mp4'), { colors: ['red', 'red'] })
+})
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
+beforeEach(() => copyFileSync(at('captured.mp4'), clip))
+
+const manifest = (facecam: Partial<FacecamTrack> = {}, more: Partial<ClipManifest> = {}): ClipManifest => ({
+  manifestVersion: 2,
+  clipBasename: 'clip.mp4',
+  capture: { capturedAt: '', durationSec: 2, origin: 'manual' },
+  tracks: { facecam: { file: track, offsetSec: 0, ...facecam } },
+  moments: [],
+  captions: [],
+  ...more,
+})
+
+const place: PlaceBurn = async (clipPath, burned) => {
+  renameSync(burned, clipPath)
+  return true
+}
+
+const burns = (stored: ClipManifest | undefined, more: Partial<FacecamBurnsOptions> = {}) =>
+  createFacecamBurns({
+    ffmpegPath: () => ffmpegPath,
+    layout: () => normalizeFacecamLayout({ border: { kind: 'color', color: '#ffffff', radiusPercent: 0.2 } }),
+    keepsSeparateTrack: () => true,
+    tracks,
+    readManifest: () => stored,
+    forgetTrack: async () => {},
+    cameraFreeTake: () => undefined,
+    borderPicturePath: () => undefined,
+    ...more,
+  })
+const corner = [280, 160] as const
+
+test('the camera is burned into a clip once at a time, and no work file stays', async () => {
+  const service = burns(manifest())
+  const both = await Promise.all([service.burnFacecamIntoClip(clip, place), service.burnFacecamIntoClip(clip, place)])
+  expect(both).toEqual([
+    { ok: true, output: clip },
+    { ok: false, reason: 'already-running' },
+  ])
+  expect([colorAt(clip, 1, ...corner), colorAt(clip, 1)]).toEqual(['lime', 'red'])
+  expect(loudnessOf(clip, 440)).toBeCloseTo(1, 1)
+  expect(readdirSync(folder).filter((name) => name.includes('trimming'))).toEqual([])
+})
+
+test('a clip that shows the camera already is drawn anew from its clean take', async () => {
+  const take = {
+    file: makeClip(at('take.mp4'), { colors: ['blue', 'yellow', 'yellow'] }),
+    window: { startSec: 1, endSec: 3 },
+  }
+  const stored = manifest({}, { facecamBurnedIn: true })
+  expect(await burns(stored).burnFacecamIntoClip(clip, place)).toEqual({ ok: false, reason: 'no-clean-take' })
+  expect(await burns(stored, { cameraFreeTake: () => take }).burnFacecamIntoClip(clip, place)).toMatchObject({
+    ok: true,
+  })
+  expect([colorAt(clip, 0.1), colorAt(clip, 1, ...corner)]).toEqual(['yellow', 'lime'])
+  expect(await readMp4Duration(clip)).toBeCloseTo(2, 1)
+})
+
+test.each<[string, ClipManifest | undefined]>([
+  ['no-manifest', undefined],
+  ['no-facecam', manifest({ offsetSec: 2 })],
+  ['no-facecam', manifest({ fromFrame: true })],
+  ['facecam-missing', manifest({ file: join(tracks.folder, 'gone.mp4') })],
+  ['facecam-missing', manifest({ file: join(tracks.folder, '../clip.mp4') })],
+])('a clip is left alone: %s', async (reason, stored) => {
+  expect(await burns(stored).burnFacecamIntoClip(clip, place)).toEqual({ ok: false, reason })
+  expect(colorAt(clip, 1, ...corner)).toBe('red')
+})
+
+test('a clip that changed during the burn is kept', async () => {
+  const placed = vi.fn<PlaceBurn>(place)
+  const border = { kind: 'image', image: `${'a'.repeat(64)}.png` }
+  const service = burns(manifest(), {
+    layout: () => normalizeFacecamLayout({ border }),
+    borderPicturePath: () => {
+      utimesSync(clip, 1, 1) // asked for while the burn runs
+      return undefined
+    },
+  })
+  expect(await service.burnFacecamIntoClip(clip, placed)).toEqual({ ok: false, reason: 'replace-failed' })
+  expect(placed).not.toHaveBeenCalled()
+})
+
+test('without a kept recording the capture gets the camera for good', async () => {
+  const own = tracks.pathFor('own.mp4')
+  copyFileSync(track, own)
+  const clipPath = at('own.mp4')
+  copyFileSync(clip, clipPath)
+  const [forgetTrack, rewritten] = [vi.fn<() => Promise<void>>(async () => {}), vi.fn<() => void>()]
+  const service = burns(undefined, { keepsSeparateTrack: () => false, forgetTrack })
+  expect(await service.maybeBurnFacecam(manifest({ file: own }), clipPath, { place, rewritten })).toBe(true)
+  expect([colorAt(clipPath, 1, ...corner), existsSync(own)]).toEqual(['lime', false])
+  expect([forgetTrack, rewritten].map((told) => told.mock.calls.length)).toEqual([1, 1])
+})
+
+test('a camera track is cut from its segments, a missing picture held', async () => {
+  const parts = [
+    { file: makeClip(at('0.mkv'), { colors: ['red', 'lime'] }), inSec: 1, durationSec: 1 },
+    { file: at('voice.mkv'), inSec: 0, durationSec: 0.5 },
+    { file: makeClip(at('2.mkv'), { colors: ['blue'] }), inSec: 0, durationSec: 0.5 },
+  ]
+  makeClip(at('sound.mp4'))
+  execFileSync(ffmpegPath, ['-v', 'error', '-i', at('sound.mp4'), '-vn', at('voice.mkv')])
+  await cutFacecamTrack(ffmpegPath, { parts, durationSec: 2 }, at('track.mp4'))
+  expect([0.1, 1.2, 1.8].map((sec) => colorAt(at('track.mp4'), sec))).toEqual(['lime', 'lime', 'blue'])
+  expect(await readMp4Duration(at('track.mp4'))).toBeCloseTo(2, 2)
+  expect(readdirSync(folder).filter((name) => name.startsWith('track.mp4'))).toEqual(['track.mp4'])
+})
+
+test('a camera is cropped out of the picture', async () => {
+  const region = { x: 0.75, y: 0.75, w: 0.25, h: 0.25 }
+  await burns(manifest()).burnFacecamIntoClip(clip, place)
+  await cropFrameCamera(ffmpegPath, { input: clip, output: at('new/crop.mp4'), region, durationSec: 2 })
+  expect(colorAt(at('new/crop.mp4'), 1, 40, 20)).toBe('lime')
+})
+
+test('what the service knows of a take comes back as it was sent', () => {
+  const layout = normalizeFacecamLayout({ corner: 'top-left' })
+  const take = { file: clip, window: { startSec: 1, endSec: 3 }, layout, micGainDelta: -0.5 }
+  expect(parseCleanTakeDetails(cleanTakeDetails(take, true, 9))).toEqual({
+    window: take.window,
+    audioStripped: true,
+    cameraLayout: layout,
+    takeDurationSec: 9,
+    micGainDelta: -0.5,
+  })
+  for (const text of ['', 'null', '[1]', '{"window":{"startSec":3,"endSec":1},"audioStripped":"yes","micGainDelta":0}'])
+    expect(parseCleanTakeDetails(text)).toEqual({})
+})

@@ -1,0 +1,33 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { connect } from 'node:net'
+import { join } from 'node:path'
+
+const ANSWER_MS = 1000
+
+/**
+ * Says to a running browser what a second start of it says, over the socket in its profile: where it was started, and
+ * its arguments. Answers whether the browser took it.
+ */
+async function tellRunning(profileFolder: string, command: readonly string[]): Promise<boolean> {
+  const socket = connect(join(profileFolder, 'SingletonSocket'))
+  try {
+    const signal = AbortSignal.timeout(ANSWER_MS)
+    await once(socket, 'connect', { signal })
+    socket.end(['START', process.cwd(), ...command].join('\0'))
+    const [answer] = (await once(socket, 'data', { signal })) as [Buffer]
+    return answer.toString().startsWith('ACK')
+  } catch {
+    return false
+  } finally {
+    socket.destroy()
+  }
+}
+
+/** Starts the browser once more, which opens a window in the running one. Its socket spares a whole start. */
+export async function startAgain(program: string, profileFolder: string, args: readonly string[]): Promise<void> {
+  if (process.platform !== 'win32' && (await tellRunning(profileFolder, [program, ...args]))) return
+  spawn(program, args, { stdio: 'ignore' }).on('error', (error) =>
+    console.warn('[runtime] could not open a window', error.message),
+  )
+}
