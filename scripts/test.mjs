@@ -32,7 +32,9 @@ function testFigures() {
   const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
   const names = testResults.flatMap(({ name, status, assertionResults }) => {
     const file = name.slice(root.length + 1)
-    const failed = assertionResults.filter((each) => each.status === 'failed').map((each) => `${file}: ${each.fullName}`)
+    const failed = assertionResults
+      .filter((each) => each.status === 'failed')
+      .map((each) => `${file}: ${each.fullName}`)
     return failed.length > 0 || status !== 'failed' ? failed : [`${file}: the file itself`]
   })
   return { passed: numPassedTests, failed: Math.max(numFailedTests, names.length), names }
@@ -43,12 +45,18 @@ rmSync(report, { force: true })
 
 const checks = await Promise.all([
   step('types of host and service', bin('tsc'), []),
+  step('types of the flows', bin('tsc'), ['-p', 'tests']),
   step('types of the client', bin('vue-tsc'), ['-p', 'client']),
   step('lint', bin('oxlint'), []),
   step('format', bin('oxfmt'), ['--check']),
   step('production build', process.execPath, ['scripts/build.mjs']),
 ])
-const tests = await step('tests', bin('vitest'), ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${report}`])
+const tests = await step('tests', bin('vitest'), [
+  'run',
+  '--reporter=default',
+  '--reporter=json',
+  `--outputFile.json=${report}`,
+])
 
 const { passed, failed, names } = testFigures()
 const broken = [...checks, tests].filter(({ ok }) => !ok).map(({ name }) => name)

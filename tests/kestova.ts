@@ -102,7 +102,11 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
     rmSync(portFile, { force: true })
     host = startHost()
     control = await until(
-      () => log.slice(from).find((line) => line.startsWith('[qa] control '))?.slice('[qa] control '.length),
+      () =>
+        log
+          .slice(from)
+          .find((line) => line.startsWith('[qa] control '))
+          ?.slice('[qa] control '.length),
       'the host to start',
     )
     const port = await until(

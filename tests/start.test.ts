@@ -52,7 +52,11 @@ test('the page reaches nothing but the bridge', async () => {
       },
     }
     const open: string[] = []
-    for (const [name, attempt] of Object.entries(tries)) await attempt().then(() => open.push(name), () => {})
+    for (const [name, attempt] of Object.entries(tries))
+      await attempt().then(
+        () => open.push(name),
+        () => {},
+      )
     return [...open, ...['process', 'require'].filter((name) => name in globalThis)]
   })
   expect(reached).toEqual([])

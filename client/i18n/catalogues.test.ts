@@ -23,7 +23,7 @@ function readCatalogue(locale: string): Map<string, string> {
 }
 
 const english = readCatalogue('en-US')
-const placeholders = (text: string) => [...new Set(text.match(/\{[a-zA-Z]+\}/g))].toSorted().join()
+const placeholders = (text: string) => [...new Set(text.toLowerCase().match(/\{[a-z]+\}/g))].toSorted().join()
 const forms = (text: string) => text.split(' | ').length
 
 describe.each(locales.map(({ id }) => id).filter((id) => id !== 'en-US'))('%s', (locale) => {

@@ -273,6 +273,15 @@ test('a filmstrip is a picture; windows outside the clip are none', async () => 
     expect(await library.getFilmstripWindow(id, startSec, endSec, frames)).toBeNull()
 })
 
+test.each([
+  [{ processName: 'halo.exe', isGame: true, windowTitle: 'menu' }, 'Halo'],
+  [{ overlayGameName: ' Doom ' }, 'DOOM'],
+  [{ processName: 'explorer.exe', windowTitle: 'Files' }, 'Desktop'],
+])('a screenshot of %j belongs to %s', async (picture, game) => {
+  const screenshot = await library.recordCapture({ pngBase64: 'cGljdHVyZQ==', ...picture })
+  await vi.waitFor(() => expect(library.screenshots.find(screenshot?.id ?? '')?.game).toBe(game))
+})
+
 test('only clips may be played, and an original only for its captions', async () => {
   const { filePath, mediaUrl } = await listed(short)
   const { access } = library.core

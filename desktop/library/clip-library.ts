@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
-import type { LibraryClip, LibrarySummary } from '../../shared/records/library.ts'
+import type { LibraryClip, LibrarySummary, ScreenshotRecord } from '../../shared/records/library.ts'
 import { cameraTracks } from '../files/camera-tracks.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
 import { readMp4Duration } from '../media/mp4-boxes.ts'
@@ -25,7 +25,7 @@ import { createKeptOriginals } from './kept-originals.ts'
 import {
   offlineCloudCopies,
   type CloudCopies,
-  type GameMemory,
+  type GameNames,
   type LibraryCore,
   type LibrarySettings,
 } from './library-core.ts'
@@ -34,6 +34,7 @@ import { createMediaFiles } from './media-files.ts'
 import { createNewClips } from './new-clips.ts'
 import { createPathAccess } from './path-access.ts'
 import { createProcessingJobs } from './processing.ts'
+import { createRecordCapture } from './record-capture.ts'
 import { createRenderedClips, type RenderedClips } from './rendered-clips.ts'
 import { createRevert } from './revert.ts'
 import { createScreenshotIndex, type ScreenshotIndex } from './screenshot-index.ts'
@@ -57,7 +58,7 @@ export interface ClipLibraryOptions {
   ffmpegPath: () => string | undefined
   /** Nothing while nobody is signed in. */
   accountKey: () => string | undefined
-  games: GameMemory
+  games: GameNames
   chooseFolders: (title: string) => Promise<readonly string[]>
   /** Whoever keeps the clips' copies in the cloud; gets the parts that it shares with the library. */
   cloudCopies?: (core: LibraryCore) => CloudCopies
@@ -91,10 +92,14 @@ export interface ClipLibrary
   hideClip(id: string): Promise<void>
   deleteClip(id: string): Promise<boolean>
   revertClip: ReturnType<typeof createRevert>
+  /** Finds out again which stream of a rendered clip holds the microphone alone. */
+  reprobeMicTrack(clipPath: string): Promise<void>
   finalizeCapturedClip: ReturnType<typeof createFinishCapture>
   /** To be called after every file written into the clips folder. */
   onClipWritten(): Promise<void>
   onLibraryChanged(listener: () => void): () => void
+  recordCapture: ReturnType<typeof createRecordCapture>
+  onSnipRecorded(listener: (screenshot: ScreenshotRecord) => void): () => void
   /** Where screenshots go now. */
   screenshotsFolder(): string
   /** Answers the page server's requests below "/media/". */
@@ -107,6 +112,7 @@ export interface ClipLibrary
 export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const { accountKey, chooseFolders, folders, settings, userData, vods = noStreamVods, now = Date.now } = options
   const listeners = new Set<() => void>()
+  const snipListeners = new Set<(screenshot: ScreenshotRecord) => void>()
   const changed = () => {
     for (const listener of listeners) listener()
   }
@@ -210,6 +216,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     ...createClipFolders({ settings, chooseFolders, scan }),
     ...createClipTexts(core, list.sourceTitles),
     ...createRenderedClips(core, originals),
+    reprobeMicTrack: rewrites.reprobeMicTrack,
     ...createScreenshots(core, screenshots, screenshotsFolder),
     ...createTrims(core, { rewrites, newClips, vodCuts, filmstrips, recordMuteOf: audio.recordMuteOf }),
     getTrimFilmstrip: filmstrips.getTrimFilmstrip,
@@ -240,6 +247,13 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     onLibraryChanged(listener) {
       listeners.add(listener)
       return () => listeners.delete(listener)
+    },
+    recordCapture: createRecordCapture(core, screenshots, screenshotsFolder, (screenshot) => {
+      for (const listener of snipListeners) listener(screenshot)
+    }),
+    onSnipRecorded(listener) {
+      snipListeners.add(listener)
+      return () => snipListeners.delete(listener)
     },
     screenshotsFolder,
     serveMedia: createMediaFiles(core.access),

@@ -78,6 +78,7 @@ export function createClipRewrites(
       ])
       return stored.every(Boolean)
     },
+    onRecovered: core.ledger.markStale,
   })
 
   function factsOf(clipPath: string, keeps: boolean): ClipFacts {
@@ -131,8 +132,8 @@ export function createClipRewrites(
       facts: rewrite.change(factsOf(filePath, keeps)),
     })
     if (outcome === 'undone') await removeWork(output)
+    else filmstrips.forget(id)
     if (outcome !== 'done') return refused('could not replace original')
-    filmstrips.forget(id)
     await reprobeMicTrack(filePath)
     return { ok: true, clipId: id }
   }

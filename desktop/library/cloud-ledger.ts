@@ -41,6 +41,8 @@ export interface CloudLedger {
   match(clips: readonly LinkableClip[]): Map<string, string>
 }
 
+const SCREENSHOT = /\.png$/i
+
 const row = z.object({
   cloudClipId: z.string(),
   path: z.string(),
@@ -153,7 +155,11 @@ export function createCloudLedger({
     },
     match(clips) {
       const found = new Map<string, string>()
-      const left = new Map(links().map((link) => [link.path, link]))
+      const left = new Map(
+        links()
+          .filter(({ path }) => !SCREENSHOT.test(path))
+          .map((link) => [link.path, link]),
+      )
       for (const { id, filePath } of clips) {
         const link = left.get(filePath)
         if (link) found.set(id, link.cloudClipId)

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdir, open, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import { createHash } from 'node:crypto'
 import { z } from 'zod'
@@ -17,7 +17,7 @@ import { replaceFile } from '../files/replace-file.ts'
  *   5. the journal is deleted
  *
  * Which names exist tells how far a crash let it come, and every step may be done twice, so the next start simply runs
- * the journal again. When step 2 cannot be done, step 1 is taken back and the clip is as it was.
+ * the journal again. When a file cannot be moved, the moves before it are taken back and the clip is as it was.
  */
 
 /** Names of the file that steps aside; folders are never scanned for it. */
@@ -64,12 +64,15 @@ export function createGuardedSwap<Facts>({
   journalFolder,
   parseFacts,
   storeFacts,
+  onRecovered,
 }: {
   clipsFolder: string
   journalFolder: string
   parseFacts: (stored: unknown, clip: string) => Facts
   /** Must bear being called twice with the same facts. False when they could not be kept. */
   storeFacts: (clip: string, facts: Facts) => Promise<boolean>
+  /** Hears of edits that only a later start has finished. */
+  onRecovered: (clip: string) => Promise<void>
 }): GuardedSwap<Facts> {
   // Paths are kept relative: the drive may have another letter at the next start.
   const toStored = (path: string) => relative(clipsFolder, path)
@@ -90,16 +93,19 @@ export function createGuardedSwap<Facts>({
     const aside = clip + ASIDE_ENDING
     if (existsSync(next)) {
       if (existsSync(clip)) await moveFile(clip, aside)
-      try {
-        await moveFile(next, clip)
-      } catch (error) {
-        await moveFile(aside, clip)
-        throw error
-      }
+      await moveFile(next, clip)
     }
     if (!existsSync(aside)) return
     if (original) await moveFile(aside, original)
     else await rm(aside, { force: true })
+  }
+
+  /** Throws when the disk does not let it. */
+  async function takeBack({ clip, next }: Swap<Facts>) {
+    const aside = clip + ASIDE_ENDING
+    if (!existsSync(aside)) return
+    if (existsSync(clip)) await moveFile(clip, next)
+    await moveFile(aside, clip)
   }
 
   /** Throws while the edit can be neither finished nor undone. */
@@ -108,9 +114,8 @@ export function createGuardedSwap<Facts>({
     try {
       await moveFiles(swap)
     } catch (error) {
-      const undone = existsSync(clip) && !existsSync(clip + ASIDE_ENDING)
-      if (!undone) throw error
       console.warn('[media] a new file could not take its clip’s place', error)
+      await takeBack(swap)
       await rm(journalOf(clip), { force: true })
       return 'undone'
     }
@@ -119,16 +124,30 @@ export function createGuardedSwap<Facts>({
     return 'done'
   }
 
-  async function recoverOne(path: string) {
-    const stored = journal.parse(JSON.parse(await readFile(path, 'utf8')))
-    const clip = fromStored(stored.clip)
-    const swap: Swap<Facts> = {
-      clip,
-      next: fromStored(stored.next),
-      ...(stored.original && { original: fromStored(stored.original) }),
-      facts: parseFacts(stored.facts, clip),
+  /** A journal that says nothing usable would only hold up every later start. */
+  async function readJournal(path: string): Promise<Swap<Facts> | undefined> {
+    const text = await readFile(path, 'utf8')
+    try {
+      const { clip, next, original, facts } = journal.parse(JSON.parse(text))
+      return {
+        clip: fromStored(clip),
+        next: fromStored(next),
+        ...(original && { original: fromStored(original) }),
+        facts: parseFacts(facts, fromStored(clip)),
+      }
+    } catch (error) {
+      console.error(`[media] ${path} is damaged; what it says cannot be done`, error)
+      await rename(path, `${path}.damaged`)
+      return undefined
     }
+  }
+
+  async function recoverOne(path: string) {
+    const swap = await readJournal(path)
+    if (!swap) return
+    const { clip } = swap
     const outcome = await run(swap)
+    if (outcome === 'done') await onRecovered(clip)
     console.log(`[media] an edit that was left half-way is ${outcome}: ${clip}`)
   }
 

@@ -21,7 +21,7 @@ export interface LibraryCore {
   readonly cameraTracks: CameraTracks
   readonly locks: EditLocks
   readonly access: PathAccess
-  readonly games: GameMemory
+  readonly games: GameNames
   readonly cloud: CloudCopies
   /** Nothing when this machine has no media tool. */
   ffmpegPath(): string | undefined
@@ -51,8 +51,14 @@ export interface LibraryChoices {
   screenshotsFolder?: string | undefined
 }
 
-/** Remembers which game an executable is. */
-export interface GameMemory {
+/** Knows which game an executable, a window or a name stands for. */
+export interface GameNames {
+  /** The game that the player has named for an executable. */
+  chosenFor(program: string): string | undefined
+  /** "Desktop" for windows that are no game. */
+  nameOfWindow(window: { processName: string; title: string; isGame: boolean }): string
+  /** The name under which the service's catalogue has the game; the same name when it has none. */
+  canonicalName(name: string): Promise<string>
   /** False for launchers and the like, which start many games. */
   remember(program: string, game: string): Promise<boolean> | boolean
 }

@@ -216,7 +216,7 @@ const exportAnswers: Handlers<typeof exportFamily> = {
 const updaterAnswers = (version: string): Handlers<typeof updater> => ({
   check: () => ({ status: 'unsupported', current: version }),
   getState: () => ({ status: 'idle', current: version }),
-  install: nothing,
+  install: () => false,
   setForced: nothing,
   setLegalOpen: nothing,
 })

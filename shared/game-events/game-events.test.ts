@@ -59,9 +59,10 @@ test.each([
 })
 
 test('a game that only some machines know is listed once the platform knows it', () => {
-  const listed = (supported?: ReadonlySet<string>) =>
-    triggerOptionsFor({ supported }).some(({ owGameId }) => owGameId === '26462')
-  expect([listed(), listed(new Set(['26462']))]).toEqual([false, true])
+  const listed = [undefined, new Set(['26462'])].map((supported) =>
+    triggerOptionsFor({ supported }).some(({ owGameId }) => owGameId === '26462'),
+  )
+  expect(listed).toEqual([false, true])
 })
 
 test('choices are kept only where they differ from the default', () => {

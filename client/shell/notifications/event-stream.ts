@@ -92,10 +92,14 @@ function parse<Body>(text: string, failure: string): Body | undefined {
   }
 }
 
+/** The desktop has a floor of its own, which is nothing to a browser. */
+const isOurFloor = (key: string | undefined) =>
+  key === undefined || key === 'FRONTEND_VERSION' || (isDesktop() && key === 'DESKTOP_MIN_VERSION')
+
 function handleFrame({ name, data }: EventFrame) {
   if (name === 'version-floor') {
-    const entry = parse<{ value?: string | null }>(data, 'Failed to parse version floor SSE event')
-    if (entry) useAppStatusStore().applyFloorChange(entry)
+    const entry = parse<{ key?: string; value?: string | null }>(data, 'Failed to parse version floor SSE event')
+    if (entry && isOurFloor(entry.key)) useAppStatusStore().applyFloorChange(entry)
     return
   }
   const event = parse<StreamEvent>(data, 'Failed to parse notification SSE event')

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
-import { isIgnoredGame, loggedKeysOf } from '../../../shared/game-events/catalogue.ts'
-import { normaliseKey, normalisePath } from '../../../shared/game-events/keys.ts'
+import { isIgnoredGame } from '../../../shared/game-events/catalogue.ts'
+import { normaliseKey } from '../../../shared/game-events/keys.ts'
 import { markerCategoryOf } from '../../../shared/moments.ts'
 import type { ClipExperience } from '../../../shared/records/library.ts'
 import type { GameEventEvents, GameEventPackage, PackageSet } from '../../platform/game-platform.ts'
+import { createArrivalLog } from './arrival-log.ts'
 import { tapGepEmit, loggedGepCalls, type GepTap } from './diagnostics/emit-tap.ts'
 import { openGepEventLog } from './diagnostics/event-log.ts'
 import { openGepTrace, type ClipWindowRecord } from './diagnostics/offset-trace.ts'
@@ -91,8 +92,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
   const gepVersion = () => versions.packageVersion('gep')
   const sessions = createGepSessionTracker(now)
   const polls = createFeaturePolls()
-  /** What was logged already since the last game ended. */
-  const logged = new Set<string>()
+  const arrivalLog = createArrivalLog()
 
   let stopped = false
   let detach: (() => void) | undefined
@@ -138,29 +138,6 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     },
   })
 
-  function logArrival(channel: Channel, owGameId: string, arrival: Arrival) {
-    const { scope, key } = arrival
-    const kind = channel === 'new-game-event' ? 'event' : 'info'
-    const name = `[gep] ${kind} ${scope}/${key}`
-    const policy = loggedKeysOf(owGameId).get(normalisePath(`${scope}/${key}`))
-    const first = `${kind}:${scope}/${key}`
-    if (policy === undefined && logged.has(first)) return
-    logged.add(first)
-    // What players write to each other stays out of the log.
-    if (isWithheldScope(scope)) console.log(`[gep] ${kind} ${scope}`)
-    else console.log(policy === 'occurrence' ? name : `${name} = ${logText(redactArrival(arrival))}`)
-  }
-
-  function noteUnreadable(channel: Channel, owGameId: string, details: readonly unknown[]) {
-    const first = `raw:${channel}:${details.length}`
-    const value = redact(details)
-    if (!logged.has(first))
-      console.log(`[gep] ${channel}: unexpected arg shape (len=${details.length}): ${logText(value)}`)
-    logged.add(first)
-    shapes?.observe({ channel, owGameId, scope: 'unexpected', key: `args-${details.length}`, value })
-    sessions.unparsed(owGameId)
-  }
-
   function noteExperience(owGameId: string, { scope, key, value }: Arrival) {
     if (!HAS_EXPERIENCES.has(owGameId)) return
     if (normaliseKey(scope) !== 'matchinfo' || normaliseKey(key) !== 'universeid') return
@@ -177,13 +154,16 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
       recording?.arrival(channel, owGameId, payload)
       const arrival = parseArrival(channel, payload)
       if (!arrival) {
-        noteUnreadable(channel, owGameId, details)
+        arrivalLog.unreadable(channel, details)
+        const shape = { channel, owGameId, scope: 'unexpected', key: `args-${details.length}` }
+        shapes?.observe({ ...shape, value: redact(details) })
+        sessions.unparsed(owGameId)
         return
       }
       const { scope, key, value } = arrival
       if (isEvent) sessions.event(owGameId)
       else sessions.info(owGameId)
-      logArrival(channel, owGameId, arrival)
+      arrivalLog.readable(channel, owGameId, arrival)
       const safeValue = isWithheldScope(scope) ? '[withheld]' : redactArrival(arrival)
       shapes?.observe({ channel, owGameId, scope, key, value: safeValue })
       try {
@@ -255,7 +235,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     if (summary) options.onSessionSummary?.(summary)
     if (session?.owGameId === owGameId) session = undefined
     if (experience?.owGameId === owGameId) experience = undefined
-    logged.clear()
+    arrivalLog.gameEnded()
   }
 
   function onElevated(gameId: number) {

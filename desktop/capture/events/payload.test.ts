@@ -76,16 +76,17 @@ test('names, numbers and arrivals are read as games write them', () => {
   ])
 })
 
+const described = (key: string, value: unknown, game = '21640') => {
+  const field = contextFieldFor(key)
+  return field && [field, contextValue(game, field, value)]
+}
+
 test('a match is described in the words of its players', () => {
-  const describe = (key: string, value: unknown, game = '21640') => {
-    const field = contextFieldFor(key)
-    return field && [field, contextValue(game, field, value)]
-  }
-  expect(describe('map', 'triad')).toEqual(['mapName', 'Haven'])
-  expect(describe('game_mode', '{"mode":"bomb","custom":false,"ranked":"1"}')).toEqual(['gameMode', 'Competitive'])
-  expect(describe('map_name', '12345', '1')).toEqual(['mapName', undefined])
-  expect(describe('eliminations', '12', '1')).toEqual(['kills', 12])
-  expect(describe('constructor', 'x')).toBeUndefined()
+  expect(described('map', 'triad')).toEqual(['mapName', 'Haven'])
+  expect(described('game_mode', '{"mode":"bomb","custom":false,"ranked":"1"}')).toEqual(['gameMode', 'Competitive'])
+  expect(described('map_name', '12345', '1')).toEqual(['mapName', undefined])
+  expect(described('eliminations', '12', '1')).toEqual(['kills', 12])
+  expect(described('constructor', 'x')).toBeUndefined()
 })
 
 test('a roster tells who still stands only when it tells it of everybody', () => {

@@ -91,7 +91,9 @@ export function keepOnlyMicrophone({ audioSettings }: CaptureSettings, choice: M
         ? undefined
         : choice.kind === 'default'
           ? inputs[0]
-          : (inputs.find(({ id }) => id === choice.id) ?? inputs.find(({ name }) => name === choice.name) ?? inputs.at(-1))
+          : (inputs.find(({ id }) => id === choice.id) ??
+            inputs.find(({ name }) => name === choice.name) ??
+            inputs.at(-1))
     inputs.splice(0, inputs.length, ...(kept ? [kept] : []))
     return true
   } catch (error) {

@@ -1,5 +1,5 @@
 import type { RecorderMonitor } from '../../platform/game-platform.ts'
-import { gameKeyOf, isSameProgram, type CaptureWindow, type GameProcess } from '../game-process.ts'
+import { gameKeyOf, isSameProgram, type CaptureWindow, type GameProcess } from './game-process.ts'
 
 /**
  * How the game's picture is taken: by hooking its process, by recording what the player sees (the window or its
@@ -35,10 +35,7 @@ export interface WindowTarget {
 const evenSize = (size = 0) => (Number.isFinite(size) ? Math.floor(size / 2) * 2 : 0)
 
 /** The window to record; nothing when its monitor is the better picture, as for a game that fills the screen. */
-export function windowTargetOf(
-  window: CaptureWindow | undefined,
-  mode: PlanInput['mode'],
-): WindowTarget | undefined {
+export function windowTargetOf(window: CaptureWindow | undefined, mode: PlanInput['mode']): WindowTarget | undefined {
   if (mode === 'screen' || window?.fullscreen !== false || !window.processName) return undefined
   const [width, height] = [evenSize(window.clientWidth), evenSize(window.clientHeight)]
   const windowTitle = window.title.trim()

@@ -58,6 +58,14 @@ function limitHeight(video: CaptureSettings['videoSettings'], limit: number) {
   video.outputHeight = limit
 }
 
+function attempt(what: string, change: () => void) {
+  try {
+    change()
+  } catch (error) {
+    console.warn(`[recorder] could not ${what}`, error)
+  }
+}
+
 /** Sets size, bitrate and presets of built settings. What the package does not let us change stays as it is. */
 export function tuneSettings(
   settings: CaptureSettings,
@@ -70,13 +78,6 @@ export function tuneSettings(
 ): void {
   const { canvas, captureHeight, bitrateKbps } = options
   const tier = tiers[options.tier]
-  const attempt = (what: string, change: () => void) => {
-    try {
-      change()
-    } catch (error) {
-      console.warn(`[recorder] could not ${what}`, error)
-    }
-  }
   attempt('set keyframe interval', () => {
     settings.videoEncoderSettings.keyint_sec = 1
   })
@@ -93,9 +94,7 @@ export function tuneSettings(
       const size = { baseWidth: width, outputWidth: width, baseHeight: height, outputHeight: height }
       Object.assign(settings.videoSettings, size)
     })
-  attempt('apply the capture height cap', () =>
-    limitHeight(settings.videoSettings, capped(captureHeight, tier.height)),
-  )
+  attempt('apply the capture height cap', () => limitHeight(settings.videoSettings, capped(captureHeight, tier.height)))
 }
 
 export interface AvailableEncoder {

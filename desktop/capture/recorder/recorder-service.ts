@@ -1,9 +1,10 @@
 import { mkdirSync } from 'node:fs'
 import type { PackageSet, RecorderError, RecorderPackage, RecorderStatistics } from '../../platform/game-platform.ts'
-import { gameKeyOf, isSameProgram, type CaptureWindow, type GameProcess } from '../game-process.ts'
+import { gameKeyOf, isSameProgram, type CaptureWindow, type GameProcess } from './game-process.ts'
 import type { CaptureMode, FindGameWindow } from './add-picture.ts'
 import { ISOLATED_MICROPHONE_MASK } from './audio-tracks.ts'
 import { chooseCapturePlan } from './capture-plan.ts'
+import { resultOf, type BlockedReason, type CaptureResult } from './capture-result.ts'
 import { CUT_TIMEOUT_MS, cutReplay } from './cut-replay.ts'
 import { availableEncoders, isHardwareEncoder, type AvailableEncoder, type LoadTier } from './encoder-tuning.ts'
 import { errorText } from './error-text.ts'
@@ -19,23 +20,6 @@ const FAILED_STOP_MS = 1_000
 const HOOK_DELIVERY_MS = 150_000
 const SETTLE_MS = 30_000
 const ALREADY_RUNNING = -997
-
-export type BlockedReason = 'clipping-disabled' | 'recorder-unavailable' | 'mic-optout-unverified' | 'buffer-disarmed'
-export type CaptureFailure =
-  | BlockedReason
-  | 'capture-timeout'
-  | 'capture-rejected'
-  | 'recorder-error'
-  | 'no-file'
-  | 'unexpected-error'
-
-export interface RecordedClip {
-  filePath: string
-  durationMs?: number
-  /** Wall-clock time of the first picture. */
-  startTimeEpochMs?: number
-}
-export type CaptureResult = { ok: true; clip: RecordedClip } | { ok: false; reason: CaptureFailure; detail?: string }
 
 export interface Microphone {
   id: string
@@ -160,36 +144,35 @@ export function startRecorderService(options: RecorderServiceOptions): RecorderS
   // --- Bringing the buffer in line with what is wanted ---
 
   async function bringInLine() {
-    while (recorder) {
+    const attached = recorder
+    if (!attached) return
+    do {
       if (buffer && wanted && (isRebuildAsked() || isUncertain)) {
-        await stopBuffer(recorder)
+        await stopBuffer(attached)
         if (buffer) {
           console.error('[recorder] could not stop the replay buffer to rebuild it — retrying')
           loop.requestIn(FAILED_STOP_MS)
           return
         }
-        continue
       }
       const asked = rebuildsAsked
       const target = wanted
-      if ((buffer !== undefined) !== target) {
-        await (target ? startBuffer(recorder) : stopBuffer(recorder))
-        if ((buffer !== undefined) !== target) {
-          rebuildsDone = asked
-          retry(target)
-          return
-        }
-      }
+      if ((buffer !== undefined) !== target) await (target ? startBuffer(attached) : stopBuffer(attached))
       rebuildsDone = asked
-      if ((buffer !== undefined) === wanted && !isRebuildAsked()) return
-    }
+      if ((buffer !== undefined) !== target) {
+        retry(target)
+        return
+      }
+    } while ((buffer !== undefined) !== wanted || isRebuildAsked())
   }
 
   function retry(target: boolean) {
     if (target && microphoneStays) return
     // A buffer that should have stopped still records the player: that is never given up.
     if (!loop.retry({ endless: !target }))
-      console.error('[recorder] the replay buffer did not come back up after 8 retries — giving up until the next game edge')
+      console.error(
+        '[recorder] the replay buffer did not come back up after 8 retries — giving up until the next game edge',
+      )
   }
 
   function rebuild() {
@@ -219,7 +202,7 @@ export function startRecorderService(options: RecorderServiceOptions): RecorderS
 
   async function startBuffer(on: RecorderPackage) {
     microphoneStays = false
-    if (options.probeMicrophoneTracks && !hasProbed) {
+    if (options.probeMicrophoneTracks && !hasProbed && settings.get('recordMicrophoneAudio')) {
       hasProbed = true
       if (await options.probeMicrophoneTracks(on)) return
     }
@@ -441,23 +424,12 @@ export function startRecorderService(options: RecorderServiceOptions): RecorderS
       return { ok: false, reason: 'capture-timeout', detail: `no file after ${CUT_TIMEOUT_MS}ms` }
     if (answer.kind === 'rejected') return noteRejection(answer.error, cutFrom)
 
-    const { replay } = answer
-    if (!replay) return { ok: false, reason: 'no-file', detail: 'recorder reported no replay' }
-    if (replay.error) return { ok: false, reason: 'recorder-error', detail: errorText(replay.error) }
-    if (!replay.filePath) return { ok: false, reason: 'no-file', detail: 'replay carried no file path' }
-    if (buffer === cutFrom) {
+    const result = resultOf(answer.replay)
+    if (result.ok && buffer === cutFrom) {
       rejections = 0
       onDelivered()
     }
-    const { filePath, duration, startTimeEpoch } = replay
-    return {
-      ok: true,
-      clip: {
-        filePath,
-        ...(duration !== undefined && { durationMs: duration }),
-        ...(startTimeEpoch !== undefined && { startTimeEpochMs: startTimeEpoch }),
-      },
-    }
+    return result
   }
 
   async function captureClip(pastDurationMs = clipLengthSeconds * 1000, onIssued?: () => void) {

@@ -59,7 +59,12 @@ export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-
       },
       ffmpegPath: () => ffmpeg,
       accountKey: () => 'player-one',
-      games: { remember: () => true },
+      games: {
+        remember: () => true,
+        chosenFor: (program) => (program === 'halo.exe' ? 'Halo' : undefined),
+        nameOfWindow: ({ isGame, title }) => (isGame ? title : 'Desktop'),
+        canonicalName: async (name) => name.toUpperCase(),
+      },
       chooseFolders: async () => [],
       medalPlaces: { programData: [at('AppData')], usualRoots: [] },
       locale: 'en-US',

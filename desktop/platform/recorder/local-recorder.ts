@@ -113,6 +113,12 @@ export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): Loc
     return saveReplay({ ffmpegPath, capture, startMs: endMs - pastDuration, output })
   }
 
+  async function answer(save: Promise<Replay>, done: (replay: Replay) => void) {
+    const replay = await save
+    saving.delete(save)
+    done(replay)
+  }
+
   async function stopReplays() {
     const running = buffer
     buffer = undefined
@@ -148,10 +154,7 @@ export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): Loc
       // The caller learns at once that the cut is taken; the file follows.
       const save = saveLast(buffer, options).catch((error: Error): Replay => ({ error: error.message }))
       saving.add(save)
-      void save.then((replay) => {
-        saving.delete(save)
-        return done(replay)
-      })
+      void answer(save, done)
     },
     getReplayState: async () => (buffer ? 'active' : 'stopped'),
     close: stopReplays,

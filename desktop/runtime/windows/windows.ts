@@ -117,6 +117,15 @@ export function createWindows(options: WindowsOptions): HostWindows {
       if (targetId !== undefined) noteGone(targetId)
     })
     void devtools.closed.then(() => [...sessions.values()].forEach(noteGone))
+    if (!developerTools) {
+      // The inspector's window comes without a line of its own, and its address comes late.
+      const closeInspector = ({ targetInfo: { targetId, url } }: { targetInfo: Protocol.Target.TargetInfo }) => {
+        if (url.startsWith('devtools://')) devtools.send('Target.closeTarget', { targetId }).catch(() => {})
+      }
+      devtools.on('Target.targetCreated', closeInspector)
+      devtools.on('Target.targetInfoChanged', closeInspector)
+      await devtools.send('Target.setDiscoverTargets', { discover: true, filter: [{}] })
+    }
     await devtools.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
   }
 

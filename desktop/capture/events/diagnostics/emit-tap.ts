@@ -4,11 +4,11 @@ import type { FeaturePackage } from '../feature-registration.ts'
 import { parseArrival } from '../payload.ts'
 import { isUpdate, type GepEventLogWriter } from './event-log.ts'
 
-type Listener = (...details: never[]) => void
+type Listener<Details extends unknown[]> = (...details: Details) => void
 
 export interface GepTap {
   /** Wraps a listener of the host, so that the log can tell what reached it. */
-  listen<Each extends Listener>(event: string, listener: Each): Each
+  listen<Details extends unknown[]>(event: string, listener: Listener<Details>): Listener<Details>
   untap(): void
 }
 
@@ -62,8 +62,9 @@ export function tapGepEmit(gep: GameEventPackage, log: GepEventLogWriter): GepTa
   }
 
   return {
-    listen<Each extends Listener>(event: string, listener: Each) {
-      const wrapped = (...details: Parameters<Each>) => {
+    listen:
+      (event, listener) =>
+      (...details) => {
         const gameId: unknown = details[1]
         noteHeard(event, details)
         if (isUpdate(event) && typeof gameId === 'number') log.received(String(gameId))
@@ -72,9 +73,7 @@ export function tapGepEmit(gep: GameEventPackage, log: GepEventLogWriter): GepTa
         } finally {
           if (event === 'game-exit') log.gameExit(String(gameId))
         }
-      }
-      return wrapped as Each
-    },
+      },
     untap,
   }
 }

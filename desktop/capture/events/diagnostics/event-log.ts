@@ -49,8 +49,9 @@ function textOfEvent(event: string, [, game, detail]: readonly unknown[]): strin
   return WITH_DETAIL.has(event) && detail !== undefined ? `${gameText} ${redactedText(detail)}` : gameText
 }
 
+const pad = (value: number, width = 2) => String(value).padStart(width, '0')
+
 function localTime(time: Date) {
-  const pad = (value: number, width = 2) => String(value).padStart(width, '0')
   const day = [time.getFullYear(), pad(time.getMonth() + 1), pad(time.getDate())].join('-')
   const clock = [time.getHours(), time.getMinutes(), time.getSeconds()].map((part) => pad(part)).join(':')
   return `${day} ${clock}.${pad(time.getMilliseconds(), 3)}`

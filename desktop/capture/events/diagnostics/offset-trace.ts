@@ -32,9 +32,10 @@ export function digestOf(value: unknown): string {
   return hash.toString(16).padStart(8, '0')
 }
 
+const lineOf = (line: object) => jsonText({ ...line, ...lineTimes() })
+
 export function createGepTrace(log: Pick<NdjsonLog, 'writeLine' | 'close'>): GepOffsetTrace {
   let seq = 0
-  const lineOf = (line: object) => jsonText({ ...line, ...lineTimes() })
   const write = (line: object) => log.writeLine(lineOf(line))
   write({ kind: 'session', maxArrivals: MAX_ARRIVALS })
 

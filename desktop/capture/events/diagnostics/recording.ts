@@ -44,10 +44,11 @@ function storedPayload(channel: Channel, payload: unknown): unknown {
   }
 }
 
+const lineOf = (line: Line) => jsonText({ ...lineTimes(), ...line })
+
 export function createGepRecording(log: Pick<NdjsonLog, 'writeLine' | 'close'>): GepRecording {
   let arrivals = 0
   let skipped = 0
-  const lineOf = (line: Line) => jsonText({ ...lineTimes(), ...line })
   const write = (line: Line) => log.writeLine(lineOf(line))
   write({ kind: 'recording', version: 1 })
 

@@ -9,27 +9,15 @@ import { defined } from '../../../../shared/defined.ts'
 import { normaliseKey } from '../../../../shared/game-events/keys.ts'
 import { titleModes } from '../../../../shared/game-events/modes.ts'
 import type { MomentCategory, MomentContext } from '../../../../shared/moments.ts'
-import { fieldOf, fieldText, objectOf, readTruth, type Fields } from '../payload.ts'
-import { playerRows } from '../roster.ts'
-import {
-  classifyEvent,
-  isOwnDeath,
-  isSelfPlayer,
-  PLAYER_ID,
-  readsAsCompletion,
-  type ClassifiedEvent,
-  type Self,
-} from '../vocabulary.ts'
+import { classifyEvent, isOwnDeath, readsAsCompletion, type ClassifiedEvent, type Self } from '../vocabulary.ts'
 import { isFreePlayMode, modeTexts, readsAsPractice } from './game-mode.ts'
 import { createKillCounter } from './kill-counter.ts'
 import { createMatchContexts, type CurrentMatch } from './match-context.ts'
+import { isForeignGoal, noteSelf } from './player.ts'
 import { createWinTracker, type WinRecord, type WinVerdict } from './win-tracker.ts'
 
 /** A kill may be reported a little after the round that it ended. */
 const ROUND_JUST_PLAYED_MS = 12_000
-/** Their goal events also tell of the goals of others. */
-const GOAL_MUST_BE_OWN: ReadonlySet<string> = new Set(['10798'])
-const NICKNAME = ['nickname', 'name', 'playername', 'username']
 
 /** A moment of play as it happens. */
 export interface GameMoment {
@@ -76,13 +64,38 @@ interface GameState {
   raid?: { survived: boolean } | undefined
 }
 
-/** The player's own record in what a roster info tells: a player, or all of them. */
-function localPlayerIn(value: unknown): Fields | undefined {
-  const fields = objectOf(value)
-  const players = Object.values(fields ?? {}).map((each) => (typeof each === 'object' ? objectOf(each) : undefined))
-  return [...playerRows(value), fields, ...players].find(
-    (player) => player && readTruth(fieldOf(player, ['islocal', 'local', 'isme'])),
-  )
+function noteRoundPhase(game: GameState, key: string, value: unknown) {
+  if (key === 'roundnumber') game.roundIsLive = false
+  if (key !== 'roundphase' || typeof value !== 'string') return
+  game.roundIsLive = ['combat', 'live'].includes(value.trim().toLowerCase())
+  if (game.roundIsLive) game.warmUp = false
+}
+
+function noteRoundEvent(game: GameState, key: string) {
+  if (key === 'roundstart') game.roundIsLive = true
+  if (['roundend', 'matchstart', 'matchend'].includes(key)) game.roundIsLive = false
+  if (key === 'matchstart' || key === 'matchend') {
+    game.kills.matchChanged()
+    game.decidedRound = undefined
+  }
+}
+
+/** True when the event ends a raid that the player survived without being told so. */
+function endsSurvivedRaid(owGameId: string, game: GameState, feature: string, key: string, extracts: boolean) {
+  const rule = raidSurvivalFor(owGameId)
+  if (!rule) return false
+  if (isAmong(rule.start, feature, key)) game.raid = { survived: true }
+  // An extraction is a moment of its own already.
+  if (game.raid && (extracts || isAmong(rule.death, feature, key))) game.raid.survived = false
+  if (!isAmong(rule.end, feature, key)) return false
+  const survived = game.raid?.survived === true
+  game.raid = undefined
+  return survived
+}
+
+function mappedCategory(owGameId: string, feature: string, key: string, value: unknown) {
+  const category = eventRoleFor(owGameId, feature, key)
+  return isOutcomeEvent(owGameId, feature, key) && !readsAsCompletion(key, value) ? undefined : category
 }
 
 export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOutcomeTracker {
@@ -105,71 +118,16 @@ export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOut
     listeners.recordRoundOver(owGameId, liveBefore)
   }
 
-  function noteSelf({ self }: GameState, category: string, key: string, value: unknown) {
-    const [scope, name] = [normaliseKey(category), normaliseKey(key)]
-    if (scope.startsWith('roster') || name.startsWith('roster')) {
-      const player = localPlayerIn(value)
-      const [nickname, playerId] = player ? [fieldText(player, NICKNAME), fieldText(player, PLAYER_ID)] : []
-      if (nickname) self.nickname ??= nickname
-      if (playerId) self.playerId ??= playerId
-      return
-    }
-    const text = typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
-    if (text && PLAYER_ID.includes(name)) self.playerId ??= text
-    if (text && scope === 'me' && NICKNAME.includes(name)) self.nickname ??= text
-  }
-
   function noteMode(owGameId: string, game: GameState, key: string, value: unknown) {
     if (normaliseKey(key) !== titleModes[owGameId]?.key) return
     game.mode = modeTexts(value)[0]
     if (game.mode !== undefined) listeners.onMode(owGameId, game.mode)
   }
 
-  function noteRoundPhase(game: GameState, key: string, value: unknown) {
-    if (key === 'roundnumber') game.roundIsLive = false
-    if (key !== 'roundphase' || typeof value !== 'string') return
-    game.roundIsLive = ['combat', 'live'].includes(value.trim().toLowerCase())
-    if (game.roundIsLive) game.warmUp = false
-  }
-
-  /** True when the event ends a raid that the player survived without being told so. */
-  function endsSurvivedRaid(owGameId: string, game: GameState, feature: string, key: string, extracts: boolean) {
-    const rule = raidSurvivalFor(owGameId)
-    if (!rule) return false
-    if (isAmong(rule.start, feature, key)) game.raid = { survived: true }
-    // An extraction is a moment of its own already.
-    if (game.raid && (extracts || isAmong(rule.death, feature, key))) game.raid.survived = false
-    if (!isAmong(rule.end, feature, key)) return false
-    const survived = game.raid?.survived === true
-    game.raid = undefined
-    return survived
-  }
-
-  function noteRoundEvent(game: GameState, key: string) {
-    if (key === 'roundstart') game.roundIsLive = true
-    if (['roundend', 'matchstart', 'matchend'].includes(key)) game.roundIsLive = false
-    if (key === 'matchstart' || key === 'matchend') {
-      game.kills.matchChanged()
-      game.decidedRound = undefined
-    }
-  }
-
   function playedRound(owGameId: string, game: GameState): number | undefined {
     const { decidedRound } = game
     const justPlayed = decidedRound && now() - decidedRound.at <= ROUND_JUST_PLAYED_MS ? decidedRound.round : undefined
     return liveRound(owGameId, game) ?? justPlayed
-  }
-
-  function mappedCategory(owGameId: string, feature: string, key: string, value: unknown) {
-    const category = eventRoleFor(owGameId, feature, key)
-    return isOutcomeEvent(owGameId, feature, key) && !readsAsCompletion(key, value) ? undefined : category
-  }
-
-  function isForeignGoal(owGameId: string, { self }: GameState, value: unknown) {
-    if (!GOAL_MUST_BE_OWN.has(owGameId)) return false
-    const isKnown = self.nickname !== undefined || self.playerId !== undefined
-    const own = isSelfPlayer(objectOf(value) ?? {}, self) ?? !isKnown
-    return !own
   }
 
   /** How a kill counts towards its round. */
@@ -216,7 +174,7 @@ export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOut
       if (name === 'gamephase') game.warmUp = typeof value === 'string' && normaliseKey(value) === 'warmup'
       if (name === 'kills') game.kills.noteTotal(value)
       noteMode(owGameId, game, key, value)
-      noteSelf(game, category, key, value)
+      noteSelf(game.self, category, key, value)
     },
 
     event(owGameId, feature, key, value) {
@@ -254,7 +212,7 @@ export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOut
         return
       }
       if (isKill && game.kills.isRepetition(classified.source, value)) return
-      if (category === 'goal' && isForeignGoal(owGameId, game, value)) return
+      if (category === 'goal' && isForeignGoal(owGameId, game.self, value)) return
       recordSignificantEvent(owGameId, category, context)
       recordMoment(owGameId, defined({ category, context, ...facts, mode: game.mode }))
     },

@@ -110,9 +110,9 @@ export function createWinTracker({
   }
 
   function latchedOutcome({ outcomes }: GameWins): Outcome {
-    const told = [...outcomes.values()]
-    if (told.includes('loss')) return 'loss'
-    return told.includes('win') ? 'win' : 'unknown'
+    const told = new Set(outcomes.values())
+    if (told.has('loss')) return 'loss'
+    return told.has('win') ? 'win' : 'unknown'
   }
 
   function isTooShort(owGameId: string, { matchStartedAt, wonAt }: GameWins) {

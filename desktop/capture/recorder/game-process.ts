@@ -1,4 +1,4 @@
-import type { ForegroundInfo } from '../platform/sidecar-protocol.ts'
+import type { ForegroundInfo } from '../../platform/sidecar-protocol.ts'
 
 /** The running game, as far as the overlay knows it. */
 export interface GameProcess {
@@ -14,10 +14,7 @@ export interface GameProcess {
 /** A window that may be recorded. */
 export type CaptureWindow = Pick<ForegroundInfo, 'processName' | 'title'> &
   Partial<
-    Pick<
-      ForegroundInfo,
-      'fullscreen' | 'clientWidth' | 'clientHeight' | 'monitorDevice' | 'monitorLeft' | 'monitorTop'
-    >
+    Pick<ForegroundInfo, 'fullscreen' | 'clientWidth' | 'clientHeight' | 'monitorDevice' | 'monitorLeft' | 'monitorTop'>
   >
 
 const plain = (name: string | undefined) => name?.trim().toLowerCase() || undefined

@@ -1,0 +1,61 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { api, optionalAuthJsonConfig } from '../../core/http.ts'
+import { replaysOneTimePrompts } from '../../core/one-time-prompts.ts'
+
+const SEEN_KEY = 'kestova.updateLogSeenVersion'
+
+export interface UpdateNote {
+  version: string
+  title: string
+  /** Markdown. */
+  body: string
+}
+
+function readSeenVersion(): string | null {
+  if (replaysOneTimePrompts()) return null
+  try {
+    return localStorage.getItem(SEEN_KEY)
+  } catch {
+    return null
+  }
+}
+
+/** What is new in this release, shown to each player once. */
+export const useUpdateLogStore = defineStore('updateLog', () => {
+  const current = ref<UpdateNote>()
+  const seenVersion = ref(readSeenVersion())
+  const loadState = ref<'idle' | 'fetching' | 'done'>('idle')
+  /** The sheet that shows the note is on the page. */
+  const hosted = ref(false)
+  const visible = computed(() => current.value !== undefined && current.value.version !== seenVersion.value)
+
+  async function load() {
+    if (loadState.value !== 'idle') return
+    loadState.value = 'fetching'
+    // No note is worth an error: the next start asks again.
+    const note = await api.get<UpdateNote | ''>('/api/update-log/current', optionalAuthJsonConfig()).catch(() => '')
+    current.value = (note as UpdateNote | '') || undefined
+    loadState.value = 'done'
+  }
+
+  function acknowledge() {
+    if (!current.value) return
+    seenVersion.value = current.value.version
+    try {
+      localStorage.setItem(SEEN_KEY, current.value.version)
+    } catch {
+      // It then shows once more.
+    }
+  }
+
+  return {
+    current,
+    hosted,
+    visible,
+    /** Tours wait while the note shows, or may show in a moment. */
+    coversTours: computed(() => hosted.value && (loadState.value === 'fetching' || visible.value)),
+    load,
+    acknowledge,
+  }
+})

@@ -1,0 +1,88 @@
+import { statfsSync } from 'node:fs'
+
+/** Left free for the game and everything else on the disk. */
+const LEAST_FREE_BYTES = 2 * 1024 ** 3
+
+/** An automatic clip of this session. */
+export interface HeldClip {
+  basename: string
+  path: string
+  score: number
+  capturedAtMs: number
+}
+
+export interface DiskBudgetOptions {
+  maxPerSession(): number
+  /** Undefined when the disk cannot be asked. */
+  freeBytes(): number | undefined
+  sessionId(): string | undefined
+  /** The player has trimmed or titled the clip, or begun to upload it. */
+  wasTouched(clip: HeldClip): boolean
+  remove(clip: HeldClip): Promise<void>
+}
+
+export type BudgetAnswer = { admitted: true; evict?: HeldClip } | { admitted: false; reason: 'disk-floor' | 'budget' }
+
+/** Bounds what automatic clips leave on the disk in one session of play. Clips that the player asked for don't count. */
+export interface DiskBudget {
+  admit(score: number): BudgetAnswer
+  recorded(clip: HeldClip, evicted?: HeldClip): Promise<void>
+  /** The weakest first. */
+  held(): readonly HeldClip[]
+}
+
+/** What the player may still write to the disk of a folder. */
+export function freeBytesOf(folder: string): number | undefined {
+  try {
+    const { bavail, bsize } = statfsSync(folder)
+    return bavail * bsize
+  } catch {
+    return undefined
+  }
+}
+
+export function createDiskBudget(options: DiskBudgetOptions): DiskBudget {
+  let clips: readonly HeldClip[] = []
+  let session: { id: string | undefined } | undefined
+
+  function held() {
+    const id = options.sessionId()
+    if (!session || session.id !== id) {
+      session = { id }
+      clips = []
+    }
+    return clips.toSorted((a, b) => a.score - b.score || a.capturedAtMs - b.capturedAtMs)
+  }
+
+  /** The clip that a better one may replace. What the player has worked on is theirs, however weak it is. */
+  const weakestBelow = (score: number) => {
+    const weakest = held().find((clip) => !options.wasTouched(clip))
+    return weakest && weakest.score < score ? weakest : undefined
+  }
+
+  return {
+    admit(score) {
+      const count = held().length
+      const free = options.freeBytes()
+      if (free !== undefined && free < LEAST_FREE_BYTES) return { admitted: false, reason: 'disk-floor' }
+      const allowed = options.maxPerSession()
+      if (allowed <= 0) return { admitted: false, reason: 'budget' }
+      if (count < allowed) return { admitted: true }
+      const evict = weakestBelow(score)
+      return evict ? { admitted: true, evict } : { admitted: false, reason: 'budget' }
+    },
+    async recorded(clip, evicted) {
+      held()
+      // The player may have begun to work on it while the new clip was being cut.
+      const leaving = evicted && options.wasTouched(evicted) ? weakestBelow(clip.score) : evicted
+      clips = [...clips.filter(({ basename }) => basename !== leaving?.basename), clip]
+      if (!leaving) return
+      try {
+        await options.remove(leaving)
+      } catch (error) {
+        console.warn('[auto-capture] could not evict a clip', error)
+      }
+    },
+    held,
+  }
+}

@@ -1,0 +1,316 @@
+import type { ClipHandles } from '../../../shared/game-events/title-records.ts'
+import type { MomentCategory } from '../../../shared/moments.ts'
+import {
+  hasAceCut,
+  headlineOf,
+  killsOfRound,
+  kindsOf,
+  leadOf,
+  roundKills,
+  scoreOf,
+  withEarlierKills,
+  type CutMoment,
+  type Kinds,
+  type RoundCut,
+  type RoundLedger,
+} from './cut-rules.ts'
+
+const MULTIKILL_KILLS = 3
+const MAX_LEDGER_KILLS = 16
+/** How long a multi-kill may wait for one more kill. */
+const MAX_HOLD_MS = 20_000
+/** Rounds with fewer kills are not worth a word. */
+const LEAST_REPORTED_KILLS = 3
+
+/** A clip that is to be cut. */
+export interface CutDecision {
+  owGameId: string
+  triggers: readonly MomentCategory[]
+  moments: readonly CutMoment[]
+  lead: CutMoment
+  /** For the banner in the game. */
+  reason: string
+  /** For the clip's title. */
+  event: string
+  score: number
+  startMs: number
+  endMs: number
+  /** How much of the replay buffer to save. */
+  pastDurationSec: number
+  kills?: { shown: number; inRound?: number; spanSec: number }
+}
+
+export type Refusal = 'no-armed-trigger' | 'disabled' | 'paused' | 'free-play' | 'cooldown' | 'disk-floor' | 'budget'
+export type IgnoreReason = 'disabled' | 'paused' | 'free-play' | 'nothing-armed'
+export type Admission<Ticket> = { admitted: true; ticket: Ticket } | { admitted: false; reason: Refusal }
+
+export interface RoundReport {
+  kills: number
+  /** The most of them that one clip shows. */
+  shown: number
+  /** Why none of them is in a clip. */
+  missed?: string
+}
+
+export interface AutoCaptureOptions<Ticket> {
+  isEnabled(): boolean
+  isPaused?(): boolean
+  isFreePlay?(owGameId: string): boolean
+  armedTriggers(owGameId: string): Kinds
+  /** The kills of one round that make a multi-kill. */
+  multikillKills?(owGameId: string): number
+  handles(owGameId: string): Pick<ClipHandles, 'preSec' | 'postSec' | 'clusterGapSec'>
+  /** As far back as the replay buffer reaches; 0 without one. */
+  maxClipSec(): number
+  cooldownSec(): number
+  admit(decision: CutDecision): Admission<Ticket>
+  /** Starts the cut; `captureAbandoned` must hear when it does not happen. */
+  capture(decision: CutDecision, ticket: Ticket): void
+  onRefused?(owGameId: string, reason: Refusal): void
+  onRound?(owGameId: string, report: RoundReport): void
+  onIgnored?(owGameId: string, reason: IgnoreReason): void
+  now?(): number
+}
+
+/** Gathers the moments of each game and decides when they make a clip. */
+export interface AutoCaptureEngine {
+  moment(owGameId: string, moment: CutMoment): void
+  roundOver(owGameId: string, round: number): void
+  /** Decides at once what is still pending. */
+  gameExit(owGameId: string): void
+  captureAbandoned(decision: CutDecision): void
+  stop(): void
+}
+
+/** Moments that came close together, until play has calmed. */
+interface Cluster {
+  startMs: number
+  lastMs: number
+  moments: CutMoment[]
+  timer?: NodeJS.Timeout
+  /** Waits for a longer row of kills until then. */
+  heldUntilMs?: number | undefined
+  /** Later than this, the replay buffer no longer reaches back to the first moment. */
+  cutByMs?: number
+}
+
+interface GameState {
+  cluster?: Cluster | undefined
+  ledger?: RoundLedger | undefined
+  lastRoundOver: number
+}
+
+export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Ticket>): AutoCaptureEngine {
+  const { now = Date.now, armedTriggers, handles, maxClipSec } = options
+  const games = new Map<string, GameState>()
+  const cutsByDecision = new WeakMap<CutDecision, { ledger: RoundLedger; cut: RoundCut }>()
+  let cooldownEndsMs = 0
+  let lastAdmitted: { owGameId: string; round: number } | undefined
+  const multikillKills = (owGameId: string) => options.multikillKills?.(owGameId) ?? MULTIKILL_KILLS
+
+  function stateOf(owGameId: string): GameState {
+    const known = games.get(owGameId)
+    if (known) return known
+    const fresh: GameState = { lastRoundOver: -Infinity }
+    games.set(owGameId, fresh)
+    return fresh
+  }
+
+  function schedule(owGameId: string, cluster: Cluster, delayMs: number, mayHold: boolean) {
+    clearTimeout(cluster.timer)
+    cluster.timer = setTimeout(() => decide(owGameId, mayHold), Math.max(0, delayMs))
+  }
+
+  function waitForCalm(owGameId: string, cluster: Cluster) {
+    const { clusterGapSec, postSec } = handles(owGameId)
+    const sinceLast = now() - cluster.lastMs
+    const gap = Math.max(clusterGapSec, postSec) * 1000 - sinceLast
+    const deadline =
+      cluster.cutByMs === undefined ? Infinity : Math.max(cluster.cutByMs - now(), postSec * 1000 - sinceLast)
+    cluster.heldUntilMs = undefined
+    schedule(owGameId, cluster, Math.min(gap, deadline), true)
+  }
+
+  function reportRound(owGameId: string, { kills, total, cuts, missed }: RoundLedger) {
+    if (total < LEAST_REPORTED_KILLS) return
+    const shown = Math.max(0, ...cuts.map((cut) => cut.kills.length))
+    const isSpread = armedTriggers(owGameId).has('multikill') && total >= multikillKills(owGameId)
+    options.onRound?.(owGameId, {
+      kills: Math.max(total, kills.length),
+      shown,
+      ...(shown === 0 && { missed: missed ?? (isSpread ? 'spread' : 'not-armed') }),
+    })
+  }
+
+  function noteKill(owGameId: string, state: GameState, moment: CutMoment) {
+    const { category, round, countsByRound } = moment
+    if (category !== 'kill' || round === undefined || !countsByRound) return
+    if (state.ledger && round < state.ledger.round) return
+    if (state.ledger?.round === round) {
+      state.ledger.kills = [...state.ledger.kills, moment].slice(-MAX_LEDGER_KILLS)
+      state.ledger.total += 1
+      return
+    }
+    if (state.cluster?.heldUntilMs !== undefined) decide(owGameId, false)
+    if (state.ledger) reportRound(owGameId, state.ledger)
+    state.ledger = { round, kills: [moment], total: 1, cuts: [], over: state.lastRoundOver >= round }
+  }
+
+  function ignoreReason(owGameId: string): IgnoreReason | undefined {
+    if (!options.isEnabled()) return 'disabled'
+    if (options.isPaused?.()) return 'paused'
+    if (options.isFreePlay?.(owGameId)) return 'free-play'
+    return armedTriggers(owGameId).size === 0 ? 'nothing-armed' : undefined
+  }
+
+  /** Until when a multi-kill waits for one more kill; undefined when it is cut right away. */
+  function holdEnd(cluster: Cluster, cutByMs: number) {
+    const end = Math.min(cutByMs, cluster.lastMs + MAX_HOLD_MS)
+    return end > now() ? end : undefined
+  }
+
+  function refusalOf(owGameId: string, triggers: readonly MomentCategory[], round: number | undefined) {
+    if (triggers.length === 0) return 'no-armed-trigger'
+    if (!options.isEnabled()) return 'disabled'
+    if (options.isPaused?.()) return 'paused'
+    if (options.isFreePlay?.(owGameId)) return 'free-play'
+    const completesLast =
+      triggers.includes('ace') &&
+      round !== undefined &&
+      lastAdmitted?.owGameId === owGameId &&
+      lastAdmitted.round === round
+    return now() < cooldownEndsMs && !completesLast ? 'cooldown' : undefined
+  }
+
+  function killFigures(moments: readonly CutMoment[], ledger: RoundLedger | undefined) {
+    const kills = roundKills(moments)
+    const [first, last] = [kills[0], kills.at(-1)]
+    if (!first || !last) return undefined
+    return {
+      shown: kills.length,
+      ...(ledger && first.round === ledger.round && { inRound: ledger.total }),
+      spanSec: (last.atMs - first.atMs) / 1000,
+    }
+  }
+
+  function decide(owGameId: string, mayHold: boolean) {
+    const state = stateOf(owGameId)
+    const { cluster, ledger } = state
+    if (!cluster) return
+    const armed = armedTriggers(owGameId)
+    const { preSec } = handles(owGameId)
+    const maxSec = maxClipSec()
+    const isWithinReach = ({ atMs }: CutMoment) => maxSec <= 0 || now() - atMs <= maxSec * 1000
+
+    const moments = withEarlierKills(cluster.moments.filter(isWithinReach), ledger, { armed, isWithinReach })
+    const kinds = kindsOf(moments, multikillKills(owGameId))
+    if (hasAceCut(ledger)) kinds.delete('ace')
+    const triggers = [...kinds].filter((kind) => armed.has(kind))
+    const ownKills = killsOfRound(moments, ledger)
+    const ownRound = ownKills.length > 0 ? ledger : undefined
+    // Earlier kills of the round may have joined, so the clip may begin before its cluster.
+    const startMs = moments[0]?.atMs ?? cluster.startMs
+
+    const mayGrow =
+      ownRound && !ownRound.over && ownKills.length >= multikillKills(owGameId) && triggers.includes('multikill')
+    if (mayHold && mayGrow && !kinds.has('ace') && !armed.has('kill')) {
+      const cutByMs = startMs + (maxSec - preSec) * 1000
+      const heldUntilMs = holdEnd(cluster, cutByMs)
+      if (heldUntilMs !== undefined) {
+        Object.assign(cluster, { heldUntilMs, cutByMs })
+        schedule(owGameId, cluster, heldUntilMs - now(), false)
+        return
+      }
+    }
+
+    clearTimeout(cluster.timer)
+    state.cluster = undefined
+    const showsKills = triggers.some((kind) => kind === 'kill' || kind === 'multikill' || kind === 'ace')
+    function refuse(reason: Refusal) {
+      if (ownRound && showsKills) ownRound.missed = reason
+      options.onRefused?.(owGameId, reason)
+    }
+
+    const refusal = refusalOf(owGameId, triggers, ownRound?.round)
+    if (refusal) return refuse(refusal)
+    const lead = leadOf(moments)
+    if (!lead) return undefined
+    const headline = headlineOf(moments, kinds, lead)
+    const kills = headline.showsKills ? killFigures(moments, ledger) : undefined
+    const decision: CutDecision = {
+      owGameId,
+      triggers,
+      moments,
+      lead,
+      reason: headline.reason,
+      event: headline.event,
+      score: scoreOf(moments),
+      startMs,
+      endMs: cluster.lastMs,
+      pastDurationSec: Math.min(maxSec, (now() - startMs) / 1000 + preSec),
+      ...(kills && { kills }),
+    }
+    const admission = options.admit(decision)
+    if (!admission.admitted) return refuse(admission.reason)
+
+    cooldownEndsMs = now() + options.cooldownSec() * 1000
+    lastAdmitted = ownRound && { owGameId, round: ownRound.round }
+    if (ownRound) {
+      const cut = { kills: ownKills, ace: kinds.has('ace') }
+      ownRound.cuts.push(cut)
+      delete ownRound.missed
+      if (cut.ace) ownRound.over = true
+      cutsByDecision.set(decision, { ledger: ownRound, cut })
+    }
+    return options.capture(decision, admission.ticket)
+  }
+
+  return {
+    moment(owGameId, told) {
+      const ignored = ignoreReason(owGameId)
+      if (ignored) {
+        options.onIgnored?.(owGameId, ignored)
+        return
+      }
+      const moment = { ...told, atMs: Math.min(told.atMs, now()) }
+      const state = stateOf(owGameId)
+      noteKill(owGameId, state, moment)
+      const { atMs } = moment
+      const { startMs, lastMs, moments } = state.cluster ?? { startMs: atMs, lastMs: atMs, moments: [] }
+      const cluster = Object.assign(state.cluster ?? {}, {
+        startMs: Math.min(startMs, atMs),
+        lastMs: Math.max(lastMs, atMs),
+        moments: [...moments, moment].toSorted((a, b) => a.atMs - b.atMs),
+      })
+      state.cluster = cluster
+      waitForCalm(owGameId, cluster)
+    },
+    roundOver(owGameId, round) {
+      const state = stateOf(owGameId)
+      state.lastRoundOver = Math.max(state.lastRoundOver, round)
+      const { ledger, cluster } = state
+      if (!ledger || ledger.over || ledger.round > round) return
+      ledger.over = true
+      if (cluster?.heldUntilMs === undefined) return
+      const postMs = handles(owGameId).postSec * 1000
+      schedule(owGameId, cluster, Math.min(cluster.heldUntilMs - now(), postMs), false)
+    },
+    gameExit(owGameId) {
+      decide(owGameId, false)
+      const ledger = games.get(owGameId)?.ledger
+      if (ledger) reportRound(owGameId, ledger)
+      games.delete(owGameId)
+    },
+    captureAbandoned(decision) {
+      cooldownEndsMs = 0
+      const known = cutsByDecision.get(decision)
+      if (!known) return
+      known.ledger.cuts = known.ledger.cuts.filter((cut) => cut !== known.cut)
+      known.ledger.missed = 'abandoned'
+    },
+    stop() {
+      for (const { cluster } of games.values()) clearTimeout(cluster?.timer)
+      games.clear()
+    },
+  }
+}

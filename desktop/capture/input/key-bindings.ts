@@ -1,0 +1,127 @@
+import { HOTKEY_ACTIONS, type CapturedKeys, type HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
+import { defined } from '../../../shared/defined.ts'
+import { keyNames } from '../../platform/input/key-names.ts'
+
+/** A key or a mouse button, with the modifiers that are held along with it. */
+export interface KeyBinding {
+  keycode: number
+  /** Ctrl 1, Alt 2, Shift 4, Win 8. */
+  modifiers: number
+  /** With one, the key does not count. */
+  mouseButton?: number
+}
+export type KeyBindings = Record<HotkeyAction, KeyBinding>
+
+const MODIFIERS = [
+  ['Ctrl', 1],
+  ['Alt', 2],
+  ['Shift', 4],
+  ['Win', 8],
+] as const
+const ALL_MODIFIERS = 15
+const MOST_KEYCODES = 65_535
+const MODIFIER_KEYS: ReadonlySet<string> = new Set(
+  ['Shift', 'Ctrl', 'Control', 'Alt', 'Meta'].flatMap((key) => [key, `${key}Right`]),
+)
+const RESERVED_KEYS: ReadonlySet<string> = new Set(['Escape', 'Enter', 'Space', 'Tab', 'Backspace', 'Delete'])
+const BINDABLE_BUTTONS: ReadonlySet<unknown> = new Set([3, 4, 5])
+const CLICKS: Readonly<Record<number, string>> = { 1: 'Left click', 2: 'Right click', 3: 'Middle click' }
+
+const [F6, F7, F9, F10, F11, F12] = [64, 65, 67, 68, 87, 88]
+const usual: Readonly<Record<HotkeyAction, number>> = { capture: F6, clip: F7, quickSnip: F9 }
+
+const keyName = (keycode: number) => keyNames.get(keycode) ?? `Key #${keycode}`
+const buttonName = (button: number) => CLICKS[button] ?? `Mouse ${button}`
+
+export const isModifierKey = (keycode: number) => MODIFIER_KEYS.has(keyName(keycode))
+export const isBindableButton = (button: unknown): button is number => BINDABLE_BUTTONS.has(button)
+export const isModifiers = (value: unknown): value is number => isWithin(value, 0, ALL_MODIFIERS)
+export const isKeycode = (value: unknown): value is number => isWithin(value, 1, MOST_KEYCODES)
+const isWithin = (value: unknown, least: number, most: number) =>
+  Number.isInteger(value) && Number(value) >= least && Number(value) <= most
+
+export function modifiersOf(press: { ctrlKey: boolean; altKey: boolean; shiftKey: boolean; metaKey: boolean }) {
+  const held = [press.ctrlKey, press.altKey, press.shiftKey, press.metaKey]
+  return MODIFIERS.reduce((sum, [, bit], index) => sum + (held[index] ? bit : 0), 0)
+}
+
+/** What the player reads, such as "Ctrl+Shift+F8". */
+export function nameOfKeys({ keycode, modifiers, mouseButton }: KeyBinding): string {
+  const held = MODIFIERS.filter(([, bit]) => modifiers & bit).map(([name]) => name)
+  return [...held, mouseButton === undefined ? keyName(keycode) : buttonName(mouseButton)].join('+')
+}
+
+export function isSameBinding(one: KeyBinding, other: KeyBinding): boolean {
+  if (one.modifiers !== other.modifiers) return false
+  if (one.mouseButton !== undefined || other.mouseButton !== undefined) return one.mouseButton === other.mouseButton
+  return one.keycode === other.keycode
+}
+
+const alreadyBound = (name: string) => `${name} is already bound to another Kestova hotkey.`
+
+/** Whether a key may become a hotkey beside the others, and what the player should know about it. */
+export function checkKeyboardHotkey(keycode: number, modifiers = 0, ...others: readonly KeyBinding[]): CapturedKeys {
+  const key = keyName(keycode)
+  const name = nameOfKeys({ keycode, modifiers })
+  const answer = (ok: boolean, warning?: string) => ({ keycode, modifiers, name, ok, ...defined({ warning }) })
+
+  if (others.some((other) => isSameBinding({ keycode, modifiers }, other))) return answer(false, alreadyBound(name))
+  if (RESERVED_KEYS.has(key) || MODIFIER_KEYS.has(key))
+    return answer(false, `${key} is reserved — choose another key.`)
+  if (modifiers) return answer(true)
+  const functionKey = Number(/^F(\d+)$/.exec(key)?.[1])
+  if (functionKey >= 6) return answer(true)
+  if (functionKey) return answer(true, `${name} is outside the recommended F6–F24 range and may clash with app binds.`)
+  return answer(true, `${name} may collide with in-game binds — add a modifier, or use an F-key (F6 or higher).`)
+}
+
+export function checkMouseHotkey(mouseButton: number, modifiers = 0, ...others: readonly KeyBinding[]): CapturedKeys {
+  const binding = { keycode: 0, modifiers, mouseButton }
+  const name = nameOfKeys(binding)
+  const answer = (ok: boolean, warning?: string) => ({ ...binding, name, ok, ...defined({ warning }) })
+
+  if (!isBindableButton(mouseButton))
+    return answer(false, `${name} can’t be bound — use the middle or a side button.`)
+  if (others.some((other) => isSameBinding(binding, other))) return answer(false, alreadyBound(name))
+  if (modifiers) return answer(true)
+  const caution = 'is often push-to-talk or ping in games, and the game still sees the click'
+  return answer(true, `${name} ${caution} — add a modifier to keep it apart.`)
+}
+
+type KeyField = 'Keycode' | 'Modifiers' | 'MouseButton'
+/** The bindings as the settings keep them; nothing stands for the usual key. */
+export type StoredKeys = { readonly [Name in `${HotkeyAction}${KeyField}`]?: number | undefined }
+
+export const storedKeysOf = (action: HotkeyAction, { keycode, modifiers, mouseButton }: KeyBinding): StoredKeys => ({
+  [`${action}Keycode`]: keycode,
+  [`${action}Modifiers`]: modifiers,
+  [`${action}MouseButton`]: mouseButton,
+})
+
+function readStored(stored: StoredKeys, action: HotkeyAction): KeyBinding | undefined {
+  const storedModifiers = stored[`${action}Modifiers`]
+  const modifiers = isModifiers(storedModifiers) ? storedModifiers : 0
+  const keycode = stored[`${action}Keycode`]
+  const mouseButton = stored[`${action}MouseButton`]
+  if (isBindableButton(mouseButton))
+    return { keycode: isKeycode(keycode) ? keycode : usual[action], modifiers, mouseButton }
+  return isKeycode(keycode) ? { keycode, modifiers } : undefined
+}
+
+/** The three hotkeys, no two alike: one that stands in another's way gives up its key for a free one. */
+export function loadKeyBindings(stored: StoredKeys): KeyBindings {
+  const taken: KeyBinding[] = []
+  const isFree = (binding: KeyBinding) => !taken.some((other) => isSameBinding(binding, other))
+  const choices: Readonly<Record<HotkeyAction, readonly number[]>> = {
+    capture: [F6],
+    clip: [F7, F6],
+    quickSnip: [F9, F10, F11, F12],
+  }
+  for (const action of HOTKEY_ACTIONS) {
+    const fallbacks = choices[action].map((keycode) => ({ keycode, modifiers: 0 }))
+    const own = readStored(stored, action)
+    taken.push([...(own ? [own] : []), ...fallbacks].find(isFree) ?? { keycode: usual[action], modifiers: 0 })
+  }
+  const [capture, clip, quickSnip] = taken as [KeyBinding, KeyBinding, KeyBinding]
+  return { capture, clip, quickSnip }
+}

@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startGameMonitor, type ForegroundWindow, type GameMonitor } from './game-monitor.ts'
+
+const game: ForegroundWindow = { processName: 'game.exe', title: 'Game', isGame: true, hwnd: 1, pid: 10 }
+const otherGame: ForegroundWindow = { ...game, processName: 'other.exe', hwnd: 2, pid: 20 }
+const desktop: ForegroundWindow = { processName: 'browser.exe', title: 'News', isGame: false, hwnd: 3, pid: 30 }
+
+let monitor: GameMonitor
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  monitor.stop()
+  vi.useRealTimers()
+})
+
+function watch(first: ForegroundWindow) {
+  const world = { front: first, sidecar: true, overlay: false, scoped: false, windowAlive: true, running: true }
+  const happened: string[] = []
+  monitor = startGameMonitor({
+    sidecar: {
+      isAvailable: () => world.sidecar,
+      foreground: async () => world.front,
+      windowAlive: async () => world.windowAlive,
+    },
+    isBusy: () => false,
+    overlaySeesGame: () => world.overlay,
+    isBufferScopedTo: () => world.scoped,
+    isProcessRunning: () => world.running,
+    onInGameChanged: (entered) => happened.push(entered ? 'entered' : 'left'),
+    whileInGame() {},
+    onSessionGameChanged: ({ processName }) => happened.push(`now ${processName}`),
+    closeBanners: () => happened.push('banners closed'),
+    bannerFallback: () => happened.push('hint'),
+  })
+  return { world, happened }
+}
+const polls = (count: number) => vi.advanceTimersByTimeAsync(count * 2_000)
+
+test('one look away is forgiven, the second leaves the game', async () => {
+  const { world, happened } = watch(game)
+  await polls(1)
+  world.front = desktop
+  await polls(1)
+  expect(happened).toEqual(['entered', 'banners closed'])
+  await polls(1)
+  expect(happened.at(-1)).toBe('left')
+})
+
+test('a game in the background is still being played while the buffer records its living window', async () => {
+  const { world, happened } = watch(game)
+  await polls(1)
+  Object.assign(world, { front: desktop, scoped: true })
+  await polls(100)
+  expect(happened).not.toContain('left')
+  expect(monitor.heldGameWindow()).toEqual({ processName: 'game.exe', title: 'Game' })
+  world.windowAlive = false
+  await polls(2)
+  expect(happened).toContain('left')
+})
+
+test.each([
+  ['its process runs on', { running: true, overlay: false }, true],
+  ['the overlay sees it', { running: false, overlay: true }, true],
+  ['nobody sees it', { running: false, overlay: false }, false],
+])('while the sidecar is down and %s', async (_, seen, stays) => {
+  const { world, happened } = watch(game)
+  await polls(1)
+  Object.assign(world, { sidecar: false }, seen)
+  await polls(2)
+  expect(!happened.includes('left')).toBe(stays)
+})
+
+test('another game in front is told, and the hint comes once in ten minutes', async () => {
+  const { world, happened } = watch(game)
+  await polls(3)
+  world.front = otherGame
+  await polls(1)
+  world.front = desktop
+  await polls(2)
+  world.front = game
+  await polls(4)
+  expect(happened).toEqual(['entered', 'hint', 'now other.exe', 'banners closed', 'left', 'entered'])
+})

@@ -1,0 +1,150 @@
+import type { ForegroundInfo } from '../../platform/sidecar-protocol.ts'
+import { isRunning } from '../../platform/game-process.ts'
+
+const POLL_MS = 2_000
+/** One look away is forgiven. */
+const MOST_MISSES = 2
+const FALLBACK_AFTER_MS = 5_000
+const FALLBACK_EVERY_MS = 600_000
+
+/** What is known of the window that the player looks at. */
+export type ForegroundWindow = Pick<ForegroundInfo, 'processName' | 'title' | 'isGame'> & Partial<ForegroundInfo>
+
+export interface HeldGameWindow {
+  processName: string
+  title: string
+  processPath?: string
+}
+
+/** Says, every two seconds, whether the player is in a game. */
+export interface GameMonitor {
+  /** The last game in front, for as long as it counts as being played. */
+  heldGameWindow(): HeldGameWindow | undefined
+  stop(): void
+}
+
+export interface GameMonitorOptions {
+  sidecar: {
+    isAvailable(): boolean
+    foreground(): Promise<ForegroundWindow>
+    /** Undefined when it cannot tell. */
+    windowAlive(window: { hwnd: number }): Promise<boolean | undefined>
+  }
+  /** A capture is being taken: what is in front now says nothing. */
+  isBusy(): boolean
+  overlaySeesGame(): boolean
+  isBufferScopedTo(executable: string): boolean
+  onInGameChanged(entered: boolean, window?: ForegroundWindow): void
+  whileInGame(window: ForegroundWindow): void | Promise<void>
+  /** Another game has taken the place of the one before. */
+  onSessionGameChanged(window: ForegroundWindow): void
+  /** The player looks away from the game. */
+  closeBanners(): void
+  /** Soon after a game was entered. */
+  bannerFallback(): void
+  isProcessRunning?: (pid: number) => boolean
+}
+
+interface HeldWindow extends HeldGameWindow {
+  hwnd: number
+  pid: number
+}
+
+export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
+  const { sidecar, isProcessRunning = isRunning } = options
+  let held: HeldWindow | undefined
+  let isInGame = false
+  let misses = 0
+  let wasGameInFront = false
+  let isPolling = false
+  let hasStopped = false
+  let fallbackAtMs = -Infinity
+  let fallbackTimer: NodeJS.Timeout | undefined
+
+  /** Follows the game's window; true when another game has taken its place. */
+  async function followWindow(foreground: ForegroundWindow): Promise<boolean> {
+    const { isGame, hwnd, pid, processName, title, processPath } = foreground
+    if (isGame) {
+      const before = held
+      const isKnown = hwnd !== undefined && pid !== undefined
+      held = isKnown ? { hwnd, pid, processName, title, ...(processPath && { processPath }) } : undefined
+      return isKnown && before !== undefined && before.pid !== pid
+    }
+    if (!held) return false
+    const isHeldWindow = held.hwnd === hwnd
+    if (isHeldWindow || !options.isBufferScopedTo(held.processName)) held = undefined
+    else if ((await sidecar.windowAlive({ hwnd: held.hwnd }).catch(() => undefined)) === false) held = undefined
+    return false
+  }
+
+  function noteGame(isSeen: boolean, window?: ForegroundWindow) {
+    misses = isSeen ? 0 : misses + 1
+    const wasInGame = isInGame
+    isInGame = isSeen || (wasInGame && misses < MOST_MISSES)
+    if (isInGame === wasInGame) return
+    if (isInGame) {
+      options.onInGameChanged(true, window)
+      scheduleFallback()
+    } else {
+      held = undefined
+      clearTimeout(fallbackTimer)
+      options.onInGameChanged(false)
+    }
+  }
+
+  function scheduleFallback() {
+    if (Date.now() - fallbackAtMs <= FALLBACK_EVERY_MS) return
+    fallbackAtMs = Date.now()
+    fallbackTimer = setTimeout(options.bannerFallback, FALLBACK_AFTER_MS)
+  }
+
+  async function look() {
+    // Nobody can say what is in front: only a game that surely runs on keeps the player in it.
+    if (!sidecar.isAvailable()) {
+      if (isInGame) noteGame(options.overlaySeesGame() || (held !== undefined && isProcessRunning(held.pid)))
+      return
+    }
+    const foreground = await sidecar.foreground().catch(() => undefined)
+    if (!foreground || hasStopped) return
+    const hasSwapped = await followWindow(foreground)
+    if (hasStopped) return
+
+    const wasInGame = isInGame
+    if (wasGameInFront && !foreground.isGame) options.closeBanners()
+    wasGameInFront = foreground.isGame
+    noteGame(foreground.isGame || options.overlaySeesGame() || (wasInGame && held !== undefined), foreground)
+    if (!isInGame) return
+    if (wasInGame && hasSwapped && !options.overlaySeesGame()) options.onSessionGameChanged(foreground)
+    await options.whileInGame(foreground)
+  }
+
+  async function poll() {
+    if (isPolling || options.isBusy()) return
+    isPolling = true
+    try {
+      await look()
+    } catch (error) {
+      console.warn('[game-monitor] a look at the foreground failed', error)
+    } finally {
+      isPolling = false
+    }
+  }
+
+  void poll()
+  const timer = setInterval(() => void poll(), POLL_MS)
+
+  return {
+    heldGameWindow() {
+      if (!held) return undefined
+      const { processName, title, processPath } = held
+      return { processName, title, ...(processPath && { processPath }) }
+    },
+    stop() {
+      hasStopped = true
+      clearInterval(timer)
+      clearTimeout(fallbackTimer)
+      held = undefined
+      isInGame = false
+    },
+  }
+}

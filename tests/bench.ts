@@ -1,0 +1,72 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { benchLibrary } from '../desktop/library/library.bench.ts'
+import { findMediaTool } from '../desktop/media/media-tool.ts'
+import { measureRecorder } from '../desktop/platform/recorder/measure-recorder.ts'
+import { ensureDisplay } from './display.ts'
+import { startKestova } from './kestova.ts'
+
+/** Prints the figures that the program holds itself to, beside what they should be. */
+const rows: { figure: string; measured: string; hold: string }[] = []
+const note = (figure: string, measured: string, hold: string) => rows.push({ figure, measured, hold })
+const ms = (value: number) => `${value < 10 ? value.toFixed(2) : Math.round(value)} ms`
+
+/** From the command to the first screen, as a player types it; the second of two starts counts. */
+async function measureStart() {
+  const home = mkdtempSync(join(tmpdir(), 'kestova-bench-'))
+  const environment = { ...process.env, HOME: home, XDG_CONFIG_HOME: home, KESTOVA_SERVICE_PORT: '0' }
+  let taken = 0
+  for (let round = 0; round < 2; round += 1) {
+    const startedAt = performance.now()
+    const program = spawn(process.execPath, ['scripts/start.mjs'], {
+      env: environment,
+      stdio: ['ignore', 'pipe', 'inherit'],
+    })
+    await new Promise<void>((ready) => {
+      program.stdout.on('data', (data: Buffer) => data.includes('Kestova is ready') && ready())
+    })
+    taken = performance.now() - startedAt
+    program.kill('SIGTERM')
+    await new Promise((gone) => program.once('exit', gone))
+  }
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+  return taken
+}
+
+/** The median and the slowest of most of many small requests. */
+async function measureBridge() {
+  const kestova = await startKestova()
+  const times = await kestova.page.evaluate(async () => {
+    const measured: number[] = []
+    for (let round = 0; round < 550; round += 1) {
+      const start = performance.now()
+      await electronAPI.isInGame()
+      measured.push(performance.now() - start)
+    }
+    return measured.slice(50).toSorted((a, b) => a - b)
+  })
+  await kestova.stop()
+  return { median: times[250] ?? 0, most: times[475] ?? 0 }
+}
+
+const hideDisplay = await ensureDisplay()
+note('first screen after the start', ms(await measureStart()), 'under 2 s')
+const bridge = await measureBridge()
+note('one bridge request (95 of 100)', `${ms(bridge.median)} (${ms(bridge.most)})`, 'under 2 ms')
+
+const library = await benchLibrary()
+note('list 10,000 clips', ms(library.listMs), 'under 50 ms')
+note('trim, beside ffmpeg alone', `${(library.trimMs / library.ffmpegAloneMs).toFixed(2)} times`, 'at most 1.5 times')
+
+const ffmpegPath = findMediaTool()
+if (ffmpegPath) {
+  const recorder = await measureRecorder({ ffmpegPath })
+  note('armed buffer at 720p30', `${recorder.armedCores.toFixed(2)} cores`, 'about half a core')
+  note('save the last 30 s', ms(recorder.saveMs), 'under 1 s')
+  note('longer than asked for', ms(recorder.surplusMs), '0 to 400 ms')
+}
+hideDisplay()
+console.table(rows)
+process.exit(0)
