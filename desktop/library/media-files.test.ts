@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { mediaAddress } from '../../shared/media-url.ts'
 import { mediaUrl, pathFromMediaUrl } from '../files/media-url.ts'
-import { serveMediaRequest } from './media-files.ts'
+import { createMediaFiles } from './media-files.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'kestova-media-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -12,6 +12,14 @@ const path = join(folder, 'clip.mp4')
 const empty = join(folder, 'empty.mp4')
 writeFileSync(path, Buffer.from({ length: 1000 }))
 writeFileSync(empty, '')
+
+const serve = createMediaFiles({ isPlayable: async () => true })
+const ask = (file: string, method: string, headers: Record<string, string> = {}) =>
+  serve({
+    method,
+    headers: new Headers(headers),
+    url: new URL(mediaAddress(mediaUrl(file)), 'http://kestova.localhost'),
+  })
 
 test.each([
   ['bytes=0-', 206, 'bytes 0-999/1000', 1000],
@@ -24,7 +32,7 @@ test.each([
   ['bytes=-0', 416, 'bytes */1000', 0],
   ['bytes=0-1,5-6', 416, 'bytes */1000', 0],
 ])('%s of a 1000-byte file', async (range, status, contentRange, length) => {
-  const response = await serveMediaRequest({ method: 'GET', headers: new Headers({ range }) }, path)
+  const response = await ask(path, 'GET', { range })
   const body = await response.arrayBuffer()
   expect([response.status, response.headers.get('content-range'), body.byteLength]).toEqual([
     status,
@@ -33,16 +41,19 @@ test.each([
   ])
 })
 
-const ask = async (method: string, file: string) => {
-  const response = await serveMediaRequest({ method, headers: new Headers() }, file)
-  return [response.status, response.headers.get('content-length'), (await response.arrayBuffer()).byteLength]
-}
-
-test('files without a range, without content, and without existence', async () => {
-  expect(await ask('GET', path)).toEqual([200, '1000', 1000])
-  expect(await ask('HEAD', path)).toEqual([200, '1000', 0])
-  expect(await ask('GET', empty)).toEqual([200, '0', 0])
-  expect(await ask('GET', folder)).toEqual([404, null, 9])
+test.each([
+  ['GET', path, 200, '1000', 1000],
+  ['HEAD', path, 200, '1000', 0],
+  ['GET', empty, 200, '0', 0],
+  ['GET', folder, 404, null, 9],
+])('%s %s without a range', async (method, file, status, contentLength, length) => {
+  const response = await ask(file, method)
+  const body = await response.arrayBuffer()
+  expect([response.status, response.headers.get('content-length'), body.byteLength]).toEqual([
+    status,
+    contentLength,
+    length,
+  ])
 })
 
 test('a path in any script survives the way through its address', () => {

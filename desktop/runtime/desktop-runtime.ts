@@ -94,12 +94,12 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     })
     const { devtools } = browser
     void forget(devtools.closed)
-    for (const name of ['camera', 'microphone']) {
+    const devices = ['camera', 'microphone'].map(async (name) => {
       const permission = { name }
       await devtools.send('Browser.setPermission', { permission, setting: 'denied' })
       await devtools.send('Browser.setPermission', { permission, setting: 'granted', origin: CAPTURE_ORIGIN })
-    }
-    await windows.watch(browser)
+    })
+    await Promise.all([...devices, windows.watch(browser)])
     return browser
   }
   async function forget(ended: Promise<void>) {

@@ -94,6 +94,7 @@ export interface WindowOptions {
   /** Never takes the keyboard from the game. */
   focusable?: boolean
   skipTaskbar?: boolean
+  /** Wishes for a see-through background. No system browser gives one yet, so a page should fill its window. */
   transparent?: boolean
   backgroundColor?: string
   /** Opens on the one origin that may use the camera and the microphone, in a window that nobody sees. */

@@ -3,6 +3,8 @@ import { join } from 'node:path'
 
 /** What this build and this start are for. */
 export interface BuildFlags {
+  /** Where this build takes its updates from; only a packaged one says so. */
+  releaseFeedUrl?: string
   /** Takes its updates from the staging feed. */
   staging: boolean
   /** Driven by tests: closes like any other program. */
@@ -10,13 +12,12 @@ export interface BuildFlags {
   developerTools: boolean
 }
 
-function isStaging(resourcesFolder: string) {
+function readReleaseFeed(resourcesFolder: string): URL | undefined {
   try {
     const feed = readFileSync(join(resourcesFolder, 'app-update.yml'), 'utf8')
-    const url = /^\s*url:\s*(.+?)\s*$/m.exec(feed)?.[1]?.replace(/^['"]|['"]$/g, '') ?? ''
-    return new URL(url).pathname.split('/').findLast(Boolean) === 'staging'
+    return new URL(/^\s*url:\s*(.+?)\s*$/m.exec(feed)?.[1]?.replace(/^['"]|['"]$/g, '') ?? '')
   } catch {
-    return false // only a packaged build has a feed
+    return undefined // a program that runs from its sources has no such file
   }
 }
 
@@ -27,8 +28,14 @@ export function readBuildFlags({
   packaged: boolean
   resourcesFolder: string
 }): BuildFlags {
-  const staging = isStaging(resourcesFolder)
+  const feed = readReleaseFeed(resourcesFolder)
+  const staging = feed?.pathname.split('/').findLast(Boolean) === 'staging'
   const qaMode = process.env['KESTOVA_QA'] === '1'
   const debugging = process.argv.some((argument) => argument.startsWith('--remote-debugging-port'))
-  return { staging, qaMode, developerTools: !packaged || staging || qaMode || debugging }
+  return {
+    ...(feed && { releaseFeedUrl: feed.href.replace(/\/+$/, '') }),
+    staging,
+    qaMode,
+    developerTools: !packaged || staging || qaMode || debugging,
+  }
 }

@@ -11,6 +11,10 @@ export interface HostConfiguration {
   audience: string
   /** The product's web site, which also serves the pages that end a sign-in. */
   siteUrl: string
+  /** The folder of the release feed. */
+  releaseFeedUrl: string
+  /** The public half of the key that signs releases. Without one this program takes no updates. */
+  releaseKey?: string
 }
 
 /** The path at which a page finds these addresses on its own origin. */
@@ -30,12 +34,15 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
     return data
   }
   const serviceUrl = read('KESTOVA_SERVICE_URL', LOCAL_SERVICE)
+  const releaseKey = environment['KESTOVA_RELEASE_KEY']
   return {
     serviceUrl,
     issuer: `${read('KESTOVA_ISSUER_URL', `${serviceUrl}/identity`)}/`,
     clientId: environment['KESTOVA_CLIENT_ID'] || LOCAL_CLIENT_ID,
     audience: environment['KESTOVA_AUDIENCE'] || LOCAL_AUDIENCE,
     siteUrl: read('KESTOVA_SITE_URL', serviceUrl),
+    releaseFeedUrl: read('KESTOVA_RELEASE_FEED_URL', `${serviceUrl}/releases`),
+    ...(releaseKey && { releaseKey }),
   }
 }
 

@@ -30,13 +30,13 @@ export interface Neighbours {
   /** The programs that read, cut and render clips. */
   mediaJobs?: { killAll(): void } | undefined
   manifests?: { flush(): void } | undefined
-  speech?: { stopAll(): void } | undefined
+  speech?: { isRunning(): boolean; stopAll(): void } | undefined
   voiceClip?: VoiceClip | undefined
   facecam?: Facecam | undefined
   sidecar?: CaptureSidecar | undefined
   padMonitor?: Stoppable | undefined
   obs?: { stop(): void } | undefined
-  vods?: { noteGameChanged(): void; stop(): void } | undefined
+  vods?: { noteGameChanged(): void; isJournaling(): boolean; stop(): void } | undefined
   hotkeys?: { setInGame(inGame: boolean): void; stop(): void } | undefined
   gameMonitor?: { heldGameWindow(): HeldGame | undefined; stop(): void } | undefined
   updater?: { reevaluate(): void } | undefined
@@ -135,6 +135,8 @@ export interface SessionWatcher {
 export interface CaptureActions {
   /** The name of the game that the buffer is armed for, once it is known. */
   armedGameName(): Promise<string | undefined>
+  /** A clip or a screenshot is being taken, saved or cut to size. */
+  isCapturing(): boolean
 }
 
 export interface CaptureBanners {

@@ -61,7 +61,7 @@ export function settingsHandlers(options: {
     }
   }
 
-  const triggerView = () => neighbours.autoClips?.view() ?? {}
+  const triggerView = () => neighbours.autoClips?.view() ?? []
   const sendsAdsEmail = () => !store.get('adsEmailTargetingOptOut')
 
   return {

@@ -1,4 +1,5 @@
 import type { FacecamLayout } from '../facecam-layout.ts'
+import type { TriggerOption } from '../game-events/triggers.ts'
 import { event, request } from './define.ts'
 
 export interface ClipCloudChoices {
@@ -31,8 +32,8 @@ export interface FacecamOffset {
   offsetMs: number
 }
 
-/** The automatic clips' triggers of one game, as the settings show them. */
-export type AutoClipTriggerView = Readonly<Record<string, unknown>>
+/** The games that can be clipped by their own events, by name, with the moments that cut a clip. */
+export type AutoClipTriggerView = readonly TriggerOption[]
 
 export type VoiceClipStatus = string
 

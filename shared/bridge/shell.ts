@@ -16,14 +16,12 @@ export const capture = {
   onElevationBlocked: event<ElevationBlock>('capture:elevation-blocked'),
 }
 
-export type ClipFailureReport = Readonly<Record<string, unknown>>
-
 export const diagnostics = {
   getClipFailures: request<() => { count: number }>('diagnostics:get-clip-failures'),
   sendClipFailures: request<(note?: string) => { ok: boolean; message?: string }>('diagnostics:send-clip-failures'),
   dismissClipFailures: request<() => void>('diagnostics:dismiss-clip-failures'),
   checkPrompt: request<() => void>('diagnostics:check-clip-failure-prompt'),
-  onPrompt: event<ClipFailureReport>('diagnostics:clip-failure-prompt'),
+  onPrompt: event<{ count: number }>('diagnostics:clip-failure-prompt'),
 }
 
 /** One thing worth counting: a capture, a play session, the first launch. */

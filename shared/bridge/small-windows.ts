@@ -30,10 +30,15 @@ export const facecamAPI = {
   chooseMicrophone: local(chooseMicrophone),
 }
 
+/** A picture that the player has just taken. */
 export interface SnipCapture {
-  pictureUrl: string
-  title: string
-  game: string | null
+  pngBase64: string
+  width: number
+  height: number
+  /** Somebody is signed in. */
+  canPost: boolean
+  /** The sound of a saved screenshot is to be heard. */
+  chime: boolean
 }
 
 export const overlayAPI = {

@@ -83,11 +83,11 @@ const without = <Value>(record: Readonly<Record<string, Value>>, key: string): R
   Object.fromEntries(Object.entries(record).filter(([each]) => each !== key))
 
 /** The settings with a game's new choice; undefined when the choice is not valid. */
-export function setArmedTriggers<Kinds extends readonly string[]>(
-  settings: Readonly<Record<string, Kinds>>,
+export function setArmedTriggers(
+  settings: Readonly<Record<string, string[]>>,
   owGameId: unknown,
   kinds: unknown,
-): Record<string, Kinds | MomentCategory[]> | undefined {
+): Record<string, string[]> | undefined {
   if (typeof owGameId !== 'string' || !Array.isArray(kinds)) return undefined
   const offered = offeredTriggersFor(owGameId)
   if (offered.length === 0) return undefined

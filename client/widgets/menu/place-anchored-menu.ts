@@ -8,6 +8,8 @@ export interface MenuSize {
   readonly height: number
   /** Which edge of its anchor the menu lines up with. */
   readonly align?: 'start' | 'end'
+  /** Stands beside its anchor, so many pixels away, and grows upwards. */
+  readonly besidePx?: number
 }
 
 export interface MenuPosition {
@@ -17,12 +19,16 @@ export interface MenuPosition {
 }
 
 /** Below its anchor when it fits there or finds more room there, else above; always inside what shows of the page. */
-export function placeAnchoredMenu(anchor: Edges, { width, height, align = 'end' }: MenuSize): MenuPosition {
+export function placeAnchoredMenu(anchor: Edges, { width, height, align = 'end', besidePx }: MenuSize): MenuPosition {
   const at = toPageRect(anchor)
   const bounds = visibleViewportRect()
 
   const leftmost = bounds.left + MARGIN_PX
   const rightmost = Math.max(leftmost, bounds.right - width - MARGIN_PX)
+  if (besidePx !== undefined) {
+    const y = Math.max(bounds.top + MARGIN_PX, at.bottom - height)
+    return { x: Math.min(at.right + besidePx, rightmost), y, maxHeight: bounds.bottom - y - MARGIN_PX }
+  }
   const x = Math.min(Math.max(align === 'end' ? at.right - width : at.left, leftmost), rightmost)
 
   const below = at.bottom + GAP_PX

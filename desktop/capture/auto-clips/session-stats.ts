@@ -24,15 +24,22 @@ export interface GepSessionStats {
 
 const timer = (ms: number) => new Promise<void>((done) => setTimeout(done, ms).unref())
 
+interface GameStats {
+  clips: number
+  refusals: Record<string, number>
+  ignored: Record<string, number>
+  rounds: Record<string, number>
+  pending: number
+  waiting: (() => void)[]
+}
+
+function countUp(counts: Record<string, number>, name: string) {
+  const count = (counts[name] ?? 0) + 1
+  counts[name] = count
+  return count
+}
+
 export function createGepSessionStats(sleep: (ms: number) => Promise<unknown> = timer): GepSessionStats {
-  interface GameStats {
-    clips: number
-    refusals: Record<string, number>
-    ignored: Record<string, number>
-    rounds: Record<string, number>
-    pending: number
-    waiting: (() => void)[]
-  }
   const games = new Map<string, GameStats>()
 
   function statsOf(owGameId: string): GameStats {
@@ -41,12 +48,6 @@ export function createGepSessionStats(sleep: (ms: number) => Promise<unknown> = 
     const fresh: GameStats = { clips: 0, refusals: {}, ignored: {}, rounds: {}, pending: 0, waiting: [] }
     games.set(owGameId, fresh)
     return fresh
-  }
-
-  function countUp(counts: Record<string, number>, name: string) {
-    const count = (counts[name] ?? 0) + 1
-    counts[name] = count
-    return count
   }
 
   return {

@@ -100,6 +100,17 @@ interface GameState {
   lastRoundOver: number
 }
 
+function killFigures(moments: readonly CutMoment[], ledger: RoundLedger | undefined) {
+  const kills = roundKills(moments)
+  const [first, last] = [kills[0], kills.at(-1)]
+  if (!first || !last) return undefined
+  return {
+    shown: kills.length,
+    ...(ledger && first.round === ledger.round && { inRound: ledger.total }),
+    spanSec: (last.atMs - first.atMs) / 1000,
+  }
+}
+
 export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Ticket>): AutoCaptureEngine {
   const { now = Date.now, armedTriggers, handles, maxClipSec } = options
   const games = new Map<string, GameState>()
@@ -131,12 +142,12 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     schedule(owGameId, cluster, Math.min(gap, deadline), true)
   }
 
-  function reportRound(owGameId: string, { kills, total, cuts, missed }: RoundLedger) {
+  function reportRound(owGameId: string, { total, cuts, missed }: RoundLedger) {
     if (total < LEAST_REPORTED_KILLS) return
     const shown = Math.max(0, ...cuts.map((cut) => cut.kills.length))
     const isSpread = armedTriggers(owGameId).has('multikill') && total >= multikillKills(owGameId)
     options.onRound?.(owGameId, {
-      kills: Math.max(total, kills.length),
+      kills: total,
       shown,
       ...(shown === 0 && { missed: missed ?? (isSpread ? 'spread' : 'not-armed') }),
     })
@@ -182,17 +193,6 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     return now() < cooldownEndsMs && !completesLast ? 'cooldown' : undefined
   }
 
-  function killFigures(moments: readonly CutMoment[], ledger: RoundLedger | undefined) {
-    const kills = roundKills(moments)
-    const [first, last] = [kills[0], kills.at(-1)]
-    if (!first || !last) return undefined
-    return {
-      shown: kills.length,
-      ...(ledger && first.round === ledger.round && { inRound: ledger.total }),
-      spanSec: (last.atMs - first.atMs) / 1000,
-    }
-  }
-
   function decide(owGameId: string, mayHold: boolean) {
     const state = stateOf(owGameId)
     const { cluster, ledger } = state
@@ -225,9 +225,9 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
 
     clearTimeout(cluster.timer)
     state.cluster = undefined
-    const showsKills = triggers.some((kind) => kind === 'kill' || kind === 'multikill' || kind === 'ace')
+    const wantsKills = triggers.some((kind) => kind === 'kill' || kind === 'multikill' || kind === 'ace')
     function refuse(reason: Refusal) {
-      if (ownRound && showsKills) ownRound.missed = reason
+      if (ownRound && wantsKills) ownRound.missed = reason
       options.onRefused?.(owGameId, reason)
     }
 

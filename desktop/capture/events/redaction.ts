@@ -10,8 +10,8 @@ const WITHHELD: ReadonlySet<string> = new Set(['chat', 'party', 'store', 'invent
 /** Features that tell about other people or purchases. They are not asked for, and their payloads are never written. */
 export const isWithheldScope = (scope: string) => WITHHELD.has(normaliseKey(scope))
 
-const hasSecretName = (name: unknown) => typeof name === 'string' && SECRET_NAME.test(normaliseKey(name))
-const hidesValue = (scope: unknown, key: unknown) =>
+export const hasSecretName = (name: unknown) => typeof name === 'string' && SECRET_NAME.test(normaliseKey(name))
+export const hidesValue = (scope: unknown, key: unknown) =>
   (typeof scope === 'string' && normaliseKey(scope) === 'credentials') || hasSecretName(key)
 const canBeSecret = (value: unknown) => typeof value !== 'number' && typeof value !== 'boolean'
 

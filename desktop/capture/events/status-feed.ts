@@ -9,10 +9,10 @@ const RED = 3
 
 const entrySchema = z.object({
   game_id: z.union([z.number(), z.string().min(1)]).transform(String),
-  state: z.unknown(),
-  disabled: z.unknown(),
-  disabled_electron: z.unknown(),
-  min_gep_version_electron: z.unknown(),
+  state: z.unknown().optional(),
+  disabled: z.unknown().optional(),
+  disabled_electron: z.unknown().optional(),
+  min_gep_version_electron: z.unknown().optional(),
 })
 
 export type GepStatusEntry = Partial<z.output<typeof entrySchema>>

@@ -66,8 +66,7 @@ export function checkKeyboardHotkey(keycode: number, modifiers = 0, ...others: r
   const answer = (ok: boolean, warning?: string) => ({ keycode, modifiers, name, ok, ...defined({ warning }) })
 
   if (others.some((other) => isSameBinding({ keycode, modifiers }, other))) return answer(false, alreadyBound(name))
-  if (RESERVED_KEYS.has(key) || MODIFIER_KEYS.has(key))
-    return answer(false, `${key} is reserved — choose another key.`)
+  if (RESERVED_KEYS.has(key) || MODIFIER_KEYS.has(key)) return answer(false, `${key} is reserved — choose another key.`)
   if (modifiers) return answer(true)
   const functionKey = Number(/^F(\d+)$/.exec(key)?.[1])
   if (functionKey >= 6) return answer(true)
@@ -80,8 +79,7 @@ export function checkMouseHotkey(mouseButton: number, modifiers = 0, ...others: 
   const name = nameOfKeys(binding)
   const answer = (ok: boolean, warning?: string) => ({ ...binding, name, ok, ...defined({ warning }) })
 
-  if (!isBindableButton(mouseButton))
-    return answer(false, `${name} can’t be bound — use the middle or a side button.`)
+  if (!isBindableButton(mouseButton)) return answer(false, `${name} can’t be bound — use the middle or a side button.`)
   if (others.some((other) => isSameBinding(binding, other))) return answer(false, alreadyBound(name))
   if (modifiers) return answer(true)
   const caution = 'is often push-to-talk or ping in games, and the game still sees the click'

@@ -144,26 +144,20 @@ export function startRecorderService(options: RecorderServiceOptions): RecorderS
   // --- Bringing the buffer in line with what is wanted ---
 
   async function bringInLine() {
-    const attached = recorder
-    if (!attached) return
-    do {
-      if (buffer && wanted && (isRebuildAsked() || isUncertain)) {
-        await stopBuffer(attached)
-        if (buffer) {
-          console.error('[recorder] could not stop the replay buffer to rebuild it — retrying')
-          loop.requestIn(FAILED_STOP_MS)
-          return
-        }
-      }
-      const asked = rebuildsAsked
-      const target = wanted
-      if ((buffer !== undefined) !== target) await (target ? startBuffer(attached) : stopBuffer(attached))
-      rebuildsDone = asked
-      if ((buffer !== undefined) !== target) {
-        retry(target)
+    if (!recorder) return
+    if (buffer && wanted && (isRebuildAsked() || isUncertain)) {
+      await stopBuffer(recorder)
+      if (buffer) {
+        console.error('[recorder] could not stop the replay buffer to rebuild it — retrying')
+        loop.requestIn(FAILED_STOP_MS)
         return
       }
-    } while ((buffer !== undefined) !== wanted || isRebuildAsked())
+    }
+    const asked = rebuildsAsked
+    const target = wanted
+    if ((buffer !== undefined) !== target) await (target ? startBuffer(recorder) : stopBuffer(recorder))
+    rebuildsDone = asked
+    if ((buffer !== undefined) !== target) retry(target)
   }
 
   function retry(target: boolean) {

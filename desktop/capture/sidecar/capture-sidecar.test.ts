@@ -92,7 +92,10 @@ test.each([
   [{ executable: 'Game.EXE', pid: 7 }, { kind: 'foreground' }],
   [{ pid: 0, executable: '' }, { kind: 'foreground' }],
   [{ pid: 7 }, { kind: 'game', pid: 7 }],
-  [{ pid: 0, executable: 'other.exe' }, { kind: 'game', executable: 'other.exe' }],
+  [
+    { pid: 0, executable: 'other.exe' },
+    { kind: 'game', executable: 'other.exe' },
+  ],
 ])('a picture of %o is taken from %o', (game, target) => {
   expect(captureTargetFor({ processName: 'game.exe' }, game)).toEqual(target)
 })

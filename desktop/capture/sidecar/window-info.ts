@@ -1,7 +1,6 @@
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
 import type { ForegroundInfo, Frame, GameWindowInfo, WindowInfo } from '../../platform/sidecar-protocol.ts'
-import { isSameProgram } from '../game-process.ts'
 
 const text = z.string().catch('')
 const number = z.number().catch(0)
@@ -50,6 +49,7 @@ export function captureTargetFor(
   const pid = game?.pid && game.pid > 0 ? game.pid : undefined
   const executable = game?.executable || undefined
   if (pid === undefined && executable === undefined) return { kind: 'foreground' }
-  if (isSameProgram(executable, foreground?.processName)) return { kind: 'foreground' }
+  const isInFront = executable !== undefined && executable.toLowerCase() === foreground?.processName.toLowerCase()
+  if (isInFront) return { kind: 'foreground' }
   return { kind: 'game', ...defined({ pid, executable }) }
 }

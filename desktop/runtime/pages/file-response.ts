@@ -25,15 +25,19 @@ const MEDIA_TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
   '.mp4': 'video/mp4',
   '.webm': 'video/webm',
+  '.mkv': 'video/x-matroska',
+  '.mov': 'video/quicktime',
   '.mp3': 'audio/mpeg',
   '.ogg': 'audio/ogg',
   '.wav': 'audio/wav',
   '.txt': 'text/plain; charset=utf-8',
 }
 
-/** First and last byte that a range asks for; undefined when the file has none of them. */
+export const contentTypeOf = (path: string) => MEDIA_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
+
+/** First and last byte that a range asks for; undefined when the file has none of them, or several are asked for. */
 function parseRange(range: string, size: number): { start: number; end: number } | undefined {
-  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(range) ?? []
+  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(range.trim()) ?? []
   const start = first === '' ? Math.max(0, size - Number(last)) : Number(first)
   const end = first === '' || last === '' ? size - 1 : Math.min(Number(last), size - 1)
   return start <= end && (first !== '' || Number(last) > 0) ? { start, end } : undefined
@@ -49,7 +53,7 @@ export async function fileResponse(
   if (!file?.isFile()) return undefined
 
   const all = {
-    'content-type': MEDIA_TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream',
+    'content-type': contentTypeOf(path),
     'accept-ranges': 'bytes',
     ...headers,
   }
@@ -59,11 +63,14 @@ export async function fileResponse(
       : (Readable.toWeb(createReadStream(path, { start, end })) as ReadableStream)
 
   const asked = request.headers.get('range')
-  if (!asked?.startsWith('bytes=') || asked.includes(',')) {
+  if (asked === null) {
     return new Response(body(0, file.size - 1), { headers: { ...all, 'content-length': String(file.size) } })
   }
   const range = parseRange(asked, file.size)
-  if (!range) return new Response(null, { status: 416, headers: { 'content-range': `bytes */${file.size}` } })
+  if (!range) {
+    const refusal = { 'content-range': `bytes */${file.size}`, 'accept-ranges': 'bytes' }
+    return new Response(null, { status: 416, headers: refusal })
+  }
   return new Response(body(range.start, range.end), {
     status: 206,
     headers: {

@@ -6,6 +6,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createRegistration } from './registration.ts'
 import { findProgram } from './run-program.ts'
 
+vi.setConfig({ testTimeout: 20_000 })
 afterEach(() => void vi.unstubAllEnvs())
 
 test.runIf(findProgram('xdg-open'))('the system starts the program with a link, its arguments untouched', async () => {
@@ -27,6 +28,6 @@ test.runIf(findProgram('xdg-open'))('the system starts the program with a link, 
 
   const link = 'kestova-desktop://callback?code=a%20b&state=$(touch%20x)'
   spawnSync('xdg-open', [link])
-  await vi.waitUntil(() => existsSync(heard))
+  await vi.waitUntil(() => existsSync(heard) && readFileSync(heard, 'utf8') !== '', { timeout: 15_000 })
   expect(JSON.parse(readFileSync(heard, 'utf8'))).toEqual(['--from-link', link])
 })

@@ -10,6 +10,7 @@ import { fontRoutes } from './fonts.ts'
 import { gameRoutes } from './games.ts'
 import { notificationRoutes } from './notifications.ts'
 import { postRoutes } from './posts.ts'
+import { releaseRoutes } from './releases.ts'
 import { reportRoutes } from './reports.ts'
 import { siteRoutes } from './site.ts'
 import { userRoutes } from './users.ts'
@@ -29,5 +30,6 @@ export const allRoutes = (service: Service): Route[] => [
   ...fontRoutes(service),
   ...creatorRoutes(service),
   ...reportRoutes(service),
+  ...releaseRoutes(service),
   ...siteRoutes(service),
 ]

@@ -3,7 +3,14 @@ import { createInterface } from 'node:readline'
 
 const tell = (message) => process.stdout.write(`${JSON.stringify(message)}\n`)
 const answers = {
-  foreground: { type: 'foreground', processName: 'game.exe', isGame: 'yes', hwnd: 0, processPath: '', clientWidth: 'a' },
+  foreground: {
+    type: 'foreground',
+    processName: 'game.exe',
+    isGame: 'yes',
+    hwnd: 0,
+    processPath: '',
+    clientWidth: 'a',
+  },
   'window-alive': { type: 'windowalive' },
   'game-window': { type: 'error', message: 'no such window' },
 }

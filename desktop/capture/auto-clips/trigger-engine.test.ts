@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { MomentCategory, MomentContext } from '../../../shared/moments.ts'
+import { createAutoCaptureEngine, type CutDecision } from './trigger-engine.ts'
+
+const GAME = '22730'
+const seconds = (count: number) => vi.advanceTimersByTime(count * 1000)
+
+beforeEach(() => vi.useFakeTimers({ now: 1_000_000_000 }))
+afterEach(() => vi.useRealTimers())
+
+function start({ armed = ['multikill', 'ace'] as MomentCategory[], maxClipSec = 60, cooldownSec = 0 } = {}) {
+  const started = Date.now()
+  const cuts: CutDecision[] = []
+  const heard: unknown[] = []
+  const engine = createAutoCaptureEngine<undefined>({
+    isEnabled: () => true,
+    armedTriggers: () => new Set(armed),
+    handles: () => ({ preSec: 8, postSec: 4, clusterGapSec: 6 }),
+    maxClipSec: () => maxClipSec,
+    cooldownSec: () => cooldownSec,
+    admit: () => ({ admitted: true, ticket: undefined }),
+    capture: (decision) => cuts.push(decision),
+    onRefused: (_, reason) => heard.push(reason),
+    onRound: (_, report) => heard.push(report),
+  })
+  return {
+    engine,
+    cuts,
+    heard,
+    kill: (round = 1, context: MomentContext = {}) =>
+      engine.moment(GAME, {
+        category: 'kill',
+        atMs: Date.now(),
+        round,
+        countsByRound: true,
+        aceEligible: true,
+        context,
+      }),
+    at: (atMs = Date.now()) => (atMs - started) / 1000,
+    reasons: () => cuts.map(({ reason }) => reason),
+  }
+}
+
+test('kills far apart in one round are shown together, from the first one on', () => {
+  const { kill, cuts, at, heard } = start({ maxClipSec: 30 })
+  kill()
+  seconds(12)
+  kill()
+  seconds(12)
+  kill()
+  seconds(6)
+  // 30 s of buffer just reach back to the first kill, so waiting for a fourth would lose it.
+  expect(cuts).toMatchObject([{ reason: 'TRIPLE KILL', event: 'Multi-kill x3', pastDurationSec: 30 }])
+  expect(at(cuts[0]?.startMs)).toBe(0)
+  expect(heard).toEqual(['no-armed-trigger', 'no-armed-trigger'])
+})
+
+test('a multi-kill waits for one more kill, until the round is over', () => {
+  const { engine, kill, cuts, reasons, at } = start()
+  for (let count = 0; count < 3; count += 1) kill()
+  seconds(10)
+  expect(cuts).toEqual([])
+  kill()
+  seconds(7)
+  engine.roundOver(GAME, 1)
+  seconds(3.9)
+  expect(cuts).toEqual([])
+  seconds(0.2)
+  expect(reasons()).toEqual(['QUAD KILL'])
+  expect(at()).toBeCloseTo(21.1)
+})
+
+test('a held multi-kill is cut after 20 s, and at once when the next round has its first kill', () => {
+  const { kill, reasons } = start()
+  for (let count = 0; count < 3; count += 1) kill(1)
+  seconds(19)
+  expect(reasons()).toEqual([])
+  seconds(1)
+  expect(reasons()).toEqual(['TRIPLE KILL'])
+  for (let count = 0; count < 4; count += 1) kill(2)
+  seconds(10)
+  kill(3)
+  expect(reasons()).toEqual(['TRIPLE KILL', 'QUAD KILL'])
+})
+
+test('a fifth kill completes the ace in spite of the pause between clips, and only once', () => {
+  const { kill, reasons, heard } = start({ cooldownSec: 45 })
+  for (let count = 0; count < 4; count += 1) kill()
+  seconds(20)
+  kill()
+  seconds(6)
+  expect(reasons()).toEqual(['QUAD KILL', 'ACE'])
+  kill()
+  seconds(30)
+  expect(reasons()).toHaveLength(2)
+  expect(heard).toEqual(['no-armed-trigger'])
+})
+
+test('a clip that could not be cut frees the way for the next', () => {
+  const { engine, kill, cuts, heard } = start({ armed: ['kill'], cooldownSec: 45 })
+  kill()
+  seconds(6)
+  kill()
+  seconds(6)
+  expect(heard).toEqual(['cooldown'])
+  const [cut] = cuts
+  if (cut) engine.captureAbandoned(cut)
+  kill()
+  seconds(6)
+  expect(cuts).toHaveLength(2)
+})
+
+test('a finished round says what became of its kills', () => {
+  const { engine, kill, heard } = start({ armed: ['multikill'], maxClipSec: 10 })
+  for (let count = 0; count < 4; count += 1) {
+    kill(1)
+    seconds(11)
+  }
+  kill(2)
+  kill(2)
+  expect(heard.filter((each) => typeof each === 'object')).toEqual([{ kills: 4, shown: 0, missed: 'spread' }])
+  engine.gameExit(GAME)
+  expect(heard.filter((each) => typeof each === 'object')).toHaveLength(1)
+})
+
+test.each([
+  [
+    [{ category: 'kill', context: { clutchSize: 3, matchPoint: true } }],
+    '1v3 CLUTCH — KILL — MATCH POINT',
+    'Kill (1v3 clutch)',
+  ],
+  [[{ category: 'round_win', context: { matchPoint: true } }], 'ROUND WIN — MATCH POINT', 'Round win'],
+  [[{ category: 'kill' }, { category: 'kill' }], 'KILL', 'Kill x2'],
+  [[{ category: 'kill' }, { category: 'match_win' }], 'MATCH WIN', 'Match win'],
+] as const)('%j is called %s', (moments, reason, event) => {
+  const { engine, cuts } = start({ armed: ['kill', 'round_win', 'match_win'] })
+  // A clock that runs ahead must not push the clip into the future.
+  for (const moment of moments) engine.moment(GAME, { ...moment, atMs: Date.now() + 5_000 })
+  seconds(6)
+  expect(cuts).toMatchObject([{ reason, event, pastDurationSec: 14 }])
+})

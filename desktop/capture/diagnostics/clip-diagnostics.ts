@@ -1,0 +1,135 @@
+import { statfs } from 'node:fs/promises'
+import { createFailureStore, type FailureStore } from './failure-store.ts'
+import { captureConsole, createConsoleLogRing, type ConsoleLogRing } from './log-ring.ts'
+import { redactLog } from './redact-log.ts'
+
+const MAX_NOTE = 2_000
+const MAX_ANSWER = 200
+const SEND_TIMEOUT_MS = 20_000
+
+/** How capturing was set up when a clip failed. */
+export interface CaptureSnapshot {
+  clipLengthSeconds: number
+  captureHeight: number
+  clippingEnabled: boolean
+  recordMicrophone: boolean
+  facecamEnabled: boolean
+  facecamFailure?: string | undefined
+  bufferArmed: boolean
+  game?: string | undefined
+  clipsFolder?: string | undefined
+}
+
+export interface SendResult {
+  ok: boolean
+  status: number
+  message?: string
+}
+
+/** Keeps what went wrong with clips, and at a calm moment asks the player to send it. */
+export interface ClipDiagnostics {
+  readonly store: FailureStore
+  readonly logRing: ConsoleLogRing
+  /** Never throws: the capture that failed has enough to do. */
+  captureClipFailure(reason: string, detail?: string): Promise<void>
+  unsentCount(): number
+  maybePrompt(gameDetected: boolean): void
+  /** The page listens from now on, and may be asked again. */
+  promptListenerAttached(): void
+  send(note?: string): Promise<SendResult>
+  dismiss(): Promise<void>
+}
+
+export interface ClipDiagnosticsOptions {
+  userDataFolder: string
+  appVersion: string
+  /** Tells reports under the game platform's runtime from others. */
+  runtime: 'platform' | 'desktop'
+  serviceUrl: string
+  accessToken: () => string | undefined
+  hasAccount: () => boolean
+  snapshot: () => CaptureSnapshot
+  /** Whether a buffer should have been there: a game runs, or the recorder does not know its own state. */
+  expectsBuffer: () => boolean
+  /** Whether the player can see the main window. */
+  isWindowInView: () => boolean
+  prompt: (failures: { count: number }) => void
+  /** False leaves the console alone. */
+  capturesConsole?: boolean
+}
+
+export function createClipDiagnostics(options: ClipDiagnosticsOptions): ClipDiagnostics {
+  const { userDataFolder, appVersion, runtime, serviceUrl, accessToken, hasAccount, isWindowInView } = options
+  const { snapshot, expectsBuffer, prompt, capturesConsole = true } = options
+  const logRing = createConsoleLogRing()
+  if (capturesConsole) captureConsole(logRing)
+  const store = createFailureStore({ folder: userDataFolder, appVersion })
+  let prompted = false
+
+  async function post(token: string, note: string | undefined): Promise<SendResult> {
+    const records = store.unsent()
+    const reports = records.map(({ sentAt: _, dismissedAt: __, ...report }) => report)
+    const response = await fetch(`${serviceUrl}/api/diagnostics/clip-failures`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: JSON.stringify({ note: note?.trim().slice(0, MAX_NOTE) || undefined, reports }),
+      signal: AbortSignal.timeout(SEND_TIMEOUT_MS),
+    })
+    const { ok, status } = response
+    if (!ok) return { ok, status, message: (await response.text()).slice(0, MAX_ANSWER) }
+    await store.markSent(records.map(({ id }) => id))
+    return { ok, status }
+  }
+
+  return {
+    store,
+    logRing,
+    async captureClipFailure(reason, detail) {
+      if (reason === 'clipping-disabled' || (reason === 'buffer-disarmed' && !expectsBuffer())) return
+      try {
+        const { clipsFolder, ...settings } = snapshot()
+        const folder = clipsFolder && {
+          clipsFolder: redactLog(clipsFolder),
+          clipsFolderFreeBytes: await freeBytesOf(clipsFolder),
+        }
+        const text = detail === undefined ? undefined : redactLog(detail)
+        await store.record({ reason, detail: text, runtime, ...settings, ...folder }, logRing.snapshot())
+      } catch (error) {
+        console.warn('[diagnostics] could not record clip failure', error)
+      }
+    },
+    unsentCount: () => store.unsent().length,
+    maybePrompt(gameDetected) {
+      if (prompted || gameDetected || !isWindowInView() || !hasAccount() || !store.hasPrompt()) return
+      prompted = true
+      prompt({ count: store.unsent().length })
+    },
+    promptListenerAttached() {
+      prompted = false
+    },
+    async send(note) {
+      prompted = false
+      if (store.unsent().length === 0) return { ok: true, status: 200 }
+      const token = accessToken()
+      if (!token) return { ok: false, status: 401, message: 'Not signed in' }
+      try {
+        return await post(token, note)
+      } catch (error) {
+        return { ok: false, status: 0, message: (error instanceof Error && error.message) || 'network error' }
+      }
+    },
+    async dismiss() {
+      prompted = false
+      await store.dismissAll()
+    },
+  }
+}
+
+async function freeBytesOf(folder: string) {
+  try {
+    const { bavail, bsize } = await statfs(folder)
+    return bavail * bsize
+  } catch {
+    return undefined // a folder that cannot be looked at is worth a report of its own
+  }
+}

@@ -1,0 +1,109 @@
+import { redactLog } from './redact-log.ts'
+
+const CAPACITY = 300
+/** One chatty part of the program must not push out what the others said. */
+const MOST_OF_ONE_TAG = 1 / 3
+const MAX_MESSAGE = 600
+const TAIL_LINES = 100
+
+const LEVELS = ['log', 'warn', 'error'] as const
+export type LogLevel = (typeof LEVELS)[number]
+
+export interface LogEntry {
+  /** ISO time. */
+  at: string
+  level: LogLevel
+  /** Without secrets. */
+  message: string
+}
+
+/** The latest lines of the log. */
+export interface ConsoleLogRing {
+  push(level: LogLevel, details: readonly unknown[]): void
+  /** Oldest first. */
+  snapshot(): LogEntry[]
+  clear(): void
+  onEntry(listener: (entry: LogEntry) => void): () => void
+}
+
+/** The "recorder" of "[recorder] armed". */
+const tagOf = ({ message }: LogEntry) => /^\[([^\]\s]+)\]/.exec(message)?.[1]
+
+function textOf(value: unknown): string {
+  if (value instanceof Error) return value.stack ?? `${value.name}: ${value.message}`
+  if (typeof value !== 'object' || value === null) return String(value)
+  try {
+    return JSON.stringify(value) ?? Object.prototype.toString.call(value)
+  } catch {
+    return Object.prototype.toString.call(value)
+  }
+}
+
+export function createConsoleLogRing(capacity = CAPACITY, share = MOST_OF_ONE_TAG): ConsoleLogRing {
+  const size = Math.max(1, capacity)
+  const sizeOfTag = Math.max(1, Math.floor(size * share))
+  const listeners = new Set<(entry: LogEntry) => void>()
+  let entries: LogEntry[] = []
+
+  function makeRoom(tag: string | undefined) {
+    const alike = tag === undefined ? [] : entries.filter((entry) => tagOf(entry) === tag)
+    const [oldest] = alike.length >= sizeOfTag ? alike : entries.length >= size ? entries : []
+    if (oldest) entries = entries.filter((entry) => entry !== oldest)
+  }
+
+  return {
+    push(level, details) {
+      const message = redactLog(details.map(textOf).join(' ')).slice(0, MAX_MESSAGE)
+      const entry = { at: new Date().toISOString(), level, message }
+      makeRoom(tagOf(entry))
+      entries.push(entry)
+      for (const listener of listeners) {
+        try {
+          listener({ ...entry })
+        } catch {
+          // A log line about it would come straight back here.
+        }
+      }
+    },
+    snapshot: () => entries.map((entry) => ({ ...entry })),
+    clear() {
+      entries = []
+    },
+    onEntry(listener) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+}
+
+/** Copies every line of the console into the ring. Answers how to end that. */
+export function captureConsole(ring: ConsoleLogRing): () => void {
+  const originals = LEVELS.map((level) => [level, console[level]] as const)
+  for (const [level, print] of originals)
+    console[level] = (...details: unknown[]) => {
+      try {
+        ring.push(level, details)
+      } catch {
+        // The line itself still counts.
+      }
+      print.apply(console, details)
+    }
+  return () => {
+    for (const [level, print] of originals.splice(0)) console[level] = print
+  }
+}
+
+/** The end of the log as a report shows it, oldest first: not too long, and no part of the program alone. */
+export function logTail(entries: readonly LogEntry[]): LogEntry[] {
+  const lines = new Map<string, number>()
+  const tail: LogEntry[] = []
+  for (const entry of entries.toReversed()) {
+    if (tail.length === TAIL_LINES) break
+    const tag = tagOf(entry)
+    const alike = tag === undefined ? 0 : (lines.get(tag) ?? 0)
+    if (alike >= Math.floor(TAIL_LINES * MOST_OF_ONE_TAG)) continue
+    if (tag !== undefined) lines.set(tag, alike + 1)
+    tail.push(entry)
+  }
+  return tail.toReversed()
+}

@@ -1,0 +1,156 @@
+import { execFile } from 'node:child_process'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { EventMember } from '../../../shared/bridge/define.ts'
+import type { PadBinding } from '../../../shared/pad-binding.ts'
+import { createKeyHook, type KeyHook } from '../../platform/key-hook.ts'
+import { keyNames } from '../../platform/input/key-names.ts'
+import { nodeCommand, type SidecarProgram } from '../../platform/sidecar-process.ts'
+import { startTestDesktop } from '../../platform/test/test-desktop.ts'
+import { createHotkeyHandlers } from './hotkey-handlers.ts'
+import { createHotkeys, type HotkeySettings } from './hotkeys.ts'
+import { createInputReader, type InputReader } from './input-reader.ts'
+
+vi.setConfig({ testTimeout: 40_000 })
+
+const [F6, F7, F8, CTRL_RIGHT] = [64, 65, 66, 3613]
+const noModifiers = { ctrlKey: false, altKey: false, shiftKey: false, metaKey: false }
+const missing: SidecarProgram = { path: '/programs/reader', found: false, command: 'reader', args: [] }
+const virtualPad = { path: 'virtual', found: true, ...nodeCommand(join(import.meta.dirname, 'test/virtual-pad.ts')) }
+
+let stored: ReturnType<HotkeySettings['read']>
+let sent: [channel: string, payload: unknown][]
+let used: unknown[]
+let reported: unknown[]
+let reader: InputReader
+
+/** A keyboard whose keys a test presses itself. */
+function fakeHook() {
+  const listeners: Record<string, (press: object) => void> = {}
+  const hook = {
+    start: async () => true,
+    stop: () => {},
+    keyNames,
+    on: (name: string, listener: (press: object) => void) => {
+      listeners[name] = listener
+      return () => {}
+    },
+  } as KeyHook
+  const press = (keycode: number, modifiers = {}) => listeners['keydown']?.({ keycode, ...noModifiers, ...modifiers })
+  const click = (button: number) => listeners['mousedown']?.({ button, ...noModifiers })
+  return { hook, press, click }
+}
+
+function createService(hook: KeyHook, program = missing) {
+  reader = createInputReader({ locate: () => program })
+  const bridge = {
+    send: <T>({ channel }: EventMember<T>, payload: T) => void sent.push([channel, payload]),
+  }
+  const hotkeys = createHotkeys({
+    hook,
+    reader,
+    settings: { read: () => stored, write: async (patch) => void (stored = { ...stored, ...patch }) },
+    bridge,
+    report: (action) => reported.push(action),
+    onAction: (action, input) => used.push([action, input]),
+  })
+  return { hotkeys, handlers: createHotkeyHandlers({ hotkeys, bridge }) }
+}
+
+beforeEach(() => {
+  stored = {}
+  sent = []
+  used = []
+  reported = []
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(async () => {
+  vi.useRealTimers()
+  await reader.stopAndWait()
+  vi.restoreAllMocks()
+})
+
+test('a real press of F7 asks for a clip', async () => {
+  const desktop = await startTestDesktop()
+  const { hotkeys } = createService(createKeyHook())
+  expect(await hotkeys.start()).toBe(true)
+  await promisify(execFile)('xdotool', ['key', 'F7', 'key', 'ctrl+F7'])
+  await vi.waitFor(() => expect(used).toEqual([['clip', { input: 'keyboard' }]]), 5_000)
+  hotkeys.stop()
+  await desktop.close()
+})
+
+test('a new key is recorded without firing anything, and bound only where nothing speaks against it', async () => {
+  const { hook, press, click } = fakeHook()
+  const { hotkeys, handlers } = createService(hook)
+  await hotkeys.start()
+  await handlers.beginHotkeyCapture('clip')
+  click(1)
+  press(CTRL_RIGHT, { ctrlKey: true })
+  press(F6, { ctrlKey: true })
+  const captured = { keycode: F6, modifiers: 1, name: 'Ctrl+F6', ok: true }
+  expect(sent).toEqual([['hotkey:captured', captured]])
+
+  expect(await handlers.setClipHotkey(F6, 1)).toMatchObject({ name: 'Ctrl+F6', active: true })
+  expect(await handlers.setQuickSnipHotkey(F6, 1)).toMatchObject({ name: 'F9' })
+  expect(await handlers.setMouseHotkey('capture', 4, 0)).toMatchObject({ name: 'Mouse 4', mouseButton: 4 })
+  expect(await handlers.setMouseHotkey('jump' as 'clip', 4, 0)).toBeNull()
+  expect(stored).toMatchObject({ clipKeycode: F6, clipModifiers: 1, captureMouseButton: 4 })
+
+  press(F7)
+  press(F6, { ctrlKey: true })
+  click(4)
+  expect(used).toEqual([
+    ['clip', { input: 'keyboard' }],
+    ['capture', { input: 'mouse' }],
+  ])
+})
+
+test('a recording ends by itself after 15 s, and at once when it is cancelled', async () => {
+  vi.useFakeTimers()
+  const { hook, press } = fakeHook()
+  const { handlers } = createService(hook)
+  await handlers.beginPadCapture('clip')
+  await handlers.beginHotkeyCapture('clip')
+  vi.advanceTimersByTime(15_000)
+  expect(sent).toEqual([['hotkey:capture-timeout', undefined]])
+  await handlers.beginHotkeyCapture('clip')
+  await handlers.cancelHotkeyCapture()
+  vi.advanceTimersByTime(15_000)
+  press(F8)
+  press(F7)
+  expect([sent.length, used]).toEqual([1, [['clip', { input: 'keyboard' }]]])
+})
+
+test('a controller shows a chord, gets it as a hotkey and uses it in a game', async () => {
+  const { hotkeys, handlers } = createService(fakeHook().hook, virtualPad)
+  reader.start()
+  await vi.waitFor(() => expect(reader.pads()).toHaveLength(1), 10_000)
+  await handlers.beginPadCapture('clip')
+  await vi.waitFor(() => expect(sent.at(-1)?.[0]).toBe('hotkey:pad-captured'), 5_000)
+  const binding: PadBinding = { buttons: ['leftshoulder', 'rightshoulder'], holdMs: 0, family: 'xbox' }
+  expect(sent.at(-1)?.[1]).toEqual({
+    tap: { binding, ok: true, warning: 'game-sees-press', name: 'LB+RB' },
+    hold: { binding: { ...binding, holdMs: 600 }, ok: true, warning: 'game-sees-press', name: 'LB+RB' },
+    padType: 'virtual',
+  })
+
+  expect(await handlers.setPadBinding('clip', binding)).toMatchObject({ binding, name: 'LB+RB', available: true })
+  expect(await handlers.setPadBinding('capture', binding)).toMatchObject({ binding: null })
+  const facts = { target: 'clip', buttons: 'leftshoulder+rightshoulder', holdMs: 0, padType: 'virtual' }
+  expect([stored, reported]).toEqual([{ clipPad: binding }, [{ action: 'pad_binding_set', ...facts }]])
+  expect(used).toEqual([])
+  hotkeys.setInGame(true)
+  await vi.waitFor(() => expect(used).toEqual([['clip', { input: 'pad', padType: 'virtual' }]]), 5_000)
+})
+
+test('without a program that reads controllers their hotkeys are not offered', () => {
+  stored = { clipPad: { buttons: ['leftshoulder', 'rightshoulder'], holdMs: 600 } }
+  const { hotkeys } = createService(fakeHook().hook)
+  expect(hotkeys.labelsOf('clip')).toEqual({ hotkey: 'F7', pad: 'Hold LB+RB' })
+  reader.start()
+  expect(sent).toEqual([['pads:changed', expect.objectContaining({ available: false })]])
+  expect(hotkeys.labelsOf('clip').pad).toBe('')
+})

@@ -1,0 +1,121 @@
+import { HOTKEY_ACTIONS, type CapturedKeys, type HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
+import type { KeyHook } from '../../platform/key-hook.ts'
+import { createRestartBudget } from '../../platform/sidecar-process.ts'
+import {
+  checkKeyboardHotkey,
+  checkMouseHotkey,
+  isBindableButton,
+  isModifierKey,
+  isSameBinding,
+  loadKeyBindings,
+  modifiersOf,
+  storedKeysOf,
+  type KeyBinding,
+  type StoredKeys,
+} from './key-bindings.ts'
+import type { RecordingSlot } from './recording-slot.ts'
+
+export interface KeySettings {
+  read(): StoredKeys
+  write(patch: StoredKeys): Promise<void>
+}
+
+/** The hotkeys on keyboard and mouse, heard whichever window has the keyboard. */
+export interface KeyHotkeys {
+  /** False when this machine cannot listen to its keys. */
+  start(): Promise<boolean>
+  stop(): void
+  isActive(): boolean
+  bindingOf(action: HotkeyAction): KeyBinding
+  /** Changes a hotkey, unless the other two or the key itself speak against it. */
+  bind(action: HotkeyAction, binding: KeyBinding): Promise<void>
+  /** Waits for the next press of a key or button and judges it; no hotkey changes by that alone. */
+  record(action: HotkeyAction, onRecorded: (press: CapturedKeys) => void, onTimeout: () => void): void
+}
+
+export function createKeyHotkeys({
+  hook,
+  settings,
+  slot,
+  fire,
+}: {
+  hook: KeyHook
+  settings: KeySettings
+  slot: RecordingSlot
+  fire: (action: HotkeyAction, input: 'keyboard' | 'mouse') => void
+}): KeyHotkeys {
+  const bindings = loadKeyBindings(settings.read())
+  let recorded: ((press: KeyBinding) => void) | undefined
+  let active = false
+  let wanted = false
+  let startedAt = 0
+  let restart: NodeJS.Timeout | undefined
+  const budget = createRestartBudget()
+
+  function judge(action: HotkeyAction, { keycode, modifiers, mouseButton }: KeyBinding) {
+    const others = HOTKEY_ACTIONS.filter((each) => each !== action).map((each) => bindings[each])
+    return mouseButton === undefined
+      ? checkKeyboardHotkey(keycode, modifiers, ...others)
+      : checkMouseHotkey(mouseButton, modifiers, ...others)
+  }
+
+  function take(press: KeyBinding, input: 'keyboard' | 'mouse') {
+    if (slot.isRecording('keys')) {
+      const answer = recorded
+      slot.end()
+      answer?.(press)
+      return
+    }
+    const action = HOTKEY_ACTIONS.find((each) => isSameBinding(bindings[each], press))
+    if (action) fire(action, input)
+  }
+
+  hook.on('keydown', (press) => {
+    if (slot.isRecording('keys') && isModifierKey(press.keycode)) return
+    take({ keycode: press.keycode, modifiers: modifiersOf(press) }, 'keyboard')
+  })
+  hook.on('mousedown', (press) => {
+    if (isBindableButton(press.button))
+      take({ keycode: 0, modifiers: modifiersOf(press), mouseButton: press.button }, 'mouse')
+  })
+  hook.on('lost', () => {
+    active = false
+    const delay = budget.next(performance.now() - startedAt)
+    if (delay === undefined) return console.warn('[hotkey] the key hook ended; capture hotkeys are off')
+    console.warn(`[hotkey] the key hook ended; starting it again in ${delay} ms`)
+    restart = setTimeout(() => void start(), delay)
+    restart.unref()
+  })
+
+  async function start() {
+    wanted = true
+    if (active) return true
+    clearTimeout(restart)
+    startedAt = performance.now()
+    active = (await hook.start()) && wanted
+    if (!active && wanted) console.warn('[hotkey] the key hook is unavailable; the capture hotkey is disabled')
+    return active
+  }
+
+  return {
+    start,
+    stop() {
+      wanted = false
+      active = false
+      clearTimeout(restart)
+      hook.stop()
+    },
+    isActive: () => active,
+    bindingOf: (action) => ({ ...bindings[action] }),
+    async bind(action, binding) {
+      if (!judge(action, binding).ok) return
+      const keycode = binding.mouseButton === undefined ? binding.keycode : bindings[action].keycode
+      bindings[action] = { ...binding, keycode }
+      await settings.write(storedKeysOf(action, bindings[action]))
+    },
+    record(action, onRecorded, onTimeout) {
+      slot.begin({ kind: 'keys', onTimeout, onEnd: () => (recorded = undefined) })
+      recorded = (press) => onRecorded(judge(action, press))
+    },
+  }
+}

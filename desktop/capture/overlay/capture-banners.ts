@@ -1,0 +1,112 @@
+import type { Windows } from '../../runtime/runtime.ts'
+import type { BannerQuery } from './banner-query.ts'
+import { createDesktopBanner } from './desktop-banner.ts'
+import type { OverlayService } from './overlay-service.ts'
+import type { FindPlayer } from './player-screen.ts'
+
+export type CaptureSound = 'clipSaved' | 'autoClip' | 'screenshotSaved'
+
+export interface BannerSettings {
+  get(name: 'clippingEnabled' | 'showInGameBanner' | 'inGameBannerPersist'): boolean
+  get(name: 'mutedCaptureSounds'): readonly CaptureSound[] | undefined
+}
+
+/** The names of a capture's keys and controller buttons; empty when it has none. */
+export interface HotkeyLabels {
+  hotkey: string
+  pad: string
+}
+
+/** The strip at the game's left edge that says what was captured. */
+export interface CaptureBanners {
+  show(query: BannerQuery): Promise<void>
+  /** Reminds the player of the capture keys. */
+  showHotkeyHint(): void
+  /** Tells that the armed moments cut nothing while the player practises. */
+  showAutoClipOff(): void
+  isMuted(sound: CaptureSound): boolean
+  /** Runs something during which no banner may stand in the picture. */
+  withoutBanners<T>(task: () => Promise<T>): Promise<T>
+  /** True when one was open. */
+  close(): boolean
+}
+
+const sounds: { readonly [Mode in NonNullable<BannerQuery['mode']>]?: CaptureSound } = {
+  'clip-taken': 'clipSaved',
+  'auto-clip': 'autoClip',
+  'snip-taken': 'screenshotSaved',
+}
+
+/** Leaves out what would say nothing. */
+const filled = (query: Record<string, string>): BannerQuery =>
+  Object.fromEntries(Object.entries(query).filter(([, text]) => text !== ''))
+
+export function createCaptureBanners(options: {
+  windows: Pick<Windows, 'open' | 'displays'>
+  overlay: () => Pick<OverlayService, 'isGameInjected' | 'showBanner' | 'closeBanner'> | undefined
+  settings: BannerSettings
+  labelsOf: (action: 'clip' | 'capture' | 'quickSnip') => HotkeyLabels
+  findPlayer: FindPlayer
+}): CaptureBanners {
+  const { overlay, settings, labelsOf } = options
+  const desktop = createDesktopBanner(options.windows, options.findPlayer)
+  let picturesBeingTaken = 0
+
+  const isMuted = (sound: CaptureSound) => settings.get('mutedCaptureSounds')?.includes(sound) ?? false
+
+  async function show(query: BannerQuery) {
+    if (picturesBeingTaken > 0) return
+    const sound = query.mode && sounds[query.mode]
+    const heard: BannerQuery = sound && isMuted(sound) ? { ...query, chime: 'off' } : query
+    const inGame = overlay()
+    try {
+      if (inGame?.isGameInjected()) {
+        desktop.close()
+        const outcome = await inGame.showBanner(heard).catch(() => 'unavailable' as const)
+        if (outcome !== 'unavailable' || picturesBeingTaken > 0) return
+      }
+      await desktop.show(heard)
+    } catch (error) {
+      console.warn('[banner] could not be shown', error)
+    }
+  }
+
+  const clipKey = () => (settings.get('clippingEnabled') ? labelsOf('clip') : { hotkey: '', pad: '' })
+
+  return {
+    show,
+    showHotkeyHint() {
+      if (!settings.get('showInGameBanner')) return
+      const [clip, snip, quickSnip] = [clipKey(), labelsOf('capture'), labelsOf('quickSnip')]
+      void show(
+        filled({
+          hotkey: clip.hotkey,
+          hotkeyPad: clip.hotkey && clip.pad,
+          snip: snip.hotkey,
+          snipPad: snip.pad,
+          quickSnip: quickSnip.hotkey,
+          quickSnipPad: quickSnip.pad,
+          persist: settings.get('inGameBannerPersist') ? '1' : '',
+        }),
+      )
+    },
+    showAutoClipOff() {
+      // A banner that stays would be covered by this one.
+      if (!settings.get('showInGameBanner') || settings.get('inGameBannerPersist')) return
+      void show({ mode: 'auto-clip-off', ...filled({ hotkey: clipKey().hotkey }) })
+    },
+    isMuted,
+    async withoutBanners(task) {
+      picturesBeingTaken += 1
+      try {
+        return await task()
+      } finally {
+        picturesBeingTaken -= 1
+      }
+    },
+    close() {
+      const wasOnDesktop = desktop.close()
+      return overlay()?.closeBanner() || wasOnDesktop
+    },
+  }
+}

@@ -1,0 +1,318 @@
+import type {
+  OverlayEvents,
+  OverlayGameInfo,
+  OverlayPackage,
+  OverlayWindow,
+  PackageSet,
+} from '../../platform/game-platform.ts'
+import type { Frame } from '../../platform/sidecar-protocol.ts'
+import { gameKeyOf, type GameProcess } from '../recorder/game-process.ts'
+import { BANNER_MS, BANNER_SIZE, type BannerQuery } from './banner-query.ts'
+import { takeGameFrame } from './game-frame.ts'
+import { describeGame, exclusionOf, isLauncher, mayBeSameProcess, processOf } from './running-game.ts'
+
+const GAME_ENTER_MS = 4_000
+const SCREENSHOT_MS = 10_000
+const USUAL_GAME_HEIGHT = 1080
+
+export type BannerOutcome = 'shown' | 'cancelled' | 'unavailable'
+
+/** What the platform's overlay knows of the running game, and what it can draw into it. */
+export interface OverlayService {
+  isGameInjected(): boolean
+  isGameDetected(): boolean
+  getActiveGameName(): string | undefined
+  getActiveGameProcess(): GameProcess | undefined
+  getActiveGamePath(): string | undefined
+  /** The game runs with more rights than this program: neither keys nor pictures get through. */
+  isElevationBlocked(): boolean
+  getElevationBlockedGame(): string | null
+  /** The game's own frame; nothing when it cannot be had. */
+  takeScreenshot(): Promise<Frame | undefined>
+  showBanner(query: BannerQuery): Promise<BannerOutcome>
+  /** True when one was open. */
+  closeBanner(): boolean
+  stop(): void
+}
+
+export interface OverlayServiceOptions {
+  /** Missing outside the game platform. */
+  packages: PackageSet | undefined
+  /** The file of the banner's page. */
+  bannerPage: string
+  tempFolder: string
+  ffmpegPath: string | undefined
+  developerTools: boolean
+  /** The overlay has settled in a game. */
+  onGameEnter?(): void
+  onActiveGameChanged?(): void
+  /** The game that runs became known. */
+  onGameIdentified?(): void
+  onGameExit?(): void
+  onElevationBlocked?(game?: string): void
+}
+
+interface Banner {
+  window: OverlayWindow
+  isClosed: boolean
+}
+
+export function startOverlayService(options: OverlayServiceOptions): OverlayService | undefined {
+  const { packages, bannerPage, tempFolder, ffmpegPath, developerTools } = options
+  if (!packages) return undefined
+
+  let overlay: OverlayPackage | undefined
+  let hasStopped = false
+  let active: { name?: string; path?: string; process?: GameProcess } = {}
+  let isInjected = false
+  let isDetected = false
+  let elevated: { game: string | undefined } | undefined
+  /** The game whose entering has been announced, or is about to be. */
+  let entered: { key: string | undefined } | undefined
+  let enterTimer: NodeJS.Timeout | undefined
+  let banner: Banner | undefined
+  let bannerTimer: NodeJS.Timeout | undefined
+  let bannersAsked = 0
+  let windowsMade = 0
+  let isTakingFrame = false
+
+  // --- The running game ---
+
+  function forgetGame() {
+    clearTimeout(enterTimer)
+    entered = undefined
+    active = {}
+    isInjected = false
+    isDetected = false
+    elevated = undefined
+  }
+
+  function noteGame(game: OverlayGameInfo, { injected }: { injected?: boolean } = {}) {
+    const before = gameKeyOf(active.process)
+    const found = processOf(game)
+    const now = gameKeyOf(found) ?? before
+    const isOther = now !== before
+    const known = isOther ? {} : active
+    const process = found ?? known.process
+    const path = game.processInfo?.fullPath || known.path
+    const name = game.name || known.name
+    active = { ...(name && { name }), ...(path && { path }), ...(process && { process }) }
+    isDetected = true
+    if (injected !== undefined) isInjected = injected
+    else if (isOther) isInjected = false // the overlay is in the game before
+
+    if (!isOther) return
+    if (before === undefined) {
+      options.onGameIdentified?.()
+      return
+    }
+    console.log('[overlay] active game changed — re-arming the recorder')
+    elevated = undefined
+    options.onActiveGameChanged?.()
+  }
+
+  function onLaunched(launch: OverlayEvents['game-launched'][0], game: OverlayGameInfo) {
+    const described = describeGame(game)
+    if (isLauncher(game)) {
+      console.log(`[overlay] game-launched ${described} — launcher, not injecting`)
+      return
+    }
+    noteGame(game)
+    const exclusion = exclusionOf(game)
+    const answer = exclusion ? 'dismiss' : 'inject'
+    try {
+      launch[answer]()
+      console.log(`[overlay] game-launched ${described} — ${exclusion ?? 'inject() requested'}`)
+    } catch (error) {
+      console.warn(`[overlay] ${answer} failed for ${described}`, error)
+    }
+  }
+
+  function onInjected(game: OverlayGameInfo) {
+    const described = describeGame(game)
+    const isExcluded = exclusionOf(game) !== undefined
+    noteGame(game, { injected: !isExcluded })
+    if (isExcluded) {
+      console.warn(`[overlay] game-injected ${described} DESPITE dismiss() — not showing the injected banner`)
+      return
+    }
+    console.log(`[overlay] game-injected ${described} — injected banner available`)
+    const key = gameKeyOf(active.process)
+    if (entered && entered.key === key) return
+    entered = { key }
+    clearTimeout(enterTimer)
+    enterTimer = setTimeout(() => isInjected && options.onGameEnter?.(), GAME_ENTER_MS)
+  }
+
+  function onExit(game: OverlayGameInfo, wasInjected: boolean) {
+    if (isLauncher(game) || !mayBeSameProcess(processOf(game), active.process)) return
+    forgetGame()
+    closeBanner()
+    console.log(`[overlay] game-exit ${describeGame(game)} (wasInjected=${wasInjected})`)
+    options.onGameExit?.()
+  }
+
+  function onInjectionError(game: OverlayGameInfo, error: unknown) {
+    console.warn(`[overlay] injection error for ${describeGame(game)}:`, error)
+    const text = error instanceof Error ? error.message : String(error)
+    if (elevated || !/elevat/i.test(text)) return
+    const name = game.name || active.name
+    elevated = { game: name }
+    console.warn(`[overlay] ${name ?? 'the game'} is elevated — the capture hotkey and the overlay are both blocked`)
+    options.onElevationBlocked?.(name)
+  }
+
+  // --- The banner in the game ---
+
+  function close(open: Banner | undefined) {
+    if (!open) return
+    if (banner === open) banner = undefined
+    if (!open.isClosed) open.window.close()
+  }
+
+  function closeBanner() {
+    bannersAsked += 1
+    clearTimeout(bannerTimer)
+    const wasOpen = banner !== undefined
+    close(banner)
+    return wasOpen
+  }
+
+  async function makeWindow(from: OverlayPackage) {
+    const { width, height } = BANNER_SIZE
+    const gameHeight = from.getActiveGameInfo()?.gameWindowInfo?.size?.height ?? USUAL_GAME_HEIGHT
+    windowsMade += 1
+    const { window } = await from.createWindow({
+      name: `kestova-banner-${windowsMade}`,
+      width,
+      height,
+      x: 0,
+      y: Math.max(0, Math.round((gameHeight - height) / 2)),
+      show: true,
+      transparent: true,
+      frame: false,
+      resizable: false,
+      skipTaskbar: true,
+      focusable: false,
+      backgroundColor: '#00000000',
+      passthrough: 'passThrough',
+      zOrder: 'topMost',
+      webPreferences: {
+        contextIsolation: true,
+        nodeIntegration: false,
+        devTools: developerTools,
+        autoplayPolicy: 'no-user-gesture-required',
+      },
+    })
+    return window
+  }
+
+  async function showBanner(query: BannerQuery): Promise<BannerOutcome> {
+    if (!overlay || !isInjected) {
+      console.log('[overlay] showBanner skipped (no injected game) — falling back to the window banner')
+      return 'unavailable'
+    }
+    closeBanner()
+    const asked = bannersAsked
+    let made: Banner | undefined
+    try {
+      const next: Banner = { window: await makeWindow(overlay), isClosed: false }
+      made = next
+      next.window.on('closed', () => {
+        next.isClosed = true
+        if (banner === next) banner = undefined
+      })
+      if (asked === bannersAsked) {
+        banner = next
+        await next.window.loadFile(bannerPage, { query: { ...query } })
+      }
+      if (asked !== bannersAsked) {
+        close(next)
+        return 'cancelled'
+      }
+      next.window.show()
+      if (query.persist !== '1') bannerTimer = setTimeout(() => close(next), BANNER_MS)
+      console.log(`[overlay] injected banner shown (${query.mode ?? query.hotkey ?? 'banner'})`)
+      return 'shown'
+    } catch (error) {
+      close(made)
+      // A page that ends because its window was closed has not failed.
+      if (asked !== bannersAsked) return 'cancelled'
+      console.warn('[overlay] failed to show injected banner', error)
+      return 'unavailable'
+    }
+  }
+
+  // --- The game's own frame ---
+
+  async function takeScreenshot(): Promise<Frame | undefined> {
+    const from = overlay
+    if (!from?.takeScreenshot || !isInjected || isTakingFrame) return undefined
+    isTakingFrame = true
+    let giveUp: NodeJS.Timeout | undefined
+    const tooLate = new Promise<undefined>((resolve) => {
+      giveUp = setTimeout(resolve, SCREENSHOT_MS, undefined)
+    })
+    const frame = takeGameFrame({ ffmpegPath, tempFolder }, async (path) => from.takeScreenshot?.(path, 'jpg'))
+      .catch((error: unknown) => {
+        console.warn('[overlay] takeScreenshot failed', error)
+        return undefined
+      })
+      .finally(() => {
+        isTakingFrame = false
+        clearTimeout(giveUp)
+      })
+    return Promise.race([frame, tooLate])
+  }
+
+  // --- The package ---
+
+  function attach(arrived: OverlayPackage) {
+    try {
+      overlay = arrived
+      try {
+        arrived.registerGames({ all: true })
+        console.log('[overlay] attached — registered all games for detection')
+      } catch (error) {
+        console.warn('[overlay] registerGames failed', error)
+      }
+      arrived.on('game-launched', onLaunched)
+      arrived.on('game-injected', onInjected)
+      arrived.on('game-exit', onExit)
+      arrived.on('game-injection-error', onInjectionError)
+    } catch (error) {
+      console.error('[overlay] failed to attach to the overlay package', error)
+    }
+  }
+
+  function onReady(_event: unknown, name: string) {
+    if (name === 'overlay' && !overlay && !hasStopped && packages?.overlay) attach(packages.overlay)
+  }
+
+  if (packages.overlay) attach(packages.overlay)
+  else packages.on('ready', onReady)
+
+  return {
+    isGameInjected: () => isInjected,
+    isGameDetected: () => isDetected,
+    getActiveGameName: () => active.name,
+    getActiveGameProcess: () => active.process,
+    getActiveGamePath: () => active.path,
+    isElevationBlocked: () => elevated !== undefined,
+    getElevationBlockedGame: () => elevated?.game ?? null,
+    takeScreenshot,
+    showBanner,
+    closeBanner,
+    stop() {
+      hasStopped = true
+      closeBanner()
+      packages.removeListener('ready', onReady)
+      overlay?.removeListener('game-launched', onLaunched)
+      overlay?.removeListener('game-injected', onInjected)
+      overlay?.removeListener('game-exit', onExit)
+      overlay?.removeListener('game-injection-error', onInjectionError)
+      overlay = undefined
+      forgetGame()
+    },
+  }
+}

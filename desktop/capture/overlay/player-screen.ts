@@ -1,0 +1,16 @@
+import type { WindowInfo } from '../../platform/sidecar-protocol.ts'
+import type { Display, Windows } from '../../runtime/runtime.ts'
+
+/** Where the window is that the player looks at. */
+export type FindPlayer = () => Promise<Pick<WindowInfo, 'windowMonitorLeft' | 'windowMonitorTop'> | undefined>
+
+/** The screen that the player looks at, else the main one. */
+export async function playerScreen(
+  windows: Pick<Windows, 'displays'>,
+  findPlayer: FindPlayer,
+): Promise<Display | undefined> {
+  const [displays, player] = await Promise.all([windows.displays(), findPlayer().catch(() => undefined)])
+  const isPlayers = ({ bounds }: Display) =>
+    bounds.x === player?.windowMonitorLeft && bounds.y === player.windowMonitorTop
+  return displays.find(isPlayers) ?? displays.find(({ primary }) => primary) ?? displays[0]
+}

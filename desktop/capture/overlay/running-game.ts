@@ -1,0 +1,44 @@
+import type { OverlayGameInfo } from '../../platform/game-platform.ts'
+import { isSameProgram, type GameProcess } from '../recorder/game-process.ts'
+
+/** Games whose guard against cheats takes an overlay for a cheat. Their ids may carry one more digit. */
+const GUARDED_GAMES = new Set([10_760, 25_482])
+
+const isGuarded = ({ id, classId }: OverlayGameInfo) =>
+  [id, classId].some(
+    (value) =>
+      value !== undefined &&
+      Number.isFinite(value) &&
+      value > 0 &&
+      (GUARDED_GAMES.has(value) || GUARDED_GAMES.has(Math.floor(value / 10))),
+  )
+
+/** Why the overlay stays out of a game. */
+export function exclusionOf(game: OverlayGameInfo): string | undefined {
+  if (isGuarded(game)) return 'anti-cheat title, not injecting'
+  return game.supported === false ? 'no overlay support, not injecting' : undefined
+}
+
+export const isLauncher = ({ type }: OverlayGameInfo) => type === 'Launcher'
+
+export const describeGame = ({ name, id, classId, type }: OverlayGameInfo) =>
+  `${name || 'unknown'} (id=${id ?? classId ?? '?'}${type ? `, ${type}` : ''})`
+
+export function processOf(game: OverlayGameInfo): GameProcess | undefined {
+  const { pid, fullPath } = game.processInfo ?? {}
+  const executable = fullPath?.split(/[\\/]/).at(-1)
+  if (pid === undefined && !executable) return undefined
+  return {
+    ...(pid !== undefined && { pid }),
+    ...(executable && { executable }),
+    injectionBlocked: exclusionOf(game) !== undefined,
+    oopo: game.flags?.OOPO === true,
+  }
+}
+
+/** False only when the two are surely different programs. */
+export function mayBeSameProcess(one: GameProcess | undefined, other: GameProcess | undefined): boolean {
+  if (one?.pid !== undefined && other?.pid !== undefined) return one.pid === other.pid
+  if (one?.executable && other?.executable) return isSameProgram(one.executable, other.executable)
+  return true
+}

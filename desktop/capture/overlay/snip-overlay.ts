@@ -1,0 +1,134 @@
+import { z } from 'zod'
+import type { Handlers } from '../../../shared/bridge/define.ts'
+import { overlayAPI, type SnipCapture } from '../../../shared/bridge/small-windows.ts'
+import type { AppWindow, BridgeHost, Windows } from '../../runtime/runtime.ts'
+import { playerScreen, type FindPlayer } from './player-screen.ts'
+
+const WINDOW = 'snip'
+const UNSEEN = { width: 1280, height: 720 }
+
+export interface SnipEdits {
+  pngBase64?: string
+  title?: string
+}
+
+/** The picture that was just taken, full screen, for the player to crop, name, keep or post. */
+export interface SnipOverlay {
+  /** `screenshotId` is its entry in the library, when it has one. */
+  open(capture: SnipCapture, screenshotId: string | undefined): Promise<void>
+  /** A picture waits for the player's decision. */
+  isOpen(): boolean
+  close(): void
+  readonly handlers: Handlers<typeof overlayAPI>
+}
+
+export interface SnipOverlayOptions {
+  windows: Pick<Windows, 'open' | 'displays'>
+  bridge: Pick<BridgeHost, 'send'>
+  findPlayer: FindPlayer
+  /** Answers nothing when the library could not take them. */
+  saveEdits(screenshotId: string, edits: SnipEdits): Promise<unknown>
+  post(snip: { pngBase64: string; caption: string; title?: string }): Promise<{
+    ok: boolean
+    status: number
+    message?: string
+  }>
+  /** Gives the keyboard back to the game. */
+  restoreFocus(): Promise<unknown>
+}
+
+const optionalText = z.string().optional().catch(undefined)
+const picture = z
+  .string()
+  .regex(/^[\w+/]+={0,2}$/)
+  .optional()
+  .catch(undefined)
+
+function editsOf(pngBase64: unknown, title: unknown): SnipEdits {
+  const [cropped, name] = [picture.parse(pngBase64), optionalText.parse(title)]
+  return { ...(cropped && { pngBase64: cropped }), ...(name !== undefined && { title: name }) }
+}
+const hasEdits = ({ pngBase64, title }: SnipEdits) => pngBase64 !== undefined || title !== undefined
+
+export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
+  const { windows, bridge, saveEdits, post } = options
+  let shown: { capture: SnipCapture; screenshotId: string | undefined; window?: AppWindow } | undefined
+
+  function close() {
+    const closing = shown
+    shown = undefined
+    void closing?.window?.close()
+  }
+
+  /** Only the overlay that asked is finished; a newer one stays. */
+  function finish(asking: typeof shown) {
+    if (!asking || shown !== asking) return
+    close()
+    void options.restoreFocus()
+  }
+
+  async function keepEdits(screenshotId: string, edits: SnipEdits) {
+    try {
+      return Boolean(await saveEdits(screenshotId, edits))
+    } catch (error) {
+      console.warn('[capture] failed to apply snip edits', error)
+      return false
+    }
+  }
+
+  return {
+    async open(capture, screenshotId) {
+      close()
+      const next: typeof shown = { capture, screenshotId }
+      shown = next
+      const screen = await playerScreen(windows, options.findPlayer).catch(() => undefined)
+      if (shown !== next) return
+      const window = windows.open({
+        name: WINDOW,
+        title: 'Kestova',
+        path: '/pages/snip.html',
+        bridge: 'overlayAPI',
+        ...UNSEEN,
+        ...screen?.bounds,
+        fullScreen: true,
+        frameless: true,
+        alwaysOnTop: true,
+        skipTaskbar: true,
+        backgroundColor: '#000000',
+      })
+      next.window = window
+      window.on('loaded', () => shown === next && bridge.send(overlayAPI.onCapture, capture, WINDOW))
+      window.on('load-failed', () => finish(next))
+      window.on('closed', () => finish(next))
+    },
+    isOpen: () => shown !== undefined,
+    close,
+    handlers: {
+      async post(caption, pngBase64, title) {
+        const asking = shown
+        if (!asking) return { ok: false, status: 0, message: 'no capture in progress' }
+        const edits = editsOf(pngBase64, title)
+        const result = await post({
+          pngBase64: edits.pngBase64 ?? asking.capture.pngBase64,
+          caption: optionalText.parse(caption) ?? '',
+          ...(edits.title !== undefined && { title: edits.title }),
+        })
+        if (!result.ok) return result
+        if (asking.screenshotId && hasEdits(edits)) await keepEdits(asking.screenshotId, edits)
+        finish(asking)
+        return result
+      },
+      async save(pngBase64, title) {
+        const asking = shown
+        if (!asking) return { ok: false, message: 'no capture in progress' }
+        if (!asking.screenshotId) return { ok: false, message: "This screenshot isn't in your library" }
+        const edits = editsOf(pngBase64, title)
+        if (hasEdits(edits) && !(await keepEdits(asking.screenshotId, edits)) && edits.pngBase64)
+          return { ok: false, message: "Couldn't save the crop" }
+        finish(asking)
+        return { ok: true }
+      },
+      cancel: () => finish(shown),
+    },
+  }
+}

@@ -1,0 +1,209 @@
+import type { Handlers } from '../../../shared/bridge/define.ts'
+import type { updater, UpdaterState } from '../../../shared/bridge/updater.ts'
+import { defined, type Patch } from '../../../shared/defined.ts'
+import { isNewerVersion } from '../../../shared/version.ts'
+import type { ReleaseFeed } from './release-feed.ts'
+import type { Release } from './release.ts'
+
+const FIRST_CHECK_MS = 15_000
+const CHECK_MS = 6 * 3_600_000
+const COUNTDOWN_STEPS = 10
+const COUNTDOWN_STEP_MS = 1000
+const HOLD_CHECK_MS = 5000
+/** Long enough to read why the program goes away. */
+const INSTALLING_SHOWN_MS = 1200
+
+/** What a required update waits for. */
+export type InstallHold = NonNullable<UpdaterState['waitingFor']>
+
+export interface UpdaterOptions {
+  /** The version that runs. */
+  version: string
+  /** False for a program that runs from its sources: nothing can be installed over it. */
+  canUpdate: boolean
+  feed: ReleaseFeed
+  startInstaller: (path: string, options: { restart: boolean }) => Promise<void>
+  automaticUpdates: () => boolean
+  installHold: () => InstallHold | undefined
+  /** Ends everything that holds a file of the program. */
+  beforeInstall: () => Promise<void>
+  exit: () => void
+  send: (state: UpdaterState) => void
+  isWindowVisible: () => boolean
+  /** Asks whether to restart now. */
+  offerRestart: (version: string) => Promise<boolean>
+}
+
+/**
+ * Fetches new versions by itself and installs them when the player asks, when the player quits, or, once the service
+ * accepts this version no longer, after a countdown that disturbs nobody.
+ */
+export interface Updater {
+  readonly handlers: Handlers<typeof updater>
+  start(): void
+  /** Something that a required update may wait for has changed. */
+  reevaluate(): void
+  /** The player quits: the moment for an update that is ready. */
+  installAtQuit(): Promise<void>
+}
+
+type State = Pick<UpdaterState, 'status'> & Patch<Omit<UpdaterState, 'status' | 'current'>>
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+export function createUpdater(options: UpdaterOptions): Updater {
+  const { version: current, canUpdate, feed } = options
+  let state: State = { status: 'idle' }
+  /** The newest release that was offered: the one on its way or ready. */
+  let offered: Release | undefined
+  let checking: Promise<Release | undefined> | undefined
+  let download: AbortController | undefined
+  let stepTimer: NodeJS.Timeout | undefined
+  let isForced = false
+  let isLegalOpen = false
+
+  const view = (): UpdaterState => ({ ...defined(state), current })
+  const isOnItsWay = () => state.status !== 'idle' && state.status !== 'checking' && state.status !== 'error'
+
+  function show(next: State) {
+    state = next
+    options.send(view())
+  }
+
+  function fail(error: unknown) {
+    const message = messageOf(error)
+    console.warn(`[updater] ${message}`)
+    show(state.status === 'downloaded' ? { ...state, message } : { status: 'error', message })
+  }
+
+  async function lookForRelease() {
+    if (!isOnItsWay()) show({ status: 'checking' })
+    try {
+      const latest = await feed.latest()
+      const isNew = isNewerVersion(latest.version, current)
+      if (isNew) void fetchRelease(latest)
+      else if (!isOnItsWay()) show({ status: 'idle' })
+      return isNew ? latest : undefined
+    } catch (error) {
+      fail(error)
+      throw error
+    }
+  }
+  const check = () => (checking ??= lookForRelease().finally(() => (checking = undefined)))
+
+  async function fetchRelease(release: Release) {
+    if (state.status === 'installing') return
+    if (offered && isOnItsWay() && !isNewerVersion(release.version, offered.version)) return
+    const { version } = release
+    offered = release
+    download?.abort()
+    const { signal } = (download = new AbortController())
+    show({ status: 'available', version })
+    const onPercent = (percent: number) => {
+      if (!signal.aborted && percent !== state.percent) show({ status: 'downloading', version, percent })
+    }
+    try {
+      await feed.download(release, { signal, onPercent })
+    } catch (error) {
+      if (!signal.aborted) fail(error)
+      return
+    }
+    if (signal.aborted) return
+    show({ status: 'downloaded', version })
+    if (!countDown() && !options.isWindowVisible() && (await options.offerRestart(version))) void install()
+  }
+
+  /** One step towards a forced install. False when nothing forces it. */
+  function countDown(seconds = COUNTDOWN_STEPS): boolean {
+    clearTimeout(stepTimer)
+    if (state.status !== 'downloaded') return false
+    const { version, message, countdown, waitingFor } = state
+    const ready = { status: 'downloaded', version, message } as const
+    if (!isForced || !options.automaticUpdates()) {
+      if (countdown !== undefined || waitingFor) show(ready)
+      return false
+    }
+    const hold = options.installHold() ?? (isLegalOpen ? 'terms' : undefined)
+    if (hold) {
+      if (hold !== waitingFor || countdown !== undefined) show({ ...ready, waitingFor: hold })
+      stepTimer = setTimeout(countDown, HOLD_CHECK_MS)
+    } else if (seconds === 0) {
+      void install()
+    } else {
+      show({ ...ready, countdown: seconds })
+      stepTimer = setTimeout(countDown, COUNTDOWN_STEP_MS, seconds - 1)
+    }
+    return true
+  }
+
+  function reevaluate() {
+    if (state.countdown === undefined) countDown()
+  }
+
+  async function install(): Promise<boolean> {
+    if (state.status !== 'downloaded' || !offered) return false
+    clearTimeout(stepTimer)
+    show({ status: 'installing', version: offered.version })
+    // The file has lain on the disk since; only what was signed may run.
+    const file = await feed.fileOf(offered).catch(() => undefined)
+    if (file === undefined) {
+      fail(new Error(`the file of version ${offered.version} has changed since its download`))
+      return false
+    }
+    void replaceProgram(file)
+    return true
+  }
+
+  async function replaceProgram(file: string) {
+    const teardown = options.beforeInstall().catch((error: unknown) => {
+      console.warn(`[updater] pre-install teardown failed: ${messageOf(error)}`)
+    })
+    await Promise.all([teardown, new Promise((shown) => setTimeout(shown, INSTALLING_SHOWN_MS))])
+    await runInstaller(file, { restart: true })
+    options.exit()
+  }
+
+  const runInstaller = (file: string, how: { restart: boolean }) =>
+    options.startInstaller(file, how).catch((error: unknown) => {
+      console.warn(`[updater] the installer did not start: ${messageOf(error)}`)
+    })
+
+  const checkByItself = () =>
+    void check().catch((error: unknown) => console.warn(`[updater] check failed: ${messageOf(error)}`))
+
+  return {
+    start() {
+      if (!canUpdate) return
+      setTimeout(checkByItself, FIRST_CHECK_MS).unref()
+      setInterval(checkByItself, CHECK_MS).unref()
+    },
+    reevaluate,
+    async installAtQuit() {
+      if (state.status !== 'downloaded' || !offered) return
+      const file = await feed.fileOf(offered).catch(() => undefined)
+      if (file !== undefined) await runInstaller(file, { restart: false })
+    },
+    handlers: {
+      getState: view,
+      async check() {
+        if (!canUpdate) return { status: 'unsupported', current }
+        try {
+          const found = await check()
+          return found ? { status: 'available', current, version: found.version } : { status: 'up-to-date', current }
+        } catch (error) {
+          return { status: 'error', current, message: messageOf(error) }
+        }
+      },
+      install,
+      setForced(forced) {
+        if (isForced === (forced === true)) return
+        isForced = forced === true
+        countDown()
+      },
+      setLegalOpen(open) {
+        isLegalOpen = open === true
+        reevaluate()
+      },
+    },
+  }
+}

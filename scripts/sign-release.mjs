@@ -1,0 +1,57 @@
+// Signs a new version of the desktop program and lays it into a release feed.
+//
+//   node scripts/sign-release.mjs --new-key release-key.pem
+//     makes the key pair and prints the public key, which the program gets as KESTOVA_RELEASE_KEY
+//   node scripts/sign-release.mjs --key release-key.pem --version 1.1.0 --file Kestova-Setup.exe --feed <folder>
+//     --platform names the system that the file is for; without it, this one. The local service serves the folder
+//     .cache/service/files/releases.
+import { createHash, createPrivateKey, createPublicKey, generateKeyPairSync, sign } from 'node:crypto'
+import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { parseArgs } from 'node:util'
+import { tsImport } from 'tsx/esm/api'
+
+const { feedFileOf, release, signedText } = await tsImport('../desktop/shell/updates/release.ts', import.meta.url)
+
+const text = { type: 'string' }
+const { values } = parseArgs({
+  options: {
+    'new-key': text,
+    key: text,
+    version: text,
+    file: text,
+    feed: text,
+    platform: { type: 'string', default: process.platform },
+  },
+})
+
+function makeKey(path) {
+  const { privateKey } = generateKeyPairSync('ed25519')
+  // Never over an older key: programs in players' hands trust that one alone.
+  writeFileSync(path, privateKey.export({ format: 'pem', type: 'pkcs8' }), { flag: 'wx', mode: 0o600 })
+  console.log(createPublicKey(privateKey).export({ format: 'der', type: 'spki' }).toString('base64'))
+}
+
+function signRelease({ key, version, file, feed, platform }) {
+  const content = readFileSync(file)
+  const signed = release.parse({
+    version,
+    platform,
+    file: basename(file),
+    size: content.length,
+    sha512: createHash('sha512').update(content).digest('hex'),
+  })
+  const signature = sign(null, signedText(signed), createPrivateKey(readFileSync(key))).toString('base64')
+  mkdirSync(feed, { recursive: true })
+  copyFileSync(file, join(feed, signed.file))
+  // Last, so that the feed never offers a file that is not there yet.
+  writeFileSync(join(feed, feedFileOf(platform)), `${JSON.stringify({ ...signed, signature }, null, 2)}\n`)
+  console.log(`${signed.file} is offered as version ${version} for ${platform}`)
+}
+
+if (values['new-key']) makeKey(values['new-key'])
+else if (values.key && values.version && values.file && values.feed) signRelease(values)
+else {
+  console.error('Give either --new-key, or --key, --version, --file and --feed.')
+  process.exit(1)
+}
