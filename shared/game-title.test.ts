@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanGameTitle } from './game-title.ts'
+import { cleanGameTitle, nameOfForeground } from './game-title.ts'
 
 test.each([
   ['Rocket League® (64-bit, DX11, Cooked)', 'Rocket League'],
@@ -9,3 +9,11 @@ test.each([
   ['FortniteClient-Win64-Shipping', 'Fortnite'],
   ['EldenRing', 'Elden Ring'],
 ])('%s', (title, name) => expect(cleanGameTitle(title)).toBe(name))
+
+test.each([
+  [{ isGame: true, title: 'MyGame™ - DX12', processName: 'a.exe' }, 'My Game'],
+  [{ isGame: true, title: '', processName: 'rocket_league.exe' }, 'Rocket League'],
+  [{ isGame: true, title: ' ', processName: 'FIFA-remastered' }, 'FIFA Remastered'],
+  [{ isGame: true, title: '', processName: '' }, 'Desktop'],
+  [{ isGame: false, title: 'Mail', processName: 'mail.exe' }, 'Desktop'],
+])('%o in front', (window, name) => expect(nameOfForeground(window)).toBe(name))

@@ -29,3 +29,19 @@ export function cleanGameTitle(windowTitle: string): string {
   const oneWord = !title.includes(' ') && (/[_-]/.test(title) || /\p{Ll}\p{Lu}/u.test(title))
   return oneWord ? splitWord(title) : title
 }
+
+const MAX_NAME = 80
+
+/** Tells a process "rocket_league.exe" as "Rocket League". */
+const nameOfProcess = (processName: string) =>
+  processName
+    .replace(/\.exe$/i, '')
+    .replace(/[_-]+/g, ' ')
+    .trim()
+    .replace(/(?<!\S)\S+/g, (word) => (/\p{Lu}/u.test(word) ? word : word.charAt(0).toUpperCase() + word.slice(1)))
+
+/** What to call whatever is in front: the game by its window, else by its process; "Desktop" when it is no game. */
+export function nameOfForeground(window: { isGame: boolean; title: string; processName: string }): string {
+  const name = window.isGame && (cleanGameTitle(window.title) || nameOfProcess(window.processName))
+  return (name || 'Desktop').slice(0, MAX_NAME)
+}

@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
 import { extname, join } from 'node:path'
+import { RENDERED_NAME } from '../../shared/rendered-names.ts'
+
+export { renderedSuffixOf, type RenderedSuffix } from '../../shared/rendered-names.ts'
 
 const MAX_NAME_LENGTH = 60
-const RENDERED_NAME = /(-styled-uncaptioned|-styled|-captioned)(\.[^./\\]+)$/i
-
-export type RenderedSuffix = '-styled' | '-styled-uncaptioned' | '-captioned'
 
 /** A game's or window's name without what file systems refuse. */
 export const safeCaptureName = (text: string): string =>
@@ -24,10 +24,6 @@ export function captureTimestamp(date: Date): string {
 }
 
 export const screenshotFileName = (game: string, date: Date) => `${safeCaptureName(game)}_${captureTimestamp(date)}.png`
-
-/** Tells a rendered version of a clip by the end of its name. */
-export const renderedSuffixOf = (fileName: string): RenderedSuffix | undefined =>
-  RENDERED_NAME.exec(fileName)?.[1]?.toLowerCase() as RenderedSuffix | undefined
 
 /** A path that no file uses yet; a taken name gets "-2", "-3" and so on before its ending. */
 export function freePath(folder: string, fileName: string, exists: (path: string) => boolean = existsSync): string {

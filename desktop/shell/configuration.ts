@@ -11,6 +11,8 @@ export interface HostConfiguration {
   audience: string
   /** The product's web site, which also serves the pages that end a sign-in. */
   siteUrl: string
+  /** Where the game platform's packages come from. */
+  packageServerUrl: string
   /** The folder of the release feed. */
   releaseFeedUrl: string
   /** The public half of the key that signs releases. Without one this program takes no updates. */
@@ -41,6 +43,7 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
     clientId: environment['KESTOVA_CLIENT_ID'] || LOCAL_CLIENT_ID,
     audience: environment['KESTOVA_AUDIENCE'] || LOCAL_AUDIENCE,
     siteUrl: read('KESTOVA_SITE_URL', serviceUrl),
+    packageServerUrl: read('KESTOVA_PACKAGE_SERVER_URL', serviceUrl),
     releaseFeedUrl: read('KESTOVA_RELEASE_FEED_URL', `${serviceUrl}/releases`),
     ...(releaseKey && { releaseKey }),
   }

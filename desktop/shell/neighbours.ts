@@ -135,8 +135,8 @@ export interface SessionWatcher {
 export interface CaptureActions {
   /** The name of the game that the buffer is armed for, once it is known. */
   armedGameName(): Promise<string | undefined>
-  /** A clip or a screenshot is being taken, saved or cut to size. */
-  isCapturing(): boolean
+  /** A clip or a screenshot is being taken or saved. */
+  isBusy(): boolean
 }
 
 export interface CaptureBanners {

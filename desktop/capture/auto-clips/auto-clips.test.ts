@@ -5,7 +5,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startGepService, type GepService } from '../events/game-event-service.ts'
 import { watchPackageEvents } from '../events/package-versions.ts'
 import { createAutoClips, type AutoClipSettings } from './auto-clips.ts'
-import type { HeldClip } from './disk-budget.ts'
 import type { GepSessionSummary } from './session-report.ts'
 import type { CutDecision } from './trigger-engine.ts'
 
@@ -45,14 +44,13 @@ function playMatch(changes: Partial<AutoClipSettings> = {}) {
     clipsFolder: () => folder,
     maxClipSec: () => 30,
     isPaused: () => false,
-    async capture(decision, evicted) {
+    async capture(decision, book) {
       cuts.push({ ...decision, atSec: (Date.now() - startedAt) / 1000 })
-      const clip: HeldClip = { basename: decision.event, path: '', score: decision.score, capturedAtMs: Date.now() }
-      await autoClips.recorded(clip, evicted)
+      await book({ basename: decision.event, path: '', score: decision.score, capturedAtMs: Date.now() })
       return true
     },
     onFreePlay() {},
-    wasTouched: () => false,
+    playersWorkOn: () => '',
     removeClip: async ({ basename }) => void removed.push(basename),
     reportSession: (session) => sessions.push(session),
   })

@@ -39,11 +39,12 @@ export interface AutoClipsOptions {
   maxClipSec(): number
   /** A stream recording marks the same moments, or captures are locked. */
   isPaused(): boolean
-  /** True when a clip was cut. One that reached the library is to be booked with `recorded`. */
-  capture(decision: CutDecision, evicted: HeldClip | undefined): Promise<boolean>
+  /** True when a clip was cut; `book` must hear of it once it is in the library. */
+  capture(decision: CutDecision, book: (clip: HeldClip) => Promise<void>): Promise<boolean>
   /** The player practises, so the armed moments cut nothing. Told once a session. */
   onFreePlay(owGameId: string): void
-  wasTouched(clip: HeldClip): boolean
+  /** Another text whenever the player has edited, titled or uploaded the clip; undefined once it is gone. */
+  playersWorkOn(clip: HeldClip): string | undefined
   removeClip(clip: HeldClip): Promise<void>
   reportSession(session: GepSessionSummary): void
 }
@@ -54,8 +55,6 @@ export interface AutoClips extends Required<GepListeners> {
   view(): readonly TriggerOption[]
   withTriggers: typeof setArmedTriggers
   withKillCount: typeof setMultikillKillCount
-  /** Books a finished clip, and lets go of the one whose place it takes. */
-  recorded(clip: HeldClip, evicted: HeldClip | undefined): Promise<void>
   stop(): void
 }
 
@@ -79,7 +78,7 @@ export function createAutoClips(options: AutoClipsOptions): AutoClips {
     maxPerSession: () => setting('autoClipsPerSession'),
     freeBytes: () => freeBytesOf(options.clipsFolder()),
     sessionId: () => gameEvents()?.currentSession()?.id,
-    wasTouched: options.wasTouched,
+    playersWorkOn: options.playersWorkOn,
     remove: options.removeClip,
   })
   const armedTriggers = (owGameId: string) =>
@@ -118,7 +117,7 @@ export function createAutoClips(options: AutoClipsOptions): AutoClips {
     const finish = stats.startCut(decision.owGameId)
     let wasCut = false
     try {
-      wasCut = await capture(decision, evicted)
+      wasCut = await capture(decision, (clip) => budget.recorded(clip, evicted))
     } catch (error) {
       console.warn('[auto-capture] the cut threw', error)
     }
@@ -157,7 +156,6 @@ export function createAutoClips(options: AutoClipsOptions): AutoClips {
       }),
     withTriggers: setArmedTriggers,
     withKillCount: setMultikillKillCount,
-    recorded: budget.recorded,
     stop: engine.stop,
   }
 }

@@ -16,7 +16,7 @@ function start({ allowed = 2, free = (2 ** 40) as number | undefined } = {}) {
     maxPerSession: () => allowed,
     freeBytes: () => free,
     sessionId: () => session.id,
-    wasTouched: ({ basename }) => touched.has(basename),
+    playersWorkOn: ({ basename }) => (touched.has(basename) ? 'a title' : ''),
     remove: async ({ basename }) => void removed.push(basename),
   })
   return { budget, removed, touched, session }

@@ -16,8 +16,8 @@ export interface DiskBudgetOptions {
   /** Undefined when the disk cannot be asked. */
   freeBytes(): number | undefined
   sessionId(): string | undefined
-  /** The player has trimmed or titled the clip, or begun to upload it. */
-  wasTouched(clip: HeldClip): boolean
+  /** Another text whenever the player has edited, titled or uploaded the clip; undefined once it is gone. */
+  playersWorkOn(clip: HeldClip): string | undefined
   remove(clip: HeldClip): Promise<void>
 }
 
@@ -43,6 +43,7 @@ export function freeBytesOf(folder: string): number | undefined {
 
 export function createDiskBudget(options: DiskBudgetOptions): DiskBudget {
   let clips: readonly HeldClip[] = []
+  const workWhenBooked = new Map<string, string | undefined>()
   let session: { id: string | undefined } | undefined
 
   function held() {
@@ -50,13 +51,19 @@ export function createDiskBudget(options: DiskBudgetOptions): DiskBudget {
     if (!session || session.id !== id) {
       session = { id }
       clips = []
+      workWhenBooked.clear()
     }
     return clips.toSorted((a, b) => a.score - b.score || a.capturedAtMs - b.capturedAtMs)
   }
 
+  function wasTouched(clip: HeldClip) {
+    const work = options.playersWorkOn(clip)
+    return work !== undefined && work !== workWhenBooked.get(clip.basename)
+  }
+
   /** The clip that a better one may replace. What the player has worked on is theirs, however weak it is. */
   const weakestBelow = (score: number) => {
-    const weakest = held().find((clip) => !options.wasTouched(clip))
+    const weakest = held().find((clip) => !wasTouched(clip))
     return weakest && weakest.score < score ? weakest : undefined
   }
 
@@ -74,8 +81,9 @@ export function createDiskBudget(options: DiskBudgetOptions): DiskBudget {
     async recorded(clip, evicted) {
       held()
       // The player may have begun to work on it while the new clip was being cut.
-      const leaving = evicted && options.wasTouched(evicted) ? weakestBelow(clip.score) : evicted
+      const leaving = evicted && wasTouched(evicted) ? weakestBelow(clip.score) : evicted
       clips = [...clips.filter(({ basename }) => basename !== leaving?.basename), clip]
+      workWhenBooked.set(clip.basename, options.playersWorkOn(clip))
       if (!leaving) return
       try {
         await options.remove(leaving)

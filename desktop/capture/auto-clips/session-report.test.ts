@@ -40,10 +40,10 @@ test('the end of a session waits a minute for its last clip', async () => {
   expect(await settled).toMatchObject({ clips: 1 })
 
   stats.startCut('1') // never finishes
-  const done = vi.fn<(value: unknown) => void>()
-  void stats.settle('1').then(done)
+  const listener = vi.fn<(value: unknown) => void>()
+  void stats.settle('1').then(listener)
   await vi.advanceTimersByTimeAsync(59_999)
-  expect(done).not.toHaveBeenCalled()
+  expect(listener).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1)
-  expect(done).toHaveBeenCalledWith({ clips: 0, refusals: {}, ignored: {}, rounds: {} })
+  expect(listener).toHaveBeenCalledWith({ clips: 0, refusals: {}, ignored: {}, rounds: {} })
 })

@@ -113,7 +113,7 @@ test('reports reach the service once, and stay while they cannot', async () => {
   expect(await diagnostics.send()).toEqual({ ok: false, status: 401, message: 'Not signed in' })
   accessToken = 'expired'
   expect(await diagnostics.send()).toMatchObject({ ok: false, status: 401 })
-  accessToken = (await signInAs(service.url, 'email|player-kestrel')).access_token
+  accessToken = (await signInAs(service.url, 'email|player-mirelle')).access_token
   expect(diagnostics.unsentCount()).toBe(1)
   expect(await diagnostics.send(' it happened again ')).toMatchObject({ ok: true })
   expect(diagnostics.unsentCount()).toBe(0)

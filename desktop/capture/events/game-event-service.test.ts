@@ -77,6 +77,8 @@ test('a game session runs from the detection to the exit, and ends with its figu
   service?.stop()
 })
 
+const names = () => readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => /\.(nd|lo)/.test(name))
+
 test('what players write to each other and their secrets reach neither the log nor the files', async () => {
   for (const name of ['RECORD', 'TRACE', 'SHAPE_DUMP']) vi.stubEnv(`KESTOVA_GEP_${name}`, '1')
   const log = vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -89,8 +91,6 @@ test('what players write to each other and their secrets reach neither the log n
   send('game-exit', 22_730)
   service?.stop()
 
-  const names = () =>
-    readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => /\.(nd|lo)/.test(name))
   const read = (part: string) => readFileSync(join(folder, names().find((name) => name.includes(part)) ?? ''), 'utf8')
   await vi.waitFor(() => {
     expect(read('gep-trace')).toContain('"kind":"closed"')

@@ -4,12 +4,13 @@ import { createGepStatusFeed, gepSupportStatus } from './status-feed.ts'
 test('the status is read once in ten minutes, and kept when it cannot be read', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   let [time, loads] = [0, 0]
-  let answer: () => unknown = () => [{ game_id: 1, state: 3 }, { state: 3 }, null, { game_id: '2' }]
+  let answer: unknown = [{ game_id: 1, state: 3 }, { state: 3 }, null, { game_id: '2' }]
   const feed = createGepStatusFeed({
     now: () => time,
     async fetchIndex() {
       loads += 1
-      return answer()
+      if (answer instanceof Error) throw answer
+      return answer
     },
   })
   await Promise.all([feed.refresh(), feed.refresh()])
@@ -18,15 +19,13 @@ test('the status is read once in ten minutes, and kept when it cannot be read', 
   await feed.refresh()
   expect(loads).toBe(1)
 
-  answer = () => {
-    throw new Error('offline')
-  }
+  answer = new Error('offline')
   time = 600_000
   await feed.refresh()
   time += 119_999
   await feed.refresh()
   expect([loads, feed.entryFor('1')?.state]).toEqual([2, 3])
-  answer = () => 'maintenance'
+  answer = 'maintenance'
   time += 1
   await feed.refresh()
   expect([loads, feed.entryFor('1')?.state]).toEqual([3, 3])

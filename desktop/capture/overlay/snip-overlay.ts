@@ -40,7 +40,7 @@ export interface SnipOverlayOptions {
 const optionalText = z.string().optional().catch(undefined)
 const picture = z
   .string()
-  .regex(/^[\w+/]+={0,2}$/)
+  .regex(/^[A-Za-z\d+/]+={0,2}$/)
   .optional()
   .catch(undefined)
 

@@ -18,7 +18,7 @@ export function createInstallHold({
     (isGameInFront() && neighbours.sidecar?.isAvailable()) ||
     neighbours.recorder?.isBufferArmed()
   const isWorking = () =>
-    neighbours.captureActions?.isCapturing() ||
+    neighbours.captureActions?.isBusy() ||
     isMediaJobRunning() ||
     neighbours.speech?.isRunning() ||
     neighbours.vods?.isJournaling()

@@ -43,7 +43,7 @@ function createTestUpdater({ canUpdate = true } = {}) {
     offerRestart: async (version) => world.deeds.push(`offer ${version}`) > 0,
   })
   updater.start()
-  return { updater, world, state: () => updater.handlers.getState() }
+  return { updater, world, state: () => updater.handlers.getState() as UpdaterState }
 }
 
 test('an update is looked for after 15 s and every 6 hours, fetched, and installed once asked', async () => {

@@ -108,13 +108,14 @@ test.each<[string, string, Step[], string[]]>([
   expect(match.told.filter((moment) => moment.endsWith('match_win'))).toHaveLength(kinds.includes('recorded') ? 1 : 0)
 })
 
+const ranks = (rank: string, before: number, after: number) =>
+  JSON.stringify([
+    { name: 'Robin', rank, prevMMR: before, newMMR: after },
+    { name: 'Kim', rank: 'Gold' },
+  ])
+
 test('a won match carries its facts, and the rank that it brought', () => {
   const match = start('10798')
-  const ranks = (rank: string, before: number, after: number) =>
-    JSON.stringify([
-      { name: 'Robin', rank, prevMMR: before, newMMR: after },
-      { name: 'Kim', rank: 'Gold' },
-    ])
   match.info(0, 'me/name', 'Robin')
   match.info(0, 'playersInfo/players_rank', ranks('Silver III', 480, 490))
   for (const [channel, atSec, path, value] of [kickOff, ...goals(2, 1)]) match[channel](atSec, path, value)

@@ -1,10 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test } from 'vitest'
-import { locales } from './index.ts'
 
-const folder = import.meta.dirname
-const project = join(folder, '..', '..')
+const project = join(import.meta.dirname, '..')
+const folder = join(project, 'client', 'i18n')
 
 type Texts = string | { [name: string]: Texts }
 
@@ -17,16 +16,20 @@ function readCatalogue(locale: string): Map<string, string> {
   const files = readdirSync(join(folder, locale)).filter((file) => file.endsWith('.json'))
   return new Map(
     files.flatMap((file) => [
-      ...messages(JSON.parse(readFileSync(join(folder, locale, file), 'utf8')) as Texts, file.slice(0, -'.json'.length)),
+      ...messages(
+        JSON.parse(readFileSync(join(folder, locale, file), 'utf8')) as Texts,
+        file.slice(0, -'.json'.length),
+      ),
     ]),
   )
 }
 
+const translations = readdirSync(folder).filter((name) => /^[a-z]{2}-[A-Z]{2}$/.test(name) && name !== 'en-US')
 const english = readCatalogue('en-US')
 const placeholders = (text: string) => [...new Set(text.toLowerCase().match(/\{[a-z]+\}/g))].toSorted().join()
 const forms = (text: string) => text.split(' | ').length
 
-describe.each(locales.map(({ id }) => id).filter((id) => id !== 'en-US'))('%s', (locale) => {
+describe.each(translations)('%s', (locale) => {
   const translated = readCatalogue(locale)
 
   test('has the English keys', () => {
@@ -53,7 +56,10 @@ test('every text that the code asks for exists', () => {
   const missing = sources.flatMap((path) => {
     const code = readFileSync(join(project, 'client', path), 'utf8')
     const asked = [...code.matchAll(/(?:\bt|\$t|\bte|appTranslate)\(\s*'([\w.-]+)'|keypath="([\w.-]+)"/g)]
-    return asked.map((match) => match[1] ?? match[2] ?? '').filter((key) => !english.has(key)).map((key) => `${path}: ${key}`)
+    return asked
+      .map((match) => match[1] ?? match[2] ?? '')
+      .filter((key) => !english.has(key))
+      .map((key) => `${path}: ${key}`)
   })
   expect(missing).toEqual([])
 })

@@ -1,0 +1,188 @@
+import { api, authJsonConfig, failureText, httpStatusOf, isRateLimited, path } from '../../core/http.ts'
+import type { StorageUse } from '../../shell/capture-display/formats.ts'
+import type { CloudClip } from './cloud-clip.ts'
+import { cloudLibraryErrorStatus, type CloudPostFailure } from './cloud-limits.ts'
+
+const BASE = '/api/cloud-clips'
+const FILMSTRIP_WAITS_MS = [0, 1500, 2500, 4000, 6000]
+const FILMSTRIP_REFUSALS = new Set([401, 403, 404])
+
+export interface CloudLibraryFilters {
+  game?: string | undefined
+  sort?: 'newest' | 'oldest' | 'game' | 'size' | 'duration' | undefined
+  ugc?: string | undefined
+  render?: boolean | undefined
+  media?: 'IMAGE' | 'VIDEO' | undefined
+  search?: string | undefined
+}
+
+export interface CloudAllowance extends StorageUse {
+  ownedUsed: number
+  receivedUsed: number
+}
+
+export interface GameCount {
+  name: string
+  count: number
+}
+
+export interface ExperienceCount {
+  gameName: string
+  ugc: NonNullable<CloudClip['ugc']>
+  count: number
+}
+
+export type KindCounts = Readonly<Record<'screenshots' | 'clips' | 'renders', number>>
+export type CloudTrimFailure = 'bad-range' | 'not-ready' | 'out-of-storage' | 'not-yours' | 'too-many' | 'error'
+export type CloudTrim = { status: 'accepted'; clip: CloudClip } | { status: CloudTrimFailure }
+export type CloudPost = { status: 'ok'; post: unknown } | { status: CloudPostFailure }
+
+const trimFailures: Readonly<Record<number, CloudTrimFailure>> = {
+  400: 'bad-range',
+  409: 'not-ready',
+  507: 'out-of-storage',
+  403: 'not-yours',
+}
+
+const sleep = (ms: number) => new Promise((wait) => setTimeout(wait, ms))
+
+/** Answers what the call brings, or `otherwise` after a line in the log. */
+async function quietly<Answer, Otherwise>(
+  call: Promise<Answer>,
+  failure: string,
+  otherwise: (error: unknown) => Otherwise,
+): Promise<Answer | Otherwise> {
+  try {
+    return await call
+  } catch (error) {
+    console.error(failure, failureText(error))
+    return otherwise(error)
+  }
+}
+
+const orNull = <Answer>(call: Promise<Answer>, failure: string) => quietly(call, failure, () => null)
+const isDone = (call: Promise<unknown>, failure: string) =>
+  quietly(
+    call.then(() => true),
+    failure,
+    () => false,
+  )
+const posted = (call: Promise<unknown>, failure: string): Promise<CloudPost> =>
+  quietly(
+    call.then((post) => ({ status: 'ok' as const, post })),
+    failure,
+    (error) => ({ status: cloudLibraryErrorStatus(error) }),
+  )
+
+/** The player's clips on the service. No call fails: each answers a value, or null, false or a status. */
+export function useCloudClipApi() {
+  const counts = <Count>(kind: string, render: boolean, media?: 'IMAGE' | 'VIDEO') =>
+    api.get<Count[]>(`${BASE}/me/${kind}`, { ...authJsonConfig(), query: { render, media } })
+
+  async function askForFilmstrip(id: string): Promise<{ url?: string | undefined; isFinal: boolean }> {
+    try {
+      const { filmstripUrl } = await api.post<Pick<CloudClip, 'filmstripUrl'>>(
+        path`/api/cloud-clips/${id}/filmstrip`,
+        undefined,
+        authJsonConfig(),
+      )
+      return { url: filmstripUrl, isFinal: Boolean(filmstripUrl) }
+    } catch (error) {
+      if (FILMSTRIP_REFUSALS.has(httpStatusOf(error) ?? 0)) {
+        console.error('Failed to fetch a cloud clip filmstrip:', failureText(error))
+        return { isFinal: true }
+      }
+      if (!isRateLimited(error)) console.warn('Retrying a cloud clip filmstrip after a failed ask:', failureText(error))
+      return { isFinal: false }
+    }
+  }
+
+  return {
+    library: (page: number, size: number, filters: CloudLibraryFilters = {}) =>
+      orNull(
+        api.get<CloudClip[]>(BASE, { ...authJsonConfig(), query: { page, size, ...filters } }),
+        'Failed to load the cloud clip library:',
+      ),
+    libraryGames: (render: boolean, media?: 'IMAGE' | 'VIDEO') =>
+      orNull(counts<GameCount>('games', render, media), 'Failed to load the cloud clip game counts:'),
+    libraryUgc: (render: boolean, media?: 'IMAGE' | 'VIDEO') =>
+      orNull(counts<ExperienceCount>('ugc', render, media), 'Failed to load the cloud clip experience counts:'),
+    libraryKinds: () =>
+      orNull(api.get<KindCounts>(`${BASE}/me/kinds`, authJsonConfig()), 'Failed to load the cloud clip kind counts:'),
+    get: (id: string) =>
+      orNull(api.get<CloudClip>(path`/api/cloud-clips/${id}`, authJsonConfig()), 'Failed to load a cloud clip:'),
+    allowance: () =>
+      orNull(
+        api.get<CloudAllowance>(`${BASE}/me/allowance`, authJsonConfig()),
+        'Failed to load the cloud clip allowance:',
+      ),
+
+    /** Waits while the service makes the strip, for as long as the caller still wants it. */
+    async filmstripWhenReady(id: string, stillWanted: () => boolean): Promise<string | null> {
+      for (const waitMs of FILMSTRIP_WAITS_MS) {
+        if (!stillWanted()) return null
+        if (waitMs > 0) {
+          await sleep(waitMs)
+          if (!stillWanted()) return null
+        }
+        const { url, isFinal } = await askForFilmstrip(id)
+        if (isFinal) return url ?? null
+      }
+      return null
+    },
+
+    setPinned: (id: string, pinned: boolean) =>
+      orNull(
+        api.patch<CloudClip>(path`/api/cloud-clips/${id}/pin`, { pinned }, authJsonConfig()),
+        'Failed to change the pinned state of a cloud clip:',
+      ),
+    setTitle: (id: string, title: string) =>
+      orNull(
+        api.patch<CloudClip>(path`/api/cloud-clips/${id}/title`, { title }, authJsonConfig()),
+        'Failed to rename a cloud clip:',
+      ),
+    remove: (id: string) =>
+      isDone(api.delete(path`/api/cloud-clips/${id}`, authJsonConfig()), 'Failed to delete a cloud clip:'),
+
+    publishAsPost: (id: string, body: object) =>
+      posted(
+        api.post(path`/api/posts/clip/library/${id}`, body, authJsonConfig()),
+        'Failed to publish a cloud clip as a post:',
+      ),
+    /** The clips stand in the post in the order of their ids. */
+    publishClipsAsPost: (cloudClipIds: readonly string[], body: object) =>
+      posted(
+        api.post('/api/posts/clip/library', { ...body, cloudClipIds }, authJsonConfig()),
+        'Failed to publish cloud clips as a post:',
+      ),
+
+    /** The part becomes a clip of its own, which is still being made when the answer comes. */
+    trim: (id: string, startSeconds: number, endSeconds: number): Promise<CloudTrim> =>
+      quietly(
+        api
+          .post<CloudClip>(path`/api/cloud-clips/${id}/trim`, { startSeconds, endSeconds }, authJsonConfig())
+          .then((clip) => ({ status: 'accepted' as const, clip })),
+        'Failed to trim a cloud clip:',
+        (error) => ({
+          status: isRateLimited(error) ? 'too-many' : (trimFailures[httpStatusOf(error) ?? 0] ?? 'error'),
+        }),
+      ),
+
+    createShareLink: (id: string) =>
+      orNull(
+        api
+          .post<{ shareToken: string }>(path`/api/cloud-clips/${id}/share-link`, {}, authJsonConfig())
+          .then(({ shareToken }) => shareToken),
+        'Failed to create a cloud clip share link:',
+      ),
+    revokeShareLink: (id: string) =>
+      isDone(
+        api.delete(path`/api/cloud-clips/${id}/share-link`, authJsonConfig()),
+        'Failed to revoke a cloud clip share link:',
+      ),
+    /** Open to everybody who has the link. */
+    shared: (token: string) =>
+      orNull(api.get<CloudClip>(path`/api/cloud-clips/shared/${token}`), 'Failed to load a shared cloud clip:'),
+  }
+}
+export type CloudClipApi = ReturnType<typeof useCloudClipApi>

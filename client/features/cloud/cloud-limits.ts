@@ -1,0 +1,61 @@
+import { httpStatusOf, HttpError, isRateLimited } from '../../core/http.ts'
+import type { StorageUse } from '../../shell/capture-display/formats.ts'
+
+const MIB = 1024 * 1024
+
+export const MAX_POST_BYTES = 500 * MIB
+export const MAX_CLIP_SEC = 300
+export const MAX_TITLE_LENGTH = 200
+/** A staged upload of more than this that fails was probably too large for its way. */
+export const STAGING_WARNING_BYTES = 99 * MIB
+export const MAX_MARKER_LABEL_LENGTH = 24
+export const MAX_CUSTOM_MARKERS = 50
+/** The host's word for a screenshot that changed while it was sent; it is tried again another time. */
+export const CHANGED_WHILE_SENDING = 'changed-while-sending'
+
+const RETRY_MS = 300
+const DEVICE_POST_MS = 60_000
+const DEVICE_POST_BYTES_PER_MS = 125
+
+/** How long a post with a file of that size may take to send. */
+export const devicePostTimeoutMs = (bytes: number) => DEVICE_POST_MS + Math.ceil(bytes / DEVICE_POST_BYTES_PER_MS)
+
+export const isStorageFull = ({ usedBytes, limitBytes }: StorageUse) => limitBytes > 0 && usedBytes >= limitBytes
+
+export type CloudPostFailure = 'out-of-storage' | 'already-posted' | 'not-yours' | 'too-many' | 'error'
+
+const cloudPostFailures: Readonly<Record<number, CloudPostFailure>> = {
+  507: 'out-of-storage',
+  409: 'already-posted',
+  403: 'not-yours',
+}
+
+export const cloudLibraryErrorStatus = (error: unknown): CloudPostFailure =>
+  isRateLimited(error) ? 'too-many' : (cloudPostFailures[httpStatusOf(error) ?? 0] ?? 'error')
+
+export type DevicePostFailure = 'too-large' | 'unsupported' | 'limit-reached' | 'storage-full' | 'error'
+
+const devicePostFailures: Readonly<Record<number, DevicePostFailure>> = {
+  413: 'too-large',
+  415: 'unsupported',
+  429: 'limit-reached',
+  507: 'storage-full',
+}
+
+export function devicePostErrorStatus(error: unknown): DevicePostFailure {
+  const status = httpStatusOf(error) ?? 0
+  const words = error instanceof HttpError ? error.data : undefined
+  if (status === 400 && typeof words === 'string' && words.includes('too large')) return 'too-large'
+  return devicePostFailures[status] ?? 'error'
+}
+
+/** The service takes only so many calls at once; a moment later it may take this one. */
+export async function retryOnceOn429<Result>(call: () => Promise<Result>): Promise<Result> {
+  try {
+    return await call()
+  } catch (error) {
+    if (!isRateLimited(error)) throw error
+    await new Promise((wait) => setTimeout(wait, RETRY_MS))
+    return call()
+  }
+}

@@ -1,0 +1,3 @@
+export * from './cloud-clip.ts'
+export * from './cloud-limits.ts'
+export * from './cloud-clip-api.ts'

@@ -1,0 +1,59 @@
+import type { LocationQuery } from 'vue-router'
+
+/** Where the service sends a player back to after linking an account. */
+export const INTEGRATION_RETURN_PATH = '/integrations/returned'
+/** Carries the query of that return inside the client. */
+export const INTEGRATION_RETURNED = 'kestova:integration-returned'
+
+// The first one found in an address counts.
+const PLATFORMS = [
+  'steam',
+  'twitch',
+  'discord',
+  'epicgames',
+  'youtube',
+  'itchio',
+  'roblox',
+  'xbox',
+  'minecraft',
+] as const
+export type IntegrationPlatform = (typeof PLATFORMS)[number]
+
+export interface IntegrationReturn {
+  platform: IntegrationPlatform
+  connected: boolean
+  error: string | undefined
+}
+
+const parameterOf = (platform: string) => `${platform}_connected`
+const SNAKE_CASE = /^[a-z]+(?:_[a-z]+)*$/
+
+export function splitTarget(target: string): { path: string; query: string } {
+  const at = target.indexOf('?')
+  return at < 0 ? { path: target, query: '' } : { path: target.slice(0, at), query: target.slice(at + 1) }
+}
+
+export function readIntegrationReturn(query: LocationQuery): IntegrationReturn | undefined {
+  const platform = PLATFORMS.find((each) => typeof query[parameterOf(each)] === 'string')
+  if (!platform) return undefined
+  const { error } = query
+  return {
+    platform,
+    connected: query[parameterOf(platform)] === 'true',
+    error: typeof error === 'string' ? error : undefined,
+  }
+}
+
+/** The address without what the return added to it. */
+export function withoutIntegrationReturn(query: LocationQuery): LocationQuery {
+  const added = new Set([...PLATFORMS.map(parameterOf), 'error', 'linkedUsername'])
+  return Object.fromEntries(Object.entries(query).filter(([name]) => !added.has(name)))
+}
+
+/** The text for an error code of the service, where there is one. */
+export function integrationErrorKey(area: string, code: string, exists: (key: string) => boolean): string | undefined {
+  if (!SNAKE_CASE.test(code)) return undefined
+  const name = code.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
+  const key = `toast.${area}.errors.${name}`
+  return exists(key) ? key : undefined
+}

@@ -1,0 +1,64 @@
+import type { CaptureEntry } from './entries.ts'
+import { normalizeGameName } from './names.ts'
+
+export interface GameArt {
+  readonly url: string
+  readonly kind: 'icon' | 'cover'
+}
+
+/** Addresses by game key. */
+export type ArtAddresses = Readonly<Record<string, string>>
+export type ArtMap = ReadonlyMap<string, GameArt>
+
+const entriesOf = (addresses: ArtAddresses, kind: GameArt['kind']) =>
+  Object.entries(addresses).flatMap(([key, url]) => (url ? [[key, { url, kind }] as const] : []))
+
+/** A game's icon says more in a small place than its cover. */
+export const artMapOf = (icons: ArtAddresses, covers: ArtAddresses): ArtMap =>
+  new Map([...entriesOf(covers, 'cover'), ...entriesOf(icons, 'icon')])
+
+const without = (addresses: ArtAddresses, key: string): ArtAddresses =>
+  Object.fromEntries(Object.entries(addresses).filter(([each]) => each !== key))
+
+/** Forgets a picture that didn't load; the same records come back when it was none of them. */
+export function dropFailedArt<Maps extends { icons: ArtAddresses; covers: ArtAddresses }>(
+  maps: Maps,
+  key: string,
+  failedUrl: string,
+): Maps {
+  if (maps.icons[key] === failedUrl) return { ...maps, icons: without(maps.icons, key) }
+  if (maps.covers[key] === failedUrl) return { ...maps, covers: without(maps.covers, key) }
+  return maps
+}
+
+interface IconLookup {
+  hasArt: boolean
+  /** The catalogue gave an answer, with or without a record. */
+  answered: boolean
+  record?: { iconPending?: boolean } | null | undefined
+}
+
+export function iconLookupOutcome({ hasArt, answered, record }: IconLookup): 'done' | 'retry' {
+  return hasArt || (answered && (!record || record.iconPending === false)) ? 'done' : 'retry'
+}
+
+// The same record for the same picture, so that nothing is drawn anew.
+const covers = new Map<string, GameArt>()
+function coverArt(url: string): GameArt {
+  const art = covers.get(url) ?? { url, kind: 'cover' as const }
+  covers.set(url, art)
+  return art
+}
+
+export function artOf(entry: CaptureEntry, art: ArtMap): GameArt | undefined {
+  const known = art.get(normalizeGameName(entry.game ?? ''))
+  return known ?? (entry.kind === 'clip' && entry.coverUrl ? coverArt(entry.coverUrl) : undefined)
+}
+
+/** A colour that stays with a game's name. */
+export function gameColor(game: string): string {
+  const name = game || 'Unknown'
+  let hash = 5381
+  for (let index = 0; index < name.length; index++) hash = (hash * 33) ^ name.charCodeAt(index)
+  return `hsl(${Math.abs(hash) % 360} 70% 62%)`
+}

@@ -1,0 +1,149 @@
+import type { HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
+import type { CaptureAction } from '../../../shared/bridge/shell.ts'
+import type { CaptureBanners } from '../overlay/capture-banners.ts'
+import type { BannerQuery } from '../overlay/banner-query.ts'
+import type { OverlayService } from '../overlay/overlay-service.ts'
+import type { SnipOverlay } from '../overlay/snip-overlay.ts'
+import type { HeldGameWindow } from '../recorder/game-monitor.ts'
+import type { RecorderService } from '../recorder/recorder-service.ts'
+import type { RecorderSettings } from '../recorder/recorder-settings.ts'
+import { createActionReports, type CaptureSource, type CaptureTrigger } from './action-report.ts'
+import { createClipActions, type ClipActions, type ClipActionsOptions } from './clip-actions.ts'
+import { isWorthReporting, readContext, type FailureContext } from './clip-failure.ts'
+import { createSnipActions, type SnipActionsOptions } from './snip-actions.ts'
+
+/** What names a running game: the overlay's word for it, or the window that is held as the game. */
+export type KnownGame = { name: string; path?: string } | { window: HeldGameWindow }
+
+export interface CaptureActionsOptions {
+  recorder: () => RecorderService | undefined
+  overlay: () => OverlayService | undefined
+  sidecar: SnipActionsOptions['sidecar']
+  banners: CaptureBanners
+  snipOverlay: SnipOverlay
+  settings: RecorderSettings & { get(name: 'showInGameBanner' | 'facecamEnabled'): boolean }
+  jobs: ClipActionsOptions['jobs']
+  takeIn: ClipActionsOptions['takeIn']
+  saveScreenshot: SnipActionsOptions['save']
+  clipsFolder: string
+
+  /** Shows a notice of the system. */
+  notify(text: string): void
+  /** Counts a finished capture. */
+  record(action: CaptureAction): void
+  captureClipFailure(reason: string, detail: string | undefined, context: FailureContext): void
+  /** Why the camera failed last. */
+  facecamFailure?(): string | undefined
+
+  /** Nothing may be captured for this reason. */
+  lockReason(): 'update' | 'offline' | undefined
+  isInGame(): boolean
+  isSignedIn(): boolean
+  bringMainWindowForward(): void
+  heldGameWindow(): HeldGameWindow | undefined
+  /** Gives a game the name that its clips get. */
+  nameGame(game: KnownGame): Promise<string | undefined>
+}
+
+/** All that the player, or the game, can ask to be captured. */
+export interface CaptureActions {
+  /** What a hotkey does. The spoken command is a "clip" too. */
+  run(action: HotkeyAction, trigger: CaptureTrigger): Promise<void>
+  takeAutomaticClip: ClipActions['takeAutomaticClip']
+  /** A screenshot is being taken, or waits for the player. */
+  isBusy(): boolean
+  /** The name of the game that the buffer is armed for, once it is known. */
+  armedGameName(): Promise<string | undefined>
+}
+
+const sources = {
+  capture: 'snip_hotkey',
+  clip: 'clip_hotkey',
+  quickSnip: 'quick_snip_hotkey',
+} as const satisfies Record<HotkeyAction, CaptureSource>
+
+export function createCaptureActions(options: CaptureActionsOptions): CaptureActions {
+  const { recorder, overlay, sidecar, banners, snipOverlay, settings, notify, isInGame } = options
+  const startReport = createActionReports({
+    record: options.record,
+    gameName: () => overlay()?.getActiveGameName(),
+  })
+  const tell = (banner: BannerQuery) => {
+    if (settings.get('showInGameBanner')) void banners.show(banner)
+  }
+
+  function reportFailure(reason: string, detail: string | undefined) {
+    const isUncertain = recorder()?.isNativeStateUncertain() ?? false
+    if (!isWorthReporting(reason, { isInGame: isInGame() || !sidecar.isAvailable(), isUncertain })) return
+    const context = readContext({
+      clipLengthSeconds: () => settings.get('clipLengthSeconds'),
+      captureHeight: () => settings.get('captureHeight'),
+      clippingEnabled: () => settings.get('clippingEnabled'),
+      recordMicrophone: () => settings.get('recordMicrophoneAudio'),
+      facecamEnabled: () => settings.get('facecamEnabled'),
+      facecamFailure: () => options.facecamFailure?.(),
+      bufferArmed: () => recorder()?.isBufferArmed(),
+      game: () => overlay()?.getActiveGameName(),
+      clipsFolder: () => options.clipsFolder,
+    })
+    options.captureClipFailure(reason, detail, context)
+  }
+
+  const clips = createClipActions({
+    recorder,
+    jobs: options.jobs,
+    takeIn: options.takeIn,
+    tell,
+    notify,
+    startReport,
+    reportFailure,
+  })
+  const snips = createSnipActions({
+    sidecar,
+    overlay,
+    snipOverlay,
+    withoutBanners: banners.withoutBanners,
+    save: options.saveScreenshot,
+    isSignedIn: options.isSignedIn,
+    hasScreenshotSound: () => !banners.isMuted('screenshotSaved'),
+    tell,
+    notify,
+    startReport,
+  })
+  const actions = { capture: snips.snip, clip: clips.takeClip, quickSnip: snips.quickSnip }
+
+  function refuse(action: HotkeyAction, trigger: CaptureTrigger, lock: 'update' | 'offline') {
+    startReport(sources[action], trigger).failed(lock === 'update' ? 'update-required' : 'offline')
+    void banners.show({ mode: 'capture-locked', reason: lock })
+    if (!isInGame()) options.bringMainWindowForward()
+  }
+
+  /** Names that are being looked up. */
+  const lookups = new Map<string, Promise<string | undefined>>()
+
+  function nameOnce(game: KnownGame) {
+    const key = JSON.stringify(game)
+    const running = lookups.get(key)
+    if (running) return running
+    const lookup = options.nameGame(game).finally(() => lookups.delete(key))
+    lookups.set(key, lookup)
+    return lookup
+  }
+
+  return {
+    async run(action, trigger) {
+      const lock = options.lockReason()
+      if (lock) refuse(action, trigger, lock)
+      else await actions[action](trigger)
+    },
+    takeAutomaticClip: clips.takeAutomaticClip,
+    isBusy: snips.isBusy,
+    async armedGameName() {
+      const name = overlay()?.getActiveGameName()
+      const path = overlay()?.getActiveGamePath()
+      if (name) return nameOnce({ name, ...(path && { path }) })
+      const window = options.heldGameWindow()
+      return window && nameOnce({ window })
+    },
+  }
+}

@@ -1,0 +1,28 @@
+/** The state of things when a clip failed, for whoever looks into it. */
+export type FailureContext = Readonly<Record<string, unknown>>
+
+export interface ClipFailure {
+  reason: string
+  detail?: string
+  context: FailureContext
+}
+
+/** A clip that failed because nothing was to be recorded is no failure of the program. */
+export const isWorthReporting = (
+  reason: string,
+  { isInGame, isUncertain }: { isInGame: boolean; isUncertain: boolean },
+) => reason !== 'clipping-disabled' && (reason !== 'buffer-disarmed' || isInGame || isUncertain)
+
+/** Reads each part of the state; one that cannot be read is left out. */
+export function readContext(parts: Readonly<Record<string, () => unknown>>): FailureContext {
+  return Object.fromEntries(
+    Object.entries(parts).flatMap(([name, read]) => {
+      try {
+        const value = read()
+        return value === undefined ? [] : [[name, value]]
+      } catch {
+        return []
+      }
+    }),
+  )
+}

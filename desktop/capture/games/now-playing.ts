@@ -1,0 +1,202 @@
+import type { GameCatalogue } from './game-catalogue.ts'
+import { nameKeyOf } from './game-names.ts'
+
+const HEARTBEAT_MS = 60_000
+const RETRY_MS = 1_500
+const SEND_TIMEOUT_MS = 8_000
+const TOO_MANY = 429
+
+/** The game that the player is in. Its name may not be known yet. */
+export interface PlayedGame {
+  game: string | undefined
+  exePath?: string | undefined
+  /** The name is a window's title, which may say anything. */
+  fromWindow?: boolean | undefined
+}
+
+/** Tells the service which game is being played, for the player's profile. */
+export interface NowPlayingReporter {
+  setSession(session: PlayedGame | null): void
+  /** To be called when the setting or the account changes. */
+  refresh(): void
+  /** The player signs out: what the service was told is taken back with the token that is about to go. */
+  forget(): void
+  /** Ends once the service knows that nothing is played any more. */
+  stop(): Promise<void>
+}
+
+interface Session extends PlayedGame {
+  startedAt: string
+}
+interface Report {
+  externalGameId: string
+  startedAt: string
+  token: string
+}
+
+function isSameGame(one: PlayedGame, other: PlayedGame) {
+  if (one.exePath && other.exePath) return one.exePath.toLowerCase() === other.exePath.toLowerCase()
+  return nameKeyOf(one.game ?? '') === nameKeyOf(other.game ?? '')
+}
+
+/** A game often gets its name, or a better one, while it runs. */
+const continues = (next: PlayedGame, former: PlayedGame) =>
+  !next.game ||
+  !former.game ||
+  next.game === former.game ||
+  (Boolean(next.fromWindow) !== Boolean(former.fromWindow) && isSameGame(next, former))
+
+export function createNowPlayingReporter({
+  serviceUrl,
+  accessToken,
+  isEnabled,
+  catalogue,
+  heartbeatMs = HEARTBEAT_MS,
+}: {
+  serviceUrl: string
+  accessToken: () => string | undefined
+  isEnabled: () => boolean
+  catalogue: Pick<GameCatalogue, 'steamCatalogEntry' | 'lookupGameByName'>
+  heartbeatMs?: number
+}): NowPlayingReporter {
+  let session: Session | undefined
+  let reported: Report | undefined
+  /** The token of a player who has signed out, and of whom the service still believes that they play. */
+  let farewell: string | undefined
+  /** Each change makes the answers that are on their way meaningless. */
+  let changes = 0
+  let signOuts = 0
+  let running: Promise<void> | undefined
+  let runAgain = false
+  /** Who asks to report once more what the service has already been told. */
+  let resend: 'heartbeat' | 'retry' | undefined
+  let heartbeat: NodeJS.Timeout | undefined
+  let retry: NodeJS.Timeout | undefined
+  let stopped = false
+  let failing = false
+
+  async function send(method: 'POST' | 'DELETE', token: string, body?: object) {
+    try {
+      const response = await fetch(`${serviceUrl}/api/users/me/now-playing`, {
+        method,
+        headers: { authorization: `Bearer ${token}`, ...(body && { 'content-type': 'application/json' }) },
+        ...(body && { body: JSON.stringify(body) }),
+        signal: AbortSignal.timeout(SEND_TIMEOUT_MS),
+      })
+      if (!response.ok && response.status !== TOO_MANY) throw new Error(`the service answered ${response.status}`)
+      if (response.ok) failing = false
+      return response.status
+    } catch (error) {
+      if (!failing) console.warn(`[now-playing] ${method} failed`, error)
+      failing = true
+      return undefined
+    }
+  }
+
+  async function clear() {
+    const last = reported
+    reported = undefined
+    if (last) await send('DELETE', accessToken() ?? last.token)
+  }
+
+  /** The service's own name for what is played; a window's title alone must agree with it. */
+  async function findGame({ game = '', exePath, fromWindow }: Session) {
+    const steamGame = exePath ? await catalogue.steamCatalogEntry(exePath) : undefined
+    if (steamGame?.externalGameId) return { externalGameId: steamGame.externalGameId, name: steamGame.name ?? game }
+    const found = await catalogue.lookupGameByName(game)
+    return found && fromWindow && nameKeyOf(found.name) !== nameKeyOf(game) ? undefined : found
+  }
+
+  async function update() {
+    const asked = resend
+    resend = undefined
+    const playing = session
+    const token = accessToken()
+    if (!playing?.game || !token || stopped || !isEnabled()) return clear()
+
+    const startedAfter = { changes, signOuts }
+    const game = await findGame(playing)
+    if (changes !== startedAfter.changes) return
+    if (!game) return clear()
+    const { externalGameId, name } = game
+    const { startedAt } = playing
+    const isNews = reported?.externalGameId !== externalGameId || reported.startedAt !== startedAt
+    if (!isNews && !asked) return
+
+    const status = await send('POST', token, { externalGameId, startedAt })
+    if (status === TOO_MANY && asked !== 'retry') return resendLater()
+    if (status === undefined || status === TOO_MANY || signOuts !== startedAfter.signOuts) return
+    reported = { externalGameId, startedAt, token }
+    if (isNews) console.log(`[now-playing] reporting ${name}`)
+  }
+
+  function resendLater() {
+    if (stopped || !session) return
+    clearTimeout(retry)
+    retry = setTimeout(ask, RETRY_MS, 'retry').unref()
+  }
+
+  function ask(by: 'heartbeat' | 'retry') {
+    resend = by
+    refresh()
+  }
+
+  async function sayFarewell() {
+    const token = farewell
+    farewell = undefined
+    if (token) await send('DELETE', token)
+  }
+
+  /** One update at a time; what changes meanwhile is taken up by one more. */
+  async function runUpdates() {
+    do {
+      runAgain = false
+      await sayFarewell()
+      await update().catch((error: unknown) => console.warn('[now-playing] update failed', error))
+    } while (runAgain)
+    running = undefined
+  }
+
+  function refresh() {
+    if (running) runAgain = true
+    else running = runUpdates()
+  }
+
+  function endTimers() {
+    clearInterval(heartbeat)
+    clearTimeout(retry)
+    heartbeat = undefined
+    retry = undefined
+  }
+
+  return {
+    setSession(next) {
+      changes += 1
+      if (next) {
+        const startedAt = session && continues(next, session) ? session.startedAt : new Date().toISOString()
+        session = { ...next, startedAt }
+        heartbeat ??= setInterval(ask, heartbeatMs, 'heartbeat').unref()
+      } else {
+        session = undefined
+        endTimers()
+      }
+      refresh()
+    },
+    refresh,
+    forget() {
+      if (!reported && !running) return
+      changes += 1
+      signOuts += 1
+      farewell = accessToken() ?? reported?.token
+      reported = undefined
+      refresh()
+    },
+    async stop() {
+      stopped = true
+      changes += 1
+      endTimers()
+      refresh()
+      await running
+    },
+  }
+}

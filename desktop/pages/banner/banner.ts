@@ -1,0 +1,54 @@
+import { BANNER_SIZE, bannerCells } from '../../../shared/banner-shape.ts'
+import { playChime } from '../chime.ts'
+import { bannerText, type ShownKey } from './banner-text.ts'
+
+const STEPS = 8
+const STEP_MS = 40
+/** The window closes five seconds after its page has loaded; the banner has come apart by then. */
+const LEAVE_AFTER_MS = 4_600
+
+const byId = (id: string) => {
+  const element = document.getElementById(id)
+  if (!element) throw new Error(`the page has no #${id}`)
+  return element
+}
+const banner = byId('banner')
+
+function maskOf(share: number) {
+  const canvas = Object.assign(document.createElement('canvas'), BANNER_SIZE)
+  const context = canvas.getContext('2d')
+  for (const { x, y, width, height } of bannerCells(share)) context?.fillRect(x, y, width, height)
+  return `url(${canvas.toDataURL()})`
+}
+const masks = Array.from({ length: STEPS + 1 }, (_, step) => maskOf(step / STEPS))
+
+/** Lets the banner build up from pixels, or come apart. */
+function dissolve(steps: readonly number[]) {
+  steps.forEach((step, index) =>
+    setTimeout(() => {
+      banner.style.maskImage = masks[step] ?? 'none'
+      banner.style.visibility = 'visible'
+    }, index * STEP_MS),
+  )
+}
+
+function keyElement({ name, does }: ShownKey) {
+  const element = (byId('key') as HTMLTemplateElement).content.cloneNode(true) as DocumentFragment
+  element.querySelector('kbd')?.append(name)
+  element.querySelector('span')?.append(does)
+  return element
+}
+
+const query = new URLSearchParams(location.search)
+const { title, detail = '', keys = [], isBad, isSaved } = bannerText(query)
+byId('title').textContent = title
+byId('detail').textContent = detail
+byId('keys').replaceChildren(...keys.map(keyElement))
+banner.dataset['news'] = isBad ? 'bad' : 'good'
+
+const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+const comingIn = isCalm ? [STEPS] : masks.keys().toArray()
+await document.fonts.ready
+dissolve(comingIn)
+if (isSaved && query.get('chime') !== 'off') playChime()
+if (query.get('persist') !== '1') setTimeout(dissolve, LEAVE_AFTER_MS, comingIn.toReversed())

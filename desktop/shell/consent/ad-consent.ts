@@ -1,0 +1,84 @@
+import type { Handlers } from '../../../shared/bridge/define.ts'
+import type { cmpAPI } from '../../../shared/bridge/small-windows.ts'
+import type { PlatformAds } from '../../platform/game-platform.ts'
+import type { AppWindow, Windows } from '../../runtime/runtime.ts'
+import { placeOnPrimary } from '../place-window.ts'
+import type { SettingsStore } from '../settings-store.ts'
+
+type Answer = 'accept' | 'manage'
+
+const SIZE = { width: 560, height: 470 }
+
+/** Asks once, where the law wants it, how the platform's ads may use what they know. */
+export interface AdConsent {
+  readonly handlers: Handlers<typeof cmpAPI>
+  readonly isOpen: boolean
+  offer(): Promise<void>
+}
+
+export function createAdConsent({
+  platform,
+  windows,
+  settings,
+}: {
+  platform: PlatformAds | undefined
+  windows: Pick<Windows, 'open' | 'displays'>
+  settings: Pick<SettingsStore, 'get' | 'write'>
+}): AdConsent {
+  let window: AppWindow | undefined
+  let answer: Answer | undefined
+
+  /** Undefined when the player closes the window without an answer. */
+  async function ask(): Promise<Answer | undefined> {
+    const place = placeOnPrimary(await windows.displays(), SIZE)
+    answer = undefined
+    const opened = windows.open({
+      name: 'cmp-first-layer',
+      title: 'Kestova',
+      path: '/pages/cmp-first-layer.html',
+      bridge: 'cmpAPI',
+      ...place,
+      frameless: true,
+      alwaysOnTop: true,
+      backgroundColor: '#0b0b0d',
+    })
+    window = opened
+    opened.on('load-failed', ({ description }) => {
+      console.warn('[ads] the CMP first layer failed to load', description)
+      void opened.close()
+    })
+    await new Promise<void>((closed) => void opened.on('closed', closed))
+    window = undefined
+    return answer
+  }
+
+  const giveAnswer = (given: Answer) => () => {
+    answer = given
+    void window?.close()
+  }
+
+  return {
+    get isOpen() {
+      return window !== undefined
+    },
+    handlers: {
+      accept: giveAnswer('accept'),
+      manage: giveAnswer('manage'),
+      async vendors() {
+        await platform?.openAdPrivacySettingsWindow({ tab: 'vendors', parent: window, modal: true })
+      },
+    },
+    async offer() {
+      if (!platform || window || settings.get('cmpFirstLayerAnswered') === true) return
+      try {
+        if (!(await platform.isCMPRequired())) return
+        const given = await ask()
+        if (given === undefined) return
+        if (given === 'manage') await platform.openAdPrivacySettingsWindow()
+        await settings.write({ cmpFirstLayerAnswered: true })
+      } catch (error) {
+        console.warn('[ads] CMP init failed', error)
+      }
+    },
+  }
+}

@@ -1,0 +1,26 @@
+import type { Windows } from '../../runtime/runtime.ts'
+import { placeOnPrimary } from '../place-window.ts'
+
+const SIZE = { width: 380, height: 120 }
+const TOP = 0.12
+const SHOWN_MS = 4200
+
+/** The switch with which an installer starts the new version. */
+export const UPDATED_START = '--updated'
+
+/** Tells for a moment that the program is new, without disturbing anything. */
+export async function showUpdateSplash(windows: Pick<Windows, 'open' | 'displays'>, version: string): Promise<void> {
+  const splash = windows.open({
+    name: 'update-splash',
+    title: 'Kestova',
+    path: `/pages/update-splash.html?${new URLSearchParams({ version })}`,
+    ...placeOnPrimary(await windows.displays(), SIZE, TOP),
+    frameless: true,
+    transparent: true,
+    backgroundColor: '#0a0a0a',
+    alwaysOnTop: true,
+    focusable: false,
+    skipTaskbar: true,
+  })
+  splash.on('loaded', () => void setTimeout(() => void splash.close(), SHOWN_MS))
+}
