@@ -8,6 +8,7 @@ test.each([
   ['Half-Life', 'Half Life'],
   ['FortniteClient-Win64-Shipping', 'Fortnite'],
   ['EldenRing', 'Elden Ring'],
+  ['MyGame_Client', 'My Game'],
 ])('%s', (title, name) => expect(cleanGameTitle(title)).toBe(name))
 
 test.each([

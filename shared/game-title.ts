@@ -11,14 +11,20 @@ function dropBuildTags(title: string): string {
   return dropBuildTags(title.replace(TRAILING_BRACKETS, ''))
 }
 
-function splitWord(word: string): string {
-  const words = word
-    .replace(/[_-]+/g, ' ')
-    .replace(/([\p{Ll}\d])(\p{Lu})/gu, '$1 $2')
-    .split(' ')
+/** "Game" written together with the word before it belongs to the name: "MyGame_Client" is "My Game". */
+const isLauncherWord = (word: string, isJoined: boolean) =>
+  LAUNCHER_WORDS.has(word.toLowerCase()) && !(isJoined && word === 'Game')
+
+function splitWord(title: string): string {
+  const words = title
+    .split(/[_-]+/)
     .filter(Boolean)
-  while (words.length > 1 && LAUNCHER_WORDS.has(words.at(-1)?.toLowerCase() ?? '')) words.pop()
-  return words.join(' ')
+    .flatMap((part) => part.split(/(?<=[\p{Ll}\d])(?=\p{Lu})/u).map((word, index) => ({ word, isJoined: index > 0 })))
+  for (let last = words.at(-1); words.length > 1 && last; last = words.at(-1)) {
+    if (!isLauncherWord(last.word, last.isJoined)) break
+    words.pop()
+  }
+  return words.map(({ word }) => word).join(' ')
 }
 
 /** A game's name as players write it, from the title of its window: "Rocket League® (64-bit, DX11)" → "Rocket League". */

@@ -1,4 +1,4 @@
-import { api, failureText } from '../core/http.ts'
+import { api, failureText, path } from '../core/http.ts'
 
 /** A game as the service's catalogue and the stores know it. */
 export interface ExternalGame {
@@ -18,6 +18,14 @@ export type GameMatch = Partial<Pick<ExternalGame, 'externalGameId' | 'name' | '
 }
 
 export const useGamesApi = () => ({
+  getExternalGame: (id: string) => api.get<ExternalGame>(path`/api/games/external/${id}`),
+
+  getExternalGames: (page = 0, size = 20, source?: string) =>
+    api.get('/api/games/external', { query: { page, size, source: source || undefined } }),
+
+  searchExternalGames: (query: string, source?: string) =>
+    api.get<readonly ExternalGame[]>('/api/games/external/search', { query: { query, source: source || undefined } }),
+
   /** Never fails: a search without an answer found nothing. */
   async searchGamesUnified(
     query: string,

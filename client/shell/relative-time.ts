@@ -15,15 +15,7 @@ function cached<Format>(key: string, create: () => Format): Format {
 function elapsed(date: Date, now: Date): [count: number, unit: Unit] {
   const seconds = Math.max(0, Math.round((now.getTime() - date.getTime()) / 1000))
   const unit =
-    seconds < MINUTE
-      ? 'second'
-      : seconds < HOUR
-        ? 'minute'
-        : seconds < DAY
-          ? 'hour'
-          : seconds < WEEK
-            ? 'day'
-            : 'week'
+    seconds < MINUTE ? 'second' : seconds < HOUR ? 'minute' : seconds < DAY ? 'hour' : seconds < WEEK ? 'day' : 'week'
   return [Math.floor(seconds / UNITS[unit]), unit]
 }
 

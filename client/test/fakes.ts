@@ -41,7 +41,17 @@ export function fakeBridge(members: Record<string, unknown> = {}) {
         }
       },
     })
-  const families = ['windowControls', 'media', 'captions', 'capture', 'telemetry', 'ads']
+  const families = [
+    'windowControls',
+    'media',
+    'captions',
+    'capture',
+    'telemetry',
+    'ads',
+    'settings',
+    'updater',
+    'appStatus',
+  ]
   const bridge = family({
     platform: 'linux',
     isStagingBuild: false,

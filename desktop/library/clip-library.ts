@@ -15,6 +15,8 @@ import { createClipIndex } from './clip-index.ts'
 import { createClipList, type ClipList } from './clip-list.ts'
 import { createClipRewrites } from './clip-rewrites.ts'
 import { createClipTexts, type ClipTexts } from './clip-texts.ts'
+import { createLibraryCloud, type CloudService } from './cloud/library-cloud.ts'
+import type { TransferHandlers } from './cloud/transfer-handlers.ts'
 import { createCloudLedger } from './cloud-ledger.ts'
 import { createDeleteClip } from './delete-clip.ts'
 import { createEditLocks } from './edit-locks.ts'
@@ -22,13 +24,7 @@ import { createFilmstrips, type Filmstrips } from './filmstrips.ts'
 import { createFinishCapture } from './finish-capture.ts'
 import { createFolderWatchers } from './folder-watchers.ts'
 import { createKeptOriginals } from './kept-originals.ts'
-import {
-  offlineCloudCopies,
-  type CloudCopies,
-  type GameNames,
-  type LibraryCore,
-  type LibrarySettings,
-} from './library-core.ts'
+import type { GameNames, LibraryCore, LibrarySettings } from './library-core.ts'
 import { createClipManifests } from './manifests/manifest-store.ts'
 import { createMediaFiles } from './media-files.ts'
 import { createNewClips } from './new-clips.ts'
@@ -60,8 +56,7 @@ export interface ClipLibraryOptions {
   accountKey: () => string | undefined
   games: GameNames
   chooseFolders: (title: string) => Promise<readonly string[]>
-  /** Whoever keeps the clips' copies in the cloud; gets the parts that it shares with the library. */
-  cloudCopies?: (core: LibraryCore) => CloudCopies
+  service: CloudService
   vods?: StreamVods
   medalPlaces?: MedalPlaces
   /** For dates in titles, such as "en-US". */
@@ -104,6 +99,8 @@ export interface ClipLibrary
   screenshotsFolder(): string
   /** Answers the page server's requests below "/media/". */
   readonly serveMedia: ReturnType<typeof createMediaFiles>
+  /** What the page asks of the library and the service together. */
+  readonly transfers: TransferHandlers
   readonly processing: ReturnType<typeof createProcessingJobs>
   readonly screenshots: ScreenshotIndex
   readonly core: LibraryCore
@@ -132,7 +129,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     access: createPathAccess({ screenshotsFolder }),
     games: options.games,
     get cloud() {
-      return cloud
+      return cloud.copies
     },
     ffmpegPath: options.ffmpegPath,
     now,
@@ -140,13 +137,22 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     durationOf,
     written,
   }
-  const cloud = (options.cloudCopies ?? offlineCloudCopies)(core)
-
   const originals = createKeptOriginals(core)
+  const processing = createProcessingJobs({ now })
+  const screenshotIndex = createScreenshotIndex({ userData })
+  const screenshots = createScreenshots(core, screenshotIndex, screenshotsFolder)
+  const cloud = createLibraryCloud(core, {
+    service: options.service,
+    accountKey,
+    userData,
+    originals,
+    processing,
+    listScreenshots: screenshots.getScreenshots,
+  })
+
   const filmstrips = createFilmstrips(core)
   const rewrites = createClipRewrites(core, originals, filmstrips)
   const facts = createFileFacts()
-  const processing = createProcessingJobs({ now })
   const list = createClipList(core, {
     sources: [
       ownClipsSource(core, originals, facts),
@@ -161,7 +167,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const audio = createAudioEdits(core, originals, rewrites)
   const newClips = createNewClips(core)
   const vodCuts = createVodCuts(core, vods, options.locale)
-  const screenshots = createScreenshotIndex({ userData })
 
   const watchers = createFolderWatchers({ onChange: () => void refreshAndTell() })
   const watch = () => watchers.watch(async () => [screenshotsFolder(), ...(await list.watchPaths())].filter(existsSync))
@@ -175,7 +180,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
 
   async function written() {
     await refreshAndTell()
-    cloud.replaceStale()
+    cloud.copies.replaceStale()
   }
 
   async function durationOf({ id, filePath, durationSec = 0 }: LibraryClip) {
@@ -205,7 +210,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     await (ready ??= putRight())
     await list.refresh()
     await watch()
-    cloud.heal()
+    cloud.copies.heal()
     return list.summary()
   }
 
@@ -217,7 +222,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     ...createClipTexts(core, list.sourceTitles),
     ...createRenderedClips(core, originals),
     reprobeMicTrack: rewrites.reprobeMicTrack,
-    ...createScreenshots(core, screenshots, screenshotsFolder),
+    ...screenshots,
     ...createTrims(core, { rewrites, newClips, vodCuts, filmstrips, recordMuteOf: audio.recordMuteOf }),
     getTrimFilmstrip: filmstrips.getTrimFilmstrip,
     getFilmstripWindow: filmstrips.getFilmstripWindow,
@@ -248,7 +253,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       listeners.add(listener)
       return () => listeners.delete(listener)
     },
-    recordCapture: createRecordCapture(core, screenshots, screenshotsFolder, (screenshot) => {
+    recordCapture: createRecordCapture(core, screenshotIndex, screenshotsFolder, (screenshot) => {
       for (const listener of snipListeners) listener(screenshot)
     }),
     onSnipRecorded(listener) {
@@ -257,8 +262,9 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     },
     screenshotsFolder,
     serveMedia: createMediaFiles(core.access),
+    transfers: cloud.handlers,
     processing,
-    screenshots,
+    screenshots: screenshotIndex,
     core,
   }
 }

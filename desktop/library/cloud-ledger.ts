@@ -28,7 +28,8 @@ interface LinkableClip {
 export interface CloudLedger {
   links(): readonly CloudLink[]
   linkOf(path: string): CloudLink | undefined
-  link(path: string, cloudClipId: string): Promise<void>
+  /** `answering` names the stale mark that an upload settles; a later mark then stays, with the link as it was. */
+  link(path: string, cloudClipId: string, answering?: number): Promise<void>
   markStale(path: string): Promise<void>
   /** The owed uploads, the oldest first. */
   staleLinks(): readonly CloudLink[]
@@ -53,7 +54,8 @@ const row = z.object({
   staleSince: z.number().optional().catch(undefined),
 })
 
-function fingerprint(path: string) {
+/** What tells that a file has changed. */
+export function fingerprint(path: string) {
   const stats = statSync(path, { throwIfNoEntry: false })
   return stats?.isFile() ? { size: stats.size, mtimeMs: Math.floor(stats.mtimeMs) } : undefined
 }
@@ -105,13 +107,17 @@ export function createCloudLedger({
   return {
     links,
     linkOf,
-    async link(path, cloudClipId) {
+    async link(path, cloudClipId, answering) {
       const print = fingerprint(path)
       if (!print) return
-      await change((own) => [
-        ...own.filter((link) => link.path !== path && link.cloudClipId !== cloudClipId),
-        { cloudClipId, path, ...print, linkedAt: now() },
-      ])
+      await change((own) => {
+        if (answering !== undefined && !own.some((link) => link.path === path && link.staleSince === answering))
+          return own
+        return [
+          ...own.filter((link) => link.path !== path && link.cloudClipId !== cloudClipId),
+          { cloudClipId, path, ...print, linkedAt: now() },
+        ]
+      })
     },
     async markStale(path) {
       if (!linkOf(path)) return

@@ -78,17 +78,6 @@ export interface CloudCopies {
   heal(): void
 }
 
-/** Keeps what is owed in the ledger, for as long as nothing sends clips. */
-export const offlineCloudCopies = ({ ledger }: Pick<LibraryCore, 'ledger'>): CloudCopies => ({
-  rewritten: ({ filePath }) => ledger.markStale(filePath),
-  cancelTransfer() {},
-  replaceStale() {},
-  setTitle() {},
-  setGame() {},
-  syncManifest() {},
-  heal() {},
-})
-
 export const OWN_SOURCE = 'kestova'
 export const UNTITLED = 'Untitled'
 

@@ -2,33 +2,12 @@ import type { Handlers } from '../../shared/bridge/define.ts'
 import type { GameIcon, media } from '../../shared/bridge/media.ts'
 import type { TrimSection } from '../../shared/records/library.ts'
 import type { ClipLibrary } from './clip-library.ts'
+import { number, optionalText, text } from './page-values.ts'
 
 type MediaHandlers = Handlers<typeof media>
 
-/** The operations that speak with the service. */
-export type TransferHandlers = Pick<
-  MediaHandlers,
-  | 'uploadScreenshot'
-  | 'uploadClip'
-  | 'stageClipUpload'
-  | 'publishStagedClip'
-  | 'abandonStagedClip'
-  | 'uploadClipToCloud'
-  | 'uploadScreenshotToCloud'
-  | 'uploadPickedFileToCloud'
-  | 'cancelPickedUpload'
-  | 'settleCloudCopy'
-  | 'pullCloudClip'
-  | 'downloadSharedClips'
-  | 'downloadCloudClips'
-  | 'awaitCloudHeal'
-  | 'findCloudCopy'
-  | 'forgetCloudCopy'
->
-
 export interface MediaHandlersOptions {
   library: ClipLibrary
-  transfers: TransferHandlers
   gameIcons: () => Promise<GameIcon[]> | GameIcon[]
   system: { reveal(path: string): Promise<unknown>; openFolder(path: string): Promise<unknown> }
   makeFolder: (path: string) => Promise<unknown>
@@ -38,10 +17,6 @@ export interface MediaHandlersOptions {
 
 const MAX_SECTIONS = 1000
 
-/** What comes from the page may be anything; the library sees the types that it expects. */
-const text = (value: unknown): string => (value === undefined || value === null ? '' : String(value))
-const optionalText = (value: unknown) => (value === undefined || value === null ? undefined : String(value))
-const number = (value: unknown): number => (Number.isFinite(value) ? (value as number) : Number.NaN)
 const sections = (value: unknown): TrimSection[] =>
   (Array.isArray(value) ? value : []).slice(0, MAX_SECTIONS).map((section: Partial<TrimSection> | null) => ({
     startSec: Number(section?.startSec),
@@ -49,10 +24,10 @@ const sections = (value: unknown): TrimSection[] =>
   }))
 
 export function createMediaHandlers(options: MediaHandlersOptions): MediaHandlers {
-  const { library, transfers, system } = options
+  const { library, system } = options
 
   return {
-    ...transfers,
+    ...library.transfers,
     getGameIcons: () => options.gameIcons(),
     getScreenshots: () => library.getScreenshots(),
     getClips: () => library.getClips(),

@@ -1,4 +1,5 @@
 import type { ElevationBlock } from '../../shared/bridge/shell.ts'
+import { nameOfForeground } from '../../shared/game-title.ts'
 import {
   createFullscreenFlip,
   createInjectionBlockedReturn,
@@ -65,11 +66,11 @@ export function createGameWatch(options: {
     const name = neighbours.overlay?.getActiveGameName()
     const path = neighbours.overlay?.getActiveGamePath()
     const held = neighbours.gameMonitor?.heldGameWindow()
-    neighbours.discord?.setGame(name)
+    neighbours.discord?.setSession({ game: name })
     if (name) neighbours.nowPlaying?.setSession({ game: name, ...(path && { exePath: path }) })
     else if (held)
       neighbours.nowPlaying?.setSession({
-        game: held.processName,
+        game: nameOfForeground({ ...held, isGame: true }),
         fromWindow: true,
         ...(held.processPath && { exePath: held.processPath }),
       })
@@ -77,7 +78,7 @@ export function createGameWatch(options: {
   }
 
   function clearPresence() {
-    neighbours.discord?.setGame(undefined)
+    neighbours.discord?.setSession(null)
     neighbours.nowPlaying?.setSession(null)
   }
 

@@ -68,8 +68,8 @@ export interface CaptureSidecar extends Stoppable {
 }
 
 export interface GameProcess {
-  executable: string
-  pid: number
+  executable?: string
+  pid?: number
   /** The platform could not draw into this game. */
   injectionBlocked: boolean
   /** The platform draws over this game from a process of its own. */
@@ -179,7 +179,8 @@ export interface NowPlaying {
 }
 
 export interface DiscordPresence {
-  setGame(name: string | undefined): void
+  /** Null once nothing is played; a game may have no name yet. */
+  setSession(session: { game?: string | undefined } | null): void
   refresh(): void
   stop(): void
 }

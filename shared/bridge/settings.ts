@@ -17,7 +17,7 @@ export interface AnsweredClipCloudChoices extends ClipCloudChoices {
 export type CaptureSound = 'clipSaved' | 'autoClip' | 'screenshotSaved'
 
 export interface VideoEncoderOption {
-  id: string
+  type: string
   name: string
 }
 

@@ -166,12 +166,13 @@ export interface UploadResult {
   phase?: string
   postId?: string
   uploadId?: string
+  /** ISO time until which a staged upload can be published. */
+  expiresAt?: string
   cloudClipId?: string
+  /** The service had the very same file: nothing was sent. */
+  alreadyInLibrary?: true
 }
 
-export interface CloudDownload {
-  ok: boolean
-  cloudClipId: string
-  clipId?: string
-  message?: string
-}
+export type CloudDownload =
+  | { cloudClipId: string; ok: true; path: string }
+  | { cloudClipId: string; ok: false; reason: 'fetch-failed' | 'write-failed' | 'already-held' }

@@ -1,12 +1,6 @@
 import { defined } from '../../../shared/defined.ts'
 import { renderedSuffixOf } from '../../../shared/rendered-names.ts'
-import type {
-  ClipExperience,
-  ClipMarker,
-  LibraryClip,
-  ScreenshotRecord,
-  UserMarker,
-} from '../../../shared/records/library.ts'
+import type { ClipExperience, LibraryClip, ScreenshotRecord } from '../../../shared/records/library.ts'
 import { OWN_SOURCE, type LibraryItem } from '../../shell/capture-display/items.ts'
 
 /** A clip or screenshot that the service keeps for a player. */
@@ -135,7 +129,7 @@ export function sharedCloudClipIds(clips: readonly CloudClip[]): Set<string> {
 export function cloudClipToLibraryClip(clip: CloudClip, sourceName = CLOUD_SOURCE_NAME): LibraryClip {
   return defined({
     id: clip.cloudClipId,
-    kind: 'clip',
+    kind: 'clip' as const,
     filePath: '',
     mediaUrl: clip.clipUrl,
     thumbnailUrl: clip.posterUrl || undefined,
@@ -156,7 +150,7 @@ export function cloudClipToLibraryClip(clip: CloudClip, sourceName = CLOUD_SOURC
 const cloudClipToScreenshot = (clip: CloudClip): ScreenshotRecord =>
   defined({
     id: clip.cloudClipId,
-    kind: 'snip',
+    kind: 'snip' as const,
     filePath: '',
     mediaUrl: clip.clipUrl,
     game: cloudClipGameName(clip) ?? '',
@@ -170,9 +164,3 @@ const cloudClipToScreenshot = (clip: CloudClip): ScreenshotRecord =>
 
 export const cloudItemToLibraryItem = (clip: CloudClip, sourceName?: string): LibraryItem =>
   isImage(clip) ? cloudClipToScreenshot(clip) : cloudClipToLibraryClip(clip, sourceName)
-
-/** The markers that the player set, as the host takes them back. */
-export const customMarkers = (markers: readonly ClipMarker[] = []): UserMarker[] =>
-  markers
-    .filter(({ category }) => category === 'custom')
-    .map(({ atSec, label }) => (label === undefined ? { atSec } : { atSec, label }))

@@ -8,8 +8,6 @@ export const MAX_CLIP_SEC = 300
 export const MAX_TITLE_LENGTH = 200
 /** A staged upload of more than this that fails was probably too large for its way. */
 export const STAGING_WARNING_BYTES = 99 * MIB
-export const MAX_MARKER_LABEL_LENGTH = 24
-export const MAX_CUSTOM_MARKERS = 50
 /** The host's word for a screenshot that changed while it was sent; it is tried again another time. */
 export const CHANGED_WHILE_SENDING = 'changed-while-sending'
 

@@ -1,4 +1,4 @@
-export { default as MediaLightbox } from './MediaLightbox.vue'
+export { cloudClipShareApi, MAX_SHARE_RECIPIENTS } from './clip-share-api.ts'
 export type {
   ExportRequest,
   ExportTarget,
@@ -10,3 +10,19 @@ export type {
   Progress,
   TrimRequest,
 } from './lightbox.ts'
+export { nextUserMarker, userMarkersOf } from './markers/use-clip-markers.ts'
+export { default as MediaLightbox } from './MediaLightbox.vue'
+export { postClipAction, usePostClipResume } from './post-clip.ts'
+export { streamSessionsApi } from './stream-sessions-api.ts'
+export * from './timeline/filmstrip-tiles.ts'
+export * from './timeline/span.ts'
+export { default as TimelineFilmstrip } from './timeline/TimelineFilmstrip.vue'
+export { default as TimelineHandle } from './timeline/TimelineHandle.vue'
+export { default as TimelineMarkerRow } from './timeline/TimelineMarkerRow.vue'
+export { default as TimelinePlayhead } from './timeline/TimelinePlayhead.vue'
+export { default as TimelineSpan } from './timeline/TimelineSpan.vue'
+export { useFilmstripTiles } from './timeline/use-filmstrip-tiles.ts'
+export { useScrubPointer } from './timeline/use-scrub-pointer.ts'
+export { default as KestovaTour } from './tour/KestovaTour.vue'
+export { isTourSeen, markTourSeen, shouldShowTour, type TourStep } from './tour/tour-seen.ts'
+export { navigateWithTransition } from './view-transition.ts'

@@ -23,7 +23,7 @@ async function logged<Answer>(answer: Promise<Answer>, failure: string | undefin
   }
 }
 
-async function startLink(userId: string, platform: string, query: RequestOptions['query']) {
+async function startLink(userId: string, platform: string, query: NonNullable<RequestOptions['query']>) {
   const answer = await api.get<Redirect>(path`/api/users/${userId}/integrations/${platform}/connect`, {
     ...authJsonConfig(),
     query,

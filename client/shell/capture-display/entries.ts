@@ -5,8 +5,6 @@ export interface CaptureEntry {
   readonly kind: string
   readonly sourceId?: string
   readonly filePath?: string
-  readonly game?: string
-  readonly coverUrl?: string | null | undefined
   readonly capturedAt?: string
   readonly renderedAt?: string | undefined
   readonly vod?: unknown
@@ -15,15 +13,15 @@ export interface CaptureEntry {
 
 export type OriginFilter = 'both' | 'shared' | 'kestova' | 'imported'
 
-const isClip = ({ kind }: CaptureEntry) => kind === 'clip'
+type Clip<Entry> = Entry & { kind: 'clip' }
+const isClip = <Entry extends CaptureEntry>(entry: Entry): entry is Clip<Entry> => entry.kind === 'clip'
 
 /** Recorded by this application, not found in another program's folder. */
-export const isOwnCapture = (entry: CaptureEntry) => isClip(entry) && entry.sourceId === 'kestova'
+export const isOwnCapture = <Entry extends CaptureEntry>(entry: Entry): entry is Clip<Entry> =>
+  isClip(entry) && entry.sourceId === 'kestova'
 export const hasVod = (entry: CaptureEntry) => isClip(entry) && Boolean(entry.vod)
 export const isVodLike = (entry: CaptureEntry) => hasVod(entry) || (isClip(entry) && entry.vodCut === true)
 export const isOwnRender = (entry: CaptureEntry) => isOwnCapture(entry) && RENDERED_NAME.test(entry.filePath ?? '')
-
-export const sortTimeOf = (entry: CaptureEntry) => (isClip(entry) && entry.renderedAt) || entry.capturedAt
 
 export function matchesOrigin(entry: CaptureEntry, isShared: boolean, filter: OriginFilter): boolean {
   if (filter === 'both') return true

@@ -59,8 +59,13 @@ export function storageSize(bytes: number): string {
   return count === 1000 ? '1 GB' : `${count} MB`
 }
 
+export interface StorageUse {
+  usedBytes: number
+  limitBytes: number
+}
+
 /** "3.2 of 10 GB" in two parts; the unit stands once when both share it. */
-export function storagePair(usedBytes: number, limitBytes: number): { used: string; limit: string } {
+export function storagePair({ usedBytes, limitBytes }: StorageUse): { used: string; limit: string } {
   const [used, limit] = [storageSize(usedBytes), storageSize(limitBytes)]
   const unit = limit.slice(limit.lastIndexOf(' '))
   return { used: used.endsWith(unit) ? used.slice(0, -unit.length) : used, limit }

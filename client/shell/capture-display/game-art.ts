@@ -1,4 +1,4 @@
-import type { CaptureEntry } from './entries.ts'
+import type { LibraryItem } from './items.ts'
 import { normalizeGameName } from './names.ts'
 
 export interface GameArt {
@@ -50,15 +50,7 @@ function coverArt(url: string): GameArt {
   return art
 }
 
-export function artOf(entry: CaptureEntry, art: ArtMap): GameArt | undefined {
-  const known = art.get(normalizeGameName(entry.game ?? ''))
-  return known ?? (entry.kind === 'clip' && entry.coverUrl ? coverArt(entry.coverUrl) : undefined)
-}
-
-/** A colour that stays with a game's name. */
-export function gameColor(game: string): string {
-  const name = game || 'Unknown'
-  let hash = 5381
-  for (let index = 0; index < name.length; index++) hash = (hash * 33) ^ name.charCodeAt(index)
-  return `hsl(${Math.abs(hash) % 360} 70% 62%)`
+export function artOf(item: LibraryItem, art: ArtMap): GameArt | undefined {
+  const known = art.get(normalizeGameName(item.game))
+  return known ?? (item.kind === 'clip' && item.coverUrl ? coverArt(item.coverUrl) : undefined)
 }

@@ -15,27 +15,25 @@ export interface FollowPage {
   page: { number: number; totalPages: number; totalElements: number }
 }
 
-export function useFollowApi() {
-  const list =
-    (kind: 'followers' | 'following') =>
-    (userId: string, page = 0, size = 20, search = ''): Promise<FollowPage> =>
-      api.get(path`/api/follows/users/${userId}/${kind}`, {
-        ...optionalAuthConfig(),
-        query: { page, size, search: search || undefined },
-      })
+const listOf =
+  (kind: 'followers' | 'following') =>
+  (userId: string, page = 0, size = 20, search = ''): Promise<FollowPage> =>
+    api.get(path`/api/follows/users/${userId}/${kind}`, {
+      ...optionalAuthConfig(),
+      query: { page, size, search: search || undefined },
+    })
 
-  return {
-    follow: (userId: string) => api.post<FollowStatus>(path`/api/follows/${userId}`, undefined, authJsonConfig()),
-    /** Takes an open request back, too. */
-    unfollow: (userId: string) => api.delete<FollowStatus>(path`/api/follows/${userId}`, authJsonConfig()),
-    removeFollower: (userId: string) => api.delete<void>(path`/api/follows/followers/${userId}`, authJsonConfig()),
-    getStatus: (userId: string) => api.get<FollowStatus>(path`/api/follows/status/${userId}`, authJsonConfig()),
-    getStatusBatch: (userIds: readonly string[]) =>
-      api.get<Record<string, FollowStatus>>('/api/follows/status', {
-        ...authJsonConfig(),
-        query: { userIds: userIds.join(',') },
-      }),
-    getFollowers: list('followers'),
-    getFollowing: list('following'),
-  }
-}
+export const useFollowApi = () => ({
+  follow: (userId: string) => api.post<FollowStatus>(path`/api/follows/${userId}`, undefined, authJsonConfig()),
+  /** Takes an open request back, too. */
+  unfollow: (userId: string) => api.delete<FollowStatus>(path`/api/follows/${userId}`, authJsonConfig()),
+  removeFollower: (userId: string) => api.delete<void>(path`/api/follows/followers/${userId}`, authJsonConfig()),
+  getStatus: (userId: string) => api.get<FollowStatus>(path`/api/follows/status/${userId}`, authJsonConfig()),
+  getStatusBatch: (userIds: readonly string[]) =>
+    api.get<Record<string, FollowStatus>>('/api/follows/status', {
+      ...authJsonConfig(),
+      query: { userIds: userIds.join(',') },
+    }),
+  getFollowers: listOf('followers'),
+  getFollowing: listOf('following'),
+})

@@ -4,7 +4,15 @@ import { readSpacedLink } from './spaced-links.ts'
 
 const FORM_PARTS = ['form', 'input', 'textarea', 'select', 'option', 'optgroup', 'button', 'fieldset', 'label']
 
-const parser = new Marked({ breaks: true, gfm: true, tokenizer: { link: readSpacedLink } })
+const parser = new Marked({
+  breaks: true,
+  gfm: true,
+  tokenizer: {
+    link(source) {
+      return readSpacedLink(this.lexer, source)
+    },
+  },
+})
 
 const purifier = createPurifier(window)
 purifier.addHook('afterSanitizeAttributes', (element) => {

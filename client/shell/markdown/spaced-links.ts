@@ -28,7 +28,7 @@ function splitTitle(text: string): { destination: string; title: string | null }
  * Takes links to files whose names hold blanks, as people write them: `[notes](my notes.txt)`. All others are left to
  * the standard rule.
  */
-export function readSpacedLink(this: TokenizerThis, source: string): Tokens.Link | Tokens.Image | false {
+export function readSpacedLink(lexer: TokenizerThis['lexer'], source: string): Tokens.Link | Tokens.Image | false {
   const match = LABEL.exec(source)
   if (!match) return false
   const [opening, mark, label = ''] = match
@@ -41,10 +41,10 @@ export function readSpacedLink(this: TokenizerThis, source: string): Tokens.Link
 
   const text = label.replace(/\\([[\]])/g, '$1')
   const token = { raw: source.slice(0, end + 1), href: destination.replace(/[ \t]/g, '%20'), title, text }
-  if (mark) return { type: 'image', ...token, tokens: [] }
-  const wasInLink = this.lexer.state.inLink
-  this.lexer.state.inLink = true
-  const tokens = this.lexer.inlineTokens(text)
-  this.lexer.state.inLink = wasInLink
+  if (mark) return { type: 'image', ...token, tokens: lexer.inlineTokens(text) }
+  const wasInLink = lexer.state.inLink
+  lexer.state.inLink = true
+  const tokens = lexer.inlineTokens(text)
+  lexer.state.inLink = wasInLink
   return { type: 'link', ...token, tokens }
 }

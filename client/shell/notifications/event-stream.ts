@@ -23,12 +23,13 @@ function clientQuery(userId: string): string {
 
 interface StreamOptions {
   userId: string
-  onOpen(isReconnect: boolean): void
+  /** What happened in between may have been missed. */
+  onReconnect(): void
   onFrame(frame: EventFrame): void
 }
 
 /** Holds one stream open until its signal aborts; whatever breaks it, it comes back. */
-function holdStream({ userId, onOpen, onFrame }: StreamOptions, ended: AbortSignal) {
+function holdStream({ userId, onReconnect, onFrame }: StreamOptions, ended: AbortSignal) {
   let lastEventId = ''
   let retryMs = FIRST_RETRY_MS
   let isReconnect = false
@@ -54,7 +55,7 @@ function holdStream({ userId, onOpen, onFrame }: StreamOptions, ended: AbortSign
       if (!response.ok || !response.body) return
       if (query === '?client=mobile') phoneKnownFor = userId
       retryMs = FIRST_RETRY_MS
-      onOpen(isReconnect)
+      if (isReconnect) onReconnect()
       isReconnect = false
       for await (const frame of readEventFrames(response.body, () => (lastActivity = Date.now()))) {
         if (frame.id) lastEventId = frame.id
@@ -118,10 +119,7 @@ export function useNotificationSse() {
       if (!userId || !token) return
       const run = new AbortController()
       onCleanup(() => run.abort())
-      const onOpen = (isReconnect: boolean) => {
-        if (isReconnect) void notifications.fetchFirstPage()
-      }
-      holdStream({ userId, onOpen, onFrame: handleFrame }, run.signal)
+      holdStream({ userId, onReconnect: notifications.fetchFirstPage, onFrame: handleFrame }, run.signal)
     },
     { immediate: true },
   )

@@ -20,7 +20,10 @@ interface NotificationKind {
   byActor?: true
 }
 
-const to = (path: string): Link => () => path
+const to =
+  (path: string): Link =>
+  () =>
+    path
 
 /** A place named by one of the metadata's values, or `fallback` without that value. */
 const place =

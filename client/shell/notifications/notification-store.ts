@@ -48,6 +48,20 @@ function announce({ type, title, body, metadata }: AppNotification) {
   toast.showNotification(icon, saysItAll ? '' : title, words)
 }
 
+const warn = (operation: string, error: unknown) =>
+  console.warn(`notification-store: ${operation} failed`, failureText(error))
+
+/** True when it worked; a failure is only logged. */
+async function quietly(operation: string, call: () => Promise<unknown>): Promise<boolean> {
+  try {
+    await call()
+    return true
+  } catch (error) {
+    warn(operation, error)
+    return false
+  }
+}
+
 export const useNotificationStore = defineStore('notification', () => {
   const api = useNotificationsApi()
   const items = ref<AppNotification[]>([])
@@ -61,19 +75,6 @@ export const useNotificationStore = defineStore('notification', () => {
   let generation = 0
   /** Came through the stream while a first page was on its way, which may not know them yet. */
   let arrived: AppNotification[] = []
-
-  const warn = (operation: string, error: unknown) =>
-    console.warn(`notification-store: ${operation} failed`, failureText(error))
-
-  async function quietly(operation: string, call: () => Promise<unknown>): Promise<boolean> {
-    try {
-      await call()
-      return true
-    } catch (error) {
-      warn(operation, error)
-      return false
-    }
-  }
 
   async function load(operation: string, cursor: string | undefined, take: (page: NotificationPage) => void) {
     const current = ++generation

@@ -58,16 +58,7 @@ export const capsuleTabs = ({ isMinor }: Pick<NavigationAccess, 'isMinor'>): Nav
 
 const prefixes: Partial<Record<NavigationKey, readonly string[]>> = {
   feed: ['/feed'],
-  explore: [
-    '/games/',
-    '/discover',
-    '/explore',
-    '/community',
-    '/blog',
-    '/playlists/',
-    '/reviews/',
-    '/resources',
-  ],
+  explore: ['/games/', '/discover', '/explore', '/community', '/blog', '/playlists/', '/reviews/', '/resources'],
   content: ['/content', '/captures'],
   activities: ['/activities'],
   pathlume: ['/pathlume'],

@@ -49,5 +49,4 @@ const GIGABYTE = 1e9
 /** Disk space that an hour of recording takes, in gigabytes. */
 export const recordingGbPerHour = (kbps = USUAL_KBPS) => Math.round(((kbps * 3600) / 8 / 1e6) * 10) / 10
 
-export const formatGigabytes = (bytes: number) =>
-  `${(bytes / GIGABYTE).toFixed(bytes >= 10 * GIGABYTE ? 0 : 1)} GB`
+export const formatGigabytes = (bytes: number) => `${(bytes / GIGABYTE).toFixed(bytes >= 10 * GIGABYTE ? 0 : 1)} GB`

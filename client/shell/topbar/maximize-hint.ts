@@ -5,7 +5,10 @@ import { useDesktopIntro } from '../desktop-intro.ts'
 const HINT_MS = 30_000
 let wasShown = false
 
-export function useMaximizeHint(isWanted: MaybeRefOrGetter<boolean>, isMaximized: MaybeRefOrGetter<boolean | undefined>) {
+export function useMaximizeHint(
+  isWanted: MaybeRefOrGetter<boolean>,
+  isMaximized: MaybeRefOrGetter<boolean | undefined>,
+) {
   const isHintShown = ref(false)
   const { open: isIntroOpen } = useDesktopIntro()
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -43,10 +43,11 @@ async function install() {
   if (!hasBegun) installRequested.value = false
 }
 
+const tell = (call: Promise<void> | undefined) => void call?.catch(() => {})
+
 /** The desktop app's own updates. In a browser and on a phone there are none. */
 export function useDesktopUpdater() {
   followHost()
-  const tell = (call: Promise<void> | undefined) => void call?.catch(() => {})
   return {
     state,
     ...values,

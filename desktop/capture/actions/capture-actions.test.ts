@@ -141,7 +141,7 @@ test('an automatic clip is cut to its length, announced and booked', async () =>
   expect(records).toMatchObject([{ action: 'auto_clip', trigger: 'TRIPLE KILL', mode: 'ranked', killsShown: 3 }])
 })
 
-test.each([
+test.each<[string, Partial<CaptureActionsOptions>, unknown[], string[]]>([
   ['kept, and shown to crop and post', {}, ['screenshot-1'], []],
   ['shown to post when it could not be kept', { saveScreenshot: async () => undefined }, [undefined], ['Couldn']],
   [

@@ -97,8 +97,6 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
     }
   }
 
-  const isolatedMicArmed = (recorder: RecorderService) => recorder.armedWithIsolatedMic()
-
   async function takeClip(trigger?: CaptureTrigger) {
     if (jobs.isExclusiveBusy) return
     const report = startReport('clip_hotkey', trigger)
@@ -117,7 +115,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
         requestedAtMs: Date.now(),
         targetSec: from.armedClipLengthSeconds(),
         origin: 'manual',
-        isolatedMicArmed: isolatedMicArmed(from),
+        isolatedMicArmed: from.armedWithIsolatedMic(),
       } as const
       const result = await from.captureClip(undefined, () => tell({ mode: 'clip-taken' }))
       if (!result.ok) {
@@ -160,7 +158,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
         targetSec: pastDurationSec,
         origin: 'auto',
         event,
-        isolatedMicArmed: isolatedMicArmed(from),
+        isolatedMicArmed: from.armedWithIsolatedMic(),
       } as const
       const onIssued = () => tell({ mode: 'auto-clip', reason: label })
       const result = await from.captureClip(Math.round(pastDurationSec * 1000), onIssued).catch((error: unknown) => {

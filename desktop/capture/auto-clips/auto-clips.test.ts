@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startGepService, type GepService } from '../events/game-event-service.ts'
 import { watchPackageEvents } from '../events/package-versions.ts'
-import { createAutoClips, type AutoClipSettings } from './auto-clips.ts'
+import { createAutoClips } from './auto-clips.ts'
 import type { GepSessionSummary } from './session-report.ts'
 import type { CutDecision } from './trigger-engine.ts'
 
@@ -21,15 +21,16 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-function playMatch(changes: Partial<AutoClipSettings> = {}) {
-  const settings: AutoClipSettings = {
-    autoClipEnabled: true,
-    autoClipTriggers: {},
-    autoClipKillCounts: {},
-    autoClipsPerSession: 10,
-    autoClipCooldownSec: 45,
-    ...changes,
-  }
+const usual = {
+  autoClipEnabled: true,
+  autoClipTriggers: {},
+  autoClipKillCounts: {},
+  autoClipsPerSession: 10,
+  autoClipCooldownSec: 45,
+}
+
+function playMatch(changes: Partial<typeof usual> = {}) {
+  const settings = { ...usual, ...changes }
   const startedAt = Date.now() + LEAD_IN_MS
   const cuts: (CutDecision & { atSec: number })[] = []
   const removed: string[] = []
@@ -37,7 +38,7 @@ function playMatch(changes: Partial<AutoClipSettings> = {}) {
   const versions = watchPackageEvents(undefined)
   let service: GepService | undefined
   const autoClips = createAutoClips({
-    setting: (name) => settings[name],
+    settings: { get: (name: keyof typeof usual) => settings[name] as never },
     gameEvents: () => service,
     versions,
     statusAddress: 'http://127.0.0.1:9/',

@@ -18,17 +18,16 @@ import { gepSessionLogLine, gepSessionSummary, type GepSessionSummary } from './
 import { createGepSessionStats } from './session-stats.ts'
 import { createAutoCaptureEngine, type CutDecision, type IgnoreReason, type RoundReport } from './trigger-engine.ts'
 
+/** Read anew at every use. */
 export interface AutoClipSettings {
-  autoClipEnabled: boolean
-  autoClipTriggers: Readonly<Record<string, string[]>> | undefined
-  autoClipKillCounts: Readonly<Record<string, number>> | undefined
-  autoClipsPerSession: number
-  autoClipCooldownSec: number
+  get(name: 'autoClipEnabled'): boolean
+  get(name: 'autoClipTriggers'): Readonly<Record<string, string[]>> | undefined
+  get(name: 'autoClipKillCounts'): Readonly<Record<string, number>> | undefined
+  get(name: 'autoClipsPerSession' | 'autoClipCooldownSec'): number
 }
 
 export interface AutoClipsOptions {
-  /** Read anew at every use. */
-  setting<Name extends keyof AutoClipSettings>(name: Name): AutoClipSettings[Name]
+  settings: AutoClipSettings
   /** Undefined while no game events come. */
   gameEvents(): GepService | undefined
   versions: PackageVersions
@@ -71,28 +70,28 @@ const roundText = ({ kills, shown, missed = 'unknown' }: RoundReport) =>
 const log = (owGameId: string, text: string) => console.log(`[auto-capture] ${owGameId}: ${text}`)
 
 export function createAutoClips(options: AutoClipsOptions): AutoClips {
-  const { setting, gameEvents, versions, capture } = options
+  const { settings, gameEvents, versions, capture } = options
   const stats = createGepSessionStats()
   const status = createGepStatusFeed({ fetchIndex: () => fetchGepStatusIndex(options.statusAddress) })
   const budget = createDiskBudget({
-    maxPerSession: () => setting('autoClipsPerSession'),
+    maxPerSession: () => settings.get('autoClipsPerSession'),
     freeBytes: () => freeBytesOf(options.clipsFolder()),
     sessionId: () => gameEvents()?.currentSession()?.id,
     playersWorkOn: options.playersWorkOn,
     remove: options.removeClip,
   })
   const armedTriggers = (owGameId: string) =>
-    armedTriggersFor(owGameId, setting('autoClipTriggers'), setting('autoClipKillCounts'))
+    armedTriggersFor(owGameId, settings.get('autoClipTriggers'), settings.get('autoClipKillCounts'))
 
   const engine = createAutoCaptureEngine<HeldClip | undefined>({
-    isEnabled: () => setting('autoClipEnabled'),
+    isEnabled: () => settings.get('autoClipEnabled'),
     isPaused: options.isPaused,
     isFreePlay: (owGameId) => gameEvents()?.isFreePlay(owGameId) === true,
     armedTriggers,
-    multikillKills: (owGameId) => multikillLeastKills(owGameId, setting('autoClipKillCounts')),
+    multikillKills: (owGameId) => multikillLeastKills(owGameId, settings.get('autoClipKillCounts')),
     handles: clipHandlesFor,
     maxClipSec: options.maxClipSec,
-    cooldownSec: () => setting('autoClipCooldownSec'),
+    cooldownSec: () => settings.get('autoClipCooldownSec'),
     admit({ score }) {
       const answer = budget.admit(score)
       return answer.admitted ? { admitted: true, ticket: answer.evict } : answer
@@ -129,7 +128,7 @@ export function createAutoClips(options: AutoClipsOptions): AutoClips {
     gepSupportStatus(owGameId, status.entryFor(owGameId), { gepVersion, supported: gameEvents()?.supportedGameIds() })
 
   async function summarise(session: GepSessionRecord) {
-    const autoClipEnabled = setting('autoClipEnabled')
+    const autoClipEnabled = settings.get('autoClipEnabled')
     const settled = await stats.settle(session.owGameId)
     await status.refresh()
     const paused = pausedFor(session.owGameId, session.gepVersion)?.reasons
@@ -149,8 +148,8 @@ export function createAutoClips(options: AutoClipsOptions): AutoClips {
     refreshStatus: status.refresh,
     view: () =>
       triggerOptionsFor({
-        triggers: setting('autoClipTriggers'),
-        killCounts: setting('autoClipKillCounts'),
+        triggers: settings.get('autoClipTriggers'),
+        killCounts: settings.get('autoClipKillCounts'),
         supported: gameEvents()?.supportedGameIds(),
         pausedFor: (owGameId) => pausedFor(owGameId),
       }),

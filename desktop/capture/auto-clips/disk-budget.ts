@@ -79,9 +79,10 @@ export function createDiskBudget(options: DiskBudgetOptions): DiskBudget {
       return evict ? { admitted: true, evict } : { admitted: false, reason: 'budget' }
     },
     async recorded(clip, evicted) {
-      held()
       // The player may have begun to work on it while the new clip was being cut.
-      const leaving = evicted && wasTouched(evicted) ? weakestBelow(clip.score) : evicted
+      const staysAfterAll = evicted !== undefined && wasTouched(evicted)
+      held()
+      const leaving = staysAfterAll ? weakestBelow(clip.score) : evicted
       clips = [...clips.filter(({ basename }) => basename !== leaving?.basename), clip]
       workWhenBooked.set(clip.basename, options.playersWorkOn(clip))
       if (!leaving) return

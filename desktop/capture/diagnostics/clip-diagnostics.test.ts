@@ -66,16 +66,6 @@ function createDiagnostics(options: Partial<ClipDiagnosticsOptions> = {}) {
     serviceUrl: 'http://127.0.0.1:9',
     accessToken: () => undefined,
     hasAccount: () => true,
-    snapshot: () => ({
-      clipLengthSeconds: 30,
-      captureHeight: 720,
-      clippingEnabled: true,
-      recordMicrophone: false,
-      facecamEnabled: false,
-      bufferArmed: true,
-      clipsFolder: folder,
-    }),
-    expectsBuffer: () => false,
     isWindowInView: () => true,
     prompt: ({ count }) => prompts.push(count),
     capturesConsole: false,
@@ -86,13 +76,17 @@ function createDiagnostics(options: Partial<ClipDiagnosticsOptions> = {}) {
 
 test('the player is asked once, when no game runs, until the page asks again or waves it away', async () => {
   const { diagnostics, prompts } = createDiagnostics()
-  await diagnostics.captureClipFailure('clipping-disabled')
-  await diagnostics.captureClipFailure('buffer-disarmed')
-  expect(diagnostics.unsentCount()).toBe(0)
-  for (let failure = 0; failure < 9; failure += 1) await diagnostics.captureClipFailure('no-file', `number ${failure}`)
+  const context = { bufferArmed: true, clipsFolder: folder }
+  for (let failure = 0; failure < 9; failure += 1)
+    await diagnostics.captureClipFailure('no-file', `number ${failure}`, context)
   const { version, records } = JSON.parse(readFileSync(join(folder, 'clip-diagnostics.json'), 'utf8'))
   expect([version, records.length, records[0].detail]).toEqual([1, 8, 'number 1'])
-  expect(records[0]).toMatchObject({ reason: 'no-file', appVersion: '1.2.3', clipsFolderFreeBytes: expect.any(Number) })
+  expect(records[0]).toMatchObject({
+    reason: 'no-file',
+    appVersion: '1.2.3',
+    bufferArmed: true,
+    clipsFolderFreeBytes: expect.any(Number),
+  })
 
   diagnostics.maybePrompt(true)
   diagnostics.maybePrompt(false)
@@ -109,7 +103,7 @@ test('reports reach the service once, and stay while they cannot', async () => {
   let accessToken: string | undefined
   const { diagnostics } = createDiagnostics({ serviceUrl: service.url, accessToken: () => accessToken })
   expect(await diagnostics.send()).toEqual({ ok: true, status: 200 })
-  await diagnostics.captureClipFailure('capture-timeout')
+  await diagnostics.captureClipFailure('capture-timeout', undefined, {})
   expect(await diagnostics.send()).toEqual({ ok: false, status: 401, message: 'Not signed in' })
   accessToken = 'expired'
   expect(await diagnostics.send()).toMatchObject({ ok: false, status: 401 })
@@ -119,6 +113,6 @@ test('reports reach the service once, and stay while they cannot', async () => {
   expect(diagnostics.unsentCount()).toBe(0)
   await service.close()
 
-  await diagnostics.captureClipFailure('no-file')
+  await diagnostics.captureClipFailure('no-file', undefined, {})
   expect(await diagnostics.send()).toMatchObject({ ok: false, status: 0, message: expect.any(String) })
 })

@@ -8,17 +8,7 @@ const MAX_ANSWER = 200
 const SEND_TIMEOUT_MS = 20_000
 
 /** How capturing was set up when a clip failed. */
-export interface CaptureSnapshot {
-  clipLengthSeconds: number
-  captureHeight: number
-  clippingEnabled: boolean
-  recordMicrophone: boolean
-  facecamEnabled: boolean
-  facecamFailure?: string | undefined
-  bufferArmed: boolean
-  game?: string | undefined
-  clipsFolder?: string | undefined
-}
+export type FailureContext = Readonly<Record<string, unknown>>
 
 export interface SendResult {
   ok: boolean
@@ -30,8 +20,8 @@ export interface SendResult {
 export interface ClipDiagnostics {
   readonly store: FailureStore
   readonly logRing: ConsoleLogRing
-  /** Never throws: the capture that failed has enough to do. */
-  captureClipFailure(reason: string, detail?: string): Promise<void>
+  /** Keeps a failure with the state of things. Never throws: the capture that failed has enough to do. */
+  captureClipFailure(reason: string, detail: string | undefined, context: FailureContext): Promise<void>
   unsentCount(): number
   maybePrompt(gameDetected: boolean): void
   /** The page listens from now on, and may be asked again. */
@@ -48,9 +38,6 @@ export interface ClipDiagnosticsOptions {
   serviceUrl: string
   accessToken: () => string | undefined
   hasAccount: () => boolean
-  snapshot: () => CaptureSnapshot
-  /** Whether a buffer should have been there: a game runs, or the recorder does not know its own state. */
-  expectsBuffer: () => boolean
   /** Whether the player can see the main window. */
   isWindowInView: () => boolean
   prompt: (failures: { count: number }) => void
@@ -60,7 +47,7 @@ export interface ClipDiagnosticsOptions {
 
 export function createClipDiagnostics(options: ClipDiagnosticsOptions): ClipDiagnostics {
   const { userDataFolder, appVersion, runtime, serviceUrl, accessToken, hasAccount, isWindowInView } = options
-  const { snapshot, expectsBuffer, prompt, capturesConsole = true } = options
+  const { prompt, capturesConsole = true } = options
   const logRing = createConsoleLogRing()
   if (capturesConsole) captureConsole(logRing)
   const store = createFailureStore({ folder: userDataFolder, appVersion })
@@ -84,11 +71,9 @@ export function createClipDiagnostics(options: ClipDiagnosticsOptions): ClipDiag
   return {
     store,
     logRing,
-    async captureClipFailure(reason, detail) {
-      if (reason === 'clipping-disabled' || (reason === 'buffer-disarmed' && !expectsBuffer())) return
+    async captureClipFailure(reason, detail, { clipsFolder, ...settings }) {
       try {
-        const { clipsFolder, ...settings } = snapshot()
-        const folder = clipsFolder && {
+        const folder = typeof clipsFolder === 'string' && {
           clipsFolder: redactLog(clipsFolder),
           clipsFolderFreeBytes: await freeBytesOf(clipsFolder),
         }

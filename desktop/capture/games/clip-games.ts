@@ -1,7 +1,7 @@
 import { nameOfForeground } from '../../../shared/game-title.ts'
 import type { GameCatalogue } from './game-catalogue.ts'
 import type { GameIconStore } from './game-icon-store.ts'
-import { isExcludedExecutable, programKeyOf, type GameSource } from './game-programs.ts'
+import { isExcludedExecutable, programKeyOf } from './game-programs.ts'
 
 type ProgramGames = Readonly<Record<string, string>>
 
@@ -19,9 +19,16 @@ export interface ClipGame {
   picked?: true
 }
 
-/** Which game a new clip shows. */
+/** What tells of a running game: the overlay's word for it, or its window. */
+export type KnownGame = { name: string; path?: string | undefined } | { window: GameWindow }
+
+/** Gives games the names that players know them by. */
 export interface ClipGames {
+  /** The game that a new clip shows. */
   resolveClipGame(): Promise<ClipGame | undefined>
+  nameGame(game: KnownGame): Promise<string>
+  /** The game that the player has picked for a program. */
+  chosenFor(program: string): string | undefined
   /** From now on the program's clips show this game. False for launchers and the like, which start many games. */
   remember(program: string, game: string): Promise<boolean>
 }
@@ -47,13 +54,13 @@ export function createClipGames({
     ): Promise<void>
   }
 }): ClipGames {
-  function pickedGameOf(program: string | undefined) {
+  function chosenFor(program: string) {
     const games = settings.read().programGames ?? {}
-    const key = program === undefined ? '' : programKeyOf(program)
+    const key = programKeyOf(program)
     return Object.hasOwn(games, key) ? games[key] : undefined
   }
 
-  async function nameOf(path: string | undefined, name: string) {
+  async function catalogueNameOf(path: string | undefined, name: string) {
     const [steamGame, canonicalName] = await Promise.all([
       path ? catalogue.steamCatalogEntry(path) : undefined,
       catalogue.resolveGameName(name),
@@ -61,36 +68,33 @@ export function createClipGames({
     return steamGame?.name ?? canonicalName
   }
 
-  async function findGameWindow() {
-    const inFront = await foreground().catch(() => undefined)
-    return inFront?.isGame ? inFront : heldGame()
+  async function identify(game: KnownGame) {
+    const path = 'window' in game ? game.window.processPath : game.path
+    const program = path || ('window' in game ? game.window.processName : undefined) || undefined
+    const picked = program && chosenFor(program)
+    const known = 'window' in game ? nameOfForeground({ ...game.window, isGame: true }) : game.name
+    return { path, program, picked, name: picked ?? (await catalogueNameOf(path, known)) }
   }
 
-  async function findGame(): Promise<
-    { name: string; path?: string | undefined; program?: string | undefined; source: GameSource } | undefined
-  > {
+  async function findGame(): Promise<KnownGame | undefined> {
     const { name, path } = overlayGame()
-    if (name) return { name, path, program: path, source: 'overwolf' }
-    const window = await findGameWindow()
-    if (!window) return undefined
-    const { processPath, processName } = window
-    const program = processPath || processName || undefined
-    return { name: nameOfForeground({ ...window, isGame: true }), path: processPath, program, source: 'window' }
+    if (name) return { name, path }
+    const inFront = await foreground().catch(() => undefined)
+    const window = inFront?.isGame ? inFront : heldGame()
+    return window && { window }
   }
 
   return {
     async resolveClipGame() {
       const game = await findGame()
       if (!game) return undefined
-      const { path, program } = game
-      const picked = pickedGameOf(program)
-      const name = picked ?? (await nameOf(path, game.name))
+      const { name, path, program, picked } = await identify(game)
       // The clip does not wait for the icon.
-      icons
-        .noteClipGame(name, path, picked ? 'player' : game.source)
-        .catch((error: unknown) => console.warn('[recorder] could not record the clip game icon', error))
+      void icons.noteClipGame(name, path, picked ? 'player' : 'window' in game ? 'window' : 'overwolf')
       return { name, ...(program && { program }), ...(picked && { picked: true }) }
     },
+    nameGame: async (game) => (await identify(game)).name,
+    chosenFor,
     async remember(program, game) {
       const key = programKeyOf(program)
       if (!key || !game || isExcludedExecutable(program)) return false

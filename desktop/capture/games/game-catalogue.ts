@@ -43,6 +43,12 @@ const entry = z.object({
 const batchAnswer = z.record(z.string(), entry.nullable().catch(null))
 const uploadAnswer = z.object({ outcome: z.string() })
 
+async function entryOf(response: Response, name: string) {
+  if (!response.ok) throw new Error(`catalog lookup answered ${response.status}`)
+  const answer = batchAnswer.parse(await response.json())
+  return Object.hasOwn(answer, name) ? (answer[name] ?? undefined) : undefined
+}
+
 export function createGameCatalogue({
   serviceUrl,
   accessToken,
@@ -64,12 +70,6 @@ export function createGameCatalogue({
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify([name]),
     })
-
-  async function entryOf(response: Response, name: string) {
-    if (!response.ok) throw new Error(`catalog lookup answered ${response.status}`)
-    const answer = batchAnswer.parse(await response.json())
-    return Object.hasOwn(answer, name) ? (answer[name] ?? undefined) : undefined
-  }
 
   async function appIdOf(path: string) {
     if (appIds.has(path)) return appIds.get(path)

@@ -27,6 +27,10 @@ const storedIcon = z.object({
   shared: z.string().exactOptional(),
 })
 type StoredIcon = z.infer<typeof storedIcon>
+interface IconIndex {
+  v: 1
+  games: Readonly<Record<string, StoredIcon>>
+}
 const storedIndex = z.object({ games: z.record(z.string(), z.unknown()) })
 
 /** The icons of the games that were played here, taken from their programs. */
@@ -50,7 +54,7 @@ export interface GameIconStoreOptions {
 export function createGameIconStore(options: GameIconStoreOptions): GameIconStore {
   const { userDataFolder, catalogue, canShare, onChanged, genericIcons = [], readProgramIcon = readIcon } = options
   const folder = join(userDataFolder, 'game-icons')
-  const index = createJsonFile({
+  const index = createJsonFile<IconIndex>({
     path: join(folder, 'index.json'),
     parse(stored) {
       const entries = Object.entries(storedIndex.parse(stored).games)
@@ -58,7 +62,7 @@ export function createGameIconStore(options: GameIconStoreOptions): GameIconStor
         const { data } = storedIcon.safeParse(value)
         return data ? [[key, data] as const] : []
       })
-      return { v: 1, games: Object.fromEntries(valid) as Record<string, StoredIcon> }
+      return { v: 1, games: Object.fromEntries(valid) }
     },
     empty: () => ({ v: 1, games: {} }),
     warn(message, error, during) {

@@ -58,7 +58,7 @@ test('the largest icon of a program is found, whichever way it is stored', async
 
   writeFileSync(path, 'MZ but nothing else of a program')
   expect(await readIcon(path)).toBeUndefined()
-  await expect(readIcon(join(folder, 'missing.exe'))).rejects.toThrow()
+  await expect(readIcon(join(folder, 'missing.exe'))).rejects.toThrow('ENOENT')
 })
 
 test('a picture that nobody can see, or that is not square, is no icon', () => {
@@ -104,7 +104,7 @@ const createStore = (userDataFolder: string, onChanged = () => {}, genericIcons:
   })
 
 test('a game’s icon is kept, offered to the service once, and there after a restart', async () => {
-  const changed = vi.fn()
+  const changed = vi.fn<() => void>()
   const exePath = steamGame('unheard', '1')
   const data = mkdtempSync(join(folder, 'data-'))
   writeFileSync(exePath, programWithIcons([{ side: 48 }]))

@@ -1,5 +1,5 @@
 import { createServer, type Server } from 'node:http'
-import { once } from 'node:events'
+import { EventEmitter, once } from 'node:events'
 import type { AddressInfo } from 'node:net'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createNowPlayingReporter, type NowPlayingReporter } from './now-playing.ts'
@@ -10,7 +10,7 @@ let heard: string[]
 let statuses: number[]
 let token: string | undefined
 let enabled: boolean
-let hold: Promise<void> | undefined
+let hold: Promise<unknown> | undefined
 
 /** Only the time of the timers stands still. */
 beforeEach(async () => {
@@ -50,61 +50,61 @@ afterEach(async () => {
   server.close()
 })
 
-async function hears(...lines: string[]) {
-  while (heard.length < lines.length) await new Promise(setImmediate)
+/** What the service has heard since it was last asked, once it is at least so much and nothing follows. */
+async function requests(count: number) {
+  while (heard.length < count) await new Promise(setImmediate)
   for (let turn = 0; turn < 50; turn += 1) await new Promise(setImmediate)
-  expect(heard).toEqual(lines)
-  heard = []
+  return heard.splice(0)
 }
 
 test('the service hears of the game once, then every minute, and when it ends', async () => {
   reporter.setSession({ game: undefined })
-  await hears()
+  expect(await requests(0)).toEqual([])
   vi.advanceTimersByTime(5_000)
   reporter.setSession({ game: 'Halo', exePath: 'a' })
-  await hears('POST one halo since 0')
+  expect(await requests(1)).toEqual(['POST one halo since 0'])
   reporter.refresh()
   reporter.setSession({ game: 'Halo 3', exePath: 'A', fromWindow: true }) // the same program under its window's title
-  await hears('POST one halo 3 since 0')
+  expect(await requests(1)).toEqual(['POST one halo 3 since 0'])
   vi.advanceTimersByTime(60_000)
-  await hears('POST one halo 3 since 0')
+  expect(await requests(1)).toEqual(['POST one halo 3 since 0'])
   reporter.setSession({ game: 'Portal', exePath: 'steam1' })
-  await hears('POST one steam1 since 65')
+  expect(await requests(1)).toEqual(['POST one steam1 since 65'])
   reporter.setSession({ game: 'Mail', fromWindow: true }) // the catalogue has something else under that name
-  await hears('DELETE one')
+  expect(await requests(1)).toEqual(['DELETE one'])
   reporter.setSession({ game: 'Halo' })
-  await hears('POST one halo since 65')
+  expect(await requests(1)).toEqual(['POST one halo since 65'])
   enabled = false
   reporter.refresh()
-  await hears('DELETE one')
+  expect(await requests(1)).toEqual(['DELETE one'])
 })
 
 test('signing out takes the report back with the token that has just gone', async () => {
   reporter.setSession({ game: 'Halo' })
-  await hears('POST one halo since 0')
+  expect(await requests(1)).toEqual(['POST one halo since 0'])
   reporter.forget()
   token = undefined
-  await hears('DELETE one')
+  expect(await requests(1)).toEqual(['DELETE one'])
   token = 'two'
   reporter.refresh()
-  await hears('POST two halo since 0')
+  expect(await requests(1)).toEqual(['POST two halo since 0'])
 
-  let release = () => {}
-  hold = new Promise((resolve) => (release = resolve))
+  const gate = new EventEmitter()
+  hold = once(gate, 'open')
   reporter.setSession({ game: 'Portal' })
   while (heard.length === 0) await new Promise(setImmediate)
   reporter.forget()
   token = undefined
-  release()
-  await hears('POST two portal since 0', 'DELETE two')
+  gate.emit('open')
+  expect(await requests(2)).toEqual(['POST two portal since 0', 'DELETE two'])
 })
 
 test('a busy service is asked once more', async () => {
   statuses = [429, 429]
   reporter.setSession({ game: 'Halo' })
-  await hears('POST one halo since 0')
+  expect(await requests(1)).toEqual(['POST one halo since 0'])
   vi.advanceTimersByTime(1_500)
-  await hears('POST one halo since 0')
+  expect(await requests(1)).toEqual(['POST one halo since 0'])
   vi.advanceTimersByTime(10_000)
-  await hears()
+  expect(await requests(0)).toEqual([])
 })

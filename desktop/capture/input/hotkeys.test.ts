@@ -39,7 +39,8 @@ function fakeHook() {
   } as KeyHook
   const press = (keycode: number, modifiers = {}) => listeners['keydown']?.({ keycode, ...noModifiers, ...modifiers })
   const click = (button: number) => listeners['mousedown']?.({ button, ...noModifiers })
-  return { hook, press, click }
+  const end = () => listeners['lost']?.({})
+  return { hook, press, click, end }
 }
 
 function createService(hook: KeyHook, program = missing) {
@@ -106,6 +107,17 @@ test('a new key is recorded without firing anything, and bound only where nothin
     ['clip', { input: 'keyboard' }],
     ['capture', { input: 'mouse' }],
   ])
+})
+
+test('a key hook that ends is started again', async () => {
+  vi.useFakeTimers()
+  const { hook, end } = fakeHook()
+  const { hotkeys, handlers } = createService(hook)
+  await hotkeys.start()
+  end()
+  expect(await handlers.getClipHotkey()).toMatchObject({ name: 'F7', active: false })
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect(await handlers.getClipHotkey()).toMatchObject({ active: true })
 })
 
 test('a recording ends by itself after 15 s, and at once when it is cancelled', async () => {

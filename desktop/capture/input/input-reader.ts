@@ -43,8 +43,7 @@ const hintArguments = (hints = '') =>
   hints
     .split(',')
     .map((hint) => hint.trim())
-    .filter((hint) => HINT.test(hint))
-    .flatMap((hint) => ['--hint', hint])
+    .flatMap((hint) => (HINT.test(hint) ? ['--hint', hint] : []))
 
 function createListeners<Details extends readonly unknown[]>() {
   const listeners = new Set<(...details: Details) => void>()
@@ -54,7 +53,7 @@ function createListeners<Details extends readonly unknown[]>() {
       return () => void listeners.delete(listener)
     },
     tell(...details: Details) {
-      for (const listener of [...listeners]) listener(...details)
+      for (const listener of listeners) listener(...details)
     },
   }
 }

@@ -79,7 +79,7 @@ export function createPadBindingMatcher({
     },
     removePad,
     reset() {
-      for (const instance of [...pads.keys()]) removePad(instance)
+      for (const instance of pads.keys()) removePad(instance)
     },
   }
 }

@@ -18,5 +18,4 @@ export interface BannerQuery {
 }
 
 export const BANNER_PAGE = 'banner.html'
-export const BANNER_SIZE = { width: 560, height: 165 }
 export const BANNER_MS = 5_000

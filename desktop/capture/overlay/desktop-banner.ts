@@ -1,5 +1,6 @@
+import { BANNER_SIZE } from '../../../shared/banner-shape.ts'
 import type { AppWindow, Windows } from '../../runtime/runtime.ts'
-import { BANNER_MS, BANNER_PAGE, BANNER_SIZE, type BannerQuery } from './banner-query.ts'
+import { BANNER_MS, BANNER_PAGE, type BannerQuery } from './banner-query.ts'
 import { playerScreen, type FindPlayer } from './player-screen.ts'
 
 /** The banner as a window of the desktop, for games that the overlay cannot draw into. */

@@ -1,3 +1,4 @@
+import { BANNER_SIZE } from '../../../shared/banner-shape.ts'
 import type {
   OverlayEvents,
   OverlayGameInfo,
@@ -7,7 +8,7 @@ import type {
 } from '../../platform/game-platform.ts'
 import type { Frame } from '../../platform/sidecar-protocol.ts'
 import { gameKeyOf, type GameProcess } from '../recorder/game-process.ts'
-import { BANNER_MS, BANNER_SIZE, type BannerQuery } from './banner-query.ts'
+import { BANNER_MS, type BannerQuery } from './banner-query.ts'
 import { takeGameFrame } from './game-frame.ts'
 import { describeGame, exclusionOf, isLauncher, mayBeSameProcess, processOf } from './running-game.ts'
 

@@ -1,3 +1,6 @@
+import { randomUUID } from 'node:crypto'
+import { rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { z } from 'zod'
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import { overlayAPI, type SnipCapture } from '../../../shared/bridge/small-windows.ts'
@@ -22,17 +25,21 @@ export interface SnipOverlay {
   readonly handlers: Handlers<typeof overlayAPI>
 }
 
+interface PostResult {
+  ok: boolean
+  status: number
+  message?: string
+}
+
 export interface SnipOverlayOptions {
   windows: Pick<Windows, 'open' | 'displays'>
   bridge: Pick<BridgeHost, 'send'>
   findPlayer: FindPlayer
   /** Answers nothing when the library could not take them. */
   saveEdits(screenshotId: string, edits: SnipEdits): Promise<unknown>
-  post(snip: { pngBase64: string; caption: string; title?: string }): Promise<{
-    ok: boolean
-    status: number
-    message?: string
-  }>
+  /** Posts a picture's file to the feed. */
+  post(path: string, words: { caption: string; title?: string }): Promise<PostResult>
+  tempFolder: string
   /** Gives the keyboard back to the game. */
   restoreFocus(): Promise<unknown>
 }
@@ -51,7 +58,7 @@ function editsOf(pngBase64: unknown, title: unknown): SnipEdits {
 const hasEdits = ({ pngBase64, title }: SnipEdits) => pngBase64 !== undefined || title !== undefined
 
 export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
-  const { windows, bridge, saveEdits, post } = options
+  const { windows, bridge, saveEdits, tempFolder } = options
   let shown: { capture: SnipCapture; screenshotId: string | undefined; window?: AppWindow } | undefined
 
   function close() {
@@ -65,6 +72,19 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
     if (!asking || shown !== asking) return
     close()
     void options.restoreFocus()
+  }
+
+  async function post(pngBase64: string, words: { caption: string; title?: string }): Promise<PostResult> {
+    const path = join(tempFolder, `kestova-snip-${randomUUID()}.png`)
+    try {
+      await writeFile(path, pngBase64, 'base64')
+      return await options.post(path, words)
+    } catch (error) {
+      console.warn('[capture] failed to post a snip', error)
+      return { ok: false, status: 0 }
+    } finally {
+      await rm(path, { force: true })
+    }
   }
 
   async function keepEdits(screenshotId: string, edits: SnipEdits) {
@@ -108,8 +128,7 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
         const asking = shown
         if (!asking) return { ok: false, status: 0, message: 'no capture in progress' }
         const edits = editsOf(pngBase64, title)
-        const result = await post({
-          pngBase64: edits.pngBase64 ?? asking.capture.pngBase64,
+        const result = await post(edits.pngBase64 ?? asking.capture.pngBase64, {
           caption: optionalText.parse(caption) ?? '',
           ...(edits.title !== undefined && { title: edits.title }),
         })

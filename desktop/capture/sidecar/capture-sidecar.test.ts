@@ -65,9 +65,8 @@ test('a question without an answer ends after ten seconds', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   sidecar.start()
   const picture = sidecar.capture()
-  const failure = expect(picture).rejects.toThrow('capture sidecar timed out')
   vi.advanceTimersByTime(10_000)
-  await failure
+  await expect(picture).rejects.toThrow('capture sidecar timed out')
 })
 
 test('a sidecar that dies comes back after 1, 5, 15, 30 and 60 s, then stays away until it is started', async () => {

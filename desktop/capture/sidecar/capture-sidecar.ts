@@ -47,22 +47,22 @@ export function createCaptureSidecar({ locate }: { locate: () => SidecarProgram 
     consequences: { missing: 'capture disabled', givenUp: 'not restarting it again this run' },
     logsRestarts: true,
     onMessage(reply) {
-      const request = take(reply['id'])
-      if (reply['type'] !== 'error') return request?.resolve(reply)
-      request?.reject(new Error(typeof reply['message'] === 'string' ? reply['message'] : 'capture failed'))
+      const asked = take(reply['id'])
+      if (reply['type'] !== 'error') return asked?.resolve(reply)
+      asked?.reject(new Error(typeof reply['message'] === 'string' ? reply['message'] : 'capture failed'))
     },
     onEnded(how) {
-      for (const id of [...pending.keys()]) take(id)?.reject(new Error(`capture sidecar ${how}`))
+      for (const id of pending.keys()) take(id)?.reject(new Error(`capture sidecar ${how}`))
     },
   })
 
   /** A request that is settled, or was given up, is not found again. */
   function take(id: unknown) {
-    const request = typeof id === 'string' ? pending.get(id) : undefined
-    if (!request) return undefined
-    clearTimeout(request.timer)
+    const asked = typeof id === 'string' ? pending.get(id) : undefined
+    if (!asked) return undefined
+    clearTimeout(asked.timer)
     pending.delete(id as string)
-    return request
+    return asked
   }
 
   function request(command: SidecarCommand): Promise<Reply> {

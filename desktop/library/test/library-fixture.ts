@@ -59,6 +59,7 @@ export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-
       },
       ffmpegPath: () => ffmpeg,
       accountKey: () => 'player-one',
+      service: { serviceUrl: 'http://service.invalid', accessToken: () => undefined, onUploadProgress() {} },
       games: {
         remember: () => true,
         chosenFor: (program) => (program === 'halo.exe' ? 'Halo' : undefined),

@@ -1,6 +1,8 @@
 import { BANNER_SIZE, bannerCells } from '../../../shared/banner-shape.ts'
 import { playChime } from '../chime.ts'
+import '../page.css'
 import { bannerText, type ShownKey } from './banner-text.ts'
+import './banner.css'
 
 const STEPS = 8
 const STEP_MS = 40
@@ -47,7 +49,7 @@ byId('keys').replaceChildren(...keys.map(keyElement))
 banner.dataset['news'] = isBad ? 'bad' : 'good'
 
 const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
-const comingIn = isCalm ? [STEPS] : masks.keys().toArray()
+const comingIn = isCalm ? [STEPS] : masks.map((_, step) => step)
 await document.fonts.ready
 dissolve(comingIn)
 if (isSaved && query.get('chime') !== 'off') playChime()

@@ -27,17 +27,16 @@ export function createAdConsent({
 }): AdConsent {
   let window: AppWindow | undefined
   let answer: Answer | undefined
+  let offering: Promise<void> | undefined
 
   /** Undefined when the player closes the window without an answer. */
   async function ask(): Promise<Answer | undefined> {
-    const place = placeOnPrimary(await windows.displays(), SIZE)
-    answer = undefined
     const opened = windows.open({
       name: 'cmp-first-layer',
       title: 'Kestova',
       path: '/pages/cmp-first-layer.html',
       bridge: 'cmpAPI',
-      ...place,
+      ...placeOnPrimary(await windows.displays(), SIZE),
       frameless: true,
       alwaysOnTop: true,
       backgroundColor: '#0b0b0d',
@@ -52,7 +51,19 @@ export function createAdConsent({
     return answer
   }
 
-  const giveAnswer = (given: Answer) => () => {
+  async function settle(ads: PlatformAds) {
+    try {
+      if (!(await ads.isCMPRequired())) return
+      const given = await ask()
+      if (given === undefined) return
+      if (given === 'manage') await ads.openAdPrivacySettingsWindow()
+      await settings.write({ cmpFirstLayerAnswered: true })
+    } catch (error) {
+      console.warn('[ads] CMP init failed', error)
+    }
+  }
+
+  const give = (given: Answer) => () => {
     answer = given
     void window?.close()
   }
@@ -62,23 +73,18 @@ export function createAdConsent({
       return window !== undefined
     },
     handlers: {
-      accept: giveAnswer('accept'),
-      manage: giveAnswer('manage'),
+      accept: give('accept'),
+      manage: give('manage'),
       async vendors() {
-        await platform?.openAdPrivacySettingsWindow({ tab: 'vendors', parent: window, modal: true })
+        try {
+          await platform?.openAdPrivacySettingsWindow({ tab: 'vendors', parent: window, modal: true })
+        } catch (error) {
+          console.warn('[ads] failed to open ad privacy settings', error)
+        }
       },
     },
     async offer() {
-      if (!platform || window || settings.get('cmpFirstLayerAnswered') === true) return
-      try {
-        if (!(await platform.isCMPRequired())) return
-        const given = await ask()
-        if (given === undefined) return
-        if (given === 'manage') await platform.openAdPrivacySettingsWindow()
-        await settings.write({ cmpFirstLayerAnswered: true })
-      } catch (error) {
-        console.warn('[ads] CMP init failed', error)
-      }
+      if (platform && settings.get('cmpFirstLayerAnswered') !== true) await (offering ??= settle(platform))
     },
   }
 }

@@ -128,5 +128,5 @@ export function startLoadDiagnosis(options: {
 const withinLimit = (state: Promise<PackageManagerState>) =>
   Promise.race([
     state.catch(() => undefined),
-    new Promise<undefined>((giveUp) => void setTimeout(giveUp, STATE_LIMIT_MS).unref()),
+    new Promise<undefined>((giveUp) => void setTimeout(() => giveUp(undefined), STATE_LIMIT_MS).unref()),
   ])

@@ -5,6 +5,8 @@ import { createUpdater, type InstallHold } from './updater.ts'
 
 const release = (version: string): Release => ({ version, platform: 'linux', file: 'setup', size: 1, sha512: '' })
 
+const refuse = async () => Promise.reject(new Error('refused: not signed'))
+
 beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -105,7 +107,6 @@ test('while one release is on its way, only a newer one takes its place', async 
 
 test('a failure is shown, and leaves an update that is ready as it is', async () => {
   const { updater, world, state } = createTestUpdater()
-  const refuse = async () => Promise.reject(new Error('refused: not signed'))
   const latest = world.latest
   world.latest = refuse
   const failed = { status: 'error', current: '1.0', message: 'refused: not signed' }

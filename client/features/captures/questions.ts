@@ -1,0 +1,42 @@
+import { computed, shallowRef } from 'vue'
+
+export interface Choice {
+  label: string
+  run: () => unknown
+  kind?: 'primary' | 'danger'
+  disabled?: boolean
+  busy?: boolean
+}
+
+/** One question to the player, as a dialog: the title asks, each choice answers. */
+export interface Question {
+  title: string
+  texts: readonly string[]
+  /** The quiet way out. */
+  cancel: string
+  choices: readonly Choice[]
+  /** What is asked about, so that nothing else takes it away meanwhile. */
+  itemId?: string
+  /** Work that was agreed to runs; the dialog waits for it. */
+  isHeld?: boolean
+}
+
+/** The page's one question at a time. It is a function, so that it follows what is learned while it is open. */
+export function useQuestions() {
+  const asked = shallowRef<() => Question>()
+
+  return {
+    question: computed(() => asked.value?.()),
+    ask(question: () => Question) {
+      asked.value = question
+      /** Closes this question, but none that came after it. */
+      return () => {
+        if (asked.value === question) asked.value = undefined
+      }
+    },
+    close() {
+      asked.value = undefined
+    },
+  }
+}
+export type Questions = ReturnType<typeof useQuestions>

@@ -1,0 +1,50 @@
+import { nextTick, shallowRef, watch, type Ref } from 'vue'
+import { isClip, type LibraryItem } from '../../shell/capture-display/items.ts'
+import type { LightboxApi } from '../editor/index.ts'
+
+export const isProcessing = (item: LibraryItem) => isClip(item) && item.processing !== undefined
+
+/** The item that is open in the viewer, always as the library last listed it. */
+export function useViewer(listed: Readonly<Ref<readonly LibraryItem[]>>) {
+  const item = shallowRef<LibraryItem>()
+  /** The viewer itself, while it is open. */
+  const player = shallowRef<LightboxApi | null>(null)
+
+  watch(listed, (items) => {
+    const { id } = item.value ?? {}
+    if (id) item.value = items.find((each) => each.id === id) ?? item.value
+  })
+
+  const isOpen = ({ id }: LibraryItem) => item.value?.id === id
+
+  function open(next: LibraryItem) {
+    if (!isProcessing(next)) item.value = next
+  }
+
+  function openById(id: string | undefined): boolean {
+    const next = listed.value.find((each) => each.id === id)
+    if (next) open(next)
+    return next !== undefined
+  }
+
+  return {
+    item,
+    player,
+    isOpen,
+    open,
+    openById,
+    close() {
+      item.value = undefined
+    },
+    /** The file was rewritten: shows its new state from where it stood, or the clip that holds the result. */
+    async follow(clipId: string) {
+      if (item.value?.id !== clipId) {
+        if (!openById(clipId)) item.value = undefined
+        return
+      }
+      await nextTick()
+      player.value?.reloadVideo()
+    },
+  }
+}
+export type Viewer = ReturnType<typeof useViewer>

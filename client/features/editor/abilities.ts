@@ -1,0 +1,64 @@
+import { getBridge } from '../../core/build.ts'
+import { isClip, isOwnCapture, isVod } from '../../shell/capture-display/items.ts'
+import type { LightboxEvents, LightboxProps } from './lightbox.ts'
+
+export type Hears = (event: keyof LightboxEvents) => boolean
+export type Abilities = ReturnType<typeof abilitiesOf>
+
+type Facts = Pick<LightboxProps, 'item' | 'pullable' | 'cloudTrimmable' | 'cloudClipId' | 'libraryEntry'>
+
+/**
+ * What can be done with an item: by its kind and place, by what this machine offers, and by what the page listens to. An
+ * entry that would do nothing doesn't show.
+ */
+export function abilitiesOf({ item, pullable, cloudTrimmable, cloudClipId, libraryEntry }: Facts, hears: Hears) {
+  const bridge = getBridge()
+  const media = bridge?.media
+  const clip = isClip(item)
+  const recording = isVod(item)
+  const plainClip = clip && !recording
+  const own = isOwnCapture(item)
+  const local = item.filePath !== ''
+  const hasFile = local || pullable === true
+  const inCloud = Boolean(cloudClipId)
+  const shareable = libraryEntry?.shareable !== false
+  const canCopy = clip && hasFile && (own || Boolean(media?.adoptClipForCaptions))
+  const canSave = local && (plainClip || (!clip && Boolean(media?.uploadScreenshotToCloud)))
+  const canSetGame = clip ? own && !recording && Boolean(media?.setClipGame) : Boolean(media?.setScreenshotGame)
+
+  return {
+    trim: plainClip && (hasFile || cloudTrimmable === true) && hears('trim'),
+    /** The trim becomes a new clip; the item stays as it is. */
+    trimsCopy: clip && !pullable && (!own || cloudTrimmable === true),
+    mark: plainClip && canCopy && Boolean(media?.setUserMarkers),
+    captions: plainClip && canCopy && hears('captions'),
+    style: plainClip && canCopy && Boolean(bridge?.overlays?.planStylePack) && hears('style'),
+    mute: clip && hasFile && hears('mute'),
+    micVolume:
+      own && hasFile && item.hasIsolatedMic === true && Boolean(media?.setClipMicGain) && hears('mic-volume'),
+    camera: cameraAction(),
+    revert: clip && item.hasOriginal === true && hears('revert'),
+
+    rename: hasFile && hears('rename'),
+    setGame: local && canSetGame && hears('set-game'),
+    pin: libraryEntry !== undefined && hears('toggle-pin'),
+    post: !recording && (local || libraryEntry?.postable === true) && hears('upload'),
+    saveToCloud: canSave && !inCloud && hears('save-to-cloud'),
+    removeFromCloud: inCloud && hears('remove-from-cloud'),
+    download: clip && inCloud && !local && Boolean(media?.downloadCloudClips) && hears('download'),
+    makeCopy: own && local && !shareable && Boolean(media?.copyReceivedClip) && hears('make-copy'),
+    handoff: plainClip && local && Boolean(bridge?.export?.handoff) && hears('export-handoff'),
+    exportSession: plainClip && local && Boolean(bridge?.export) && hears('export-session'),
+    report: libraryEntry?.reportable === true && hears('report'),
+    reveal: local && hears('reveal'),
+    /** Another program's file is never deleted, only no longer listed. */
+    remove: clip && local && !own && hears('remove'),
+    delete: local && (own || !clip) && hears('delete'),
+  }
+
+  function cameraAction(): 'add' | 'remove' | undefined {
+    if (!isOwnCapture(item) || !hasFile || !hears('toggle-camera')) return undefined
+    if (item.facecamInClip && media?.removeClipCamera) return 'remove'
+    return item.hasFacecam && bridge?.facecam?.burn ? 'add' : undefined
+  }
+}

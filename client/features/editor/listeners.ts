@@ -1,0 +1,1 @@
+export { useListeners } from '../../core/listeners.ts'

@@ -1,0 +1,34 @@
+import { watchDebounced } from '@vueuse/core'
+import { ref, shallowRef } from 'vue'
+import { useGamesApi, type ExternalGame } from '../../../shell/games-api.ts'
+
+const DEBOUNCE_MS = 250
+const MAX_RESULTS = 6
+
+/** Games by what is typed. Answers to an earlier text are dropped. */
+export function useGameSearch() {
+  const query = ref('')
+  const results = shallowRef<readonly ExternalGame[]>([])
+  const isLoading = ref(false)
+  const active = ref(0)
+  let latest = 0
+
+  async function search(text: string) {
+    latest += 1
+    const me = latest
+    isLoading.value = text !== ''
+    const hits = text ? await useGamesApi().searchGamesUnified(text, 0, MAX_RESULTS) : []
+    if (me !== latest) return
+    results.value = hits.flatMap(({ externalGame }) => externalGame ?? [])
+    active.value = 0
+    isLoading.value = false
+  }
+  watchDebounced(query, (text) => search(text.trim()), { debounce: DEBOUNCE_MS })
+
+  function move(step: number) {
+    const count = results.value.length
+    if (count > 0) active.value = (active.value + step + count) % count
+  }
+
+  return { query, results, isLoading, active, move }
+}

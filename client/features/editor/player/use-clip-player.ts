@@ -1,0 +1,207 @@
+import { useRafFn } from '@vueuse/core'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { clampToBounds, type Span } from '../timeline/span.ts'
+
+/** How close to the end of the kept span play turns back. */
+const LOOP_TOLERANCE_SEC = 0.03
+
+/** Where play stood when a file was let go. The page may close the viewer for an edit and open it again after. */
+let lastPlace: { clipId: string; atSec: number; isPaused: boolean } | undefined
+
+export interface ClipPlayerOptions {
+  clipId: () => string
+  /** The file itself has no sound. */
+  isSilent: () => boolean
+  /** Play stays within this span; nothing plays all of it. */
+  loop: () => Span | undefined
+  onMetadata: (durationSec: number) => void
+}
+
+export type ClipPlayer = ReturnType<typeof useClipPlayer>
+
+/** The video of the viewer and everything that shows on its controls. */
+export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayerOptions) {
+  const video = shallowRef<HTMLVideoElement | null>(null)
+  const time = ref(0)
+  const duration = ref(0)
+  const bufferedSec = ref(0)
+  const paused = ref(true)
+  const muted = ref(false)
+  const volume = ref(1)
+  /** The pointer holds a time on the bar, or an end of the trim: the picture stands still, whether it plays or not. */
+  const scrubbing = ref(false)
+  const failed = ref(false)
+  const hasMetadata = ref(false)
+  const released = ref(false)
+  const isReady = computed(() => hasMetadata.value && duration.value > 0)
+
+  /** Asked for while another seek ran; only the last one counts. */
+  let nextSec: number | undefined
+
+  function seek(sec: number) {
+    const element = video.value
+    if (!element || !(duration.value > 0)) return
+    time.value = clampToBounds(sec, { min: 0, max: duration.value })
+    if (element.seeking) nextSec = time.value
+    else element.currentTime = time.value
+  }
+
+  function onSeeked() {
+    if (nextSec !== undefined && video.value) video.value.currentTime = nextSec
+    nextSec = undefined
+  }
+
+  watch(
+    scrubbing,
+    (isHeld) => {
+      if (video.value) video.value.playbackRate = isHeld ? 0 : 1
+    },
+    { flush: 'sync' },
+  )
+
+  const isPastLoop = ({ endSec }: Span) => time.value >= endSec - LOOP_TOLERANCE_SEC
+
+  function onTime() {
+    const element = video.value
+    if (!element || released.value || scrubbing.value || element.seeking) return
+    time.value = element.currentTime
+    const span = loop()
+    if (span && !element.paused && isPastLoop(span)) seek(span.startSec)
+  }
+  // The element tells its time only four times a second: too seldom for a smooth playhead and an exact loop.
+  const frames = useRafFn(onTime, { immediate: false })
+
+  const play = () => video.value?.play()?.catch(() => {}) // refused, or paused again at once
+
+  function toggle() {
+    const element = video.value
+    if (!element) return
+    if (!element.paused) return element.pause()
+    const span = loop()
+    if (span && (time.value < span.startSec || isPastLoop(span))) seek(span.startSec)
+    void play()
+  }
+
+  function onPlay() {
+    paused.value = false
+    frames.resume()
+  }
+  function onPause() {
+    paused.value = true
+    frames.pause()
+    onTime()
+  }
+  function onEnded() {
+    const span = loop()
+    if (!span) return
+    seek(span.startSec)
+    void play()
+  }
+
+  function onVolume() {
+    if (!video.value) return
+    muted.value = video.value.muted
+    volume.value = video.value.volume
+  }
+  function setMuted(isMuted: boolean) {
+    if (video.value) video.value.muted = isMuted
+  }
+  function setVolume(next: number) {
+    if (!video.value) return
+    video.value.volume = clampToBounds(next, { min: 0, max: 1 })
+    video.value.muted = next <= 0
+  }
+
+  function onLoadedMetadata() {
+    const element = video.value
+    if (!element) return
+    duration.value = Number.isFinite(element.duration) ? element.duration : 0
+    if (isSilent()) element.muted = true
+    onVolume()
+    hasMetadata.value = true
+    onMetadata(duration.value)
+    if (lastPlace?.clipId === clipId()) {
+      seek(lastPlace.atSec)
+      if (lastPlace.isPaused) element.pause()
+    }
+    lastPlace = undefined
+  }
+
+  function onProgress() {
+    const { buffered } = video.value ?? {}
+    bufferedSec.value = buffered?.length ? buffered.end(buffered.length - 1) : 0
+  }
+
+  function onError() {
+    if (!released.value) failed.value = true
+  }
+
+  /** The next version of the clip goes on from here. `cutSec`: how much is about to go from its beginning. */
+  function keepPlace(cutSec = 0) {
+    lastPlace = { clipId: clipId(), atSec: Math.max(0, time.value - cutSec), isPaused: paused.value }
+  }
+
+  /** Closes the file at once. */
+  function release(cutSec = 0) {
+    const element = video.value
+    keepPlace(cutSec)
+    released.value = true
+    if (!element) return
+    element.pause()
+    element.removeAttribute('src')
+    element.load()
+  }
+
+  function reload() {
+    if (lastPlace) lastPlace.atSec = time.value
+    failed.value = false
+    released.value = false
+  }
+
+  /** For another clip. */
+  function reset() {
+    time.value = duration.value = bufferedSec.value = 0
+    paused.value = true
+    failed.value = hasMetadata.value = scrubbing.value = released.value = false
+    nextSec = undefined
+    frames.pause()
+  }
+
+  return reactive({
+    time,
+    duration,
+    bufferedSec,
+    paused,
+    muted,
+    volume,
+    scrubbing,
+    failed,
+    hasMetadata,
+    released,
+    isReady,
+    /** For the template that draws the video. */
+    attach: (element: unknown) => {
+      video.value = element instanceof HTMLVideoElement ? element : null
+    },
+    listeners: {
+      loadedmetadata: onLoadedMetadata,
+      timeupdate: onTime,
+      seeked: onSeeked,
+      play: onPlay,
+      pause: onPause,
+      ended: onEnded,
+      volumechange: onVolume,
+      progress: onProgress,
+      error: onError,
+    },
+    seek,
+    toggle,
+    pause: () => video.value?.pause(),
+    setMuted,
+    setVolume,
+    keepPlace,
+    release,
+    reload,
+    reset,
+  })
+}

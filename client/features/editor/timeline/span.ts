@@ -1,0 +1,74 @@
+import { TIMELINE_MIN_SPAN_SEC } from '../../../shell/capture-display/timeline.ts'
+
+/** Spans of time along a horizontal timeline: from pointers to seconds, and within bounds. */
+
+export interface Span {
+  startSec: number
+  endSec: number
+}
+
+export interface Bounds {
+  min: number
+  max: number
+}
+
+/** How far the pointer travels before a press on a span's body becomes a move. */
+export const DRAG_THRESHOLD_PX = 3
+
+export const clampToBounds = (value: number, { min, max }: Bounds) => Math.min(max, Math.max(min, value))
+
+export const timeToPercent = (sec: number, durationSec: number) =>
+  durationSec > 0 ? clampToBounds((sec / durationSec) * 100, { min: 0, max: 100 }) : 0
+
+/** Where the two handles of a span may go. */
+export function handleBounds({ startSec, endSec }: Span, durationSec: number): { start: Bounds; end: Bounds } {
+  if (!(durationSec > 0)) return { start: { min: 0, max: 0 }, end: { min: 0, max: 0 } }
+  return {
+    start: { min: 0, max: Math.max(0, Math.min(endSec, durationSec) - TIMELINE_MIN_SPAN_SEC) },
+    end: { min: Math.min(durationSec, Math.max(0, startSec) + TIMELINE_MIN_SPAN_SEC), max: durationSec },
+  }
+}
+
+export interface DragLimits {
+  minSec: number
+  maxSec: number
+  minLength: number
+  /** From the span's start to where its body was taken. */
+  grabSec: number
+}
+
+export function dragSpan(kind: 'start' | 'end' | 'move', span: Span, atSec: number, limits: DragLimits): Span {
+  const { minSec, maxSec, minLength, grabSec } = limits
+  if (kind === 'start')
+    return { startSec: Math.min(Math.max(minSec, atSec), span.endSec - minLength), endSec: span.endSec }
+  if (kind === 'end')
+    return { startSec: span.startSec, endSec: Math.max(Math.min(maxSec, atSec), span.startSec + minLength) }
+  const length = span.endSec - span.startSec
+  const startSec = Math.min(Math.max(minSec, atSec - grabSec), maxSec - length)
+  return { startSec, endSec: startSec + length }
+}
+
+/** May lie beyond either end of the timeline. */
+export function pointerSecondsFree(timeline: Element | null | undefined, clientX: number, durationSec: number): number {
+  const { left = 0, width = 0 } = timeline?.getBoundingClientRect() ?? {}
+  return width > 0 ? ((clientX - left) / width) * durationSec : 0
+}
+
+export function pointerSeconds(timeline: Element | null | undefined, clientX: number, durationSec: number): number {
+  if (!(durationSec > 0)) return 0
+  return clampToBounds(pointerSecondsFree(timeline, clientX, durationSec), { min: 0, max: durationSec })
+}
+
+/** Keeps the pointer's events on the element that handles this one. */
+export function capturePointer({ currentTarget, pointerId }: PointerEvent) {
+  try {
+    if (currentTarget instanceof Element) currentTarget.setPointerCapture(pointerId)
+  } catch {
+    // The pointer has gone; its drag ends by itself.
+  }
+}
+
+export function releasePointer({ currentTarget, pointerId }: PointerEvent) {
+  if (currentTarget instanceof Element && currentTarget.hasPointerCapture?.(pointerId))
+    currentTarget.releasePointerCapture(pointerId)
+}

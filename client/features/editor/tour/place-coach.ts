@@ -1,0 +1,35 @@
+export interface Ring {
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
+export const COACH = { width: 320, height: 232 }
+const RING_MARGIN = 8
+const EDGE = 16
+const GAP_BESIDE = 40
+const GAP_ABOVE = 32
+
+export function ringAround(target: DOMRect, root: DOMRect): Ring {
+  return {
+    left: target.left - root.left - RING_MARGIN,
+    top: target.top - root.top - RING_MARGIN,
+    width: target.width + 2 * RING_MARGIN,
+    height: target.height + 2 * RING_MARGIN,
+  }
+}
+
+/** Left of the ring where there is room, else above it, else below. Without a ring, in the middle. */
+export function placeCoach(root: { width: number; height: number }, ring: Ring | undefined) {
+  if (!ring) return { left: (root.width - COACH.width) / 2, top: (root.height - COACH.height) / 2 }
+  const clampTop = (top: number) => Math.max(EDGE, Math.min(top, root.height - COACH.height - EDGE))
+  const beside = ring.left - COACH.width - GAP_BESIDE
+  if (beside >= 0) return { left: beside, top: clampTop(ring.top + ring.height / 2 - COACH.height / 2) }
+  const centred = Math.max(EDGE, ring.left + ring.width / 2 - COACH.width / 2)
+  const above = ring.top - COACH.height - GAP_ABOVE
+  return {
+    left: Math.max(0, Math.min(centred, root.width - COACH.width - EDGE)),
+    top: above >= EDGE ? above : clampTop(ring.top + ring.height + GAP_ABOVE),
+  }
+}

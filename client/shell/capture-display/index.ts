@@ -1,7 +1,0 @@
-export * from './entries.ts'
-export * from './formats.ts'
-export * from './game-art.ts'
-export * from './names.ts'
-export * from './text-entry.ts'
-export * from './timeline.ts'
-export { default as ClipGameArt } from './ClipGameArt.vue'

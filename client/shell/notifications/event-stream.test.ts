@@ -1,0 +1,81 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { fakeService } from '../../test/fakes.ts'
+import { useAppStatusStore } from '../../core/app-status.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useNotificationSse } from './event-stream.ts'
+import { useNotificationStore } from './notification-store.ts'
+
+/** Follows the stream of a signed-in player; `answers` says what each attempt to connect gets. */
+function listen(answer: (attempt: number, signal: AbortSignal) => Response) {
+  vi.useFakeTimers()
+  vi.spyOn(Math, 'random').mockReturnValue(0)
+  fakeService({ 'GET /api/notifications?filter=ALL': { items: [], unreadCount: 0 } })
+  const others = fetch
+  const attempts: { at: number; lastEventId: string | null }[] = []
+  vi.stubGlobal('fetch', (url: string, request: RequestInit) => {
+    if (!url.includes('/events')) return others(url, request)
+    const lastEventId = new Headers(request.headers).get('last-event-id')
+    attempts.push({ at: Date.now() - start, lastEventId })
+    return Promise.resolve(answer(attempts.length, request.signal as AbortSignal))
+  })
+  const start = Date.now()
+  const session = useAuthenticationStore()
+  session.token = 'token'
+  session.currentUser = { userId: 'u1', displayName: 'mirelle' }
+  const scope = effectScope()
+  scope.run(useNotificationSse)
+  return { attempts, stop: () => scope.stop() }
+}
+
+/** A stream that stays open; `send` gives it more text. */
+function openStream() {
+  let controller: ReadableStreamDefaultController<Uint8Array>
+  const body = new ReadableStream<Uint8Array>({ start: (given) => void (controller = given) })
+  return {
+    response: new Response(body),
+    send: (text: string) => controller.enqueue(new TextEncoder().encode(text)),
+    end: () => controller.close(),
+  }
+}
+
+beforeEach(() => setActivePinia(createPinia()))
+
+test('a refused stream is tried again, ever more slowly, until nobody listens', async () => {
+  const { attempts, stop } = listen(() => new Response(null, { status: 503 }))
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect(attempts.map(({ at }) => at / 1000)).toEqual([0, 1, 3, 7, 15, 31, 61, 91])
+  stop()
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect(attempts).toHaveLength(8)
+})
+
+test('news comes whole however it is cut up, and goes on where it broke off', async () => {
+  const [first, second] = [openStream(), openStream()]
+  const { attempts, stop } = listen((attempt) => (attempt === 1 ? first : second).response)
+  await vi.advanceTimersByTimeAsync(0)
+  first.send(': welcome\n\nid: n1\ndata: {"id":"n1","type":"POST_')
+  first.send('LIKED","title":"Tamsin liked it"}\n\nevent: version-floor\ndata: {"value":"99.0"}\n\ndata: broken\n\n')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(useNotificationStore().items.map(({ title }) => title)).toEqual(['Tamsin liked it'])
+  expect(useAppStatusStore().showVersionOverlay).toBe(true)
+
+  first.end()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(attempts.map(({ lastEventId }) => lastEventId)).toEqual([null, 'n1'])
+  stop()
+})
+
+test('a stream that went quiet is given up for a new one', async () => {
+  const { attempts, stop } = listen((_attempt, signal) => {
+    const stream = openStream()
+    signal.addEventListener('abort', stream.end)
+    return stream.response
+  })
+  await vi.advanceTimersByTimeAsync(80_000)
+  expect(attempts).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(27_000)
+  expect(attempts).toHaveLength(2)
+  stop()
+})

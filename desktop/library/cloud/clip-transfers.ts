@@ -1,0 +1,151 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { rm, stat } from 'node:fs/promises'
+import { extname, join } from 'node:path'
+import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
+import { stripAudio } from '../../media/clip-jobs.ts'
+import { fingerprint } from '../cloud-ledger.ts'
+import type { LibraryCore } from '../library-core.ts'
+import { sameFileKey, type ProcessingJobs } from '../processing.ts'
+import { aborted, failed, reasonOf } from './service-api.ts'
+
+const MIB = 1024 * 1024
+export const MAX_POST_BYTES = 99 * MIB
+export const MAX_CLOUD_BYTES = 500 * MIB
+
+/** What one upload needs: its clip as it is now, the file to send, and the word to stop. */
+export interface Transfer {
+  clip: LibraryClip
+  /** The clip's file, or a silent copy of it. */
+  file: string
+  signal: AbortSignal
+  /** Gone when the transfer ends. */
+  silentCopyOf(path: string): Promise<string>
+}
+
+/** The way of a clip's file out of the library: unfinished edits first, never with sound that was muted. */
+export interface ClipTransfers {
+  /** One a key, usually the clip's id, at a time. Answers why when the clip cannot be sent, and never throws. */
+  run(
+    id: string,
+    maxBytes: number,
+    send: (transfer: Transfer) => Promise<UploadResult>,
+    key?: string,
+  ): Promise<UploadResult>
+  cancel(id: string): void
+  /** Ends the transfer that sends the clip as it was before its last change. */
+  cancelOutdated(id: string): void
+  /** Runs a task with the file that is sent for the clip. */
+  withFile<T>(clip: LibraryClip, use: (file: string) => Promise<T>): Promise<T>
+}
+
+export const sizeOf = async (path: string) => (await stat(path)).size
+
+/** Changes with everything that makes another file of what is sent. */
+export const versionOf = ({ filePath, muted }: LibraryClip) => JSON.stringify([muted, fingerprint(filePath)])
+
+/** Says in the answer's own words why a clip is not sent. */
+class NotSent extends Error {
+  readonly status: number
+  constructor(message: string, status = 0) {
+    super(message)
+    this.status = status
+  }
+}
+
+async function checkSize(path: string, maxBytes: number) {
+  if ((await sizeOf(path)) > maxBytes) throw new NotSent('clip-too-large', 413)
+}
+
+export function createClipTransfers(
+  { access, clips, ffmpegPath, locks, tempFolder }: LibraryCore,
+  processing: Pick<ProcessingJobs, 'list' | 'onChange'>,
+): ClipTransfers {
+  const running = new Map<string, { abort: AbortController; version?: string }>()
+
+  const isInTheMaking = (path: string) =>
+    processing.list().some(({ filePath }) => filePath && sameFileKey(filePath) === sameFileKey(path))
+
+  const nextChange = (signal: AbortSignal) =>
+    new Promise<void>((done) => {
+      const stop = processing.onChange(end)
+      signal.addEventListener('abort', end, { once: true })
+      function end() {
+        stop()
+        signal.removeEventListener('abort', end)
+        done()
+      }
+    })
+
+  /** A camera that is being drawn in, or a trim under way, belongs into what is sent. */
+  async function settled(id: string, signal: AbortSignal): Promise<LibraryClip> {
+    for (;;) {
+      const clip = clips.find(id)
+      if (signal.aborted) throw new NotSent('aborted')
+      if (!clip) throw new NotSent('file not found')
+      if (locks.isHeld(id)) await locks.ended(id)
+      else if (isInTheMaking(clip.filePath)) await nextChange(signal)
+      else return clip
+    }
+  }
+
+  /** Runs a task with silent copies that are deleted after it. */
+  async function withSilentCopies<T>(
+    task: (silentCopyOf: Transfer['silentCopyOf']) => Promise<T>,
+    signal?: AbortSignal,
+  ) {
+    const copies: string[] = []
+    async function silentCopyOf(path: string) {
+      const ffmpeg = ffmpegPath()
+      if (!ffmpeg) throw new NotSent('mute-strip-failed')
+      const copy = join(tempFolder, `kestova-mute-${randomUUID()}${extname(path) || '.mp4'}`)
+      copies.push(copy)
+      await stripAudio(ffmpeg, { input: path, output: copy }, { signal }).catch((error: unknown) => {
+        if (!signal?.aborted) console.warn('[media] a clip’s sound could not be left out', error)
+        throw new NotSent(signal?.aborted ? 'aborted' : 'mute-strip-failed')
+      })
+      return copy
+    }
+    try {
+      return await task(silentCopyOf)
+    } finally {
+      // The system clears its folder of what stays.
+      await Promise.all(copies.map((copy) => rm(copy, { force: true }).catch(() => {})))
+    }
+  }
+
+  return {
+    async run(id, maxBytes, send, key = id) {
+      if (!clips.find(id)) return failed('file not found')
+      if (running.has(key)) return failed('staging already in progress')
+      const abort = new AbortController()
+      const { signal } = abort
+      running.set(key, { abort })
+      try {
+        const clip = await settled(id, signal)
+        running.set(key, { abort, version: versionOf(clip) })
+        const { filePath, muted } = clip
+        if (!(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed('file not found')
+        return await withSilentCopies(async (silentCopyOf) => {
+          if (!muted) await checkSize(filePath, maxBytes)
+          const file = muted ? await silentCopyOf(filePath) : filePath
+          if (muted) await checkSize(file, maxBytes)
+          return send({ clip, file, signal, silentCopyOf })
+        }, signal)
+      } catch (error) {
+        if (signal.aborted) return aborted()
+        return failed(reasonOf(error, 'read error'), error instanceof NotSent ? error.status : 0)
+      } finally {
+        running.delete(key)
+      }
+    },
+    cancel: (id) => running.get(id)?.abort.abort(),
+    cancelOutdated(id) {
+      const transfer = running.get(id)
+      const clip = clips.find(id)
+      if (transfer?.version && !(clip && versionOf(clip) === transfer.version)) transfer.abort.abort()
+    },
+    withFile: ({ filePath, muted }, use) =>
+      withSilentCopies(async (silentCopyOf) => use(muted ? await silentCopyOf(filePath) : filePath)),
+  }
+}

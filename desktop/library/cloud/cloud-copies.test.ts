@@ -1,0 +1,153 @@
+import { createHash } from 'node:crypto'
+import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startSignedInService, type SignedInService } from '../../../tests/signed-in-service.ts'
+import { audioStreams, probeStreams } from '../../media/probe-streams.ts'
+import type { ClipLibrary } from '../clip-library.ts'
+import { createPlayer, ffmpeg, makeClip, type Player } from '../test/library-fixture.ts'
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+
+const NAME = 'kestova-clip-1700000000000.mp4'
+const samples = createPlayer()
+let cloud: SignedInService
+let player: Player
+let library: ClipLibrary
+
+beforeAll(async () => {
+  cloud = await startSignedInService()
+  await makeClip(samples.at('clip.mp4'))
+})
+beforeEach(async () => {
+  await cloud.reset()
+  player = createPlayer()
+  library = player.open({ service: cloud.service })
+})
+afterEach(async () => {
+  await library.stop()
+  player.remove()
+})
+afterAll(async () => {
+  await cloud.stop()
+  samples.remove()
+})
+
+async function listed() {
+  mkdirSync(dirname(player.clip(NAME)), { recursive: true })
+  copyFileSync(samples.at('clip.mp4'), player.clip(NAME))
+  await library.start()
+  const clip = library.getClips()[0]
+  if (!clip) throw new Error('the clip is not listed')
+  return clip
+}
+const current = () => library.getClips()[0]
+const hashOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
+const download = async (url: string) => Buffer.from(await (await fetch(url)).arrayBuffer())
+const sentHash = async (cloudClipId = '') => hashOf(await download((await cloud.clip(cloudClipId)).clipUrl))
+const localHash = () => hashOf(readFileSync(player.clip(NAME)))
+
+async function soundsOf(bytes: Buffer) {
+  writeFileSync(player.at('sent.mp4'), bytes)
+  const probe = await probeStreams(ffmpeg, player.at('sent.mp4'))
+  return probe && audioStreams(probe).length
+}
+
+test('a clip goes into the cloud once, and its trim takes its place there', async () => {
+  const { id } = await listed()
+  const [first, second] = await Promise.all([
+    library.transfers.uploadClipToCloud(id),
+    library.transfers.uploadClipToCloud(id),
+  ])
+  expect(first).toMatchObject({ ok: true, cloudClipId: expect.any(String) as string })
+  expect(second).toBe(first)
+  const requests = (await cloud.requests()).filter(({ route }) => /presign|commit|PUT/.test(route))
+  expect(requests.map(({ route }) => route)).toEqual([
+    'POST /api/cloud-clips/presign',
+    'PUT /storage/:file*',
+    'PUT /storage/:file*', // the poster
+    'POST /api/cloud-clips/commit',
+  ])
+  expect(requests[0]?.body?.['contentHash']).toBe(await sentHash(first.cloudClipId))
+  expect(cloud.progress.at(-1)).toEqual({ clipId: id, sent: current()?.fileSize, total: current()?.fileSize })
+
+  await library.trimClip(id, 0, 1)
+  await vi.waitFor(() => expect(current()).not.toHaveProperty('cloudStale'), 15_000)
+  expect(current()?.cloudClipId).toBe(first.cloudClipId)
+  expect(await sentHash(first.cloudClipId)).toBe(localHash())
+})
+
+test('an edit made while the copy is on its way is sent after it', async () => {
+  const { id } = await listed()
+  const { cloudClipId } = await library.transfers.uploadClipToCloud(id)
+  await cloud.disturb('POST /api/cloud-clips/commit', { delayMs: 1500 })
+  await library.trimClip(id, 0, 1.5)
+  await library.trimClip(id, 0, 1)
+  await vi.waitFor(() => expect(current()).not.toHaveProperty('cloudStale'), 20_000)
+  expect(await sentHash(cloudClipId)).toBe(localHash())
+})
+
+test('a muted clip leaves without its sound, as a copy and as a post', async () => {
+  const { id, filePath } = await listed()
+  await library.setClipMuted(id, true)
+  const { cloudClipId = '' } = await library.transfers.uploadClipToCloud(id)
+  expect(await soundsOf(await download((await cloud.clip(cloudClipId)).clipUrl))).toBe(0)
+
+  expect(await library.transfers.uploadClip(filePath, 'Quiet', 'Muted')).toMatchObject({ ok: true, status: 201 })
+  const { items } = await cloud.call<{ items: { post: { title: string; media: { mediaLink: string }[] } }[] }>(
+    'GET',
+    '/api/feed',
+  )
+  const post = items.find((item) => item.post.title === 'Muted')?.post
+  expect(await soundsOf(await download(post?.media[0]?.mediaLink ?? ''))).toBe(0)
+})
+
+test.each([
+  ['an upload that breaks off', 'PUT /storage/:file*', { cutOff: true }, { status: 0, phase: 'transfer' }],
+  ['an address that has expired', 'PUT /storage/:file*', { status: 403 }, { status: 403, phase: 'transfer' }],
+  ['a full library', 'POST /api/cloud-clips/presign', { status: 507 }, { status: 507, phase: 'presign' }],
+  ['a commit that fails', 'POST /api/cloud-clips/commit', { status: 500 }, { status: 500, phase: 'commit' }],
+])('%s is answered, and the next try works', async (_, route, how, answer) => {
+  const { id } = await listed()
+  await cloud.disturb(route, how)
+  expect(await library.transfers.uploadClipToCloud(id)).toMatchObject({ ok: false, ...answer })
+  expect(current()).not.toHaveProperty('cloudClipId')
+  expect(await library.transfers.uploadClipToCloud(id)).toMatchObject({ ok: true })
+})
+
+test('a busy service is asked again', async () => {
+  const { id } = await listed()
+  await cloud.disturb('POST /api/cloud-clips/presign', { status: 429, times: 2 })
+  expect(await library.transfers.uploadClipToCloud(id)).toMatchObject({ ok: true })
+})
+
+test('a copy that the service has lost is forgotten, and found again by its bytes', async () => {
+  const { id } = await listed()
+  const { cloudClipId = '' } = await library.transfers.uploadClipToCloud(id)
+  await cloud.call('DELETE', `/api/cloud-clips/${cloudClipId}`)
+  expect(await library.transfers.findCloudCopy(id)).toEqual({ cloudClipId: null, checked: true })
+  expect(current()).not.toHaveProperty('cloudClipId')
+
+  const { cloudClipId: next } = await library.transfers.uploadClipToCloud(id)
+  await library.transfers.forgetCloudCopy(id)
+  await library.scan() // as after a new installation
+  await library.transfers.awaitCloudHeal()
+  expect(current()?.cloudClipId).toBe(next)
+})
+
+test('what is published is the clip as it is then, under its current copy', async () => {
+  const { id } = await listed()
+  await library.transfers.uploadClipToCloud(id)
+  const { uploadId = '' } = await library.transfers.stageClipUpload(id)
+  await library.trimClip(id, 0, 1)
+  const published = await library.transfers.publishStagedClip(uploadId, '', 'Trimmed', 70_000, { gameName: 'Halo' })
+  expect(published).toMatchObject({ ok: true })
+  const publish = (await cloud.requests()).findLast(({ route }) => route.endsWith('/publish'))
+  expect(publish?.body).toEqual({
+    title: 'Trimmed',
+    posterSeconds: 36_000,
+    gameName: 'Halo',
+    cloudClipId: current()?.cloudClipId,
+  })
+  expect(await sentHash(current()?.cloudClipId)).toBe(localHash())
+})

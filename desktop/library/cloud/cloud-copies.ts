@@ -1,0 +1,166 @@
+import { existsSync } from 'node:fs'
+import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
+import { hashFile } from '../../files/hash-file.ts'
+import type { CloudCopies, LibraryCore } from '../library-core.ts'
+import { createClipUpload, type ClipUploadParts } from './clip-upload.ts'
+import type { CloudCopyAnswer, CloudRow } from './cloud-records.ts'
+import { createLinkSearch } from './link-search.ts'
+import { manifestText } from './manifest-text.ts'
+import { createOwedCopies } from './owed-copies.ts'
+import { failed } from './service-api.ts'
+import { createSharedTasks } from './shared-tasks.ts'
+
+/** The copies of the player's clips in the cloud library: one a clip, kept as the clip is. */
+export interface ClipCloud extends CloudCopies {
+  uploadClip(id: string): Promise<UploadResult>
+  /** Makes sure that the clip's copy is there and as the clip is now, with its manifest. */
+  settle(id: string): Promise<UploadResult>
+  /** The copy that may be named in a post: brought up to date first, nothing while it is not. */
+  currentCopyOf(clip: LibraryClip): Promise<string | undefined>
+  findCopy(id: string): Promise<CloudCopyAnswer>
+  forgetCopy(clip: LibraryClip): Promise<void>
+  linkKnownCopies(rows: readonly CloudRow[]): Promise<void>
+  /** Ends when the running search for links has ended. */
+  healed(): Promise<void>
+}
+
+const UNKNOWN: CloudCopyAnswer = { cloudClipId: null, checked: false }
+
+const unwatched = (task: Promise<unknown>) =>
+  void task.catch((error: unknown) => console.warn('[media] the cloud copies could not be kept up to date', error))
+
+export function createClipCloud(core: LibraryCore, parts: Omit<ClipUploadParts, 'onOutdated'>): ClipCloud {
+  const { access, clips, ledger, manifests } = core
+  const { accountKey, records, transfers } = parts
+  const upload = createClipUpload(core, { ...parts, onOutdated: () => void owed.replaceAll() })
+  const owed = createOwedCopies(core, upload)
+  const linkKnownCopies = createLinkSearch(core, records)
+  const running = createSharedTasks<UploadResult>()
+  const manifestSyncs = new Map<string, Promise<boolean>>()
+  let healing: Promise<void> | undefined
+
+  /** The record with the cloud clip that the ledger knows. */
+  function linked(clip: LibraryClip): LibraryClip {
+    const cloudClipId = ledger.linkOf(clip.filePath)?.cloudClipId
+    if (cloudClipId === clip.cloudClipId) return clip
+    return clips.update(clip.id, { cloudClipId }) ?? clip
+  }
+
+  async function uploadOrReplace(id: string): Promise<UploadResult> {
+    const found = clips.find(id)
+    if (!found) return failed('file not found')
+    const clip = linked(found)
+    if (clip.cloudClipId && (await owed.isOwed(clip))) {
+      const result = await owed.replaceOne(clip)
+      if (result.ok || clips.find(id)?.cloudClipId) return result
+    }
+    return upload(id)
+  }
+
+  const uploadClip = (id: string) => running.share(id, () => uploadOrReplace(id))
+
+  async function sendManifest({ filePath }: LibraryClip) {
+    const link = ledger.linkOf(filePath)
+    const manifest = manifests.read(filePath)
+    // An owed upload brings the manifest along.
+    if (!link || link.staleSince !== undefined || !manifest) return true
+    const text = manifestText(manifest)
+    if (text === undefined) return false
+    const isSaved = await records.setManifest(link.cloudClipId, text)
+    if (!isSaved) console.warn('[media] cloud manifest not updated')
+    return isSaved
+  }
+
+  function syncManifest(clip: LibraryClip) {
+    const { filePath } = clip
+    const earlier = manifestSyncs.get(filePath) ?? Promise.resolve(true)
+    const sync = earlier.then(() => sendManifest(clip))
+    manifestSyncs.set(filePath, sync)
+    return sync.finally(() => {
+      if (manifestSyncs.get(filePath) === sync) manifestSyncs.delete(filePath)
+    })
+  }
+
+  async function settle(id: string): Promise<UploadResult> {
+    const found = clips.find(id)
+    if (!found) return failed('file not found')
+    if (running.has(id)) return failed('staging already in progress')
+    const clip = linked(found)
+    const { cloudClipId } = clip
+    const isCurrent = cloudClipId && !(await owed.isOwed(clip))
+    const result = isCurrent ? { ok: true, status: 200, cloudClipId } : await uploadClip(id)
+    if (result.ok && !(await syncManifest(clip))) return failed('manifest not saved')
+    return result
+  }
+
+  async function forgetCopy({ id, filePath }: LibraryClip) {
+    await ledger.unlink(filePath)
+    clips.update(id, { cloudClipId: undefined })
+  }
+
+  async function findByContent(clip: LibraryClip): Promise<CloudCopyAnswer> {
+    const { filePath, id } = clip
+    if (!(await access.isAllowed(filePath)) || !existsSync(filePath)) return UNKNOWN
+    const answer = await records.findByHash(await transfers.withFile(clip, (file) => hashFile(file)))
+    if (answer.cloudClipId) {
+      await ledger.link(filePath, answer.cloudClipId)
+      clips.update(id, { cloudClipId: answer.cloudClipId })
+      core.changed()
+    }
+    return answer
+  }
+
+  async function findCopy(id: string): Promise<CloudCopyAnswer> {
+    const found = clips.find(id)
+    if (!found) return UNKNOWN
+    const clip = linked(found)
+    if (clip.cloudClipId) {
+      if ((await owed.isOwed(clip)) && !(await owed.replaceOne(clip)).ok) return UNKNOWN
+      const answer = await records.find(clip.cloudClipId)
+      if (answer.cloudClipId || !answer.checked) return answer
+      await forgetCopy(clip)
+    }
+    return findByContent(clip).catch((error: unknown) => {
+      console.warn('[media] a clip’s copy in the cloud could not be looked for', error)
+      return UNKNOWN
+    })
+  }
+
+  async function searchLinks() {
+    const { rows } = await records.list()
+    if (rows.length > 0) await linkKnownCopies(rows)
+  }
+
+  return {
+    uploadClip,
+    settle,
+    async currentCopyOf(clip) {
+      const { cloudClipId } = linked(clip)
+      if (!cloudClipId || !(await owed.isOwed(clip))) return cloudClipId
+      const { ok } = await owed.replaceOne(clip)
+      return ok ? clips.find(clip.id)?.cloudClipId : undefined
+    },
+    findCopy,
+    forgetCopy,
+    linkKnownCopies,
+    async rewritten({ id, filePath }) {
+      transfers.cancelOutdated(id)
+      await ledger.markStale(filePath)
+    },
+    cancelTransfer: transfers.cancel,
+    replaceStale: () => unwatched(owed.replaceAll()),
+    setTitle: (cloudClipId, title) =>
+      unwatched(
+        records.setTitle(cloudClipId, title).then((ok) => ok || console.warn('[media] cloud title not updated')),
+      ),
+    setGame: (cloudClipId, game) =>
+      unwatched(records.setGame(cloudClipId, game).then((ok) => ok || console.warn('[media] cloud game not updated'))),
+    syncManifest: (clip) => unwatched(syncManifest(clip)),
+    heal() {
+      if (!accountKey()) return
+      healing ??= searchLinks().finally(() => (healing = undefined))
+      unwatched(healing.then(owed.replaceAll))
+    },
+    healed: async () => healing?.catch(() => {}),
+  }
+}

@@ -1,0 +1,131 @@
+import { basename, join } from 'node:path'
+import { z } from 'zod'
+import { defined } from '../../../shared/defined.ts'
+import { clampTitle } from '../../../shared/moments.ts'
+import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
+import type { CloudDownload } from '../../../shared/records/library.ts'
+import { captureTimestamp, freePath, safeCaptureName } from '../../files/capture-names.ts'
+import { createJsonFile } from '../../files/json-file.ts'
+import { markersFromMoments } from '../capture-intake.ts'
+import type { ClipEntry } from '../clip-index.ts'
+import type { KeptOriginals } from '../kept-originals.ts'
+import type { LibraryCore } from '../library-core.ts'
+import { parseClipManifest } from '../manifests/parse-manifest.ts'
+import { createNewClips } from '../new-clips.ts'
+import type { CloudRecords, CloudRow } from './cloud-records.ts'
+import { createFetchCompanions } from './fetch-companions.ts'
+import { fetchFile } from './fetch-file.ts'
+import { SHARED_ORIGIN } from './link-search.ts'
+import { isPlainId } from './service-api.ts'
+
+/** Brings clips from the cloud into the player's library. */
+export interface CloudDownloads {
+  download(cloudClipId: string): Promise<CloudDownload>
+  /** Reads the cloud library; with `wanted`, fetches what others have shared since the last time. */
+  pullShared(wanted: boolean, onRows: (rows: readonly CloudRow[]) => Promise<void>): Promise<CloudDownload[]>
+}
+
+const isShared = ({ origin }: CloudRow) => origin === SHARED_ORIGIN
+
+function fileNameOf(row: CloudRow, date: Date) {
+  const { title = 'clip', sharedByDisplayName = 'Shared', render } = row
+  const names = isShared(row) ? [sharedByDisplayName, title] : [title]
+  return `${[...names.map(safeCaptureName), captureTimestamp(date)].join(' - ')}${render ? '-styled' : ''}.mp4`
+}
+
+function manifestOf({ manifest = '' }: CloudRow, clipPath: string): ClipManifest | undefined {
+  try {
+    const stored: unknown = JSON.parse(manifest)
+    return z.looseObject({ capture: z.looseObject({}) }).safeParse(stored).success
+      ? parseClipManifest(stored, clipPath)
+      : undefined
+  } catch {
+    return undefined // the clip comes without its facts
+  }
+}
+
+function entryOf({ title, gameName, capturedAt, ugc }: CloudRow, manifest: ClipManifest | undefined): ClipEntry {
+  const time = [capturedAt, manifest?.capture.capturedAt].find((each) => Number.isFinite(Date.parse(each ?? '')))
+  const markers = markersFromMoments(manifest?.moments ?? [])
+  return defined({
+    title: title && clampTitle(title),
+    game: gameName ?? manifest?.game?.name,
+    capturedAt: time && new Date(time).toISOString(),
+    markers: markers.length > 0 ? markers : undefined,
+    ugc: ugc && { ...defined(ugc), platform: 'ROBLOX' as const },
+  })
+}
+
+export function createCloudDownloads(
+  core: LibraryCore,
+  {
+    originals,
+    records,
+    userData,
+    isSignedIn,
+  }: { originals: KeptOriginals; records: CloudRecords; userData: string; isSignedIn: () => boolean },
+): CloudDownloads {
+  const { folders, ledger, manifests, now } = core
+  const newClips = createNewClips(core)
+  const fetchCompanions = createFetchCompanions(core, originals, records)
+  const running = new Set<string>()
+  /** A shared clip that the player has deleted must not come back. */
+  const fetchedShares = createJsonFile<readonly string[]>({
+    path: join(userData, 'shared-clip-downloads.json'),
+    parse: (stored) => z.array(z.string()).parse(stored),
+    empty: () => [],
+    warn: (message, error, during) => console.warn(`[media] failed to ${during} the shared downloads:`, message, error),
+  })
+
+  async function fetchClip(row: CloudRow): Promise<CloudDownload> {
+    const { cloudClipId, clipUrl = '' } = row
+    const workFile = join(folders.staging, `${cloudClipId}.trimming.mp4`)
+    try {
+      await fetchFile(clipUrl, workFile)
+    } catch (error) {
+      console.warn('[media] a cloud clip could not be downloaded', error)
+      return { cloudClipId, ok: false, reason: 'fetch-failed' }
+    }
+    const name = basename(freePath(folders.clips, fileNameOf(row, new Date(now()))))
+    const manifest = manifestOf(row, name)
+    const added = await newClips.add({ name, stem: workFile, workFile }, entryOf(row, manifest), async (path) => {
+      if (manifest) await manifests.write(path, manifest)
+      await ledger.link(path, cloudClipId)
+      if (isShared(row)) await fetchedShares.update((ids) => [...new Set([...ids, cloudClipId])])
+      else await fetchCompanions(cloudClipId, path)
+    })
+    return added ? { cloudClipId, ok: true, path: added.path } : { cloudClipId, ok: false, reason: 'write-failed' }
+  }
+
+  /** One download a clip at a time. */
+  async function once(cloudClipId: string, findRow: () => Promise<CloudRow | undefined>): Promise<CloudDownload> {
+    if (!isSignedIn() || !isPlainId(cloudClipId)) return { cloudClipId, ok: false, reason: 'fetch-failed' }
+    if (running.has(cloudClipId)) return { cloudClipId, ok: false, reason: 'already-held' }
+    running.add(cloudClipId)
+    try {
+      const row = await findRow()
+      return row?.cloudClipId === cloudClipId
+        ? await fetchClip(row)
+        : { cloudClipId, ok: false, reason: 'fetch-failed' }
+    } finally {
+      running.delete(cloudClipId)
+    }
+  }
+
+  return {
+    download: (cloudClipId) => once(cloudClipId, () => records.get(cloudClipId)),
+    async pullShared(wanted, onRows) {
+      if (!isSignedIn()) return []
+      const startedAt = now()
+      const { rows, complete } = await records.list()
+      if (complete) await ledger.prune(new Set(rows.map(({ cloudClipId }) => cloudClipId)), startedAt)
+      await onRows(rows).catch((error: unknown) => console.warn('[media] cloud clips could not be linked', error))
+      const results: CloudDownload[] = []
+      for (const row of wanted ? rows : []) {
+        if (!isShared(row) || row.mediaKind === 'IMAGE' || fetchedShares.current.includes(row.cloudClipId)) continue
+        results.push(await once(row.cloudClipId, async () => row))
+      }
+      return results
+    },
+  }
+}

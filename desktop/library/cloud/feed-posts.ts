@@ -1,0 +1,102 @@
+import { openAsBlob } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { z } from 'zod'
+import { defined } from '../../../shared/defined.ts'
+import type { PostGame, UploadResult } from '../../../shared/records/library.ts'
+import type { GameEvent } from './game-event.ts'
+import { sendFile, type OnSent } from './send-file.ts'
+import { apiPath, failed, reasonOf, type Answer, type ServiceApi } from './service-api.ts'
+
+export interface PostDetails extends PostGame, Partial<GameEvent> {
+  caption: string
+  title?: string | undefined
+  /** The frame that stands for the clip. */
+  posterSeconds?: number | undefined
+  robloxUniverseId?: string | undefined
+  cloudClipId?: string | undefined
+}
+
+export interface PostFile {
+  path: string
+  name: string
+  contentType: string
+}
+
+/** The player's posts in the feed. */
+export interface FeedPosts {
+  postScreenshot(path: string, details: PostDetails): Promise<UploadResult>
+  postClip(file: PostFile, details: PostDetails): Promise<UploadResult>
+  /** Sends a clip's file ahead, for a post that is still being written. */
+  stage(file: PostFile, controls: { signal: AbortSignal; onSent: OnSent }): Promise<UploadResult>
+  publish(uploadId: string, details: PostDetails): Promise<UploadResult>
+  /** Does not wait for the service. */
+  cancel(uploadId: string): void
+}
+
+const MAX_POSTER_SECONDS = 36_000
+
+const ticketAnswer = z.object({
+  uploadId: z.string().min(1),
+  uploadUrl: z.string().min(1),
+  contentType: z.string().min(1),
+  expiresAt: z.string().optional().catch(undefined),
+})
+
+const posterTime = (seconds = Number.NaN) =>
+  Number.isFinite(seconds) ? Math.round(Math.min(MAX_POSTER_SECONDS, Math.max(0, seconds)) * 1000) / 1000 : undefined
+
+const fieldsOf = ({ caption, title, posterSeconds, gameName, ...others }: PostDetails) =>
+  defined({
+    caption: caption || undefined,
+    title: title?.trim() || undefined,
+    posterSeconds: posterTime(posterSeconds),
+    gameName: gameName?.trim() || undefined,
+    ...others,
+  })
+
+const resultOf = ({ ok, status, ...answer }: Answer): UploadResult =>
+  'message' in answer ? { ok, status, message: answer.message } : { ok, status }
+
+export function createFeedPosts(api: ServiceApi): FeedPosts {
+  async function post(path: string, file: PostFile, details: PostDetails) {
+    const form = new FormData()
+    try {
+      // Read from disk while it is sent.
+      form.set('file', await openAsBlob(file.path, { type: file.contentType }), file.name)
+    } catch (error) {
+      return failed(reasonOf(error, 'read error'))
+    }
+    for (const [name, value] of Object.entries(fieldsOf(details))) form.set(name, String(value))
+    return resultOf(await api.call('POST', path, { form }))
+  }
+
+  const cancel = (uploadId: string) => void api.call('DELETE', apiPath`/api/posts/clip/staged/${uploadId}`)
+
+  return {
+    cancel,
+    postScreenshot: (path, details) =>
+      post('/api/posts', { path, name: 'screenshot.png', contentType: 'image/png' }, details),
+    postClip: (file, details) => post('/api/posts/clip', file, details),
+    async stage({ path, name: filename, contentType }, { signal, onSent }) {
+      const size = await stat(path).then(
+        (stats) => stats.size,
+        (error: unknown) => failed(reasonOf(error, 'read error')),
+      )
+      if (typeof size !== 'number') return size
+      const json = { filename, contentType, sizeBytes: size }
+      const announced = await api.call('POST', '/api/posts/clip/staged/presign', { json, signal })
+      if (!announced.ok) return announced
+      const { data: ticket } = ticketAnswer.safeParse(announced.body)
+      if (!ticket) return failed('Malformed presign response')
+      const { uploadId, uploadUrl, expiresAt } = ticket
+      const sent = await sendFile(uploadUrl, { path, size, contentType: ticket.contentType }, { signal, onSent })
+      if (sent.ok) return defined({ ...sent, uploadId, expiresAt })
+      cancel(uploadId)
+      return sent
+    },
+    publish: async (uploadId, details) =>
+      resultOf(
+        await api.call('POST', apiPath`/api/posts/clip/staged/${uploadId}/publish`, { json: fieldsOf(details) }),
+      ),
+  }
+}

@@ -1,0 +1,20 @@
+import { createWriteStream } from 'node:fs'
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { Readable } from 'node:stream'
+import type { ReadableStream } from 'node:stream/web'
+import { pipeline } from 'node:stream/promises'
+
+/** Downloads a file; under its name it is there whole or not at all. */
+export async function fetchFile(url: string, path: string): Promise<void> {
+  const part = `${path}.part`
+  try {
+    const response = await fetch(url)
+    if (!response.ok || !response.body) throw new Error(`the storage answered ${response.status}`)
+    await mkdir(dirname(path), { recursive: true })
+    await pipeline(Readable.fromWeb(response.body as ReadableStream<Uint8Array>), createWriteStream(part))
+    await rename(part, path)
+  } finally {
+    await rm(part, { force: true })
+  }
+}

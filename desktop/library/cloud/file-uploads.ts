@@ -1,0 +1,112 @@
+import { existsSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { basename, isAbsolute } from 'node:path'
+import { defined } from '../../../shared/defined.ts'
+import { clampTitle } from '../../../shared/moments.ts'
+import type { ScreenshotRecord, UploadResult } from '../../../shared/records/library.ts'
+import { hashFile } from '../../files/hash-file.ts'
+import { fingerprint } from '../cloud-ledger.ts'
+import type { LibraryCore } from '../library-core.ts'
+import { gameNameOf, hashForUpload } from './clip-upload.ts'
+import type { CloudRecords } from './cloud-records.ts'
+import type { CloudUploads } from './cloud-upload.ts'
+import { pickedContentType } from './content-types.ts'
+import type { OnSent } from './send-file.ts'
+import { aborted, failed } from './service-api.ts'
+import { createSharedTasks } from './shared-tasks.ts'
+
+/** Screenshots, and files that the player picked anywhere, on their way into the cloud library. */
+export interface FileUploads {
+  uploadScreenshot(id: string): Promise<UploadResult>
+  /** `key` names the upload for its progress and for `cancelPicked`. */
+  uploadPicked(filePath: string, key: string, durationSec: number | undefined): Promise<UploadResult>
+  cancelPicked(key: string): void
+}
+
+export interface FileUploadsParts {
+  accountKey: () => string | undefined
+  records: CloudRecords
+  uploads: CloudUploads
+  screenshots: { list(): Promise<readonly ScreenshotRecord[]> }
+  onProgress: (id: string) => OnSent
+}
+
+export function createFileUploads({ access, ledger }: LibraryCore, parts: FileUploadsParts): FileUploads {
+  const { accountKey, records, screenshots, uploads, onProgress } = parts
+  const running = createSharedTasks<UploadResult>()
+  const picked = new Map<string, AbortController>()
+
+  const findScreenshot = async (id: string) => (await screenshots.list()).find((each) => each.id === id)
+
+  async function sendScreenshot(id: string): Promise<UploadResult> {
+    const screenshot = await findScreenshot(id)
+    const filePath = screenshot?.filePath ?? ''
+    if (!screenshot || !(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed('file not found')
+    const { capturedAt, game, title } = screenshot
+    const account = accountKey()
+    const before = fingerprint(filePath)
+    const result = await uploads.upload(
+      {
+        filePath,
+        fileName: basename(filePath),
+        contentType: pickedContentType(filePath) ?? 'application/octet-stream',
+        contentHash: await hashForUpload(filePath),
+        durationSec: 0,
+        capturedAt,
+        gameName: gameNameOf(screenshot),
+        title: title ? clampTitle(title) : undefined,
+        origin: 'DESKTOP_UPLOAD',
+        render: false,
+      },
+      { onSent: onProgress(id) },
+    )
+    if (!result.ok) {
+      const { phase, status, message } = result
+      console.warn('[media] cloud screenshot upload failed', { screenshotId: id, phase, status, message })
+      return defined(result)
+    }
+    const now = fingerprint(filePath)
+    if (!now || now.size !== before?.size || now.mtimeMs !== before.mtimeMs) return failed('changed-while-sending')
+    if (accountKey() === account) await ledger.link(filePath, result.cloudClipId)
+    const latest = await findScreenshot(id)
+    if (latest && latest.game !== game) void records.setGame(result.cloudClipId, gameNameOf(latest))
+    return result
+  }
+
+  async function sendPicked(filePath: string, contentType: string, key: string, durationSec = 0, signal: AbortSignal) {
+    const contentHash = await hashFile(filePath, signal).catch((error: unknown) => {
+      if (!signal.aborted) console.warn('[media] could not hash the picked file', error)
+      return undefined
+    })
+    if (signal.aborted) return aborted()
+    const file = { filePath, fileName: basename(filePath), contentType, contentHash, durationSec }
+    const result = await uploads.upload(
+      { ...file, origin: 'WEB_UPLOAD', render: false },
+      { signal, onSent: onProgress(key) },
+    )
+    if (!result.ok && !signal.aborted) {
+      const { phase, status, message } = result
+      console.warn('[media] picked file upload failed', { phase, status, message })
+    }
+    return defined(result)
+  }
+
+  return {
+    uploadScreenshot: (id) => running.share(id, () => sendScreenshot(id)),
+    async uploadPicked(filePath, key, durationSec) {
+      const contentType = pickedContentType(filePath)
+      if (!contentType || !isAbsolute(filePath)) return { ...failed('unsupported', 400), phase: 'presign' }
+      const stats = await stat(filePath).catch(() => undefined)
+      if (!stats?.isFile()) return failed('file not found')
+      if (picked.has(key)) return failed('already sending', 409)
+      const abort = new AbortController()
+      picked.set(key, abort)
+      try {
+        return await sendPicked(filePath, contentType, key, durationSec, abort.signal)
+      } finally {
+        picked.delete(key)
+      }
+    },
+    cancelPicked: (key) => picked.get(key)?.abort(),
+  }
+}

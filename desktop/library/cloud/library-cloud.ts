@@ -1,0 +1,60 @@
+import type { ScreenshotRecord, UploadProgress } from '../../../shared/records/library.ts'
+import type { KeptOriginals } from '../kept-originals.ts'
+import type { LibraryCore } from '../library-core.ts'
+import type { ProcessingJobs } from '../processing.ts'
+import { createClipPosts } from './clip-posts.ts'
+import { createClipTransfers } from './clip-transfers.ts'
+import { createClipCloud, type ClipCloud } from './cloud-copies.ts'
+import { createCloudRecords } from './cloud-records.ts'
+import { createCloudUploads } from './cloud-upload.ts'
+import { createCloudDownloads } from './downloads.ts'
+import { createFeedPosts } from './feed-posts.ts'
+import { createFileUploads } from './file-uploads.ts'
+import type { OnSent } from './send-file.ts'
+import { createServiceApi, type ServiceApiOptions } from './service-api.ts'
+import { createTransferHandlers, type TransferHandlers } from './transfer-handlers.ts'
+
+/** The library's way to the service. */
+export interface CloudService extends ServiceApiOptions {
+  onUploadProgress: (progress: UploadProgress) => void
+}
+
+export interface LibraryCloudParts {
+  service: CloudService
+  accountKey: () => string | undefined
+  userData: string
+  originals: KeptOriginals
+  processing: ProcessingJobs
+  listScreenshots: () => Promise<readonly ScreenshotRecord[]>
+}
+
+/** All that goes between the clip library and the service. */
+export function createLibraryCloud(
+  core: LibraryCore,
+  { service, accountKey, userData, originals, processing, listScreenshots }: LibraryCloudParts,
+): { copies: ClipCloud; handlers: TransferHandlers } {
+  const { clips, ffmpegPath, ledger, now, tempFolder } = core
+  const api = createServiceApi(service)
+  const records = createCloudRecords(api)
+  const uploads = createCloudUploads({ api, ffmpegPath, tempFolder, now })
+  const transfers = createClipTransfers(core, processing)
+  const onProgress =
+    (clipId: string): OnSent =>
+    (sent, total) =>
+      service.onUploadProgress({ clipId, sent, total })
+
+  const screenshots = { list: listScreenshots }
+  const cloud = createClipCloud(core, { accountKey, originals, records, transfers, uploads, onProgress })
+  return {
+    copies: cloud,
+    handlers: createTransferHandlers({
+      clips,
+      ledger,
+      cloud,
+      downloads: createCloudDownloads(core, { originals, records, userData, isSignedIn: api.isSignedIn }),
+      files: createFileUploads(core, { accountKey, records, uploads, screenshots, onProgress }),
+      posts: createClipPosts(core, { cloud, posts: createFeedPosts(api), transfers, screenshots, onProgress }),
+      screenshotPath: async (id) => (await listScreenshots()).find((each) => each.id === id)?.filePath,
+    }),
+  }
+}

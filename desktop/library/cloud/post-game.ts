@@ -1,0 +1,31 @@
+import { defined } from '../../../shared/defined.ts'
+import { cleanGameTitle } from '../../../shared/game-title.ts'
+import { clampTitle } from '../../../shared/moments.ts'
+import type { PostGame } from '../../../shared/records/library.ts'
+
+const NO_GAMES = new Set(['desktop', 'unknown', 'kestova'])
+
+function postedName(name: string) {
+  const clean = clampTitle(cleanGameTitle(name))
+  return clean === '' || NO_GAMES.has(clean.toLowerCase()) ? undefined : clean
+}
+
+const keyOf = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+
+/**
+ * The game that a post names, and whether what happened in the clip goes with it: a moment of one game must not stand
+ * under the name of another.
+ */
+export function gameOfPost(
+  ownGame: string,
+  choice: PostGame | null | undefined,
+): { game: PostGame; hasEvent: boolean } {
+  if (choice === null) return { game: {}, hasEvent: false }
+  const own = postedName(ownGame)
+  if (choice === undefined) return { game: defined({ gameName: own }), hasEvent: true }
+  const gameName = choice.gameName === undefined ? undefined : postedName(choice.gameName)
+  return {
+    game: defined({ gameName, externalGameId: choice.externalGameId }),
+    hasEvent: own !== undefined && gameName !== undefined && keyOf(own) === keyOf(gameName),
+  }
+}

@@ -1,0 +1,101 @@
+import type { Handlers } from '../../../shared/bridge/define.ts'
+import type { media } from '../../../shared/bridge/media.ts'
+import { defined } from '../../../shared/defined.ts'
+import type { PostGame } from '../../../shared/records/library.ts'
+import type { ClipCache } from '../clip-cache.ts'
+import type { CloudLedger } from '../cloud-ledger.ts'
+import { number, optionalText, text } from '../page-values.ts'
+import type { ClipCloud } from './cloud-copies.ts'
+import type { ClipPosts } from './clip-posts.ts'
+import type { CloudDownloads } from './downloads.ts'
+import type { FileUploads } from './file-uploads.ts'
+
+/** The operations that speak with the service. */
+export type TransferHandlers = Pick<
+  Handlers<typeof media>,
+  | 'uploadScreenshot'
+  | 'uploadClip'
+  | 'stageClipUpload'
+  | 'publishStagedClip'
+  | 'abandonStagedClip'
+  | 'uploadClipToCloud'
+  | 'uploadScreenshotToCloud'
+  | 'uploadPickedFileToCloud'
+  | 'cancelPickedUpload'
+  | 'settleCloudCopy'
+  | 'pullCloudClip'
+  | 'downloadSharedClips'
+  | 'downloadCloudClips'
+  | 'awaitCloudHeal'
+  | 'findCloudCopy'
+  | 'forgetCloudCopy'
+>
+
+const filledText = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined)
+
+/** Null posts without a game; undefined leaves the choice to the library. */
+function postGame(value: unknown): PostGame | null | undefined {
+  if (value === null) return null
+  if (typeof value !== 'object') return undefined
+  const { gameName, externalGameId } = value as Readonly<Record<string, unknown>>
+  return defined({ gameName: filledText(gameName), externalGameId: filledText(externalGameId) })
+}
+
+const postTexts = (caption: unknown, title: unknown, posterSeconds: unknown, game: unknown) => ({
+  caption: text(caption),
+  title: optionalText(title),
+  posterSeconds: number(posterSeconds),
+  game: postGame(game),
+})
+
+export interface TransferHandlersParts {
+  clips: ClipCache
+  ledger: CloudLedger
+  cloud: ClipCloud
+  downloads: CloudDownloads
+  files: FileUploads
+  posts: ClipPosts
+  /** The path of a screenshot. */
+  screenshotPath: (id: string) => Promise<string | undefined>
+}
+
+export function createTransferHandlers(parts: TransferHandlersParts): TransferHandlers {
+  const { clips, cloud, downloads, files, ledger, posts, screenshotPath } = parts
+
+  return {
+    uploadScreenshot: (filePath, caption, game) =>
+      posts.uploadScreenshot(text(filePath), { caption: text(caption), game: postGame(game) }),
+    uploadClip: (filePath, caption, title, posterSeconds, game) =>
+      posts.uploadClip(text(filePath), postTexts(caption, title, posterSeconds, game)),
+    stageClipUpload: (id) => posts.stage(text(id)),
+    publishStagedClip: (uploadId, caption, title, posterSeconds, game) =>
+      posts.publish(text(uploadId), postTexts(caption, title, posterSeconds, game)),
+    abandonStagedClip: (clipId, uploadId) => posts.abandon(text(clipId), optionalText(uploadId)),
+    uploadClipToCloud: (id) => cloud.uploadClip(text(id)),
+    uploadScreenshotToCloud: (id) => files.uploadScreenshot(text(id)),
+    uploadPickedFileToCloud: (filePath, key, durationSec) =>
+      files.uploadPicked(text(filePath), text(key), number(durationSec) || undefined),
+    cancelPickedUpload: (key) => files.cancelPicked(text(key)),
+    settleCloudCopy: (id) => cloud.settle(text(id)),
+    async pullCloudClip(cloudClipId) {
+      const download = await downloads.download(text(cloudClipId))
+      const clipId = download.ok ? clips.findByPath(download.path)?.id : undefined
+      return clipId ? { ok: true, clipId } : { ok: false }
+    },
+    // Only a plain "false" lists without fetching.
+    downloadSharedClips: (wanted) => downloads.pullShared(wanted !== false, cloud.linkKnownCopies),
+    async downloadCloudClips(ids) {
+      const results = []
+      for (const id of Array.isArray(ids) ? ids : []) results.push(await downloads.download(text(id)))
+      return results
+    },
+    awaitCloudHeal: () => cloud.healed(),
+    findCloudCopy: (id) => cloud.findCopy(text(id)),
+    async forgetCloudCopy(id) {
+      const clip = clips.find(text(id))
+      if (clip) return cloud.forgetCopy(clip)
+      const path = await screenshotPath(text(id))
+      if (path) await ledger.unlink(path)
+    },
+  }
+}

@@ -1,0 +1,190 @@
+import { join as joinPath } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { createJsonFile } from '../../files/json-file.ts'
+import { add, changes, deedsOf, isSame, join, noDeeds, type Deeds } from './deeds.ts'
+import { accountIn, adopt, newProgress, parseProgress, withAccount, type Progress } from './progress.ts'
+
+const REQUEST_TIMEOUT_MS = 8000
+const TOO_MANY_REQUESTS = 429
+
+const usualDelays = {
+  /** Between a change and its report, so that several travel together. */
+  sendMs: 3000,
+  retryMs: 300_000,
+  /** The start of the program has better things to do than to read the library. */
+  creditMs: 20_000,
+}
+
+/** Counts what players do on this machine and reports it to the service, which gives the achievements. */
+export interface AchievementTracker {
+  recordClip(): void
+  recordSnip(): void
+  recordStyledRender(): void
+  recordStyleSaved(): void
+  recordVodExported(): void
+  /** Somebody may be signed in now. */
+  sessionAvailable(): void
+  /** Reports now. */
+  flush(): Promise<void>
+}
+
+export function createAchievementTracker(options: {
+  folder: string
+  serviceUrl: string
+  accessToken: () => string | undefined
+  accountKey: () => string | undefined
+  /** Counts the work that the library already holds. */
+  credit: () => Promise<Omit<Deeds, 'vodExported'>>
+  delays?: typeof usualDelays
+}): AchievementTracker {
+  const { folder, serviceUrl, accessToken, accountKey, credit, delays = usualDelays } = options
+  const accepted = new Map<string, Deeds>()
+  /** The newest record until it is on the disk. */
+  let unsaved: Progress | undefined
+  let writeError: unknown
+  let sendTimer: NodeJS.Timeout | undefined
+  let sending: Promise<void> | undefined
+  let isAskedAgain = false
+  let isFailing = false
+
+  const file = createJsonFile<Progress>({
+    path: joinPath(folder, 'achievement-progress.json'),
+    parse: parseProgress,
+    empty: newProgress,
+    warn(message, error, during) {
+      if (during === 'write') writeError = error
+      else console.warn(`[achievements] ${message}`, error)
+    },
+  })
+  const read = () => unsaved ?? file.current
+
+  async function change(edit: (now: Progress) => Progress) {
+    let next: Progress | undefined
+    const isSaved = await file.update((now) => (unsaved = next = edit(unsaved ?? now)))
+    if (isSaved && unsaved === next) unsaved = undefined
+    if (isSaved) return
+    if (next) console.warn('[achievements] could not save progress', writeError)
+    else console.warn('[achievements] progress file unreadable, skipping save', writeError)
+  }
+
+  const record = (done: Partial<Deeds>) => async () => {
+    try {
+      const key = accountKey()
+      const deed = { ...noDeeds, ...done }
+      await change((now) => {
+        const counted = { ...now, unattributed: add(now.unattributed, deed) }
+        return key === undefined ? counted : adopt(counted, key)
+      })
+      schedule(delays.sendMs)
+    } catch (error) {
+      console.warn('[achievements] could not record progress', error)
+    }
+  }
+
+  async function creditLibrary() {
+    const key = accountKey()
+    if (key === undefined || read().creditClaimed) return
+    const library = await credit().catch((error: unknown) => {
+      console.warn('[achievements] could not read the library', error)
+    })
+    await change((now) => {
+      const adopted = adopt(now, key)
+      if (!library || now.creditClaimed) return adopted
+      const account = accountIn(adopted, key)
+      const credited = join(account, { ...library, vodExported: false }, Math.max)
+      const backfill = !isSame(account, credited)
+      return { ...withAccount(adopted, key, { ...account, ...credited, backfill }), creditClaimed: true }
+    })
+  }
+
+  async function welcomeAccount() {
+    const key = accountKey()
+    if (key === undefined) return
+    if (!isSame(read().unattributed, noDeeds)) await change((now) => adopt(now, key))
+    if (read().creditClaimed) return
+    await delay(delays.creditMs, undefined, { ref: false })
+    await creditLibrary()
+  }
+
+  /** The first timer stands; later changes ride with it. */
+  function schedule(afterMs: number) {
+    sendTimer ??= setTimeout(() => {
+      sendTimer = undefined
+      void flush()
+    }, afterMs).unref()
+  }
+
+  function noteFailure(reason: string) {
+    if (!isFailing) console.warn('[achievements] report failed', reason)
+    isFailing = true
+    schedule(delays.retryMs)
+  }
+
+  /** True when something was reported: there may be news since. */
+  async function report(): Promise<boolean> {
+    const token = accessToken()
+    const key = accountKey()
+    const { deviceId, accounts } = read()
+    const account = key === undefined ? undefined : accounts[key]
+    if (token === undefined || key === undefined || !account) return false
+    const deeds = deedsOf(account)
+    const before = accepted.get(key) ?? account.reported ?? noDeeds
+    if (isSame(deeds, before)) return false
+
+    const backfill = account.backfill === true
+    let status: number
+    try {
+      const response = await fetch(`${serviceUrl}/api/achievements/progress`, {
+        method: 'POST',
+        headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+        body: JSON.stringify({ deviceId, ...changes(deeds, before), backfill }),
+        signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+      })
+      await response.body?.cancel()
+      status = response.ok ? 200 : response.status
+    } catch (error) {
+      noteFailure(error instanceof Error ? error.message : String(error))
+      return false
+    }
+    if (status === TOO_MANY_REQUESTS) schedule(delays.sendMs)
+    else if (status !== 200) noteFailure(`HTTP ${status}`)
+    if (status !== 200) return false
+
+    isFailing = false
+    accepted.set(key, deeds)
+    await change((now) => {
+      const { backfill: isOwed, ...rest } = accountIn(now, key)
+      return withAccount(now, key, { ...rest, reported: deeds, ...(isOwed && !backfill && { backfill: true }) })
+    })
+    return true
+  }
+
+  async function reportAll() {
+    try {
+      do isAskedAgain = false
+      while ((await report()) || isAskedAgain)
+    } catch (error) {
+      console.warn('[achievements] report failed', error)
+    }
+  }
+
+  function flush() {
+    isAskedAgain = true
+    sending ??= reportAll().finally(() => (sending = undefined))
+    return sending
+  }
+
+  return {
+    recordClip: record({ clips: 1 }),
+    recordSnip: record({ snips: 1 }),
+    recordStyledRender: record({ styledRenders: 1 }),
+    recordStyleSaved: record({ styleSaved: true }),
+    recordVodExported: record({ vodExported: true }),
+    sessionAvailable() {
+      void welcomeAccount()
+        .catch((error: unknown) => console.warn('[achievements] could not adopt progress', error))
+        .then(flush)
+    },
+    flush,
+  }
+}

@@ -1,0 +1,38 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Deeds } from './deeds.ts'
+
+const FOLDER_LEVELS = 3
+const VIDEO = /\.(mp4|mkv|webm|mov)$/i
+const UNFINISHED = /\.trimming\.\w+$/i
+const OWN_CLIP = /^kestova-clip-\d{10,}\.[^.]+$/
+const STYLED_RENDER = /^kestova-clip-\d{10,}(-[0-9a-f]{8})?-styled\.[^.]+$/
+
+async function videoNames(folder: string, levelsBelow: number): Promise<string[]> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return [] // nothing was captured yet
+    throw error
+  })
+  const names = entries.flatMap((entry) => (entry.isFile() && VIDEO.test(entry.name) ? entry.name : []))
+  const folders = levelsBelow > 0 ? entries.filter((entry) => entry.isDirectory()) : []
+  const below = await Promise.all(folders.map(({ name }) => videoNames(join(folder, name), levelsBelow - 1)))
+  return [...names, ...below.flat()].filter((name) => !UNFINISHED.test(name))
+}
+
+/** Counts the deeds of which the library still holds the result. */
+export async function countLibraryDeeds(library: {
+  clipsFolder: string
+  /** The names of all clips that the index knows, also of those that have been deleted. */
+  indexedClips: readonly string[]
+  /** Screenshots that were taken with Kestova. */
+  snips: number
+  hasOwnStyle: boolean
+}): Promise<Omit<Deeds, 'vodExported'>> {
+  const names = [...new Set([...library.indexedClips, ...(await videoNames(library.clipsFolder, FOLDER_LEVELS))])]
+  return {
+    clips: names.filter((name) => OWN_CLIP.test(name)).length,
+    styledRenders: names.filter((name) => STYLED_RENDER.test(name)).length,
+    snips: library.snips,
+    styleSaved: library.hasOwnStyle,
+  }
+}

@@ -1,0 +1,347 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { media } from '../shared/bridge/media.ts'
+import { createCaptureActions } from './capture/actions/capture-actions.ts'
+import { createCaptureBanners } from './capture/overlay/capture-banners.ts'
+import { startOverlayService } from './capture/overlay/overlay-service.ts'
+import { createSnipOverlay } from './capture/overlay/snip-overlay.ts'
+import { startGameMonitor } from './capture/recorder/game-monitor.ts'
+import { createMicrophoneProbe } from './capture/recorder/microphone-probe.ts'
+import { startRecorderService } from './capture/recorder/recorder-service.ts'
+import { createHotkeys } from './capture/input/hotkeys.ts'
+import { createInputReader } from './capture/input/input-reader.ts'
+import { createCaptureSidecar } from './capture/sidecar/capture-sidecar.ts'
+import { createKeyHook } from './platform/key-hook.ts'
+import { locateSidecar, type SidecarName } from './platform/sidecar-process.ts'
+import { createLocalPlatform } from './platform/local-platform.ts'
+import { findMediaTool } from './media/media-tool.ts'
+import { audioStreams, probeStreams } from './media/probe-streams.ts'
+import { mediaFolders } from './files/media-folders.ts'
+import { createClipLibrary } from './library/clip-library.ts'
+import { processCapturedClip } from './library/capture-intake.ts'
+import { createFeedPosts } from './library/cloud/feed-posts.ts'
+import { createServiceApi } from './library/cloud/service-api.ts'
+import { nameOfForeground } from '../shared/game-title.ts'
+import { gameState } from '../shared/bridge/game-state.ts'
+import { capture, telemetry } from '../shared/bridge/shell.ts'
+import { signIn } from '../shared/bridge/sign-in.ts'
+import { windowControls } from '../shared/bridge/window-controls.ts'
+import { hasDesktopCapture } from './platform/desktop-capture.ts'
+import { createDesktopRuntime } from './runtime/desktop-runtime.ts'
+import { absentServices } from './shell/absent-services.ts'
+import { createAccountPresence } from './shell/account-presence.ts'
+import { answerPages } from './shell/answer-pages.ts'
+import { createBackgroundRun } from './shell/background-run.ts'
+import { readBuildFlags } from './shell/build-flags.ts'
+import { createCaptureActionRelay } from './shell/capture-action-relay.ts'
+import { createCaptureLock } from './shell/capture-lock.ts'
+import {
+  allowedOriginsOf,
+  CLIENT_CONFIGURATION_PATH,
+  readConfiguration,
+  tokenEndpointOf,
+} from './shell/configuration.ts'
+import { createElevation, waitForPredecessor } from './shell/elevation.ts'
+import { noteFirstLaunch } from './shell/first-launch.ts'
+import { createGameWatch } from './shell/game-watch.ts'
+import { createLinkDelivery, findLink, LINK_SCHEME } from './shell/links.ts'
+import { createMainWindow, MAIN_WINDOW } from './shell/main-window.ts'
+import type { Neighbours } from './shell/neighbours.ts'
+import { createHeldSessionReview } from './shell/session-review.ts'
+import { settingsHandlers } from './shell/settings-channels.ts'
+import { createSettingsStore } from './shell/settings-store.ts'
+import { shellHandlers } from './shell/shell-channels.ts'
+import { releaseHandles, stopAllServices } from './shell/shutdown.ts'
+import { createTokenExchange, signInHandlers } from './shell/sign-in.ts'
+import { startService } from './shell/start-service.ts'
+import { createStartAtLogin, HIDDEN_START } from './shell/start-at-login.ts'
+import { createTokenStore } from './shell/token-store.ts'
+import { createWindowPlacement } from './shell/window-placement.ts'
+
+waitForPredecessor(process.argv.slice(2))
+
+const applicationFolder = import.meta.dirname
+const packaged = !import.meta.filename.endsWith('.ts')
+const project = join(applicationFolder, '..')
+const { version } = JSON.parse(readFileSync(join(project, 'package.json'), 'utf8')) as { version: string }
+
+const configuration = readConfiguration(process.env)
+const flags = readBuildFlags({ packaged, resourcesFolder: project })
+const build = { isStagingBuild: flags.staging, isOverwolfRuntime: false }
+const devServer = process.env['KESTOVA_DEV_SERVER']
+const runtime = await createDesktopRuntime({
+  version,
+  packaged,
+  applicationFolder,
+  client: devServer ? { devServer } : { folder: join(project, 'dist', 'client') },
+  allowedOrigins: allowedOriginsOf(configuration),
+  build,
+  hasDesktopCapture,
+  developerTools: flags.developerTools,
+})
+const { app, bridge, dialogs, instance, notices, pages, secrets, system, windows } = runtime
+
+// The instance that runs has been given this start's link; nothing of its files may be touched.
+if (!(await instance.claim())) process.exit(0)
+
+let quitting = false
+const isQuitting = () => quitting
+
+/** Ends everything that holds a file or a program, so that this process can be replaced. */
+async function stopEverything() {
+  quitting = true
+  stopAllServices(neighbours, backgroundRun)
+  await releaseHandles(neighbours)
+}
+
+async function quit() {
+  if (quitting) return
+  await stopEverything()
+  await runtime.close().finally(() => process.exit(0))
+}
+
+const neighbours: Neighbours = {}
+const settings = createSettingsStore({
+  folder: app.folders.userData,
+  capturingCamera: () => neighbours.facecam?.capturingCamera() ?? '',
+})
+const tokens = createTokenStore({ folder: app.folders.userData, secrets })
+const account = createAccountPresence(() => tokens.accessToken() !== undefined)
+const captureLock = createCaptureLock()
+const mainWindow = createMainWindow({
+  windows,
+  isQuitting,
+  listeners: {
+    // To whoever started this process and waits for its first screen.
+    pageLoaded: () => process.send?.('page-loaded'),
+    pageLeft() {
+      links.pageLeft()
+      captureActions.detach()
+    },
+    maximizeChanged: (maximized) => bridge.send(windowControls.onMaximizeChange, maximized),
+    foregroundChanged: (inForeground) => bridge.send(windowControls.onForegroundChange, inForeground),
+    focused: () => neighbours.clipFailures?.maybePrompt(gameWatch.isInGame()),
+    closed: () => flags.qaMode && void quit(),
+  },
+})
+const links = createLinkDelivery({
+  sendSignIn: (link) => bridge.send(signIn.onOidcCallback, link),
+  sendRoute: (path) => bridge.send(signIn.onAppNavigate, path),
+})
+const captureActions = createCaptureActionRelay({
+  hasPage: () => mainWindow.isPageReady,
+  send: (action) => bridge.send(telemetry.onCaptureAction, action),
+})
+const backgroundRun = createBackgroundRun({
+  store: settings,
+  dialogs,
+  notices,
+  mainWindow,
+  createTray: () =>
+    runtime.createTray({
+      iconPath: join(app.folders.application, 'icons', 'icon.png'),
+      tooltip: 'Kestova',
+      onOpen: () => void mainWindow.bringForward(),
+    }),
+  qaMode: flags.qaMode,
+  isQuitting,
+  quit: () => void quit(),
+})
+const sessionReview = createHeldSessionReview({
+  announce() {
+    bridge.send(gameState.onSessionReviewReady, undefined)
+    void mainWindow.bringForward()
+  },
+})
+const placement = createWindowPlacement({
+  windows,
+  mainWindow: () => mainWindow.current ?? mainWindow.open({ show: false }),
+  isEnabled: () => settings.get('moveToSecondScreenInGame'),
+  isQuitting,
+  neighbours,
+})
+const gameWatch = createGameWatch({
+  neighbours,
+  placement,
+  news: {
+    armedChanged: () => bridge.send(gameState.onArmedGameChanged, undefined),
+    gameLaunched: () => bridge.send(gameState.onGameLaunched, undefined),
+    elevationBlocked: (block) => bridge.send(capture.onElevationBlocked, block),
+  },
+  onEntered: () => sessionReview.drop(),
+})
+const elevation = createElevation({
+  packaged: app.packaged,
+  beforeExit: stopEverything,
+  releaseInstance: () => instance.release(),
+})
+const startAtLogin = createStartAtLogin({ app, loginItem: system.loginItem, store: settings })
+
+answerPages(bridge, {
+  ...absentServices({ settings, account, version: app.version }),
+  overlayAPI: { post: (...a) => snipOverlay.handlers.post(...a), save: (...a) => snipOverlay.handlers.save(...a), cancel: () => snipOverlay.handlers.cancel() },
+  ...shellHandlers({
+    mainWindow,
+    backgroundRun,
+    gameWatch,
+    sessionReview,
+    elevation,
+    captureActions,
+    captureLock,
+    neighbours,
+  }),
+  signIn: signInHandlers({
+    system,
+    links,
+    tokens,
+    account,
+    exchange: createTokenExchange(tokenEndpointOf(configuration)),
+    neighbours,
+  }),
+  settings: settingsHandlers({
+    store: settings,
+    neighbours,
+    dialogs,
+    backgroundRun,
+    applyLoginItem: startAtLogin.apply,
+    undoWindowPlacement: () => void placement.undo(),
+  }),
+})
+pages.serve(CLIENT_CONFIGURATION_PATH, () => Response.json(configuration))
+
+
+// ------------------------------------------------------------------ trial wiring
+const ffmpegPath = findMediaTool()
+const folders = mediaFolders(app.folders)
+const service = { serviceUrl: configuration.serviceUrl, accessToken: tokens.accessToken, onUploadProgress() {} }
+const library = createClipLibrary({
+  folders, userData: app.folders.userData, tempFolder: app.folders.temp,
+  settings: { read: settings.read, update: settings.update } as never,
+  ffmpegPath: () => ffmpegPath, accountKey: () => undefined,
+  games: { chosenFor: () => undefined, nameOfWindow: nameOfForeground, canonicalName: async (name) => name, remember: () => false },
+  chooseFolders: async () => [], service,
+})
+void library.start()
+neighbours.library = library as never
+const locate = (name: SidecarName) => () => locateSidecar(name, { packaged: app.packaged, resources: project, application: app.folders.application })
+const sidecar = createCaptureSidecar({ locate: locate('kestova-desktop-capture') })
+neighbours.sidecar = sidecar
+sidecar.start()
+const padMonitor = createInputReader({ locate: locate('kestova-input') })
+const hotkeys = createHotkeys({ hook: createKeyHook(), reader: padMonitor, settings, bridge, report: captureActions.record, onAction: (action, used) => void captures.run(action, used) })
+neighbours.hotkeys = hotkeys
+
+const platform = createLocalPlatform({ version: app.version, userData: app.folders.userData, ffmpegPath, openWindow: windows.open })
+// ==================================================================
+const findPlayer = () => sidecar.foreground()
+const recorder = startRecorderService({
+  packages: platform.packages,
+  settings,
+  stagingFolder: folders.staging,
+  findGameWindow: async (game) => (sidecar.isAvailable() ? sidecar.gameWindow(game) : undefined),
+  ...(process.env['KESTOVA_MIC_SPIKE'] === '1' && {
+    probeMicrophoneTracks: createMicrophoneProbe({
+      ffmpegPath,
+      stagingFolder: folders.staging,
+      userData: app.folders.userData,
+    }),
+  }),
+})
+recorder?.onArmedChange(() => bridge.send(gameState.onArmedGameChanged, undefined))
+const overlay = startOverlayService({
+  packages: platform.packages,
+  bannerPage: join(project, 'dist', 'client', 'pages', 'banner.html'),
+  tempFolder: app.folders.temp,
+  ffmpegPath,
+  developerTools: flags.developerTools,
+  onGameEnter: () => banners.showHotkeyHint(),
+  ...gameWatch.overlay,
+})
+const banners = createCaptureBanners({
+  windows,
+  overlay: () => overlay,
+  settings,
+  labelsOf: hotkeys.labelsOf,
+  findPlayer,
+})
+const snipOverlay = createSnipOverlay({
+  windows,
+  bridge,
+  findPlayer,
+  saveEdits: library.saveSnipEdits,
+  post: createFeedPosts(createServiceApi(service)).postScreenshot,
+  tempFolder: app.folders.temp,
+  restoreFocus: sidecar.restoreFocus,
+})
+const captures = createCaptureActions({
+  recorder: () => recorder,
+  overlay: () => overlay,
+  sidecar,
+  banners,
+  snipOverlay,
+  settings,
+  jobs: library.processing,
+  takeIn: (clip, jobId) =>
+    processCapturedClip(
+      {
+        currentSession: () => undefined,
+        currentMatch: () => undefined,
+        finalize: library.finalizeCapturedClip,
+        onPromoted: (path) => library.processing.setFile(jobId, path),
+        resolveGame: async () => ({ name: overlay?.getActiveGameName() ?? '' }),
+        collectMoments: () => [],
+        probeMicTrack: async (path) => { const p = ffmpegPath ? await probeStreams(ffmpegPath, path) : undefined; return p && audioStreams(p).length === 2 ? audioStreams(p)[1]?.index : undefined },
+        traceClipWindow() {},
+        recordMeta: library.core.index.patch,
+        writeManifest: (manifest) => library.core.manifests.write(manifest.clipBasename, manifest),
+        onClipWritten: library.onClipWritten,
+      },
+      clip,
+    ),
+  saveScreenshot: library.recordCapture,
+  clipsFolder: folders.clips,
+  notify: (body) => notices.show({ title: 'Kestova', body }),
+  record: captureActions.record,
+  captureClipFailure: (reason, detail, context) => console.log('[trial] clip failure', reason, detail, context),
+  lockReason: () => captureLock.reason,
+  isInGame: gameWatch.isInGame,
+  isSignedIn: account.hasAccount,
+  bringMainWindowForward: () => void mainWindow.bringForward(),
+  heldGameWindow: () => neighbours.gameMonitor?.heldGameWindow(),
+  nameGame: async (game) => ('name' in game ? game.name : game.window.title),
+})
+Object.assign(neighbours, { recorder, overlay, captureBanners: banners, snipOverlay, captureActions: captures } satisfies Neighbours)
+neighbours.gameMonitor = startGameMonitor({
+  sidecar,
+  isBusy: captures.isBusy,
+  overlaySeesGame: () => overlay?.isGameDetected() ?? false,
+  closeBanners: banners.close,
+  ...gameWatch.monitor,
+})
+void hotkeys.start()
+platform.load()
+if (process.env['TRIAL_KEYS']) process.on('SIGUSR2', () => void captures.run('capture', { input: 'keyboard' }))
+
+const ownLink = findLink(app.startArguments)
+if (ownLink) links.deliver(ownLink)
+windows.decideClose(MAIN_WINDOW, backgroundRun.decideClose)
+// A failure that nobody waited for must not end a running recording.
+process.on('unhandledRejection', (error) => console.warn('[host] unexpected failure', error))
+process.on('SIGINT', () => void quit())
+process.on('SIGTERM', () => void quit())
+process.on('disconnect', () => void quit()) // the program that started this one has gone
+
+console.log(`[runtime] Overwolf runtime: ${build.isOverwolfRuntime}`)
+if (noteFirstLaunch(app.folders.userData))
+  captureActions.record({ action: 'first_launch', appVersion: app.version, locale: app.locale })
+void startService('[startup] links do not lead to Kestova', () => system.registerLinkScheme(LINK_SCHEME))
+backgroundRun.startTray()
+await startAtLogin.applyFirstTime()
+
+const startsHidden = app.startArguments.includes(HIDDEN_START) || system.loginItem.openedHidden
+mainWindow.open({ show: !startsHidden || !backgroundRun.hasTray() })
+instance.onSecondStart((startArguments) => {
+  const link = findLink(startArguments)
+  if (link) links.deliver(link)
+  void mainWindow.bringForward()
+})
