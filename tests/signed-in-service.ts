@@ -1,17 +1,13 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { createServiceApi } from '../desktop/library/cloud/service-api.ts'
 import type { UploadProgress } from '../shared/records/library.ts'
 import type { CloudClip } from '../standins/service/data/records.ts'
 import { startService } from '../standins/service/service.ts'
 import { signInAs } from '../standins/service/sign-in-as.ts'
 
 export type SentClip = CloudClip & { clipUrl: string }
-export interface SentPost {
-  title?: string
-  media: { mediaLink: string }[]
-  game: { name?: string; gameTitle?: string } | null
-}
 
 /** The local service with a player signed in, for host services that are tested by themselves. */
 export async function startSignedInService(player = 'mirelle') {
@@ -32,11 +28,8 @@ export async function startSignedInService(player = 'mirelle') {
   }
 
   return {
-    service: {
-      serviceUrl: running.url,
-      accessToken: () => token,
-      onUploadProgress: (each: UploadProgress) => void progress.push(each),
-    },
+    api: createServiceApi({ serviceUrl: running.url, accessToken: () => token }),
+    onUploadProgress: (each: UploadProgress) => void progress.push(each),
     progress,
     call,
     /** Makes the next answers of a route late, refused or cut off. */

@@ -133,7 +133,7 @@ export const routes: readonly RouteRecordRaw[] = [
   {
     path: '/content',
     name: 'content',
-    component: placeholder,
+    component: () => import('../features/captures/ContentPage.vue'),
     meta: { backLabel: 'content', title: 'Content', tourPage: 'CONTENT' },
   },
   {

@@ -1,5 +1,5 @@
 import { createEventHook } from '@vueuse/core'
-import { api, authJsonConfig } from './http.ts'
+import { useAchievementsApi } from '../widgets/achievements/achievements-api.ts'
 import type { TourPage } from './route-meta.ts'
 import { useAuthenticationStore } from './session/auth-store.ts'
 
@@ -19,7 +19,7 @@ async function report(page: TourPage, userId: string) {
   if (inFlight.has(reportedKey)) return
   inFlight.add(reportedKey)
   try {
-    await api.post('/api/achievements/progress/tour', { page }, authJsonConfig())
+    await useAchievementsApi().reportTourVisit(page)
     localStorage.setItem(reportedKey, '1')
     localStorage.removeItem(guestKey)
     await reported.trigger()

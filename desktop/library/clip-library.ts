@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
-import type { LibraryClip, LibrarySummary, ScreenshotRecord } from '../../shared/records/library.ts'
+import type { LibraryClip, LibrarySummary, ScreenshotRecord, UploadProgress } from '../../shared/records/library.ts'
 import { cameraTracks } from '../files/camera-tracks.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
 import { readMp4Duration } from '../media/mp4-boxes.ts'
@@ -15,7 +15,9 @@ import { createClipIndex } from './clip-index.ts'
 import { createClipList, type ClipList } from './clip-list.ts'
 import { createClipRewrites } from './clip-rewrites.ts'
 import { createClipTexts, type ClipTexts } from './clip-texts.ts'
-import { createLibraryCloud, type CloudService } from './cloud/library-cloud.ts'
+import { createExperienceNames } from './cloud/experience-names.ts'
+import { createLibraryCloud } from './cloud/library-cloud.ts'
+import type { ServiceApi } from './cloud/service-api.ts'
 import type { TransferHandlers } from './cloud/transfer-handlers.ts'
 import { createCloudLedger } from './cloud-ledger.ts'
 import { createDeleteClip } from './delete-clip.ts'
@@ -56,7 +58,8 @@ export interface ClipLibraryOptions {
   accountKey: () => string | undefined
   games: GameNames
   chooseFolders: (title: string) => Promise<readonly string[]>
-  service: CloudService
+  service: ServiceApi
+  onUploadProgress: (progress: UploadProgress) => void
   vods?: StreamVods
   medalPlaces?: MedalPlaces
   /** For dates in titles, such as "en-US". */
@@ -99,6 +102,8 @@ export interface ClipLibrary
   screenshotsFolder(): string
   /** Answers the page server's requests below "/media/". */
   readonly serveMedia: ReturnType<typeof createMediaFiles>
+  /** Asks the service what a game made by players is called. */
+  nameExperience: ReturnType<typeof createExperienceNames>
   /** What the page asks of the library and the service together. */
   readonly transfers: TransferHandlers
   readonly processing: ReturnType<typeof createProcessingJobs>
@@ -140,15 +145,16 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const originals = createKeptOriginals(core)
   const processing = createProcessingJobs({ now })
   const screenshotIndex = createScreenshotIndex({ userData })
-  const screenshots = createScreenshots(core, screenshotIndex, screenshotsFolder)
   const cloud = createLibraryCloud(core, {
     service: options.service,
+    onUploadProgress: options.onUploadProgress,
     accountKey,
     userData,
     originals,
     processing,
-    listScreenshots: screenshots.getScreenshots,
+    listScreenshots: () => screenshots.getScreenshots(),
   })
+  const screenshots = createScreenshots(core, screenshotIndex, screenshotsFolder)
 
   const filmstrips = createFilmstrips(core)
   const rewrites = createClipRewrites(core, originals, filmstrips)
@@ -262,6 +268,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     },
     screenshotsFolder,
     serveMedia: createMediaFiles(core.access),
+    nameExperience: createExperienceNames(options.service),
     transfers: cloud.handlers,
     processing,
     screenshots: screenshotIndex,

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { basename } from 'node:path'
+import { bannerCells } from '../../shared/banner-shape.ts'
 import type { AppWindow, WindowOptions } from '../runtime/runtime.ts'
 import type { OverlayEvents, OverlayGameInfo, OverlayPackage, OverlayWindowOptions } from './game-platform.ts'
 import type { GameWatch, RunningGame } from './game-watch.ts'
@@ -110,7 +111,10 @@ function createOverlayWindow(
         alwaysOnTop: true,
         focusable: false,
         skipTaskbar: true,
-        transparent: true,
+        // No window here can be seen through; the one page that lies over games has a known outline.
+        ...(options.transparent && { transparent: true, shape: bannerCells() }),
+        passThrough: options.passthrough === 'passThrough',
+        ...(options.backgroundColor && { backgroundColor: options.backgroundColor }),
       })
       window = opened
       opened.on('closed', () => closed.emit('closed'))

@@ -12,7 +12,7 @@ import { settings } from '../../shared/bridge/settings.ts'
 import { windowControls } from '../../shared/bridge/window-controls.ts'
 import { ensureDisplay } from '../../tests/display.ts'
 import { createDesktopRuntime } from './desktop-runtime.ts'
-import type { AppWindow, DesktopRuntime, WindowOptions } from './runtime.ts'
+import type { AppWindow, DesktopRuntime, Display, WindowOptions } from './runtime.ts'
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
@@ -27,6 +27,7 @@ let folder: string
 let runtime: DesktopRuntime
 let browser: Browser
 let removeDisplay: () => void
+let screensAtStart: readonly Display[]
 
 const loaded = (window: AppWindow) => new Promise<void>((resolve) => void window.on('loaded', resolve))
 
@@ -80,6 +81,7 @@ beforeAll(async () => {
     isTestRun: true,
   })
   await runtime.instance.claim()
+  screensAtStart = await runtime.windows.displays()
   // A first window tells that the browser is up, and so that its port stands in the file.
   await loaded(runtime.windows.open({ name: 'warm', title: '', path: '/warm', width: 300, height: 200 }))
   const [port] = (await readFile(join(folder, 'data', 'browser', 'DevToolsActivePort'), 'utf8')).split('\n')
@@ -117,6 +119,11 @@ test('the bridge stands before the first script of every window, and no frame ha
     'undefined',
   ])
   await Promise.all(opened.map(({ window }) => window.close()))
+})
+
+test('the screens are known before there is any window', async () => {
+  expect(screensAtStart).toHaveLength(1)
+  expect(await runtime.windows.displays()).toEqual(screensAtStart)
 })
 
 /** As a player does: Playwright's own way makes a copy, which has no path. */

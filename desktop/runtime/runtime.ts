@@ -96,6 +96,10 @@ export interface WindowOptions {
   skipTaskbar?: boolean
   /** Wishes for a see-through background. No system browser gives one yet, so a page should fill its window. */
   transparent?: boolean
+  /** Only these parts of the window are seen. */
+  shape?: readonly Rectangle[]
+  /** The pointer reaches what lies behind the window. */
+  passThrough?: boolean
   backgroundColor?: string
   /** Opens on the one origin that may use the camera and the microphone, in a window that nobody sees. */
   captureDevices?: boolean

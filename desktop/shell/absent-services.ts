@@ -10,7 +10,6 @@ import type {
   stylePacks,
   vod,
 } from '../../shared/bridge/later.ts'
-import type { media } from '../../shared/bridge/media.ts'
 import type { ads } from '../../shared/bridge/shell.ts'
 import type { cmpAPI, facecamAPI, overlayAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
 import type { updater } from '../../shared/bridge/updater.ts'
@@ -40,59 +39,6 @@ const hotkeyAnswers: Handlers<typeof hotkeys> = {
   setPadBinding: none,
   beginPadCapture: nothing,
   cancelPadCapture: nothing,
-}
-
-const noEdit = () => ({ ok: false, message: 'library unavailable' }) as const
-const noUpload = () => ({ ok: false, status: 0, message: 'library unavailable' })
-const noLibrary = () => ({ supported: false, sources: [], totalClips: 0 })
-const mediaAnswers: Handlers<typeof media> = {
-  getScreenshots: emptyList,
-  getClips: emptyList,
-  getPendingClips: emptyList,
-  getConsent: () => 'undecided',
-  setConsent: noLibrary,
-  scan: noLibrary,
-  deleteScreenshot: no,
-  setScreenshotTitle: nothing,
-  setClipTitle: nothing,
-  setClipGame: nothing,
-  setScreenshotGame: nothing,
-  deleteClip: no,
-  setClipMuted: nothing,
-  trimClip: noEdit,
-  trimClipSections: noEdit,
-  adoptClipForCaptions: noEdit,
-  copyReceivedClip: noEdit,
-  setUserMarkers: noEdit,
-  revertClip: noEdit,
-  setClipMicGain: noEdit,
-  removeClipCamera: noEdit,
-  getTrimFilmstrip: none,
-  getFilmstripWindow: none,
-  hideClip: nothing,
-  reveal: nothing,
-  openCaptureFolder: nothing,
-  locateClipsFolder: noLibrary,
-  getClipFolders: emptyList,
-  removeClipFolder: noLibrary,
-  getCaptureConfig: () => ({ folder: '', hotkeyName: '' }),
-  uploadScreenshot: noUpload,
-  uploadClip: noUpload,
-  stageClipUpload: noUpload,
-  uploadClipToCloud: noUpload,
-  uploadScreenshotToCloud: noUpload,
-  uploadPickedFileToCloud: noUpload,
-  cancelPickedUpload: nothing,
-  settleCloudCopy: noUpload,
-  pullCloudClip: () => ({ ok: false }),
-  downloadSharedClips: emptyList,
-  downloadCloudClips: emptyList,
-  awaitCloudHeal: nothing,
-  findCloudCopy: () => ({ cloudClipId: null, checked: false }),
-  forgetCloudCopy: nothing,
-  publishStagedClip: noUpload,
-  abandonStagedClip: nothing,
-  getGameIcons: emptyList,
 }
 
 const CAPTION_LANGUAGE_OF = new Map<unknown, (typeof CAPTION_LANGUAGES)[number]>([
@@ -243,7 +189,6 @@ const smallWindowAnswers: {
 /** How families answer whose service this program does not have yet. A family leaves this file with its service. */
 export const absentServices = (host: { settings: SettingsStore; account: AccountPresence; version: string }) => ({
   hotkeys: hotkeyAnswers,
-  media: mediaAnswers,
   captions: captionAnswers(host.settings),
   facecam: facecamAnswers,
   export: exportAnswers,

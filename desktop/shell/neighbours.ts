@@ -29,7 +29,7 @@ export interface Neighbours {
   library?: { stop(): void } | undefined
   /** The programs that read, cut and render clips. */
   mediaJobs?: { killAll(): void } | undefined
-  manifests?: { flush(): void } | undefined
+  manifests?: { flush(): Promise<void> } | undefined
   speech?: { isRunning(): boolean; stopAll(): void } | undefined
   voiceClip?: VoiceClip | undefined
   facecam?: Facecam | undefined
@@ -37,7 +37,9 @@ export interface Neighbours {
   padMonitor?: Stoppable | undefined
   obs?: { stop(): void } | undefined
   vods?: { noteGameChanged(): void; isJournaling(): boolean; stop(): void } | undefined
-  hotkeys?: { setInGame(inGame: boolean): void; stop(): void } | undefined
+  hotkeys?:
+    | { setInGame(inGame: boolean): void; labelsOf(action: 'capture'): { hotkey: string }; stop(): void }
+    | undefined
   gameMonitor?: { heldGameWindow(): HeldGame | undefined; stop(): void } | undefined
   updater?: { reevaluate(): void } | undefined
 }

@@ -43,7 +43,7 @@ export async function releaseHandles(neighbours: Neighbours): Promise<void> {
     ])
     neighbours.mediaJobs?.killAll()
     neighbours.speech?.stopAll()
-    neighbours.manifests?.flush()
+    await neighbours.manifests?.flush()
     await Promise.race([stopped, delay(RELEASE_LIMIT_MS, undefined, { ref: false })])
   } catch (error) {
     console.warn('[shutdown] releasing the install dir handles failed', error)

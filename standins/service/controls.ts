@@ -158,12 +158,13 @@ export function createControls(service: Service): Controls {
 async function cutOff(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
   const size = Number(request.headers['content-length'] ?? 0)
   if (request.method === 'PUT' && size > 0) {
+    const { socket } = request
     let received = 0
     for await (const chunk of request) {
       received += chunk.length
       if (received >= size / 2) break
     }
-    request.destroy()
+    socket.destroy() // the request alone would not, once a small file has arrived whole
     return true
   }
   const write = response.write.bind(response)

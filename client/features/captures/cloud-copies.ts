@@ -222,7 +222,6 @@ export function useCloudCopies(local: LocalCaptures) {
     linkOf,
     recordOf,
     entryOf,
-    itemOf,
     isPinned,
     isReceived,
     canPull: (item: LibraryItem) => {
@@ -230,7 +229,10 @@ export function useCloudCopies(local: LocalCaptures) {
       return record !== undefined && canPullCloudClip(record)
     },
     has: (cloudClipId: string) => recordsById.value.has(cloudClipId),
-    recordById: (cloudClipId: string) => recordsById.value.get(cloudClipId),
+    tabOfRecord(cloudClipId: string): CloudTab | undefined {
+      const record = recordsById.value.get(cloudClipId)
+      return record && tabOf(record, itemOf(record))
+    },
     link,
     unlink,
     forgetCopy,

@@ -120,7 +120,7 @@ export function useDeletion({ local, cloud, viewer, questions, edits, cloudActio
           ? [choice('localOnly', deleteHere), choice('everywhere', deleteEverywhere)]
           : [choice('confirm', deleteHere)],
       }
-    })
+    }, check.stop)
     void check.run([item])
   }
 }

@@ -38,6 +38,8 @@ export function useLocalCaptures() {
   const pending = shallowRef<readonly PendingClip[]>([])
   /** Whether Kestova may list what other programs recorded. */
   const consent = ref<Consent>('undecided')
+  /** False until the host has told; then nobody is asked again for an answer that was given. */
+  const isConsentKnown = ref(false)
   const summary = shallowRef<LibrarySummary>()
   const captureHotkey = ref('')
   const loading = ref(true)
@@ -77,7 +79,10 @@ export function useLocalCaptures() {
       loading.value = true
       const [isScanned] = await Promise.all([
         tolerate(async () => void (summary.value = await media.scan())),
-        tolerate(async () => void (consent.value = await media.getConsent())),
+        tolerate(async () => {
+          consent.value = await media.getConsent()
+          isConsentKnown.value = true
+        }),
         tolerate(async () => void (captureHotkey.value = (await media.getCaptureConfig()).hotkeyName)),
         // What the index knows shows while the folders are still being read.
         refreshAll().then(() => (loading.value = false)),
@@ -127,6 +132,7 @@ export function useLocalCaptures() {
     clips,
     pending,
     consent,
+    isConsentKnown,
     summary,
     captureHotkey,
     loading,

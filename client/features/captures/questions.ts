@@ -23,20 +23,24 @@ export interface Question {
 
 /** The page's one question at a time. It is a function, so that it follows what is learned while it is open. */
 export function useQuestions() {
-  const asked = shallowRef<() => Question>()
+  const open = shallowRef<{ question: () => Question; onClose: (() => void) | undefined }>()
+
+  function replace(next: typeof open.value) {
+    open.value?.onClose?.()
+    open.value = next
+  }
 
   return {
-    question: computed(() => asked.value?.()),
-    ask(question: () => Question) {
-      asked.value = question
-      /** Closes this question, but none that came after it. */
+    question: computed(() => open.value?.question()),
+    /** Answers how to close this question, and none that came after it. */
+    ask(question: () => Question, onClose?: () => void) {
+      const asked = { question, onClose }
+      replace(asked)
       return () => {
-        if (asked.value === question) asked.value = undefined
+        if (open.value === asked) replace(undefined)
       }
     },
-    close() {
-      asked.value = undefined
-    },
+    close: () => replace(undefined),
   }
 }
 export type Questions = ReturnType<typeof useQuestions>

@@ -34,8 +34,7 @@ export function abilitiesOf({ item, pullable, cloudTrimmable, cloudClipId, libra
     captions: plainClip && canCopy && hears('captions'),
     style: plainClip && canCopy && Boolean(bridge?.overlays?.planStylePack) && hears('style'),
     mute: clip && hasFile && hears('mute'),
-    micVolume:
-      own && hasFile && item.hasIsolatedMic === true && Boolean(media?.setClipMicGain) && hears('mic-volume'),
+    micVolume: own && hasFile && item.hasIsolatedMic === true && Boolean(media?.setClipMicGain) && hears('mic-volume'),
     camera: cameraAction(),
     revert: clip && item.hasOriginal === true && hears('revert'),
 

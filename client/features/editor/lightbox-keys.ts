@@ -26,8 +26,10 @@ export function useLightboxKeys({ isCovered, close, step, addMarker, togglePlay 
     } else if (takesText(activeElement)) return
     else if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') {
       if (!isField(activeElement)) step(event.key === 'ArrowLeft' ? -1 : 1)
-    } else if (event.key.toLowerCase() === 'm' && isPlain) addMarker()
-    else if (event.key === ' ' && !isField(activeElement) && !activeElement?.closest('button, a')) {
+    } else if (event.key.toLowerCase() === 'm' && isPlain) {
+      event.preventDefault() // the new marker's name takes the focus
+      addMarker()
+    } else if (event.key === ' ' && !isField(activeElement) && !activeElement?.closest('button, a')) {
       event.preventDefault()
       togglePlay()
     }

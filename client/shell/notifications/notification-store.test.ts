@@ -17,7 +17,7 @@ function shownToasts() {
 }
 
 test('an answer for the filter before changes nothing', async () => {
-  let answerOld = (_page: Response) => {}
+  let answerOld: ((page: Response) => void) | undefined
   fakeService({ 'GET /api/notifications?filter=UNREAD': pageOf(row('unread')) })
   const quick = fetch
   vi.stubGlobal('fetch', (url: string, request: RequestInit) =>
@@ -26,7 +26,7 @@ test('an answer for the filter before changes nothing', async () => {
   const store = useNotificationStore()
   const first = store.fetchFirstPage()
   await store.setFilter('UNREAD')
-  answerOld(Response.json(pageOf(row('a'), row('b'))))
+  answerOld?.(Response.json(pageOf(row('a'), row('b'))))
   await first
   expect(store.items.map(({ id }) => id)).toEqual(['unread'])
   expect([store.unreadCount, store.loading]).toEqual([1, false])

@@ -1,6 +1,7 @@
 import { getBridge } from '../../core/build.ts'
 import { useAccessibilityStore } from '../../core/accessibility.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useAchievementProgressStore } from '../../widgets/achievements/achievement-progress-store.ts'
 import { useFollowStore } from '../follows/index.ts'
 import { textOf, type Metadata } from './metadata.ts'
 import { useNotificationStore, type StreamEvent } from './notification-store.ts'
@@ -72,6 +73,7 @@ onStreamEvent('CONNECTION_REQUEST_CANCELED', (metadata, event) => {
 })
 
 onStreamEvent('ACHIEVEMENT', () => {
+  void useAchievementProgressStore().refresh()
   // A browser may refuse to play before the first click.
   if (useAccessibilityStore().achievementSound) new Audio('/pling.mp3').play().catch(() => {})
 })

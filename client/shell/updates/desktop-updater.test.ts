@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { fakeBridge } from '../../test/fakes.ts'
 
+const ignore = (_state: object) => {}
+
 test('the first answer is older than an event, and a failed installation can be tried again', async () => {
-  let answer = (_state: object) => {}
-  let tell = (_state: object) => {}
+  let [answer, tell] = [ignore, ignore]
   const install = vi.fn<() => Promise<boolean>>().mockResolvedValueOnce(false).mockResolvedValue(true)
   const updater = {
     getState: () => new Promise((resolve) => (answer = resolve)),

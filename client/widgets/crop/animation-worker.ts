@@ -9,5 +9,6 @@ export interface CropTask {
 
 self.addEventListener('message', ({ data: { bytes, box, limits } }: MessageEvent<CropTask>) => {
   const animation = readAnimation(bytes)
-  self.postMessage(animation && cropAnimation(animation, box, limits))
+  const cropped = animation && cropAnimation(animation, box, limits)
+  self.postMessage(cropped, { transfer: cropped ? [cropped.buffer] : [] })
 })

@@ -13,13 +13,13 @@ export async function cropAnimatedGif(
   signal.throwIfAborted()
 
   const worker = new Worker(new URL('./animation-worker.ts', import.meta.url), { type: 'module' })
-  const { promise, resolve, reject } = Promise.withResolvers<Uint8Array<ArrayBuffer> | undefined>()
-  worker.addEventListener('message', ({ data }) => resolve(data))
-  worker.addEventListener('error', ({ message }) => reject(new Error(message || 'The worker did not start')))
-  signal.addEventListener('abort', () => reject(signal.reason), { once: true })
   try {
-    worker.postMessage(task, [task.bytes])
-    const bytes = await promise
+    const bytes = await new Promise<Uint8Array<ArrayBuffer> | undefined>((resolve, reject) => {
+      worker.addEventListener('message', ({ data }) => resolve(data))
+      worker.addEventListener('error', ({ message }) => reject(new Error(message || 'The worker did not start')))
+      signal.addEventListener('abort', () => reject(signal.reason), { once: true })
+      worker.postMessage(task, [task.bytes])
+    })
     return bytes && new Blob([bytes], { type: 'image/gif' })
   } finally {
     worker.terminate()

@@ -44,9 +44,9 @@ function createSurface({ width, height }: Size) {
 function* playFrames({ gif, frames, ...size }: Animation) {
   const { canvas, context } = createSurface(size)
   const patchSurface = createSurface(size)
-  let undoPrevious = () => {}
+  let undoPrevious: (() => void) | undefined
   for (const frame of frames) {
-    undoPrevious()
+    undoPrevious?.()
     const { patch, dims, disposalType, delay } = decompressFrame(frame, gif.gct, true)
     const { left, top, width, height } = dims
     const before =
@@ -137,7 +137,8 @@ export function cropAnimation(animation: Animation, box: CropBox, limits: SizeLi
     for (const { picture } of playFrames(animation)) yield crop(picture)
   }
   const { format, colors, transparentIndex } = createPalette(croppedFrames(), animation.frames.length, output)
-  const transparency = transparentIndex === undefined ? {} : { transparent: true, transparentIndex, dispose: CLEAR_FRAME }
+  const transparency =
+    transparentIndex === undefined ? {} : { transparent: true, transparentIndex, dispose: CLEAR_FRAME }
 
   const encoder = GIFEncoder()
   let palette: typeof colors | undefined = colors

@@ -49,9 +49,11 @@ export function createPictureCropper(image: HTMLImageElement, aspectRatio = Numb
 
     /** Nothing while the picture is not ready, or when the browser cannot draw one that large. */
     async toPng({ maxWidth = Infinity, maxHeight = Infinity }: SizeLimits): Promise<Blob | null> {
-      const canvas = cropper.getCroppedCanvas({ maxWidth, maxHeight, imageSmoothingQuality: 'high' }) as
-        | HTMLCanvasElement
-        | null
+      const canvas = cropper.getCroppedCanvas({
+        maxWidth,
+        maxHeight,
+        imageSmoothingQuality: 'high',
+      }) as HTMLCanvasElement | null
       return new Promise((resolve) => (canvas ? canvas.toBlob(resolve, 'image/png') : resolve(null)))
     },
   }

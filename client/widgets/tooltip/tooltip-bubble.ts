@@ -42,11 +42,7 @@ export function showBubble(
   const y = side === 'top' ? (above >= bounds.top ? above : below) : fitsBelow ? below : above
   const middle = at.top + (at.height - own.height) / 2
   const x =
-    side === 'right'
-      ? at.right + GAP_PX
-      : align === 'end'
-        ? at.right - own.width
-        : at.left + (at.width - own.width) / 2
+    side === 'right' ? at.right + GAP_PX : align === 'end' ? at.right - own.width : at.left + (at.width - own.width) / 2
   const rightmost = bounds.right - own.width - GAP_PX
   bubble.style.left = `${Math.max(bounds.left + GAP_PX, Math.min(x, rightmost))}px`
   bubble.style.top = `${side === 'right' ? middle : y}px`

@@ -1,8 +1,12 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import type { Windows } from '../../runtime/runtime.ts'
 import type { BannerQuery } from './banner-query.ts'
 import { createDesktopBanner } from './desktop-banner.ts'
 import type { OverlayService } from './overlay-service.ts'
 import type { FindPlayer } from './player-screen.ts'
+
+/** Until a closed banner has left the game's picture. */
+const BANNER_GONE_MS = 150
 
 export type CaptureSound = 'clipSaved' | 'autoClip' | 'screenshotSaved'
 
@@ -71,6 +75,11 @@ export function createCaptureBanners(options: {
     }
   }
 
+  function close() {
+    const wasOnDesktop = desktop.close()
+    return overlay()?.closeBanner() || wasOnDesktop
+  }
+
   const clipKey = () => (settings.get('clippingEnabled') ? labelsOf('clip') : { hotkey: '', pad: '' })
 
   return {
@@ -99,14 +108,12 @@ export function createCaptureBanners(options: {
     async withoutBanners(task) {
       picturesBeingTaken += 1
       try {
+        if (close()) await delay(BANNER_GONE_MS)
         return await task()
       } finally {
         picturesBeingTaken -= 1
       }
     },
-    close() {
-      const wasOnDesktop = desktop.close()
-      return overlay()?.closeBanner() || wasOnDesktop
-    },
+    close,
   }
 }

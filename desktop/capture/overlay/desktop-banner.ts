@@ -1,4 +1,4 @@
-import { BANNER_SIZE } from '../../../shared/banner-shape.ts'
+import { BANNER_SIZE, bannerCells } from '../../../shared/banner-shape.ts'
 import type { AppWindow, Windows } from '../../runtime/runtime.ts'
 import { BANNER_MS, BANNER_PAGE, type BannerQuery } from './banner-query.ts'
 import { playerScreen, type FindPlayer } from './player-screen.ts'
@@ -48,6 +48,8 @@ export function createDesktopBanner(
         y: area.y + Math.max(0, Math.round((area.height - height) / 2)),
         frameless: true,
         transparent: true,
+        shape: bannerCells(),
+        passThrough: true,
         backgroundColor: '#000000',
         alwaysOnTop: true,
         focusable: false,

@@ -171,7 +171,7 @@ test('a buffer that breaks down by itself comes back before the next clip', asyn
   service.arm(window, game)
   await pass(0)
   crash()
-  await pass(1_000)
+  await pass(5_000)
   expect([starts(), service.blockedReason()]).toEqual([2, undefined])
 })
 

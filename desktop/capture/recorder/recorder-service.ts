@@ -17,6 +17,8 @@ import type { RecorderSettings } from './recorder-settings.ts'
 /** More than a clip needs, so that its first second is still there when it is cut. */
 const EXTRA_BUFFER_SECONDS = 10
 const FAILED_STOP_MS = 1_000
+/** A buffer whose game has just ended is about to be disarmed; only one that is still wanted then is started anew. */
+const LOST_BUFFER_MS = 5_000
 const HOOK_DELIVERY_MS = 150_000
 const SETTLE_MS = 30_000
 const ALREADY_RUNNING = -997
@@ -329,7 +331,7 @@ export function startRecorderService(options: RecorderServiceOptions): RecorderS
     const state = await recorder?.getReplayState().catch(() => undefined)
     if (state === 'active' || buffer !== before || !wanted || isUncertain) return
     isUncertain = true
-    loop.retry()
+    loop.requestIn(LOST_BUFFER_MS)
   }
 
   function onStatistics(...details: unknown[]) {

@@ -4,7 +4,7 @@ import { defined } from '../../../shared/defined.ts'
 import type { LibraryClip, PostGame, ScreenshotRecord, UploadResult } from '../../../shared/records/library.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { ClipCloud } from './cloud-copies.ts'
-import { MAX_CLOUD_BYTES, MAX_POST_BYTES, versionOf, type ClipTransfers } from './clip-transfers.ts'
+import { MAX_CLOUD_BYTES, MAX_POST_BYTES, versionOf, type ClipTransfers, type Transfer } from './clip-transfers.ts'
 import { clipContentType } from './content-types.ts'
 import type { FeedPosts, PostDetails } from './feed-posts.ts'
 import { gameEventOf } from './game-event.ts'
@@ -48,6 +48,8 @@ export function createClipPosts(core: LibraryCore, parts: ClipPostsParts): ClipP
   const { access, clips, manifests } = core
   const { cloud, posts, transfers, screenshots, onProgress } = parts
   const staged = new Map<string, StagedClip>()
+  /** Clips on their way; others may be going into the library, which nobody here may stop. */
+  const staging = new Set<string>()
 
   async function detailsOf(clip: LibraryClip, { game: choice, ...texts }: PostTexts): Promise<PostDetails> {
     const { game, hasEvent } = gameOfPost(clip.game, choice)
@@ -60,17 +62,23 @@ export function createClipPosts(core: LibraryCore, parts: ClipPostsParts): ClipP
     })
   }
 
-  const stage = (id: string): Promise<UploadResult> =>
-    transfers.run(id, MAX_CLOUD_BYTES, async ({ clip, file, signal }) => {
-      const version = versionOf(clip)
-      const name = basename(clip.filePath)
-      const outgoing = { path: file, name, contentType: clipContentType(name) }
-      const sent = await posts.stage(outgoing, { signal, onSent: onProgress(id) })
-      if (sent.ok && sent.uploadId) staged.set(sent.uploadId, { id, version })
-      if (!sent.ok && !signal.aborted)
-        console.warn('[media] clip staging failed', { clipId: id, status: sent.status, message: sent.message })
-      return sent
-    })
+  async function sendAhead({ clip, file, signal }: Transfer): Promise<UploadResult> {
+    const { id, filePath } = clip
+    const version = versionOf(clip)
+    const name = basename(filePath)
+    const outgoing = { path: file, name, contentType: clipContentType(name) }
+    const sent = await posts.stage(outgoing, { signal, onSent: onProgress(id) })
+    if (sent.ok && sent.uploadId) staged.set(sent.uploadId, { id, version })
+    if (!sent.ok && !signal.aborted)
+      console.warn('[media] clip staging failed', { clipId: id, status: sent.status, message: sent.message })
+    return sent
+  }
+
+  async function stage(id: string): Promise<UploadResult> {
+    if (transfers.isRunning(id)) return failed('staging already in progress')
+    staging.add(id)
+    return transfers.run(id, MAX_CLOUD_BYTES, sendAhead).finally(() => staging.delete(id))
+  }
 
   /** The upload to publish: a new one when the clip has changed since it was sent ahead. */
   async function upToDate(uploadId: string, { id, version }: StagedClip): Promise<UploadResult> {
@@ -107,13 +115,14 @@ export function createClipPosts(core: LibraryCore, parts: ClipPostsParts): ClipP
         const { game, ...others } = texts
         return posts.publish(uploadId, { ...others, ...gameOfPost('', game).game })
       }
+      const details = await detailsOf(clip, texts)
       const upload = await upToDate(uploadId, known)
       if (!upload.ok || !upload.uploadId) return upload
       staged.delete(upload.uploadId)
-      return posts.publish(upload.uploadId, await detailsOf(clip, texts))
+      return posts.publish(upload.uploadId, details)
     },
     abandon(clipId, uploadId) {
-      transfers.cancel(clipId)
+      if (staging.has(clipId)) transfers.cancel(clipId)
       if (!uploadId) return
       staged.delete(uploadId)
       posts.cancel(uploadId)

@@ -32,6 +32,7 @@ export interface ClipTransfers {
     send: (transfer: Transfer) => Promise<UploadResult>,
     key?: string,
   ): Promise<UploadResult>
+  isRunning(id: string): boolean
   cancel(id: string): void
   /** Ends the transfer that sends the clip as it was before its last change. */
   cancelOutdated(id: string): void
@@ -139,6 +140,7 @@ export function createClipTransfers(
         running.delete(key)
       }
     },
+    isRunning: (id) => running.has(id),
     cancel: (id) => running.get(id)?.abort.abort(),
     cancelOutdated(id) {
       const transfer = running.get(id)

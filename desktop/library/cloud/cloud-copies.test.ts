@@ -22,7 +22,7 @@ beforeAll(async () => {
 beforeEach(async () => {
   await cloud.reset()
   player = createPlayer()
-  library = player.open({ service: cloud.service })
+  library = player.open({ service: cloud.api, onUploadProgress: cloud.onUploadProgress })
 })
 afterEach(async () => {
   await library.stop()

@@ -11,16 +11,12 @@ import { createCloudDownloads } from './downloads.ts'
 import { createFeedPosts } from './feed-posts.ts'
 import { createFileUploads } from './file-uploads.ts'
 import type { OnSent } from './send-file.ts'
-import { createServiceApi, type ServiceApiOptions } from './service-api.ts'
+import type { ServiceApi } from './service-api.ts'
 import { createTransferHandlers, type TransferHandlers } from './transfer-handlers.ts'
 
-/** The library's way to the service. */
-export interface CloudService extends ServiceApiOptions {
-  onUploadProgress: (progress: UploadProgress) => void
-}
-
 export interface LibraryCloudParts {
-  service: CloudService
+  service: ServiceApi
+  onUploadProgress: (progress: UploadProgress) => void
   accountKey: () => string | undefined
   userData: string
   originals: KeptOriginals
@@ -31,17 +27,17 @@ export interface LibraryCloudParts {
 /** All that goes between the clip library and the service. */
 export function createLibraryCloud(
   core: LibraryCore,
-  { service, accountKey, userData, originals, processing, listScreenshots }: LibraryCloudParts,
+  parts: LibraryCloudParts,
 ): { copies: ClipCloud; handlers: TransferHandlers } {
+  const { service: api, onUploadProgress, accountKey, userData, originals, processing, listScreenshots } = parts
   const { clips, ffmpegPath, ledger, now, tempFolder } = core
-  const api = createServiceApi(service)
   const records = createCloudRecords(api)
   const uploads = createCloudUploads({ api, ffmpegPath, tempFolder, now })
   const transfers = createClipTransfers(core, processing)
   const onProgress =
     (clipId: string): OnSent =>
     (sent, total) =>
-      service.onUploadProgress({ clipId, sent, total })
+      onUploadProgress({ clipId, sent, total })
 
   const screenshots = { list: listScreenshots }
   const cloud = createClipCloud(core, { accountKey, originals, records, transfers, uploads, onProgress })

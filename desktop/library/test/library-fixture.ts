@@ -6,6 +6,7 @@ import { promisify } from 'node:util'
 import { mediaFolders } from '../../files/media-folders.ts'
 import { findMediaTool } from '../../media/media-tool.ts'
 import { createClipLibrary, type ClipLibraryOptions } from '../clip-library.ts'
+import { createServiceApi } from '../cloud/service-api.ts'
 import type { LibraryChoices } from '../library-core.ts'
 
 const run = promisify(execFile)
@@ -59,7 +60,8 @@ export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-
       },
       ffmpegPath: () => ffmpeg,
       accountKey: () => 'player-one',
-      service: { serviceUrl: 'http://service.invalid', accessToken: () => undefined, onUploadProgress() {} },
+      service: createServiceApi({ serviceUrl: 'http://service.invalid', accessToken: () => undefined }),
+      onUploadProgress() {},
       games: {
         remember: () => true,
         chosenFor: (program) => (program === 'halo.exe' ? 'Halo' : undefined),

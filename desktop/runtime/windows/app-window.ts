@@ -157,6 +157,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
         {
           onLoaded: () => {
             isLoading = false
+            void open?.frame?.shape(options)
             emit('loaded')
           },
           onLoadFailed: (failed) => emit('load-failed', { ...LOAD_FAILED, address: failed }),
@@ -190,6 +191,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     else if (options.fullScreen) await (frame ? frame.fillScreen() : setBounds({ windowState: 'fullscreen' }))
     else await setBounds({ width, height, ...(isPlaced && { left: x, top: y }) })
     if (wanted !== 'normal') await setBounds({ windowState: wanted })
+    await frame?.shape(options)
     await readBounds(open)
     isPlaced = true
     await giveFocusBack?.()

@@ -5,6 +5,8 @@ import { connectX11, type X11Connection } from './x11-connection.ts'
 /** What a desktop can do for a window that the browser cannot. */
 export interface WindowFrame {
   dress(options: WindowOptions): Promise<void>
+  /** Cuts the window to its shape. To be done again when its size has changed: the browser then undoes it. */
+  shape(options: Pick<WindowOptions, 'shape' | 'passThrough'>): Promise<void>
   fillScreen(): Promise<void>
   /** Puts it above the others without giving it the keyboard. */
   raise(): Promise<void>
@@ -60,6 +62,10 @@ function frameOf(x11: X11Connection, window: number): WindowFrame {
       if (focusable === false) {
         await x11.setProperty(window, 'WM_HINTS', 'WM_HINTS', [INPUT_HINT, 0, 0, 0, 0, 0, 0, 0, 0])
       }
+    },
+    async shape({ shape, passThrough }) {
+      if (shape) await x11.setShape(window, 'seen', shape)
+      if (passThrough) await x11.setShape(window, 'touched', [])
     },
     fillScreen: () => add('FULLSCREEN'),
     raise: () => x11.askManager(window, '_NET_RESTACK_WINDOW', [FROM_USER, 0, ABOVE]),

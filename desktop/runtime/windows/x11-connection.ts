@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { connect, type Socket } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import type { Rectangle } from '../runtime.ts'
 
 /** The few requests of the X Window System that place and dress windows of another program, our browser. */
 export interface X11Connection {
@@ -14,6 +15,8 @@ export interface X11Connection {
   /** Asks the window manager for something about a window. */
   askManager(window: number, message: string, values: readonly number[]): Promise<void>
   children(window: number): Promise<number[]>
+  /** Leaves only these parts of a window to be seen, or to take the pointer. False where the server cannot do that. */
+  setShape(window: number, kind: 'seen' | 'touched', parts: readonly Rectangle[]): Promise<boolean>
   /** Where the window's content lies on the whole desktop; undefined when there is no such window. */
   place(window: number): Promise<{ left: number; top: number; width: number; height: number } | undefined>
   close(): void
@@ -26,6 +29,9 @@ const QueryTree = 15
 const GetGeometry = 14
 const TranslateCoordinates = 40
 const SendEvent = 25
+const QueryExtension = 98
+const ShapeRectangles = 1
+const SHAPE_KINDS = { seen: 0, touched: 2 }
 const ClientMessage = 33
 const SUBSTRUCTURE_EVENTS = 0x180000
 const PROPERTY_LONGS = 4096
@@ -169,6 +175,13 @@ export async function connectX11(display = process.env['DISPLAY']): Promise<X11C
     return known
   }
 
+  let shapeOpcode: Promise<number | undefined> | undefined
+  function findShape() {
+    const name = 'SHAPE'
+    const body = Buffer.concat([Buffer.from(Uint16Array.of(name.length, 0).buffer), Buffer.from(name)])
+    return (shapeOpcode ??= ask(QueryExtension, 0, body).then((reply) => (reply?.[8] === 1 ? reply[9] : undefined)))
+  }
+
   return {
     root,
     atom,
@@ -194,6 +207,13 @@ export async function connectX11(display = process.env['DISPLAY']): Promise<X11C
       const reply = await ask(QueryTree, 0, longs(window))
       if (!reply) return []
       return Array.from({ length: reply.readUInt16LE(16) }, (_, index) => reply.readUInt32LE(32 + index * 4))
+    },
+    async setShape(window, kind, parts) {
+      const opcode = await findShape()
+      if (opcode === undefined) return false
+      const corners = parts.map(({ x, y, width, height }) => Buffer.from(Int16Array.of(x, y, width, height).buffer))
+      send(opcode, ShapeRectangles, Buffer.concat([longs(SHAPE_KINDS[kind] << 8, window, 0), ...corners]))
+      return true
     },
     async place(window) {
       const [size, origin] = await Promise.all([

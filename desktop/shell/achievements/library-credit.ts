@@ -14,7 +14,8 @@ async function videoNames(folder: string, levelsBelow: number): Promise<string[]
     throw error
   })
   const names = entries.flatMap((entry) => (entry.isFile() && VIDEO.test(entry.name) ? entry.name : []))
-  const folders = levelsBelow > 0 ? entries.filter((entry) => entry.isDirectory()) : []
+  // Below a dot lies work in progress, and each clip as it was before its first edit.
+  const folders = levelsBelow > 0 ? entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith('.')) : []
   const below = await Promise.all(folders.map(({ name }) => videoNames(join(folder, name), levelsBelow - 1)))
   return [...names, ...below.flat()].filter((name) => !UNFINISHED.test(name))
 }

@@ -1,17 +1,17 @@
 import { z } from 'zod'
 import { add, deeds, isSame, noDeeds } from './deeds.ts'
 
-const account = deeds.extend({
+const accountDeeds = deeds.extend({
   /** What the service has last accepted. */
   reported: deeds.optional().catch(undefined),
   /** Holds earlier work that was credited and not reported yet. */
   backfill: z.boolean().optional().catch(undefined),
 })
-export type AccountDeeds = z.infer<typeof account>
+export type AccountDeeds = z.infer<typeof accountDeeds>
 
 const progress = z.object({
   deviceId: z.string().catch(() => crypto.randomUUID()),
-  accounts: z.record(z.string(), account.catch({ ...noDeeds })).catch({}),
+  accounts: z.record(z.string(), accountDeeds.catch({ ...noDeeds })).catch({}),
   /** Done while nobody was signed in. */
   unattributed: deeds.catch(noDeeds),
   /** The work that was there before has been credited to an account. */

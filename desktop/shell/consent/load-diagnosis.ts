@@ -85,6 +85,10 @@ export function diagnose(
   )
 }
 
+const note = (names: Set<string>) => (_event: object, name: unknown) => {
+  if (typeof name === 'string') names.add(name)
+}
+
 /** Looks once, some time after the start, whether every package has arrived. Answers how to call that off. */
 export function startLoadDiagnosis(options: {
   packages: PackageSet
@@ -94,9 +98,6 @@ export function startLoadDiagnosis(options: {
 }): () => void {
   const { packages, stopReason, readState, onDiagnosis } = options
   const progress = { loading: new Set<string>(), ready: new Set<string>(), failed: new Set<string>() }
-  const note = (names: Set<string>) => (_event: object, name: unknown) => {
-    if (typeof name === 'string') names.add(name)
-  }
   const unsubscribe = [
     subscribe(packages, 'loading', note(progress.loading)),
     subscribe(packages, 'ready', note(progress.ready)),

@@ -20,6 +20,7 @@ export async function showUpdateSplash(windows: Pick<Windows, 'open' | 'displays
     backgroundColor: '#0a0a0a',
     alwaysOnTop: true,
     focusable: false,
+    passThrough: true,
     skipTaskbar: true,
   })
   splash.on('loaded', () => void setTimeout(() => void splash.close(), SHOWN_MS))

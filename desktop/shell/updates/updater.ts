@@ -19,7 +19,7 @@ export type InstallHold = NonNullable<UpdaterState['waitingFor']>
 export interface UpdaterOptions {
   /** The version that runs. */
   version: string
-  /** False for a program that runs from its sources: nothing can be installed over it. */
+  /** False for a program that nothing can be installed over, such as one that runs from its sources. */
   canUpdate: boolean
   feed: ReleaseFeed
   startInstaller: (path: string, options: { restart: boolean }) => Promise<void>

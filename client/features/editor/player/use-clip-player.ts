@@ -4,9 +4,21 @@ import { clampToBounds, type Span } from '../timeline/span.ts'
 
 /** How close to the end of the kept span play turns back. */
 const LOOP_TOLERANCE_SEC = 0.03
+const SAME_LENGTH_SEC = 0.1
 
 /** Where play stood when a file was let go. The page may close the viewer for an edit and open it again after. */
-let lastPlace: { clipId: string; atSec: number; isPaused: boolean } | undefined
+let lastPlace: (Place & { clipId: string; isPaused: boolean }) | undefined
+
+interface Place {
+  atSec: number
+  durationSec: number
+  /** How much a trim was about to take from the beginning. */
+  cutSec: number
+}
+
+/** A file that is as long as before was not trimmed after all. */
+const placeIn = (durationSec: number, place: Place) =>
+  Math.abs(durationSec - place.durationSec) < SAME_LENGTH_SEC ? place.atSec : place.atSec - place.cutSec
 
 export interface ClipPlayerOptions {
   clipId: () => string
@@ -18,6 +30,19 @@ export interface ClipPlayerOptions {
 }
 
 export type ClipPlayer = ReturnType<typeof useClipPlayer>
+
+/** The frame that shows, as a picture; nothing for videos of other origins. */
+function pictureOf(element: HTMLVideoElement): string | undefined {
+  const canvas = document.createElement('canvas')
+  canvas.width = element.videoWidth
+  canvas.height = element.videoHeight
+  try {
+    canvas.getContext('2d')?.drawImage(element, 0, 0)
+    return canvas.toDataURL('image/jpeg')
+  } catch {
+    return undefined
+  }
+}
 
 /** The video of the viewer and everything that shows on its controls. */
 export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayerOptions) {
@@ -33,6 +58,8 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
   const failed = ref(false)
   const hasMetadata = ref(false)
   const released = ref(false)
+  /** Stands in for the video while its file is closed. */
+  const still = shallowRef<string>()
   const isReady = computed(() => hasMetadata.value && duration.value > 0)
 
   /** Asked for while another seek ran; only the last one counts. */
@@ -121,8 +148,9 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
     hasMetadata.value = true
     onMetadata(duration.value)
     if (lastPlace?.clipId === clipId()) {
-      seek(lastPlace.atSec)
+      seek(placeIn(duration.value, lastPlace))
       if (lastPlace.isPaused) element.pause()
+      else void play()
     }
     lastPlace = undefined
   }
@@ -136,9 +164,15 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
     if (!released.value) failed.value = true
   }
 
-  /** The next version of the clip goes on from here. `cutSec`: how much is about to go from its beginning. */
+  /** The next version of the clip goes on from here. */
   function keepPlace(cutSec = 0) {
-    lastPlace = { clipId: clipId(), atSec: Math.max(0, time.value - cutSec), isPaused: paused.value }
+    lastPlace = {
+      clipId: clipId(),
+      atSec: time.value,
+      durationSec: duration.value,
+      cutSec,
+      isPaused: paused.value,
+    }
   }
 
   /** Closes the file at once. */
@@ -147,13 +181,13 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
     keepPlace(cutSec)
     released.value = true
     if (!element) return
+    still.value = pictureOf(element)
     element.pause()
     element.removeAttribute('src')
     element.load()
   }
 
   function reload() {
-    if (lastPlace) lastPlace.atSec = time.value
     failed.value = false
     released.value = false
   }
@@ -163,7 +197,7 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
     time.value = duration.value = bufferedSec.value = 0
     paused.value = true
     failed.value = hasMetadata.value = scrubbing.value = released.value = false
-    nextSec = undefined
+    nextSec = still.value = undefined
     frames.pause()
   }
 
@@ -178,6 +212,7 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
     failed,
     hasMetadata,
     released,
+    still,
     isReady,
     /** For the template that draws the video. */
     attach: (element: unknown) => {

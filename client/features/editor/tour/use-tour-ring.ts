@@ -29,8 +29,7 @@ function visibleArea(target: HTMLElement, root: HTMLElement) {
 
 function bringIntoView(target: HTMLElement, root: HTMLElement) {
   const [box, area] = [target.getBoundingClientRect(), visibleArea(target, root)]
-  const isInside =
-    box.left >= area.left && box.top >= area.top && box.right <= area.right && box.bottom <= area.bottom
+  const isInside = box.left >= area.left && box.top >= area.top && box.right <= area.right && box.bottom <= area.bottom
   if (isInside) return
   target.scrollIntoView({ block: 'center', inline: 'nearest', behavior: motionReduced() ? 'instant' : 'smooth' })
 }

@@ -14,8 +14,7 @@ export function useTrim() {
   const span = computed<Span>(() => ({ startSec: startSec.value, endSec: endSec.value }))
   const bounds = computed(() => handleBounds(span.value, durationSec.value))
   const isSet = computed(
-    () =>
-      durationSec.value > 0 && (startSec.value > TOLERANCE_SEC || endSec.value < durationSec.value - TOLERANCE_SEC),
+    () => durationSec.value > 0 && (startSec.value > TOLERANCE_SEC || endSec.value < durationSec.value - TOLERANCE_SEC),
   )
 
   function reset(length = durationSec.value) {

@@ -1,0 +1,79 @@
+import { ref, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import type { CloudCopies } from './cloud-copies.ts'
+import type { LocalCaptures } from './local-captures.ts'
+import { tabOfClip, type LibraryView } from './use-library-view.ts'
+import type { Viewer } from './viewer.ts'
+
+interface DeepLinksOptions {
+  view: LibraryView
+  viewer: Viewer
+  local: LocalCaptures
+  cloud: CloudCopies
+}
+
+/** Follows what the page's address asks for: a tab, no filters, or one clip. */
+export function useDeepLinks({ view, viewer, local, cloud }: DeepLinksOptions) {
+  const route = useRoute()
+  const router = useRouter()
+  /** A clip that is not there yet: still being made, or not loaded from the cloud. */
+  const awaitedId = ref<string>()
+  const isReady = ref(false)
+
+  async function drop(name: string) {
+    const { [name]: _done, ...query } = route.query
+    await router.replace({ query, hash: route.hash })
+  }
+
+  const linkedTo = (cloudClipId: string) => local.clips.value.find((clip) => cloud.linkOf(clip) === cloudClipId)
+
+  /** Brings the item into the list, on whichever tab it belongs, and opens it. */
+  function openNow(id: string): boolean {
+    const clip = local.clips.value.find((each) => each.id === id) ?? linkedTo(id)
+    const tab = clip ? tabOfClip(clip) : cloud.tabOfRecord(id)
+    const wanted = clip?.id ?? id
+    const isListed = () => view.shown.value.some((item) => item.id === wanted)
+    if (tab && !isListed()) view.switchTab(tab)
+    return viewer.openById(wanted)
+  }
+
+  function openClip(id: string) {
+    if (openNow(id)) return
+    awaitedId.value = id
+    if (!view.shown.value.some((item) => item.id === id)) void cloud.load()
+  }
+
+  watch(view.selectable, () => {
+    if (awaitedId.value && viewer.openById(awaitedId.value)) awaitedId.value = undefined
+  })
+  // A clip that the cloud does not know either is not coming, unless it is still being made here.
+  watch(cloud.loads, () => {
+    const id = awaitedId.value
+    if (!id || view.shown.value.some((item) => item.id === id)) return
+    awaitedId.value = undefined
+    openNow(id)
+  })
+
+  watch(
+    [() => route.query['tab'], () => route.query['filters']],
+    async ([tab, filters]) => {
+      if (view.isAllowed(tab) && tab !== view.tab.value) view.switchTab(tab)
+      if (filters !== 'none') return
+      view.resetFilters()
+      await drop('filters')
+    },
+    { immediate: true },
+  )
+  watch([() => route.query['clip'], isReady], async ([id, ready]) => {
+    if (!ready || typeof id !== 'string' || !id) return
+    openClip(id)
+    await drop('clip')
+  })
+
+  return {
+    /** The library has been read: a clip can be looked for. */
+    start() {
+      isReady.value = true
+    },
+  }
+}

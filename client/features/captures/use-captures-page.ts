@@ -1,0 +1,112 @@
+import { useEventListener } from '@vueuse/core'
+import { computed, onMounted, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { LibraryClip } from '../../../shared/records/library.ts'
+import { useGameArtResolver } from '../../shell/capture-display/game-art-resolver.ts'
+import { isClip, type LibraryItem } from '../../shell/capture-display/items.ts'
+import { useKestovaToast } from '../../widgets/toast/index.ts'
+import { useBulkActions } from './bulk-actions.ts'
+import { useClipSources } from './clip-sources.ts'
+import { useCloudActions } from './cloud-actions.ts'
+import { useCloudCopies } from './cloud-copies.ts'
+import { useDeepLinks } from './deep-links.ts'
+import { useDeletion } from './deletion.ts'
+import { useFileEdits } from './file-edits.ts'
+import { useItemActions } from './item-actions.ts'
+import { useLocalCaptures } from './local-captures.ts'
+import { useMarkerActions } from './marker-actions.ts'
+import { usePulledClips } from './pulled-clips.ts'
+import { useQuestions } from './questions.ts'
+import { useSelection } from './selection.ts'
+import { pulledForEditKey } from './stored-ids.ts'
+import { useLibraryView } from './use-library-view.ts'
+import { useViewer } from './viewer.ts'
+
+/** Joins the parts of the captures page. Each part lives in a file of its own and knows only what it is given here. */
+export function useCapturesPage() {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const local = useLocalCaptures()
+  const cloud = useCloudCopies(local)
+  const view = useLibraryView(local, cloud)
+  const viewer = useViewer(view.selectable)
+  const questions = useQuestions()
+  const edits = useFileEdits({ local, cloud, viewer, questions })
+  const cloudActions = useCloudActions({ local, cloud, viewer, questions, edits })
+  const items = useItemActions({ local, cloud, viewer, edits })
+  const markers = useMarkerActions({ local, viewer, questions, edits })
+  const askToDelete = useDeletion({ local, cloud, viewer, questions, edits, cloudActions })
+  const selection = useSelection(view.selectable)
+  const bulk = useBulkActions({ local, cloud, questions, cloudActions, selection })
+  const sources = useClipSources(local)
+  const links = useDeepLinks({ view, viewer, local, cloud })
+
+  const gameNames = computed(() => new Set([...local.screenshots.value, ...view.items.value].map(({ game }) => game)))
+  const gameArt = useGameArtResolver(() => gameNames.value)
+  watch(() => [...gameNames.value].join('\n'), gameArt.startCoverResolver)
+
+  const isInUse = (id: string) =>
+    viewer.item.value?.id === id ||
+    edits.isBusy(id) ||
+    cloudActions.isSaving(id) ||
+    questions.question.value?.itemId === id ||
+    (edits.isMicOpen.value && edits.micClip.value?.id === id) ||
+    (items.isRenameOpen.value && items.renamed.value?.id === id)
+  const pulled = usePulledClips({
+    storageKey: () => pulledForEditKey(cloud.userId.value),
+    clips: local.clips,
+    isListed: () => !local.loading.value && !local.failed.value,
+    refresh: local.refreshClips,
+    deleteClip: local.deleteClip,
+    isInUse,
+    onDropped: () => void Promise.all([cloud.load(), cloud.refreshAllowance()]),
+  })
+
+  /** Edits need a file: a clip that lies in the cloud alone is fetched first, and the viewer changes over to it. */
+  async function withFile(item: LibraryItem, edit: (clip: LibraryClip) => unknown) {
+    if (!isClip(item)) return
+    if (!item.filePath) toast.showInfo(t('pages.captures.pull.started'))
+    const isDone = await pulled.withLocal(item, (clip) => {
+      if (clip !== item && viewer.isOpen(item)) viewer.open(clip)
+      return edit(clip)
+    })
+    if (!isDone) toast.showError(t('pages.captures.pull.failed'))
+  }
+
+  function switchTab(tab: Parameters<typeof view.switchTab>[0]) {
+    view.switchTab(tab)
+    if (view.tab.value === 'clips') sources.greet()
+  }
+
+  watch(view.tab, selection.exit)
+  useEventListener(document, 'visibilitychange', () => {
+    if (document.visibilityState === 'visible') void Promise.all([cloud.load(), cloud.refreshAllowance()])
+  })
+
+  onMounted(async () => {
+    await local.init()
+    links.start()
+    gameArt.startCoverResolver()
+    if (view.tab.value === 'clips') sources.greet()
+  })
+
+  return {
+    local,
+    cloud,
+    view,
+    viewer,
+    questions,
+    edits,
+    cloudActions,
+    items,
+    markers,
+    askToDelete,
+    selection,
+    bulk,
+    sources,
+    gameArt,
+    pulled,
+    withFile,
+    switchTab,
+  }
+}

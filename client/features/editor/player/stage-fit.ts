@@ -1,0 +1,7 @@
+/** The largest box of this shape in its container; the container's size must not depend on it. */
+export const fitInside = (ratio: number) => ({ aspectRatio: ratio, width: `min(100cqw, ${ratio * 100}cqh)` })
+
+export const WIDE = 16 / 9
+
+export const ratioOf = ({ width, height }: { width?: number; height?: number }) =>
+  width && height ? width / height : WIDE

@@ -1,0 +1,34 @@
+interface Row {
+  readonly count: number
+  readonly columns: number
+  /** Cards that one page moves on by. */
+  readonly step: number
+}
+
+/** As many cards as are wanted, but none narrower than it may be. */
+export const columnsFor = (width: number, wanted: number, minItemWidth: number) =>
+  Math.max(1, width > 0 ? Math.min(wanted, Math.floor(width / minItemWidth)) : wanted)
+
+export const pageCount = ({ count, columns, step }: Row) => Math.max(1, Math.ceil((count - columns) / step) + 1)
+
+/** The last page is always full, so it may show cards of the one before. */
+const firstCardOf = (page: number, { count, columns, step }: Row) => Math.max(0, Math.min(page * step, count - columns))
+
+/** How far the track is moved, in percent of what is in sight. */
+export const trackOffset = (page: number, row: Row) => (firstCardOf(page, row) / row.columns) * 100
+
+export function stepPage(page: number, delta: number, pages: number, circular: boolean): number {
+  const next = page + delta
+  return circular ? (next + pages) % pages : Math.min(Math.max(next, 0), pages - 1)
+}
+
+/** Stays where it is while the card is in sight. */
+export function pageShowing(card: number, page: number, row: Row): number {
+  const shows = (each: number) => {
+    const first = firstCardOf(each, row)
+    return card >= first && card < first + row.columns
+  }
+  if (shows(page)) return page
+  const found = Array.from({ length: pageCount(row) }, (_, each) => each).find(shows)
+  return found ?? page
+}

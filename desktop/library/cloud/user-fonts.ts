@@ -1,0 +1,173 @@
+import { createHash } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, rm } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import { z } from 'zod'
+import { createJsonFile } from '../../files/json-file.ts'
+import { replaceFile } from '../../files/replace-file.ts'
+import { apiPath, type ServiceApi } from './service-api.ts'
+
+const fontRecord = z.looseObject({
+  id: z.string(),
+  familyName: z.string(),
+  sha256: z.string(),
+  originalFilename: z.string().catch(''),
+})
+type FontRecord = z.infer<typeof fontRecord>
+const fontEntry = fontRecord.extend({ sha256: z.string().catch(''), file: z.string() })
+/** A font that the player has uploaded, with its copy on this machine. */
+export type UserFont = z.infer<typeof fontEntry>
+
+export type FontRefusal =
+  | 'signed-out'
+  | 'offline'
+  | 'limit'
+  | 'too-large'
+  | 'not-a-font-file'
+  | 'unreadable'
+  | 'bad-name'
+  | 'rate-limited'
+  | 'failed'
+
+/** The player's own fonts for captions. The service keeps them; this machine has a copy of each, to draw with. */
+export interface UserFonts {
+  /** The copies that are here; none while signed out. */
+  list(): readonly UserFont[]
+  /** Brings the copies up to date with the service, and lists them. */
+  sync(): Promise<readonly UserFont[]>
+  add(font: {
+    bytes: Uint8Array
+    fileName: string
+    licensed: boolean
+  }): Promise<{ ok: true } | { ok: false; reason: FontRefusal }>
+  remove(id: string): Promise<boolean>
+}
+
+const CATALOGUE = 'catalog.json'
+const isFontId = (id: string) => /^[A-Za-z0-9-]{1,64}$/.test(id)
+const endingOf = (fileName: string) => (extname(fileName).toLowerCase() === '.otf' ? '.otf' : '.ttf')
+
+const REASON_OF_CODE: Readonly<Record<string, FontRefusal>> = {
+  LIMIT_REACHED: 'limit',
+  TOO_LARGE: 'too-large',
+  BAD_EXTENSION: 'not-a-font-file',
+  UNREADABLE: 'unreadable',
+  EMPTY: 'unreadable',
+  NO_FAMILY: 'bad-name',
+  BAD_FAMILY_NAME: 'bad-name',
+}
+const REASON_OF_STATUS: Readonly<Record<number, FontRefusal>> = {
+  401: 'signed-out',
+  413: 'too-large',
+  429: 'rate-limited',
+}
+
+async function readRefusal(response: Response) {
+  const body = await response.text().catch(() => '')
+  let code: string | undefined
+  try {
+    code = z.object({ code: z.string() }).safeParse(JSON.parse(body)).data?.code
+  } catch {
+    // not every failure comes from the service itself
+  }
+  const known = code !== undefined && Object.hasOwn(REASON_OF_CODE, code) ? REASON_OF_CODE[code] : undefined
+  return { code, excerpt: body.slice(0, 200), reason: known ?? REASON_OF_STATUS[response.status] ?? 'failed' }
+}
+
+export function createUserFonts({ userData, api }: { userData: string; api: ServiceApi }): UserFonts {
+  const folder = join(userData, 'user-fonts')
+  const catalogue = createJsonFile<readonly UserFont[]>({
+    path: join(folder, CATALOGUE),
+    parse: (stored) =>
+      z
+        .array(z.unknown())
+        .parse(stored)
+        .flatMap((value) => fontEntry.safeParse(value).data ?? []),
+    empty: () => [],
+    warn: (message, error, during) => console.warn(`[fonts] failed to ${during} the catalogue:`, message, error),
+  })
+  let syncing: Promise<readonly UserFont[]> | undefined
+
+  const list = () => (api.isSignedIn() ? catalogue.current.filter(({ file }) => existsSync(file)) : [])
+
+  async function download(font: FontRecord): Promise<UserFont | undefined> {
+    const response = await api.request(apiPath`/api/fonts/${font.id}/file`)
+    if (!response?.ok) return undefined
+    const bytes = new Uint8Array(await response.arrayBuffer())
+    if (createHash('sha256').update(bytes).digest('hex') !== font.sha256) {
+      console.warn('[fonts] a downloaded font did not match its digest', font.id)
+      return undefined
+    }
+    const file = join(folder, font.id + endingOf(font.originalFilename))
+    await replaceFile(file, bytes)
+    return { ...font, file }
+  }
+
+  async function localCopy(font: FontRecord) {
+    if (!isFontId(font.id)) {
+      console.warn('[fonts] skipped a font whose id is not a plain identifier')
+      return undefined
+    }
+    const kept = list().find(({ id, sha256 }) => id === font.id && sha256 === font.sha256)
+    return (
+      kept ?? download(font).catch((error: unknown) => void console.warn('[fonts] a font could not be kept', error))
+    )
+  }
+
+  async function prune(kept: readonly UserFont[]) {
+    const names = new Set([CATALOGUE, ...kept.map(({ file }) => basename(file))])
+    const strays = (await readdir(folder).catch(() => [])).filter((name) => !names.has(name))
+    // The next sync tries again.
+    await Promise.all(strays.map((name) => rm(join(folder, name), { force: true }).catch(() => {})))
+  }
+
+  async function syncNow() {
+    const answer = await api.call('GET', '/api/fonts')
+    if (!answer.ok || !Array.isArray(answer.body)) return list()
+    await mkdir(folder, { recursive: true })
+    const fonts: UserFont[] = []
+    for (const value of answer.body) {
+      const { data: font } = fontRecord.safeParse(value)
+      const copy = font && (await localCopy(font))
+      if (copy) fonts.push(copy)
+    }
+    if (await catalogue.write(fonts)) await prune(fonts)
+    return fonts
+  }
+
+  const sync = () => (syncing ??= syncNow().finally(() => (syncing = undefined)))
+
+  return {
+    list,
+    sync,
+    async add({ bytes, fileName, licensed }) {
+      if (!api.isSignedIn()) {
+        console.warn('[fonts] upload skipped: not signed in')
+        return { ok: false, reason: 'signed-out' }
+      }
+      const form = new FormData()
+      const type = endingOf(fileName) === '.otf' ? 'font/otf' : 'font/ttf'
+      form.set('file', new Blob([Uint8Array.from(bytes)], { type }), fileName)
+      form.set('licensed', String(licensed))
+      const response = await api.request('/api/fonts', { method: 'POST', body: form })
+      if (!response) {
+        console.warn('[fonts] upload could not reach the server')
+        return { ok: false, reason: 'offline' }
+      }
+      if (!response.ok) {
+        const { code = 'none', excerpt, reason } = await readRefusal(response)
+        const { status } = response
+        const body = JSON.stringify(excerpt)
+        console.warn(`[fonts] upload refused: HTTP ${status}, code ${code}, reason ${reason}, body ${body}`)
+        return { ok: false, reason }
+      }
+      await sync()
+      return { ok: true }
+    },
+    async remove(id) {
+      const { ok } = await api.call('DELETE', apiPath`/api/fonts/${id}`)
+      if (ok) await sync()
+      return ok
+    },
+  }
+}
