@@ -28,6 +28,11 @@ export async function startSignedInService(player = 'mirelle') {
   }
 
   return {
+    /** The same service as another player sees it. */
+    async apiOf(other: string) {
+      const { access_token: theirs } = await signInAs(running.url, `email|player-${other}`)
+      return createServiceApi({ serviceUrl: running.url, accessToken: () => theirs })
+    },
     api: createServiceApi({ serviceUrl: running.url, accessToken: () => token }),
     onUploadProgress: (each: UploadProgress) => void progress.push(each),
     progress,

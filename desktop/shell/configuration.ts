@@ -17,6 +17,17 @@ export interface HostConfiguration {
   releaseFeedUrl: string
   /** The public half of the key that signs releases. Without one this program takes no updates. */
   releaseKey?: string
+  analytics: { projectKey: string; ingestionUrl: string }
+  /** Places that the client leads to; the web site stands in for those that are not named. */
+  links: Partial<Record<keyof typeof LINKS, string>>
+}
+
+const LINKS = {
+  supportEmail: 'KESTOVA_SUPPORT_EMAIL',
+  communityInvite: 'KESTOVA_COMMUNITY_INVITE',
+  desktopDownload: 'KESTOVA_DESKTOP_DOWNLOAD',
+  appStore: 'KESTOVA_APP_STORE',
+  playStore: 'KESTOVA_PLAY_STORE',
 }
 
 /** The path at which a page finds these addresses on its own origin. */
@@ -24,6 +35,7 @@ export const CLIENT_CONFIGURATION_PATH = '/kestova-config.json'
 
 const LOCAL_SERVICE = 'http://127.0.0.1:4870'
 const LOCAL_CLIENT_ID = 'kestovaLocalPublicClient00000001'
+const LOCAL_ANALYTICS_KEY = 'kestova-local'
 const LOCAL_AUDIENCE = 'https://api.kestova.localhost'
 
 const address = z.url({ protocol: /^https?$/ }).transform((url) => url.replace(/\/+$/, ''))
@@ -46,6 +58,13 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
     packageServerUrl: read('KESTOVA_PACKAGE_SERVER_URL', serviceUrl),
     releaseFeedUrl: read('KESTOVA_RELEASE_FEED_URL', `${serviceUrl}/releases`),
     ...(releaseKey && { releaseKey }),
+    analytics: {
+      projectKey: environment['KESTOVA_ANALYTICS_KEY'] || LOCAL_ANALYTICS_KEY,
+      ingestionUrl: read('KESTOVA_ANALYTICS_URL', `${serviceUrl}/analytics`),
+    },
+    links: Object.fromEntries(
+      Object.entries(LINKS).flatMap(([link, name]) => (environment[name] ? [[link, environment[name]]] : [])),
+    ),
   }
 }
 

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
 import type { EventsPause, PauseReason } from '../../../shared/game-events/triggers.ts'
+import { isNewerVersion } from '../../../shared/version.ts'
 
 const FRESH_MS = 600_000
 const RETRY_MS = 120_000
@@ -65,17 +66,6 @@ export function createGepStatusFeed({
     },
     entryFor: (owGameId) => entries.get(owGameId),
   }
-}
-
-export function isNewerVersion(version: string, than: string): boolean {
-  const [parts, others] = [version, than].map((text) => text.split('.').map((part) => Number.parseInt(part, 10) || 0))
-  if (!parts || !others) return false
-  const length = Math.max(parts.length, others.length)
-  for (let index = 0; index < length; index += 1) {
-    const difference = (parts[index] ?? 0) - (others[index] ?? 0)
-    if (difference !== 0) return difference > 0
-  }
-  return false
 }
 
 /** Why a game's events do not come at the moment; undefined when all is well. */

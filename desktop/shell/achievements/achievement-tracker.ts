@@ -161,8 +161,9 @@ export function createAchievementTracker(options: {
 
   async function reportAll() {
     try {
-      do isAskedAgain = false
-      while ((await report()) || isAskedAgain)
+      do {
+        isAskedAgain = false
+      } while ((await report()) || isAskedAgain)
     } catch (error) {
       console.warn('[achievements] report failed', error)
     }

@@ -1,0 +1,80 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { h } from 'vue'
+import '../style.css'
+import { testI18n } from '../test/i18n.ts'
+import KestovaCarousel from './KestovaCarousel.vue'
+import KestovaVideo from './KestovaVideo.vue'
+
+const unmounts: (() => void)[] = []
+afterEach(() => {
+  for (const unmount of unmounts.splice(0)) unmount()
+  document.body.replaceChildren()
+})
+
+/** A second of a green square. The canvas must lie on the page, or nothing is recorded. */
+async function recordVideo() {
+  const canvas = document.createElement('canvas')
+  document.body.append(canvas)
+  const context = canvas.getContext('2d')
+  const recorder = new MediaRecorder(canvas.captureStream())
+  const recorded = new Promise<Blob>((resolve) => {
+    recorder.addEventListener('dataavailable', ({ data }) => resolve(data))
+  })
+  recorder.start()
+  for (let frame = 0; frame < 20; frame += 1) {
+    if (context) context.fillStyle = `rgb(0 ${frame * 10} 0)`
+    context?.fillRect(0, 0, canvas.width, canvas.height)
+    await new Promise((resolve) => setTimeout(resolve, 50))
+  }
+  recorder.stop()
+  canvas.remove()
+  return URL.createObjectURL(await recorded)
+}
+
+test('a video loads when it comes near, and takes the place of its shimmer', async () => {
+  const src = await recordVideo()
+  const tile = mount({ render: () => h(KestovaVideo, { src }) }, { attachTo: document.body })
+  unmounts.push(() => tile.unmount())
+  document.body.prepend(Object.assign(document.createElement('div'), { style: 'height: 3000px' }))
+  const video = () => tile.find('video')
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  expect(video().exists()).toBe(false)
+
+  window.scrollTo(0, 3000)
+  await vi.waitFor(() => expect(video().classes()).not.toContain('opacity-0'))
+  expect((video().element as HTMLVideoElement).videoWidth).toBeGreaterThan(0)
+})
+
+test('a carousel pages by keys and buttons, and follows the focus', async () => {
+  await page.viewport(800, 600)
+  const carousel = mount(
+    {
+      render: () =>
+        h(
+          KestovaCarousel<string>,
+          { items: ['a', 'b', 'c', 'd', 'e'], numVisible: 2, numScroll: 2, circular: false },
+          { item: ({ data }: { data: string }) => h('button', data) },
+        ),
+    },
+    { attachTo: document.body, global: { plugins: [testI18n()] } },
+  )
+  unmounts.push(() => carousel.unmount())
+  const current = () => document.querySelector('[aria-current]')?.getAttribute('aria-label')
+  await vi.waitFor(() => expect(current()).toBe('Go to page 1'))
+  await expect.element(page.getByRole('button', { name: 'Previous items' })).toBeDisabled()
+
+  await page.getByRole('group', { name: 'Carousel' }).click({ position: { x: 1, y: 1 } })
+  await userEvent.keyboard('{ArrowRight}')
+  expect(current()).toBe('Go to page 2')
+  await page.getByRole('button', { name: 'Next items' }).click()
+  expect(current()).toBe('Go to page 3')
+  await expect.element(page.getByRole('button', { name: 'Next items' })).toBeDisabled()
+
+  carousel
+    .findAll('button')
+    .find((button) => button.text() === 'a')
+    ?.element.focus()
+  await vi.waitFor(() => expect(current()).toBe('Go to page 1'))
+})

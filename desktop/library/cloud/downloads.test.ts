@@ -1,0 +1,115 @@
+import { copyFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { startSignedInService, type SignedInService } from '../../../tests/signed-in-service.ts'
+import type { ClipLibrary } from '../clip-library.ts'
+import { createPlayer, filesBelow, makeClip, type Player } from '../test/library-fixture.ts'
+import { edits } from '../test/sample-edits.ts'
+import type { ServiceApi } from './service-api.ts'
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
+
+const NAME = 'kestova-clip-1700000000000.mp4'
+const samples = createPlayer()
+const opened: { player: Player; library: ClipLibrary }[] = []
+let cloud: SignedInService
+
+beforeAll(async () => {
+  cloud = await startSignedInService()
+  await Promise.all([makeClip(samples.at('clip.mp4')), makeClip(samples.at('burned.mp4'), { seconds: 1 })])
+})
+beforeEach(() => cloud.reset())
+afterEach(async () => {
+  for (const { player, library } of opened.splice(0)) {
+    await library.stop()
+    player.remove()
+  }
+})
+afterAll(async () => {
+  await cloud.stop()
+  samples.remove()
+})
+
+/** A machine with nothing on it yet. */
+async function open(service: ServiceApi = cloud.api) {
+  const player = createPlayer()
+  const library = player.open({ service })
+  opened.push({ player, library })
+  await library.start()
+  return { player, library }
+}
+
+function put(sample: string, path: string) {
+  mkdirSync(dirname(path), { recursive: true })
+  copyFileSync(samples.at(sample), path)
+}
+
+async function upload({ player, library }: Awaited<ReturnType<typeof open>>) {
+  put('clip.mp4', player.clip(NAME))
+  await library.scan()
+  const id = library.getClips()[0]?.id ?? ''
+  await library.setClipTitle(id, 'Nice: one')
+  return { id, send: async () => (await library.transfers.uploadClipToCloud(id)).cloudClipId ?? '' }
+}
+
+test('a clip comes to another machine with its camera, and the camera can be taken out there', async () => {
+  const first = await open()
+  const { send } = await upload(first)
+  const { core } = first.library
+  const filePath = first.player.clip(NAME)
+  const track = core.cameraTracks.pathFor(filePath)
+  put('burned.mp4', track)
+  const manifest = await core.manifests.seed(filePath, { capturedAt: '2026-01-02T03:04:05.000Z', durationSec: 2 })
+  if (!manifest) throw new Error('no manifest')
+  await core.manifests.write(filePath, { ...manifest, tracks: { facecam: { file: track, offsetSec: 0.5 } } })
+  put('burned.mp4', first.player.at('burned.mp4'))
+  await edits.cameraBurn.run(first.library, first.library.getClips()[0] ?? never(), first.player)
+  const cloudClipId = await send()
+
+  const { player, library } = await open()
+  const [download] = await library.transfers.downloadCloudClips([cloudClipId])
+  expect(download).toMatchObject({ ok: true, cloudClipId })
+  const [clip] = library.getClips()
+  expect(clip).toMatchObject({ title: 'Nice: one', cloudClipId, hasFacecam: true, facecamInClip: true })
+  expect(readFileSync(clip?.filePath ?? '').equals(readFileSync(samples.at('burned.mp4')))).toBe(true)
+  expect(library.core.manifests.read(clip?.filePath ?? '')?.tracks.facecam?.file).toMatch(player.at('userData'))
+  expect(await library.revertClip(clip?.id ?? '')).toMatchObject({ ok: true })
+  expect(readFileSync(clip?.filePath ?? '').equals(readFileSync(samples.at('clip.mp4')))).toBe(true)
+})
+
+test('a download that breaks off leaves nothing, and an id is never a path', async () => {
+  const { send } = await upload(await open())
+  const cloudClipId = await send()
+  const { player, library } = await open()
+  await cloud.disturb('GET /storage/:file*', { cutOff: true })
+  expect(await library.transfers.downloadCloudClips([cloudClipId, '../clip', '..'])).toEqual([
+    { cloudClipId, ok: false, reason: 'fetch-failed' },
+    { cloudClipId: '../clip', ok: false, reason: 'fetch-failed' },
+    { cloudClipId: '..', ok: false, reason: 'fetch-failed' },
+  ])
+  expect(filesBelow(player.folders.clips)).toEqual([])
+  expect(await library.transfers.pullCloudClip(cloudClipId)).toMatchObject({ ok: true })
+})
+
+test('a shared clip comes once, also when it was deleted since', async () => {
+  const { send } = await upload(await open())
+  const cloudClipId = await send()
+  const friend = await cloud.apiOf('brandt')
+  const shared = await cloud.call<{ delivered: string[] }>('POST', `/api/cloud-clips/${cloudClipId}/share`, {
+    recipientIds: ['player-brandt'],
+  })
+  expect(shared.delivered).toEqual(['player-brandt'])
+
+  const { library } = await open(friend)
+  expect(await library.transfers.downloadSharedClips(false)).toEqual([])
+  const [download] = await library.transfers.downloadSharedClips()
+  if (!download?.ok) throw new Error('the shared clip did not come')
+  expect(download.path).toMatch(/Mirelle - Nice one - [\d_-]+\.mp4$/i)
+  await library.deleteClip(library.getClips()[0]?.id ?? '')
+  expect(existsSync(download.path)).toBe(false)
+  expect(await library.transfers.downloadSharedClips()).toEqual([])
+})
+
+function never(): never {
+  throw new Error('there is no clip')
+}

@@ -1,0 +1,104 @@
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { makeClip } from '../desktop/media/test/clips.ts'
+import { type Kestova, startKestova } from './kestova.ts'
+
+const CLIP_SEC = 6
+const COLORS = ['red', 'blue', 'lime', 'yellow', 'white', 'gray']
+const LOOPS_MS = 3500
+
+let kestova: Kestova
+let file: string
+beforeAll(async () => {
+  kestova = await startKestova({
+    prepare(home) {
+      const folder = join(home, 'Videos', 'Kestova', 'Clips')
+      mkdirSync(folder, { recursive: true })
+      file = makeClip(join(folder, 'kestova-clip-1700000000000.mp4'), { colors: COLORS })
+    },
+  })
+  await kestova.page.evaluate(() => localStorage.setItem('kestova.preview.tourSeen', '1'))
+  await kestova.page.goto('http://kestova.localhost/content?tab=clips')
+})
+afterAll(() => kestova?.stop())
+
+const button = (name: string) => kestova.page.getByRole('button', { name, exact: true })
+const field = (name: 'In' | 'Out') => kestova.page.getByRole('textbox', { name, exact: true })
+const video = () => kestova.page.locator('.media-lightbox video').first()
+const secondsNow = () => video().evaluate((element: HTMLVideoElement) => element.currentTime)
+const waitUntilLoaded = (durationSec: number) =>
+  expect
+    .poll(() => video().evaluate((element: HTMLVideoElement) => Math.round(element.duration)), { timeout: 20_000 })
+    .toBe(durationSec)
+
+async function setTrim(from: string, to: string) {
+  await field('In').fill(from)
+  await field('In').press('Enter')
+  await field('Out').fill(to)
+  await field('Out').press('Enter')
+}
+
+beforeEach(async () => {
+  await kestova.page.getByTestId('media-card').first().click()
+  await field('Out').waitFor()
+})
+
+test('a trim loops until it is discarded, and leaves the file as it was', async () => {
+  const bytes = readFileSync(file)
+  const { page } = kestova
+  await video().evaluate((element: HTMLVideoElement) => element.pause())
+
+  await field('In').focus()
+  for (const _ of ['Out', 'behind it']) await page.keyboard.press('Tab')
+  expect(await button('Trim clip').isDisabled()).toBe(true)
+
+  await setTrim('2', '3.5') // leaves the playhead at the end
+  await page.keyboard.press('Space')
+  const seen = await video().evaluate(async (element: HTMLVideoElement, forMs) => {
+    const times: number[] = []
+    await new Promise<void>((done) => element.addEventListener('seeked', () => done(), { once: true }))
+    const end = performance.now() + forMs
+    while (performance.now() < end) {
+      times.push(element.currentTime)
+      await new Promise(requestAnimationFrame)
+    }
+    const turns = times.filter((sec, at) => sec < (times[at - 1] ?? 0)).length
+    return { first: Math.min(...times), last: Math.max(...times), turns }
+  }, LOOPS_MS)
+  expect(seen.first).toBeCloseTo(2, 1)
+  expect(seen.last).toBeLessThan(3.55)
+  expect(seen.turns).toBeGreaterThan(0)
+
+  await page.keyboard.press('Escape')
+  await page.getByRole('heading', { name: 'Finish trimming?' }).waitFor()
+  await page.keyboard.press('Escape')
+  await button('Discard trim').click()
+  await video().waitFor({ state: 'detached' })
+  expect(readFileSync(file).equals(bytes)).toBe(true)
+})
+
+test('a saved trim plays on from the same picture, and can be taken back', async () => {
+  const bytes = readFileSync(file)
+  const { page } = kestova
+  await video().evaluate((element: HTMLVideoElement) => element.pause())
+  await setTrim('1', '5')
+  await page.getByRole('slider', { name: 'Trim start' }).press('ArrowRight')
+  expect(await secondsNow()).toBe(2)
+
+  await button('Trim clip').click()
+  await page.getByRole('dialog', { name: 'Trim this clip?' }).getByRole('button', { name: 'Trim clip' }).click()
+  await waitUntilLoaded(3)
+  expect(await secondsNow()).toBeCloseTo(0, 1)
+
+  await page.keyboard.press('m')
+  await page.getByRole('textbox', { name: 'Marker title' }).fill('Here')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: /^Here/ }).waitFor()
+
+  await button('Revert to original').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Revert', exact: true }).click()
+  await waitUntilLoaded(CLIP_SEC)
+  expect(readFileSync(file).equals(bytes)).toBe(true)
+  await page.keyboard.press('Escape')
+})
