@@ -18,7 +18,10 @@ beforeAll(async () => {
       file = makeClip(join(folder, 'kestova-clip-1700000000000.mp4'), { colors: COLORS })
     },
   })
-  await kestova.page.evaluate(() => localStorage.setItem('kestova.preview.tourSeen', '1'))
+  await kestova.page.evaluate(async () => {
+    localStorage.setItem('kestova.preview.tourSeen', '1')
+    await electronAPI.media.setConsent(false) // answers the questions of the first visit
+  })
   await kestova.page.goto('http://kestova.localhost/content?tab=clips')
 })
 afterAll(() => kestova?.stop())
@@ -85,11 +88,13 @@ test('a saved trim plays on from the same picture, and can be taken back', async
   await setTrim('1', '5')
   await page.getByRole('slider', { name: 'Trim start' }).press('ArrowRight')
   expect(await secondsNow()).toBe(2)
+  await page.getByRole('slider', { name: 'Seek' }).click() // its middle
+  const placeSec = await secondsNow()
 
   await button('Trim clip').click()
   await page.getByRole('dialog', { name: 'Trim this clip?' }).getByRole('button', { name: 'Trim clip' }).click()
   await waitUntilLoaded(3)
-  expect(await secondsNow()).toBeCloseTo(0, 1)
+  await expect.poll(secondsNow).toBeCloseTo(placeSec - 2, 1)
 
   await page.keyboard.press('m')
   await page.getByRole('textbox', { name: 'Marker title' }).fill('Here')

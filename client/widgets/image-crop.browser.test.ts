@@ -84,7 +84,7 @@ test('an animation leaves the dialog as an endless animation', async () => {
       [20, 20, 120, undefined],
     ],
   )
-  expect(frames.map(({ patch }) => [...patch.slice(0, 3)])).toEqual([RED.slice(0, 3), BLUE.slice(0, 3)])
+  expect(frames.map(({ patch }) => Array.from(patch.subarray(0, 4)))).toEqual([RED, BLUE])
   expect(dialog.emitted('cancel')).toBeUndefined()
 })
 

@@ -47,6 +47,8 @@ test('a video loads when it comes near, and takes the place of its shimmer', asy
   expect((video().element as HTMLVideoElement).videoWidth).toBeGreaterThan(0)
 })
 
+const current = () => document.querySelector('[aria-current]')?.getAttribute('aria-label')
+
 test('a carousel pages by keys and buttons, and follows the focus', async () => {
   await page.viewport(800, 600)
   const carousel = mount(
@@ -61,7 +63,6 @@ test('a carousel pages by keys and buttons, and follows the focus', async () => 
     { attachTo: document.body, global: { plugins: [testI18n()] } },
   )
   unmounts.push(() => carousel.unmount())
-  const current = () => document.querySelector('[aria-current]')?.getAttribute('aria-label')
   await vi.waitFor(() => expect(current()).toBe('Go to page 1'))
   await expect.element(page.getByRole('button', { name: 'Previous items' })).toBeDisabled()
 

@@ -6,6 +6,7 @@ import { startSignedInService, type SignedInService } from '../../../tests/signe
 import { audioStreams, probeStreams } from '../../media/probe-streams.ts'
 import type { ClipLibrary } from '../clip-library.ts'
 import { createPlayer, ffmpeg, makeClip, type Player } from '../test/library-fixture.ts'
+import { edits } from '../test/sample-edits.ts'
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
@@ -17,7 +18,7 @@ let library: ClipLibrary
 
 beforeAll(async () => {
   cloud = await startSignedInService()
-  await makeClip(samples.at('clip.mp4'))
+  await Promise.all([makeClip(samples.at('clip.mp4')), makeClip(samples.at('burned.mp4'), { seconds: 1 })])
 })
 beforeEach(async () => {
   await cloud.reset()
@@ -85,6 +86,17 @@ test('an edit made while the copy is on its way is sent after it', async () => {
   await library.trimClip(id, 0, 1)
   await vi.waitFor(() => expect(current()).not.toHaveProperty('cloudStale'), 20_000)
   expect(await sentHash(cloudClipId)).toBe(localHash())
+})
+
+test('a clip waits for the camera that is being drawn into it', async () => {
+  const clip = await listed()
+  copyFileSync(samples.at('burned.mp4'), player.at('burned.mp4'))
+  const burn = library.processing.begin('facecam', { filePath: clip.filePath })
+  const sending = library.transfers.uploadClipToCloud(clip.id)
+  await edits.cameraBurn.run(library, clip, player)
+  expect(await cloud.requests()).not.toContainEqual(expect.objectContaining({ route: 'POST /api/cloud-clips/presign' }))
+  library.processing.end(burn)
+  expect(await sentHash((await sending).cloudClipId)).toBe(hashOf(readFileSync(samples.at('burned.mp4'))))
 })
 
 test('a muted clip leaves without its sound, as a copy and as a post', async () => {
