@@ -6,12 +6,11 @@ import { toastBus } from '../widgets/toast/index.ts'
 import { useAccessibilityStore } from './accessibility.ts'
 import { getBridge, isDesktop } from './build.ts'
 import { useContentCreateStore } from './content-create.ts'
-import { EASE_OUT } from './motion.ts'
+import { fadeInElement } from './motion.ts'
 import { useAuthenticationStore } from './session/auth-store.ts'
 import { guestGateReason, mustCreateProfile } from './session/sign-in-routes.ts'
 import { useUsersApi } from './session/users-api.ts'
 
-const PAGE_FADE_MS = 180
 const CAPTURE_BLOCKED_READ_MS = 12_000
 
 /**
@@ -132,7 +131,7 @@ export function fadeInOnRouteChange(page: Ref<HTMLElement | null>) {
   const stop = useRouter().afterEach(async (to, from, failure) => {
     if (failure || from === START_LOCATION || to.matched.at(-1) === from.matched.at(-1)) return
     await nextTick()
-    page.value?.animate?.({ opacity: [0, 1] }, { duration: PAGE_FADE_MS, easing: EASE_OUT })
+    if (page.value) fadeInElement(page.value)
   })
   onScopeDispose(stop)
 }

@@ -7,10 +7,12 @@ import { httpStatusOf } from './http.ts'
 const CLIENT_VERSION = '3.4.0'
 const DESKTOP_RECHECK_MS = 30 * 60_000
 
-/** Whether a version is at least the floor; missing parts count as 0. */
+const versionParts = (version: string) => version.split('.').map((part) => Number.parseInt(part, 10) || 0)
+
+/** Whether a version is at least the floor; missing and unreadable parts count as 0. */
 export function isVersionAtLeast(version: string, floor: string): boolean {
-  const parts = version.split('.').map(Number)
-  const needed = floor.split('.').map(Number)
+  const parts = versionParts(version)
+  const needed = versionParts(floor)
   for (let index = 0; index < Math.max(parts.length, needed.length); index++) {
     const difference = (parts[index] ?? 0) - (needed[index] ?? 0)
     if (difference !== 0) return difference > 0

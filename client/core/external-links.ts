@@ -1,4 +1,5 @@
-import { getPhone } from './build.ts'
+import { getBridge, getPhone } from './build.ts'
+import { failureText } from './http.ts'
 import { openPhoneBrowser } from './session/phone-browser.ts'
 
 /** Makes a whole address of what a player typed, such as "twitch.tv/tamsin". */
@@ -17,11 +18,14 @@ export function useExternalLinks() {
       if (phone) void openPhoneBrowser(phone, normalizeLink(link))
       else openWindow(normalizeLink(link))
     },
-    /** Leaves the phone app for the system's browser; the desktop's windows always do. */
+    /** Leaves the app for the system's browser. */
     openSystemBrowser(link: string) {
-      const phone = getPhone()
-      if (phone) phone.openBrowser(normalizeLink(link), '_system', '')
-      else openWindow(normalizeLink(link))
+      const address = normalizeLink(link)
+      const [phone, bridge] = [getPhone(), getBridge()]
+      if (phone) phone.openBrowser(address, '_system', '')
+      // A page may open a window only right after a click; the host always can.
+      else if (bridge) bridge.openExternalAuth(address).catch((error: unknown) => console.warn(failureText(error)))
+      else openWindow(address)
     },
   }
 }

@@ -8,3 +8,9 @@ export const motionReduced = () =>
   window.matchMedia('(prefers-reduced-motion: reduce)').matches
 
 export const canAnimate = (element: Element) => 'animate' in element && !motionReduced()
+
+const FADE_IN_MS = 180
+
+export function fadeInElement(element: Element) {
+  if (canAnimate(element)) element.animate({ opacity: [0, 1] }, { duration: FADE_IN_MS, easing: EASE_OUT })
+}

@@ -2,6 +2,7 @@ import { START_LOCATION, type NavigationGuard, type RouteLocationNormalized } fr
 import { isMinor } from './age.ts'
 import { isNative } from './build.ts'
 import { useConfig } from './config.ts'
+import { useExternalLinks } from './external-links.ts'
 import { useFeatureFlagStore } from './feature-flags.ts'
 import { failureText } from './http.ts'
 import { useAuthenticationStore } from './session/auth-store.ts'
@@ -31,7 +32,7 @@ async function checkPage(to: RouteLocationNormalized, isFirst: boolean): Promise
   }
   if (blockedForMinors && isMinor(store.currentUser?.birthDate)) return FEED
   if (webOnly && isNative()) {
-    store.openSystemBrowser(`${useConfig().siteUrl}${to.fullPath}`)
+    useExternalLinks().openSystemBrowser(`${useConfig().siteUrl}${to.fullPath}`)
     return isFirst ? FEED : false
   }
   return undefined

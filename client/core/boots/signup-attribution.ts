@@ -11,8 +11,7 @@ import { attributeSignup, lookupCode } from '../analytics/signup-codes.ts'
 import { isNative } from '../build.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import type { AppContext } from '../start.ts'
-
-const DISPLAY_NAME = /^\S{3,16}$/
+import { passesDisplayNameRules } from '../validators/index.ts'
 
 function keepCode(code: string) {
   storeReferralCode(code)
@@ -39,7 +38,7 @@ export default function signupAttribution({ router }: AppContext) {
     const code = normalizeReferralCode([query['ref']].flat()[0])
     if (code && !(isProfile && 'ref_inferred' in query)) void noteCode(code)
     const profile = String(params['displayName'])
-    if (isProfile && DISPLAY_NAME.test(profile)) storeReferralProfile(profile)
+    if (isProfile && passesDisplayNameRules(profile)) storeReferralProfile(profile)
   }
 
   async function attribute() {

@@ -53,15 +53,10 @@ export const useAuthenticationStore = defineStore('authentication', () => {
   const requiresOnboardingCompletion = computed(() => session.needsOnboardingCompletion.value)
   const hasProfileCheckFailed = computed(() => session.profileCheckFailed.value)
 
-  async function saveToStorage() {
-    await session.save()
-    await syncAdEmail(session.authenticatedAccount.value?.email)
-  }
-
   async function readNewUser(warning: string) {
     const { found, status, error } = await session.readUser()
     if (!found && status !== 404) console.warn(warning, failureText(error))
-    await saveToStorage()
+    await session.save()
     session.restored.value = Promise.resolve(true)
   }
 
@@ -186,7 +181,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
   async function refreshCurrentUser(): Promise<boolean> {
     if (!session.isAuthenticated.value) return false
     const { found, status, error } = await session.readUser()
-    if (found || status === 404) await saveToStorage()
+    if (found || status === 404) await session.save()
     else console.warn('Failed to refresh current user:', failureText(error))
     return found
   }
@@ -195,7 +190,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     session.currentUser.value = user
     session.needsUserCreation.value = false
     session.checkOnboardingCompletion(user)
-    void saveToStorage()
+    void session.save()
   }
 
   connectSession({
@@ -247,7 +242,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     refreshCurrentUser,
     setCurrentUser,
     attemptAuthentication: () => useUsersApi().attemptAuthenticatedRequest(),
-    saveToStorage,
+    saveToStorage: session.save,
     expireSession,
     clearStore,
     loginWithOAuth,

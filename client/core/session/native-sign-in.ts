@@ -101,7 +101,7 @@ export function createNativeSignIn(session: SessionState, { refresh, onSignedIn 
     const fail = () => {
       if (!signInAttempts.hasAny()) return failOAuth(SIGN_IN_FAILED)
       // Another tab may still bring the answer to another attempt; until then the user can start anew.
-      window.pendingAuthCallback = finishSignIn
+      window.pendingAuthCallback = takeAnswer
       if (attempt) releaseAbandonedOAuth()
     }
 
@@ -121,6 +121,12 @@ export function createNativeSignIn(session: SessionState, { refresh, onSignedIn 
       console.error('Error processing InAppBrowser callback:', failureText(error))
       fail()
     }
+  }
+
+  function takeAnswer(link: string) {
+    window.pendingAuthCallback = undefined
+    phoneSignIn?.close()
+    void finishSignIn(link)
   }
 
   function takeSession(tokens: TokenAnswer) {
@@ -153,10 +159,10 @@ export function createNativeSignIn(session: SessionState, { refresh, onSignedIn 
     try {
       const url = await authorizeUrl(request)
       const phone = getPhone()
-      window.pendingAuthCallback = finishSignIn
+      window.pendingAuthCallback = takeAnswer
       if (phone) {
         phoneSignIn = openPhoneSignIn(phone, url, returnAddresses().signedIn, {
-          onAnswer: finishSignIn,
+          onAnswer: takeAnswer,
           onClosed: () => {
             if (number === attemptNumber) endAttempt()
           },
@@ -167,6 +173,9 @@ export function createNativeSignIn(session: SessionState, { refresh, onSignedIn 
       failOAuth(SIGN_IN_FAILED)
     }
   }
+
+  // The page may have been loaded anew while the user was in the browser.
+  if (signInAttempts.hasAny()) window.pendingAuthCallback = takeAnswer
 
   return {
     oauthPending,

@@ -9,6 +9,7 @@ export interface PhoneSignIn {
 }
 
 interface Listeners {
+  /** The browser came back to the app with this link. */
   onAnswer(link: string): void
   /** The user closed the browser before an answer came. */
   onClosed(): void
@@ -36,34 +37,33 @@ export function openPhoneSignIn(
   listeners: Listeners,
 ): PhoneSignIn {
   let browser: PhoneBrowser | undefined
-  let isAnswered = false
+  let isDone = false
   const close = () => {
+    isDone = true
     void phone.browserView?.hide().catch(() => {})
     browser?.close()
     browser = undefined
   }
+  const onClosed = (message: string) => {
+    if (isDone) return
+    console.log(message)
+    listeners.onClosed()
+  }
 
-  const takeAnswer = (event: { url: string }) => {
-    if (isAnswered || !event.url.startsWith(answerUrl)) return
-    isAnswered = true
-    close()
-    listeners.onAnswer(event.url)
+  const takeAnswer = ({ url: link }: { url: string }) => {
+    if (!isDone && link.startsWith(answerUrl)) listeners.onAnswer(link)
   }
 
   const openBrowser = () => {
     browser = phone.openBrowser(url, '_blank', SIGN_IN_WINDOW)
     browser.on('loadstart', takeAnswer)
     browser.on('loaderror', takeAnswer)
-    browser.on('exit', () => {
-      console.log('InAppBrowser closed')
-      if (!isAnswered) listeners.onClosed()
-    })
+    browser.on('exit', () => onClosed('InAppBrowser closed'))
   }
 
-  void showBrowserView(phone, url, () => {
-    console.log('SafariViewController closed by user')
-    listeners.onClosed()
-  }).then((isShown) => isShown || openBrowser())
+  void showBrowserView(phone, url, () => onClosed('SafariViewController closed by user')).then(
+    (isShown) => isShown || isDone || openBrowser(),
+  )
 
   return { close }
 }

@@ -8,6 +8,8 @@ import { webSignIn } from './web-sign-in.ts'
 const REFRESH_EARLY_MS = 5 * 60_000
 /** Keeps a token that lives only minutes from being refreshed without end. */
 const SMALLEST_DELAY_MS = 30_000
+/** A timer that is set for some weeks ahead would run at once. */
+const LONGEST_DELAY_MS = 24 * 60 * 60_000
 const RETRY_MS = 30_000
 
 function discard(): RefreshResult {
@@ -97,7 +99,7 @@ export function createTokenRefresh(session: SessionState) {
     if (!isNative() || !session.refreshToken.value || !session.tokenExpiry.value) return
     const remaining = session.tokenExpiry.value - Date.now()
     if (remaining <= 0) return scheduleRefreshRetry()
-    const delay = Math.max(remaining - REFRESH_EARLY_MS, SMALLEST_DELAY_MS)
+    const delay = Math.min(Math.max(remaining - REFRESH_EARLY_MS, SMALLEST_DELAY_MS), LONGEST_DELAY_MS)
     console.log(`Token refresh scheduled in ${Math.round(delay / 60_000)} minutes`)
     refreshIn(delay)
   }

@@ -23,10 +23,13 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
       session.refreshToken.value = stored.refreshToken
       session.tokenExpiry.value = stored.tokenExpiry
       session.authenticatedAccount.value = stored.authenticatedAccount
-      if (!stored.currentUser) return
-      session.currentUser.value = stored.currentUser
-      session.needsUserCreation.value = false
-      session.checkOnboardingCompletion(stored.currentUser)
+      if (stored.currentUser) {
+        session.currentUser.value = stored.currentUser
+        session.needsUserCreation.value = false
+        session.checkOnboardingCompletion(stored.currentUser)
+      }
+      // The host learns who is there even when the service cannot be reached.
+      await session.save()
     } catch (error) {
       console.error('Failed to load auth state from localStorage:', failureText(error))
       clearStore()

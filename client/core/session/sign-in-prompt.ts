@@ -22,8 +22,9 @@ export function useSignInPrompt() {
     stopWatching?.()
     stopWatching = watch(
       () => [store.oauthPending || store.oauthReleased, store.oauthError] as const,
-      ([isUnderWay, error]) => {
-        if (isUnderWay) return
+      ([isUnderWay, error], [wasUnderWay]) => {
+        // A new try in the browser only takes back the last one's error.
+        if (isUnderWay || (!wasUnderWay && !error)) return
         stopWatching?.()
         if (!error) return
         useKestovaToast().showError(appTranslate(error), {

@@ -2,6 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { isDesktop } from '../build.ts'
 import { httpStatusOf } from '../http.ts'
 import type { AuthenticatedAccount, CurrentUser } from './account.ts'
+import { syncAdEmail } from './ad-email.ts'
 import { writeSession } from './stored-session.ts'
 import { useUsersApi } from './users-api.ts'
 
@@ -36,14 +37,16 @@ export function createSessionState() {
     needsOnboardingCompletion.value = !user.birthDate
   }
 
-  const save = () =>
-    writeSession({
+  async function save() {
+    await writeSession({
       token: token.value,
       refreshToken: refreshToken.value,
       tokenExpiry: tokenExpiry.value,
       currentUser: currentUser.value,
       authenticatedAccount: authenticatedAccount.value,
     })
+    await syncAdEmail(authenticatedAccount.value?.email)
+  }
 
   /**
    * Reads the player behind the session. No failure ends the session; an account without a player is sent to

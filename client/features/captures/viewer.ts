@@ -11,8 +11,11 @@ export function useViewer(listed: Readonly<Ref<readonly LibraryItem[]>>) {
   const player = shallowRef<LightboxApi | null>(null)
 
   watch(listed, (items) => {
-    const { id } = item.value ?? {}
-    if (id) item.value = items.find((each) => each.id === id) ?? item.value
+    const shown = item.value
+    if (!shown) return
+    // A clip that was fetched from the cloud takes the place of its cloud entry.
+    const isFetched = ({ cloudClipId }: LibraryItem) => !shown.filePath && cloudClipId === shown.cloudClipId
+    item.value = items.find(({ id }) => id === shown.id) ?? items.find(isFetched) ?? shown
   })
 
   const isOpen = ({ id }: LibraryItem) => item.value?.id === id

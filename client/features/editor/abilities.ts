@@ -26,11 +26,14 @@ export function abilitiesOf({ item, pullable, cloudTrimmable, cloudClipId, libra
   const canSave = local && (plainClip || (!clip && Boolean(media?.uploadScreenshotToCloud)))
   const canSetGame = clip ? own && !recording && Boolean(media?.setClipGame) : Boolean(media?.setScreenshotGame)
 
+  // Elsewhere the page has to make a file of our own first.
+  const canStoreMarkers = (own && local) || hears(local ? 'mark-copy' : 'mark-pulled')
+
   return {
     trim: plainClip && (hasFile || cloudTrimmable === true) && hears('trim'),
     /** The trim becomes a new clip; the item stays as it is. */
     trimsCopy: clip && !pullable && (!own || cloudTrimmable === true),
-    mark: plainClip && canCopy && Boolean(media?.setUserMarkers),
+    mark: plainClip && canCopy && Boolean(media?.setUserMarkers) && canStoreMarkers,
     captions: plainClip && canCopy && hears('captions'),
     style: plainClip && canCopy && Boolean(bridge?.overlays?.planStylePack) && hears('style'),
     mute: clip && hasFile && hears('mute'),

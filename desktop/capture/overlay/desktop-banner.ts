@@ -1,6 +1,7 @@
 import { BANNER_SIZE, bannerCells } from '../../../shared/banner-shape.ts'
 import type { AppWindow, Windows } from '../../runtime/runtime.ts'
 import { BANNER_MS, BANNER_PAGE, type BannerQuery } from './banner-query.ts'
+import { openWindow } from './open-window.ts'
 import { playerScreen, type FindPlayer } from './player-screen.ts'
 
 /** The banner as a window of the desktop, for games that the overlay cannot draw into. */
@@ -38,33 +39,36 @@ export function createDesktopBanner(
 
       const { width, height } = BANNER_SIZE
       const area = screen?.workArea ?? { x: 0, y: 0, height }
-      const window = windows.open({
-        name: 'capture-banner',
-        title: 'Kestova',
-        path: `/pages/${BANNER_PAGE}?${new URLSearchParams({ ...query })}`,
-        width,
-        height,
-        x: area.x,
-        y: area.y + Math.max(0, Math.round((area.height - height) / 2)),
-        frameless: true,
-        transparent: true,
-        shape: bannerCells(),
-        passThrough: true,
-        backgroundColor: '#000000',
-        alwaysOnTop: true,
-        focusable: false,
-        skipTaskbar: true,
-      })
-      open = window
-      const closeThis = () => void (open === window && close())
-      window.on('load-failed', closeThis)
-      window.on('closed', closeThis)
-      window.on('loaded', () => {
-        if (open !== window) return
-        void window.raise()
-        clearTimeout(timer)
-        if (query.persist !== '1') timer = setTimeout(closeThis, BANNER_MS)
-      })
+      const closeThis = (window: AppWindow) => void (open === window && close())
+      open = openWindow(
+        windows,
+        {
+          name: 'capture-banner',
+          title: 'Kestova',
+          path: `/pages/${BANNER_PAGE}?${new URLSearchParams({ ...query })}`,
+          width,
+          height,
+          x: area.x,
+          y: area.y + Math.max(0, Math.round((area.height - height) / 2)),
+          frameless: true,
+          transparent: true,
+          shape: bannerCells(),
+          passThrough: true,
+          backgroundColor: '#000000',
+          alwaysOnTop: true,
+          focusable: false,
+          skipTaskbar: true,
+        },
+        {
+          onGone: closeThis,
+          onLoaded(window) {
+            if (open !== window) return
+            void window.raise()
+            clearTimeout(timer)
+            if (query.persist !== '1') timer = setTimeout(closeThis, BANNER_MS, window)
+          },
+        },
+      )
     },
   }
 }

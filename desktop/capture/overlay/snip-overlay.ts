@@ -5,6 +5,7 @@ import { z } from 'zod'
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import { overlayAPI, type SnipCapture } from '../../../shared/bridge/small-windows.ts'
 import type { AppWindow, BridgeHost, Windows } from '../../runtime/runtime.ts'
+import { openWindow } from './open-window.ts'
 import { playerScreen, type FindPlayer } from './player-screen.ts'
 
 const WINDOW = 'snip'
@@ -103,23 +104,26 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
       shown = next
       const screen = await playerScreen(windows, options.findPlayer).catch(() => undefined)
       if (shown !== next) return
-      const window = windows.open({
-        name: WINDOW,
-        title: 'Kestova',
-        path: '/pages/snip.html',
-        bridge: 'overlayAPI',
-        ...UNSEEN,
-        ...screen?.bounds,
-        fullScreen: true,
-        frameless: true,
-        alwaysOnTop: true,
-        skipTaskbar: true,
-        backgroundColor: '#000000',
-      })
-      next.window = window
-      window.on('loaded', () => shown === next && bridge.send(overlayAPI.onCapture, capture, WINDOW))
-      window.on('load-failed', () => finish(next))
-      window.on('closed', () => finish(next))
+      next.window = openWindow(
+        windows,
+        {
+          name: WINDOW,
+          title: 'Kestova',
+          path: '/pages/snip.html',
+          bridge: 'overlayAPI',
+          ...UNSEEN,
+          ...screen?.bounds,
+          fullScreen: true,
+          frameless: true,
+          alwaysOnTop: true,
+          skipTaskbar: true,
+          backgroundColor: '#000000',
+        },
+        {
+          onLoaded: () => shown === next && bridge.send(overlayAPI.onCapture, capture, WINDOW),
+          onGone: () => finish(next),
+        },
+      )
     },
     isOpen: () => shown !== undefined,
     close,

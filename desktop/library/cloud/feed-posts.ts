@@ -1,8 +1,8 @@
-import { openAsBlob } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
 import type { PostGame, UploadResult } from '../../../shared/records/library.ts'
+import { fileForm, type FormFile } from './file-form.ts'
 import type { GameEvent } from './game-event.ts'
 import { sendFile, type OnSent } from './send-file.ts'
 import { apiPath, failed, reasonOf, type Answer, type ServiceApi } from './service-api.ts'
@@ -16,18 +16,12 @@ export interface PostDetails extends PostGame, Partial<GameEvent> {
   cloudClipId?: string | undefined
 }
 
-export interface PostFile {
-  path: string
-  name: string
-  contentType: string
-}
-
 /** The player's posts in the feed. */
 export interface FeedPosts {
   postScreenshot(path: string, details: PostDetails): Promise<UploadResult>
-  postClip(file: PostFile, details: PostDetails): Promise<UploadResult>
+  postClip(file: FormFile, details: PostDetails): Promise<UploadResult>
   /** Sends a clip's file ahead, for a post that is still being written. */
-  stage(file: PostFile, controls: { signal: AbortSignal; onSent: OnSent }): Promise<UploadResult>
+  stage(file: FormFile, controls: { signal: AbortSignal; onSent: OnSent }): Promise<UploadResult>
   publish(uploadId: string, details: PostDetails): Promise<UploadResult>
   /** Does not wait for the service. */
   cancel(uploadId: string): void
@@ -58,16 +52,12 @@ const resultOf = ({ ok, status, ...answer }: Answer): UploadResult =>
   'message' in answer ? { ok, status, message: answer.message } : { ok, status }
 
 export function createFeedPosts(api: ServiceApi): FeedPosts {
-  async function post(path: string, file: PostFile, details: PostDetails) {
-    const form = new FormData()
+  async function post(path: string, file: FormFile, details: PostDetails): Promise<UploadResult> {
     try {
-      // Read from disk while it is sent.
-      form.set('file', await openAsBlob(file.path, { type: file.contentType }), file.name)
+      return resultOf(await api.call('POST', path, { stream: await fileForm(file, fieldsOf(details)) }))
     } catch (error) {
       return failed(reasonOf(error, 'read error'))
     }
-    for (const [name, value] of Object.entries(fieldsOf(details))) form.set(name, String(value))
-    return resultOf(await api.call('POST', path, { form }))
   }
 
   const cancel = (uploadId: string) => void api.call('DELETE', apiPath`/api/posts/clip/staged/${uploadId}`)

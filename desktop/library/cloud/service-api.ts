@@ -1,3 +1,5 @@
+import type { StreamedBody } from './file-form.ts'
+
 /** A failure of the service's or, with status 0, of the way to it. */
 export interface Failure {
   ok: false
@@ -9,7 +11,7 @@ export type Answer = { ok: true; status: number; body: unknown } | Failure
 
 export interface CallOptions {
   json?: object | undefined
-  form?: FormData | undefined
+  stream?: StreamedBody | undefined
   signal?: AbortSignal | undefined
   timeoutMs?: number | undefined
   /** How much of a failure's text the answer repeats. */
@@ -56,7 +58,7 @@ export function createServiceApi({ serviceUrl, accessToken }: ServiceApiOptions)
 
   return {
     isSignedIn: () => accessToken() !== undefined,
-    async call(method, path, { json, form, signal, timeoutMs, excerpt = 200 } = {}) {
+    async call(method, path, { json, stream, signal, timeoutMs, excerpt = 200 } = {}) {
       const token = accessToken()
       if (!token) return notSignedIn()
       const limits = [signal, timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined].filter(
@@ -67,7 +69,7 @@ export function createServiceApi({ serviceUrl, accessToken }: ServiceApiOptions)
           method,
           signal: AbortSignal.any(limits),
           ...(json && { body: JSON.stringify(json), headers: { 'content-type': 'application/json' } }),
-          ...(form && { body: form }),
+          ...(stream && { body: stream.content, headers: stream.headers, duplex: 'half' }),
         })
         const { ok, status } = response
         const text = await response.text()

@@ -1,0 +1,20 @@
+import type { AppWindow, WindowOptions, Windows } from '../../runtime/runtime.ts'
+
+/** Opens a small window. A page that does not load gets a second chance; `onGone` hears when there is no window left. */
+export function openWindow(
+  windows: Pick<Windows, 'open'>,
+  options: WindowOptions,
+  { onLoaded, onGone }: { onLoaded: (window: AppWindow) => void; onGone: (window: AppWindow) => void },
+): AppWindow {
+  const window = windows.open(options)
+  let hasFailed = false
+  window.on('loaded', () => onLoaded(window))
+  window.on('closed', () => onGone(window))
+  window.on('load-failed', ({ description }) => {
+    console.warn(`[overlay] the page of ${options.name} did not load: ${description}`)
+    if (hasFailed) onGone(window)
+    else void window.load(options.path)
+    hasFailed = true
+  })
+  return window
+}
