@@ -24,6 +24,7 @@ const explore = (tab?: string) => (to: Pick<RouteLocationNormalized, 'query' | '
   const query = { tab: tab ?? String(to.params['section']), scope, sort, q: search }
   return {
     name: 'explore',
+    params: {},
     query: Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)),
   }
 }
@@ -370,7 +371,7 @@ export const routes: readonly RouteRecordRaw[] = [
   { path: '/dashboard/support', redirect: '/support' },
   { path: '/metrics', redirect: { path: '/management', query: { section: 'metrics' } } },
   { path: '/resources', redirect: { name: 'blog' } },
-  { path: '/teams/:pathMatch(.*)*', redirect: { name: 'explore' } },
+  { path: '/teams/:pathMatch(.*)*', redirect: { name: 'explore', params: {} } },
 
   // Every shared widget in its states, for those who build screens.
   ...(import.meta.env.DEV

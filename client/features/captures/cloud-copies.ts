@@ -72,21 +72,19 @@ export function useCloudCopies(local: LocalCaptures) {
 
   const recordOf = (item: LibraryItem) => recordsById.value.get(linkOf(item) ?? '')
 
-  function entryOf(item: LibraryItem): CloudEntry | undefined {
-    const record = recordOf(item)
-    return (
-      record && {
-        pinned: record.pinned,
-        pinning: record.cloudClipId === pinningId.value,
-        received: receivedIds.value.has(record.cloudClipId),
-        reportable: record.origin === 'SHARE_CONNECT',
-        shareable: canShareCloudClip(record),
-        postable: canPostCloudClip(record),
-        posted: Boolean(record.postId),
-        ...(record.sharedByDisplayName && { sharedBy: record.sharedByDisplayName }),
-      }
-    )
-  }
+  const describe = (record: CloudClip): CloudEntry => ({
+    pinned: record.pinned,
+    pinning: record.cloudClipId === pinningId.value,
+    received: receivedIds.value.has(record.cloudClipId),
+    reportable: record.origin === 'SHARE_CONNECT',
+    shareable: canShareCloudClip(record),
+    postable: canPostCloudClip(record),
+    posted: Boolean(record.postId),
+    ...(record.sharedByDisplayName && { sharedBy: record.sharedByDisplayName }),
+  })
+  // Kept, so that cards see a new entry only when there is news.
+  const entries = computed(() => new Map(records.value.map((record) => [record.cloudClipId, describe(record)])))
+  const entryOf = (item: LibraryItem) => entries.value.get(linkOf(item) ?? '')
 
   const isPinned = (item: LibraryItem) =>
     recordOf(item)?.pinned ?? (!isLoaded.value && pinnedBefore.value.has(linkOf(item) ?? ''))

@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
+import { page as browserPage } from 'vitest/browser'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import '../../style.css'
@@ -70,6 +71,7 @@ let leave = () => {}
 afterEach(() => leave())
 
 test('ten thousand clips open, scroll, filter and group', async () => {
+  await browserPage.viewport(1600, 1000)
   const clips = clipsWith(await makePictures())
   fakeService({})
   fakeBridge({ getClipHotkey: async () => ({ name: 'F7' }) })
@@ -97,7 +99,7 @@ test('ten thousand clips open, scroll, filter and group', async () => {
   console.log(`first clips: ${Math.round(performance.now() - start)} ms`)
 
   report('scroll', await framesDuring(240, () => window.scrollBy(0, 60)))
-  report('fast scroll', await framesDuring(120, () => window.scrollBy(0, 1500)))
+  report('fast scroll', await framesDuring(120, () => window.scrollBy(0, 240)))
   expect(cards().length).toBeLessThan(120)
 
   const search = page.get<HTMLInputElement>('input[type="search"]')

@@ -54,7 +54,7 @@ const resultOf = ({ ok, status, ...answer }: Answer): UploadResult =>
 export function createFeedPosts(api: ServiceApi): FeedPosts {
   async function post(path: string, file: FormFile, details: PostDetails): Promise<UploadResult> {
     try {
-      return resultOf(await api.call('POST', path, { stream: await fileForm(file, fieldsOf(details)) }))
+      return resultOf(await api.postForm(path, await fileForm(file, fieldsOf(details))))
     } catch (error) {
       return failed(reasonOf(error, 'read error'))
     }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
+import { readCounted } from './send-file.ts'
 
 export interface FormFile {
   path: string
@@ -8,21 +8,19 @@ export interface FormFile {
   contentType: string
 }
 
-/** A request's body that is read while it is sent. */
-export interface StreamedBody {
+/** A form whose file is read while it is sent. */
+export interface StreamedForm {
   content: AsyncIterable<Uint8Array>
   headers: Record<string, string>
 }
 
 const quoted = (name: string) => name.replace(/["\r\n]/g, (character) => encodeURIComponent(character))
 
-/**
- * A form with a file and some texts. The platform's own forms would hold the whole file in memory while they are sent.
- */
+/** A form with a file and some texts. */
 export async function fileForm(
   file: FormFile,
   texts: Readonly<Record<string, string | number>>,
-): Promise<StreamedBody> {
+): Promise<StreamedForm> {
   const { size } = await stat(file.path)
   const boundary = `kestova-${randomUUID()}`
   const part = (name: string) => `--${boundary}\r\nContent-Disposition: form-data; name="${name}"`
@@ -34,14 +32,13 @@ export async function fileForm(
 
   async function* content() {
     yield head
-    yield* createReadStream(file.path) as AsyncIterable<Buffer>
+    yield* readCounted({ path: file.path, size })
     yield tail
   }
   return {
     content: content(),
     headers: {
       'content-type': `multipart/form-data; boundary=${boundary}`,
-      // A file that has grown or shrunk meanwhile makes the request fail.
       'content-length': String(head.length + size + tail.length),
     },
   }

@@ -1,4 +1,5 @@
-import type { StreamedBody } from './file-form.ts'
+import type { StreamedForm } from './file-form.ts'
+import { sendStream } from './send-stream.ts'
 
 /** A failure of the service's or, with status 0, of the way to it. */
 export interface Failure {
@@ -11,7 +12,6 @@ export type Answer = { ok: true; status: number; body: unknown } | Failure
 
 export interface CallOptions {
   json?: object | undefined
-  stream?: StreamedBody | undefined
   signal?: AbortSignal | undefined
   timeoutMs?: number | undefined
   /** How much of a failure's text the answer repeats. */
@@ -22,6 +22,8 @@ export interface CallOptions {
 export interface ServiceApi {
   isSignedIn(): boolean
   call(method: 'GET' | 'POST' | 'PATCH' | 'DELETE', path: string, options?: CallOptions): Promise<Answer>
+  /** Sends a form with a file of any size. */
+  postForm(path: string, form: StreamedForm): Promise<Answer>
   /** The raw answer, for files; nothing when signed out or out of reach. */
   request(path: string, init?: RequestInit): Promise<Response | undefined>
 }
@@ -45,11 +47,16 @@ export const apiPath = (texts: TemplateStringsArray, ...ids: readonly string[]) 
 /** Ids become parts of file names. */
 export const isPlainId = (id: string) => /^[\w-]{1,128}$/.test(id)
 
-function failureOf(error: unknown, signal: AbortSignal | undefined): Failure {
+export function failureOf(error: unknown, signal?: AbortSignal): Failure {
   if (signal?.aborted) return aborted()
   return failed(
     error instanceof Error && error.name === 'TimeoutError' ? 'timed out' : reasonOf(error, 'network error'),
   )
+}
+
+function answerOf(status: number, text: string, excerpt: number): Answer {
+  if (status < 200 || status >= 300) return failed(text.slice(0, excerpt), status)
+  return { ok: true, status, body: text ? JSON.parse(text) : undefined }
 }
 
 export function createServiceApi({ serviceUrl, accessToken }: ServiceApiOptions): ServiceApi {
@@ -58,25 +65,30 @@ export function createServiceApi({ serviceUrl, accessToken }: ServiceApiOptions)
 
   return {
     isSignedIn: () => accessToken() !== undefined,
-    async call(method, path, { json, stream, signal, timeoutMs, excerpt = 200 } = {}) {
+    async call(method, path, { json, signal, timeoutMs, excerpt = 200 } = {}) {
       const token = accessToken()
       if (!token) return notSignedIn()
-      const limits = [signal, timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined].filter(
-        (limit) => limit !== undefined,
-      )
+      const limits = [signal, timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined]
       try {
         const response = await send(path, token, {
           method,
-          signal: AbortSignal.any(limits),
+          signal: AbortSignal.any(limits.filter((limit) => limit !== undefined)),
           ...(json && { body: JSON.stringify(json), headers: { 'content-type': 'application/json' } }),
-          ...(stream && { body: stream.content, headers: stream.headers, duplex: 'half' }),
         })
-        const { ok, status } = response
-        const text = await response.text()
-        if (!ok) return failed(text.slice(0, excerpt), status)
-        return { ok, status, body: text ? JSON.parse(text) : undefined }
+        return answerOf(response.status, await response.text(), excerpt)
       } catch (error) {
         return failureOf(error, signal)
+      }
+    },
+    async postForm(path, { headers, content }) {
+      const token = accessToken()
+      if (!token) return notSignedIn()
+      const authorized = { ...headers, authorization: `Bearer ${token}` }
+      try {
+        const { status, text } = await sendStream(serviceUrl + path, { method: 'POST', headers: authorized, content })
+        return answerOf(status, text, 200)
+      } catch (error) {
+        return failureOf(error)
       }
     },
     async request(path, init = {}) {

@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { setTimeout as delay } from 'node:timers/promises'
 import type { BridgeTransport } from '../bridge/bridge-host.ts'
 import type { BrowserProcess } from '../browser/browser-process.ts'
-import type { Devtools, Protocol } from '../browser/devtools.ts'
+import type { Protocol } from '../browser/devtools.ts'
 import type { HostPageServer } from '../pages/page-server.ts'
 import type { AppWindow, Display, Windows } from '../runtime.ts'
 import { createAppWindow, type WindowSurroundings } from './app-window.ts'
@@ -28,7 +27,6 @@ export interface HostWindows extends Windows {
 /** Below this path a window's first document is held until the host has set its page up. */
 const DOOR = '/__window/'
 const OPEN_MS = 20_000
-const OPEN_STEP_MS = 50
 
 const toDisplay = (screen: Protocol.Emulation.ScreenInfo): Display => ({
   id: screen.id,
@@ -52,22 +50,13 @@ export function createWindows(options: WindowsOptions): HostWindows {
   const closeDecisions = new Map<string, () => 'close' | 'hide'>()
   const lastClosedListeners: (() => void)[] = []
   const closeListeners = new Map<string, Set<() => void>>()
-  let opening = 0
-  /** The browser is given its very first window; until that has gone again, no other one may open. */
-  let waking: Promise<unknown> | undefined
 
   pages.serve(DOOR, async ({ path }) => {
     const target = await routes.get(path)
     return new Response(null, target === undefined ? { status: 404 } : { status: 302, headers: { location: target } })
   })
 
-  const openPage: WindowSurroundings['openPage'] = async (...page) => {
-    await waking
-    opening += 1
-    return openWindow(...page).finally(() => (opening -= 1))
-  }
-
-  const openWindow: WindowSurroundings['openPage'] = async (origin, place, prepare) => {
+  const openPage: WindowSurroundings['openPage'] = async (origin, place, prepare) => {
     const key = randomUUID()
     const address = origin + DOOR + key
     const browser = await options.browser()
@@ -86,28 +75,6 @@ export function createWindows(options: WindowsOptions): HostWindows {
     } finally {
       expected.delete(key)
       setTimeout(() => routes.delete(key), OPEN_MS).unref()
-    }
-  }
-
-  /** The browser keeps a page out of sight only once it has had a window. */
-  async function openHiddenPage(devtools: Devtools): Promise<string> {
-    const open = async () => (await devtools.send('Target.createTarget', { url: 'about:blank', hidden: true })).targetId
-    const openBehindWindow = async () => {
-      const window = { url: 'about:blank', newWindow: true, background: true, windowState: 'minimized' } as const
-      const { targetId } = await devtools.send('Target.createTarget', window)
-      return open().finally(() => devtools.send('Target.closeTarget', { targetId }))
-    }
-    for (const deadline = Date.now() + OPEN_MS; ; await delay(OPEN_STEP_MS)) {
-      await waking
-      try {
-        return await open()
-      } catch (error) {
-        if (Date.now() > deadline) throw error
-      }
-      if (opening > 0 || closeListeners.size > 0 || waking) continue
-      const page = openBehindWindow()
-      waking = page.catch(() => {}).finally(() => (waking = undefined))
-      return page
     }
   }
 
@@ -182,15 +149,8 @@ export function createWindows(options: WindowsOptions): HostWindows {
     all: () => [...windows],
     async displays() {
       const { devtools } = await options.browser()
-      // The browser tells of the screens only through a page.
-      const targetId = await openHiddenPage(devtools)
-      try {
-        const { sessionId } = await devtools.send('Target.attachToTarget', { targetId, flatten: true })
-        const { screenInfos } = await devtools.session(sessionId).send('Emulation.getScreenInfos')
-        return screenInfos.map(toDisplay)
-      } finally {
-        await devtools.send('Target.closeTarget', { targetId }).catch(() => {})
-      }
+      const { screenInfos } = await devtools.send('Emulation.getScreenInfos')
+      return screenInfos.map(toDisplay)
     },
     decideClose: (name, decide) => void closeDecisions.set(name, decide),
     onLastClosed: (listener) => void lastClosedListeners.push(listener),
