@@ -1,6 +1,6 @@
-import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
 import { page as browserPage } from 'vitest/browser'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { LibraryClip } from '../../../shared/records/library.ts'
@@ -48,7 +48,7 @@ const clipsWith = (pictures: readonly string[]): LibraryClip[] =>
 const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve))
 
 /** How long each frame takes while `act` changes something before it. */
-async function framesDuring(count: number, act: (index: number) => void): Promise<number[]> {
+async function framesDuring(count: number, act: (index: number) => unknown): Promise<number[]> {
   const times: number[] = []
   let before = await frame()
   for (let index = 0; index < count; index += 1) {
@@ -92,7 +92,8 @@ test('ten thousand clips open, scroll, filter and group', async () => {
   const pinia = createPinia().use(() => ({ router }))
 
   const start = performance.now()
-  const page = mount(ContentPage, { attachTo: document.body, global: { plugins: [testI18n(), pinia, router] } })
+  const page = createApp(ContentPage).use(testI18n()).use(pinia).use(router)
+  page.mount(document.body.appendChild(document.createElement('div')))
   leave = () => page.unmount()
   const cards = () => document.querySelectorAll('[data-testid="media-card"]')
   await vi.waitFor(() => expect(cards().length).toBeGreaterThan(4))
@@ -102,16 +103,19 @@ test('ten thousand clips open, scroll, filter and group', async () => {
   report('fast scroll', await framesDuring(120, () => window.scrollBy(0, 240)))
   expect(cards().length).toBeLessThan(120)
 
-  const search = page.get<HTMLInputElement>('input[type="search"]')
+  const search = document.querySelector<HTMLInputElement>('input[type="search"]')
+  const type = (text: string) => {
+    if (search) search.value = text
+    search?.dispatchEvent(new Event('input'))
+  }
   const typed = 'moment 99'
-  report('search', await framesDuring(typed.length, (index) => void search.setValue(typed.slice(0, index + 1))))
+  report('search', await framesDuring(typed.length, (index) => type(typed.slice(0, index + 1))))
   await vi.waitFor(() => expect(cards()[0]?.textContent).toContain('Moment 99'))
-  report('clear', await framesDuring(3, (index) => void (index === 0 && search.setValue(''))))
+  report('clear', await framesDuring(3, (index) => index === 0 && type('')))
 
-  await page.get('[aria-label^="Sort"]').trigger('click')
-  const byDate = [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')].find((each) =>
-    each.textContent?.includes('By date'),
-  )
-  report('group', await framesDuring(3, (index) => void (index === 0 && byDate?.click())))
-  await vi.waitFor(() => expect(page.find('h2').exists()).toBe(true))
+  document.querySelector<HTMLElement>('[aria-label^="Sort"]')?.click()
+  const choices = () => [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')]
+  const byDate = await vi.waitUntil(() => choices().find(({ textContent }) => textContent.includes('By date')))
+  report('group', await framesDuring(3, (index) => index === 0 && byDate.click()))
+  await vi.waitFor(() => expect(document.querySelector('h2')?.textContent).toContain('Today'))
 })
