@@ -79,6 +79,8 @@ export function useCapturesPage() {
   }
 
   watch(view.tab, selection.exit)
+  // Another list begins at its beginning.
+  watch([view.tab, view.game, view.experience, view.search, view.source, view.sort], () => window.scrollTo({ top: 0 }))
   useEventListener(document, 'visibilitychange', () => {
     if (document.visibilityState === 'visible') void Promise.all([cloud.load(), cloud.refreshAllowance()])
   })

@@ -1,0 +1,126 @@
+import { createPinia } from 'pinia'
+import { afterEach, expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
+import { cdp, page as browserPage } from 'vitest/browser'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import type { LibraryClip } from '../../../shared/records/library.ts'
+import '../../style.css'
+import { fakeBridge, fakeService } from '../../test/fakes.ts'
+import { testI18n } from '../../test/i18n.ts'
+import ContentPage from './ContentPage.vue'
+
+const CLIPS = 10_000
+const GAMES = ['Hollow Reach', 'Dust Quorum', 'Saltmere', 'Driftline 88', 'Emberwake']
+const HOUR_MS = 3_600_000
+const FRAME_MS = 1000 / 60
+const PICTURES = 40
+
+/** A few real pictures, each under many addresses, so that every card decodes one of its own. */
+async function makePictures(): Promise<readonly string[]> {
+  const canvas = new OffscreenCanvas(640, 360)
+  const context = canvas.getContext('2d')
+  const pictures: string[] = []
+  for (let number = 0; number < PICTURES && context; number += 1) {
+    context.fillStyle = `hsl(${number * 9} 60% 40%)`
+    context.fillRect(0, 0, 640, 360)
+    pictures.push(URL.createObjectURL(await canvas.convertToBlob({ type: 'image/jpeg' })))
+  }
+  return pictures
+}
+
+const clipsWith = (pictures: readonly string[]): LibraryClip[] =>
+  Array.from({ length: CLIPS }, (_, number) => ({
+    id: `clip-${number}`,
+    kind: 'clip',
+    filePath: `/clips/clip-${number}.mp4`,
+    mediaUrl: `/media/${number}`,
+    thumbnailUrl: pictures[number % pictures.length] ?? '',
+    game: GAMES[number % GAMES.length] ?? '',
+    title: `Moment ${number}`,
+    capturedAt: new Date(Date.now() - number * HOUR_MS).toISOString(),
+    durationSec: 30,
+    fileSize: 20_000_000,
+    sourceId: 'kestova',
+    sourceName: 'Kestova',
+    muted: false,
+  }))
+
+const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve))
+
+/** How long each frame takes while `act` changes something before it. */
+async function framesDuring(count: number, act: (index: number) => unknown): Promise<number[]> {
+  const times: number[] = []
+  let before = await frame()
+  for (let index = 0; index < count; index += 1) {
+    act(index)
+    const now = await frame()
+    times.push(now - before)
+    before = now
+  }
+  return times
+}
+
+function report(what: string, times: readonly number[]) {
+  const sorted = times.toSorted((a, b) => a - b)
+  const late = times.filter((time) => time > FRAME_MS * 1.5).length
+  const at = (share: number) => (sorted[Math.floor((sorted.length - 1) * share)] ?? 0).toFixed(1)
+  console.log(`${what}: median ${at(0.5)} ms, 95 % ${at(0.95)} ms, longest ${at(1)} ms, ${late}/${times.length} late`)
+}
+
+let leave = () => {}
+afterEach(() => leave())
+
+test('ten thousand clips open, scroll, filter and group', async () => {
+  await browserPage.viewport(1600, 1000)
+  const clips = clipsWith(await makePictures())
+  fakeService({})
+  fakeBridge({ getClipHotkey: async () => ({ name: 'F7' }) })
+  Object.assign(window.electronAPI?.media ?? {}, {
+    getClips: async () => clips,
+    getScreenshots: async () => [],
+    getPendingClips: async () => [],
+    getGameIcons: async () => [],
+    getConsent: async () => 'declined',
+    scan: async () => ({ supported: true, sources: [], totalClips: CLIPS }),
+    getCaptureConfig: async () => ({ folder: '/', hotkeyName: 'F6' }),
+  })
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/:all(.*)*', component: ContentPage }],
+  })
+  await router.push('/content?tab=clips')
+  const pinia = createPinia().use(() => ({ router }))
+
+  const start = performance.now()
+  const page = createApp(ContentPage).use(testI18n()).use(pinia).use(router)
+  page.mount(document.body.appendChild(document.createElement('div')))
+  leave = () => page.unmount()
+  const cards = () => document.querySelectorAll('[data-testid="media-card"]')
+  await vi.waitFor(() => expect(cards().length).toBeGreaterThan(4))
+  console.log(`first clips: ${Math.round(performance.now() - start)} ms`)
+
+  report('scroll', await framesDuring(240, () => window.scrollBy(0, 60)))
+  report('fast scroll', await framesDuring(120, () => window.scrollBy(0, 240)))
+  expect(cards().length).toBeLessThan(120)
+
+  const search = document.querySelector<HTMLInputElement>('input[type="search"]')
+  const type = (text: string) => {
+    if (search) search.value = text
+    search?.dispatchEvent(new Event('input'))
+  }
+  const c = cdp() as any; await c.send('Profiler.enable'); await c.send('Profiler.start')
+  const typed = 'moment 99'
+  report('search', await framesDuring(typed.length, (index) => type(typed.slice(0, index + 1))))
+  await vi.waitFor(() => expect(cards()[0]?.textContent).toContain('Moment 99'))
+  report('clear', await framesDuring(3, (index) => index === 0 && type('')))
+
+  document.querySelector<HTMLElement>('[aria-label^="Sort"]')?.click()
+  const choices = () => [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')]
+  const byDate = await vi.waitUntil(() => choices().find(({ textContent }) => textContent.includes('By date')))
+  report('group', await framesDuring(3, (index) => index === 0 && byDate.click()))
+  await vi.waitFor(() => expect(document.querySelector('h2')?.textContent).toContain('Today'))
+  const { profile } = await c.send('Profiler.stop')
+  const self = new Map<string, number>(); const byId = new Map(profile.nodes.map((n: any) => [n.id, n]))
+  profile.samples.forEach((id: number, i: number) => { const n: any = byId.get(id); const k = n.callFrame.functionName + ' ' + n.callFrame.url.split('/').pop().split('?')[0] + ':' + n.callFrame.lineNumber; self.set(k, (self.get(k) ?? 0) + profile.timeDeltas[i] / 1000) })
+  console.log('PROFILE\n' + [...self].sort((a, b) => b[1] - a[1]).slice(0, 24).map(([k, v]) => v.toFixed(0) + ' ms ' + k).join('\n'))
+})
