@@ -1,23 +1,14 @@
 import { readFileSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { gameState } from '../shared/bridge/game-state.ts'
-import { media } from '../shared/bridge/media.ts'
 import { capture, telemetry } from '../shared/bridge/shell.ts'
 import { signIn } from '../shared/bridge/sign-in.ts'
 import { windowControls } from '../shared/bridge/window-controls.ts'
-import { MEDIA_PATH_START } from '../shared/media-url.ts'
-import { nameOfForeground } from '../shared/game-title.ts'
-import { createClipGames } from './capture/games/clip-games.ts'
-import { createGameCatalogue } from './capture/games/game-catalogue.ts'
-import { createGameIconStore } from './capture/games/game-icon-store.ts'
-import { mediaFolders } from './files/media-folders.ts'
-import { createClipLibrary } from './library/clip-library.ts'
-import { createServiceApi } from './library/cloud/service-api.ts'
-import { createMediaHandlers } from './library/media-handlers.ts'
-import { findMediaTool } from './media/media-tool.ts'
-import { killAllMediaJobs } from './media/run-process.ts'
 import { hasDesktopCapture } from './platform/desktop-capture.ts'
+import { createCapturePart } from './program/capture.ts'
+import type { Host } from './program/host.ts'
+import { createLibraryPart } from './program/library.ts'
+import { createUpdatesPart } from './program/updates.ts'
 import { createDesktopRuntime } from './runtime/desktop-runtime.ts'
 import { absentServices } from './shell/absent-services.ts'
 import { createAccountPresence } from './shell/account-presence.ts'
@@ -83,12 +74,16 @@ async function stopEverything() {
   quitting = true
   stopAllServices(neighbours, backgroundRun)
   await releaseHandles(neighbours)
+  await capturePart.stop()
 }
+
+const exit = () => void runtime.close().finally(() => process.exit(0))
 
 async function quit() {
   if (quitting) return
   await stopEverything()
-  await runtime.close().finally(() => process.exit(0))
+  await updatesPart.installAtQuit()
+  exit()
 }
 
 const neighbours: Neighbours = {}
@@ -166,46 +161,27 @@ const elevation = createElevation({
   beforeExit: stopEverything,
   releaseInstance: () => instance.release(),
 })
-const gameCatalogue = createGameCatalogue({
-  serviceUrl: configuration.serviceUrl,
-  accessToken: tokens.accessToken,
-})
-const gameIcons = createGameIconStore({
-  userDataFolder: app.folders.userData,
-  catalogue: gameCatalogue,
-  canShare: account.hasAccount,
-  onChanged: () => bridge.send(media.onGameIconsChanged, undefined),
-})
-const clipGames = createClipGames({
-  overlayGame: () => ({ name: neighbours.overlay?.getActiveGameName(), path: neighbours.overlay?.getActiveGamePath() }),
-  foreground: async () => neighbours.sidecar?.foreground(),
-  heldGame: () => neighbours.gameMonitor?.heldGameWindow(),
-  catalogue: gameCatalogue,
-  icons: gameIcons,
+const host: Host = {
+  runtime,
+  configuration,
+  flags,
+  project,
   settings,
-})
-const mediaTool = findMediaTool()
-const library = createClipLibrary({
-  folders: mediaFolders(app.folders),
-  userData: app.folders.userData,
-  tempFolder: app.folders.temp,
-  locale: app.locale,
-  settings,
-  ffmpegPath: () => mediaTool,
-  accountKey: tokens.accountKey,
-  games: { ...clipGames, nameOfWindow: nameOfForeground, canonicalName: gameCatalogue.resolveGameName },
-  chooseFolders: (title) => dialogs.open({ title, kind: 'folder' }),
-  service: createServiceApi({ serviceUrl: configuration.serviceUrl, accessToken: tokens.accessToken }),
-  onUploadProgress: (progress) => bridge.send(media.onUploadProgress, progress),
-})
-library.onLibraryChanged(() => bridge.send(media.onLibraryChanged, undefined))
-neighbours.library = library
-neighbours.manifests = library.core.manifests
-neighbours.mediaJobs = { killAll: killAllMediaJobs }
+  tokens,
+  account,
+  mainWindow,
+  captureActions,
+  captureLock,
+  gameWatch,
+  neighbours,
+}
+const libraryPart = createLibraryPart(host)
+const capturePart = createCapturePart(host, libraryPart)
+const updatesPart = createUpdatesPart(host, libraryPart, capturePart, { stopEverything, exit })
 const startAtLogin = createStartAtLogin({ app, loginItem: system.loginItem, store: settings })
 
 answerPages(bridge, {
-  ...absentServices({ settings, account, version: app.version }),
+  ...absentServices({ settings, account }),
   ...shellHandlers({
     mainWindow,
     backgroundRun,
@@ -216,13 +192,9 @@ answerPages(bridge, {
     captureLock,
     neighbours,
   }),
-  media: createMediaHandlers({
-    library,
-    gameIcons: gameIcons.localIcons,
-    system,
-    makeFolder: (path) => mkdir(path, { recursive: true }),
-    captureHotkeyName: () => neighbours.hotkeys?.labelsOf('capture').hotkey ?? '',
-  }),
+  ...libraryPart.handlers,
+  ...capturePart.handlers,
+  ...updatesPart.handlers,
   signIn: signInHandlers({
     system,
     links,
@@ -241,7 +213,6 @@ answerPages(bridge, {
   }),
 })
 pages.serve(CLIENT_CONFIGURATION_PATH, () => Response.json(configuration))
-pages.serve(MEDIA_PATH_START, library.serveMedia)
 
 const ownLink = findLink(app.startArguments)
 if (ownLink) links.deliver(ownLink)
@@ -267,4 +238,6 @@ instance.onSecondStart((startArguments) => {
   void mainWindow.bringForward()
 })
 
-await startService('[startup] the clip library could not start', () => library.start())
+await startService('[startup] the clip library could not start', libraryPart.library.start)
+await capturePart.start()
+await updatesPart.start()

@@ -12,6 +12,7 @@ const rooms = {
   'desktop/media/': ['shared/', 'desktop/files/'],
   'desktop/pages/': ['shared/'],
   'desktop/main.ts': ['shared/', 'desktop/'],
+  'desktop/program/': ['shared/', 'desktop/'],
   'desktop/': ['shared/', 'desktop/files/', 'desktop/media/', 'desktop/runtime/', 'desktop/platform/'],
   'client/core/': ['shared/', 'client/assets/', 'client/shell/', 'client/widgets/', 'client/i18n/'],
   'client/shell/': ['shared/', 'client/assets/', 'client/core/', 'client/widgets/', 'client/i18n/'],

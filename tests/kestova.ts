@@ -126,9 +126,12 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
   }
 
   async function end(signal: NodeJS.Signals) {
-    const gone = once(host, 'exit')
-    host.kill(signal)
-    await gone
+    // A host that has ended by itself, as after an update, must not be waited for.
+    if (host.exitCode === null && host.signalCode === null) {
+      const gone = once(host, 'exit')
+      host.kill(signal)
+      await gone
+    }
     await browser.close().catch(() => {})
   }
 

@@ -20,6 +20,7 @@ beforeAll(async () => {
   })
   await kestova.page.evaluate(async () => {
     localStorage.setItem('kestova.preview.tourSeen', '1')
+    localStorage.setItem('kestova.content.tourSeen', '1')
     await electronAPI.media.setConsent(false) // answers the questions of the first visit
   })
   await kestova.page.goto('http://kestova.localhost/content?tab=clips')

@@ -28,13 +28,12 @@ export function initAnalytics(config: AnalyticsConfig) {
 }
 
 function send({ event, properties, at }: AnalyticsEvent, isUrgent?: boolean) {
-  const all = { $current_url: location.href, ...properties, ...everyEvent }
-  client?.capture({ event, at, properties: redactProperties(all) }, isUrgent)
+  client?.capture({ event, at, properties: redactProperties({ ...properties, ...everyEvent }) }, isUrgent)
 }
 
 export function captureEvent(name: string, properties: Properties = {}, { beacon = false }: CaptureOptions = {}) {
   if (!client || !isCapturing) return
-  const event = { event: name, properties, at: Date.now() }
+  const event = { event: name, properties: { $current_url: location.href, ...properties }, at: Date.now() }
   if (held) held = [...held, event].slice(-MAX_HELD_EVENTS)
   else send(event, beacon)
 }
@@ -76,7 +75,10 @@ function isoTime(date: string | undefined): string | undefined {
 export function identifyUser(user: CurrentUser, account: AuthenticatedAccount | undefined) {
   if (!client) return
   isCapturing = !user.staff
-  if (!isCapturing) return
+  if (!isCapturing) {
+    held &&= []
+    return
+  }
   const { anonymousId } = client.identify(user.userId)
   isIdentified = true
   captureEvent('$identify', {

@@ -28,7 +28,8 @@ async function checkPage(to: RouteLocationNormalized, isFirst: boolean): Promise
 
   if (dormantFeature) {
     await loadingFlags
-    if (!flags.isEnabled(dormantFeature)) return '/'
+    // The query stays: old addresses of the legal texts lead through here.
+    if (!flags.isEnabled(dormantFeature)) return { path: '/', query: to.query }
   }
   if (blockedForMinors && isMinor(store.currentUser?.birthDate)) return FEED
   if (webOnly && isNative()) {

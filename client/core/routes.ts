@@ -43,7 +43,7 @@ export const routes: readonly RouteRecordRaw[] = [
   {
     path: '/notifications',
     name: 'notifications',
-    component: placeholder,
+    component: () => import('../features/notifications/NotificationsPage.vue'),
     meta: { backLabel: 'notifications', title: 'Notifications' },
   },
   { path: '/login', name: 'login', component: () => import('../features/sign-in/LoginPage.vue') },

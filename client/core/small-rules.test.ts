@@ -26,6 +26,7 @@ test.each([
   ['3.4.0', '3.4', true],
   ['3.4.0', '3.4.1', false],
   ['3.10.0', '3.9.9', true],
+  ['3.4.0', 'soon', true],
 ])('version %s is at least %s: %s', (version, floor, expected) => {
   expect(isVersionAtLeast(version, floor)).toBe(expected)
 })

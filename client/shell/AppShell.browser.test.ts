@@ -12,7 +12,7 @@ import AppOverlays from './AppOverlays.vue'
 import AppShell from './AppShell.vue'
 import { useLegalModals } from './legal/legal-modals.ts'
 
-const { openSupport } = useLegalModals()
+const { openSupport, openTOS } = useLegalModals()
 const backButton = () => document.querySelector<HTMLButtonElement>('[data-back-control]')
 const element = (selector: string) =>
   vi.waitFor(() => {
@@ -41,9 +41,10 @@ async function openFeed() {
   await element('.app-topbar')
 }
 
+let desktop: ReturnType<typeof fakeBridge>
 beforeEach(() => {
   fakeService({})
-  fakeBridge()
+  desktop = fakeBridge()
 })
 
 test('on the first page, back is there for an open dialog alone', async () => {
@@ -67,6 +68,24 @@ test('a required update leaves no way back', async () => {
   useAppStatusStore().applyFloorChange({ value: '99.0.0' })
   expect((await element('[role="alertdialog"] h1')).textContent).toBe('Update Required')
   expect(backButton()?.disabled).toBe(true)
+
+  // Nor one by keyboard or pointer, past the dialog that was open.
+  for (let press = 0; press < 6; press++) {
+    await userEvent.tab()
+    expect(document.activeElement?.closest('[role="alertdialog"]')).not.toBeNull()
+  }
+  console.log([...document.body.children].map((e) => `${e.tagName} ${e.className} ${e.getAttribute('aria-hidden')} ${e.textContent?.slice(0, 300)}`).join('\n'))
+  await userEvent.click(page.getByRole('button', { name: 'Use Web Version' }))
+  expect(desktop.bridge.openExternalAuth).toHaveBeenCalledWith('https://site.test/')
+})
+
+test('a required update is looked for while somebody reads the terms', async () => {
+  await openFeed()
+  openTOS()
+  await element('[role="dialog"]')
+  useAppStatusStore().applyFloorChange({ value: '99.0.0' })
+  await vi.waitFor(() => expect(desktop.bridge.updater.check).toHaveBeenCalledOnce())
+  expect(document.querySelector('[role="alertdialog"]')).toBeNull()
 })
 
 test('at 768 px the rail becomes the capsule, whose words go after a while', async () => {

@@ -1,3 +1,5 @@
+import { normalizeLink } from '../core/external-links.ts'
+
 export interface ServiceMatch {
   readonly icon: string
   readonly color: string
@@ -36,11 +38,11 @@ const SERVICES = [
 }))
 
 function hostOf(address: string) {
-  const typed = address.trim()
-  const whole = /^https?:\/\//i.test(typed) ? typed : `https:${typed.startsWith('//') ? '' : '//'}${typed}`
-  const url = URL.parse(whole)
+  const whole = normalizeLink(address)
+  if (!URL.canParse(whole)) return ''
+  const { hostname, username, password } = new URL(whole)
   // "discord.com@elsewhere.example" only looks like the service.
-  return url && !url.username && !url.password ? url.hostname.replace(/\.$/, '') : ''
+  return username || password ? '' : hostname.replace(/\.$/, '')
 }
 
 /** Which service an address belongs to, as a player typed it. */

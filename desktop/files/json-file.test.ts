@@ -35,7 +35,7 @@ test('a damaged file is set aside, not overwritten', async () => {
   const file = open()
   expect(file.current.games).toEqual([])
   await file.write({ games: ['new'] })
-  expect(readFileSync(join(folder, 'games.json.damaged-7'), 'utf8')).toBe('{"games": ["one", ')
+  expect(readFileSync(join(folder, 'games.json.corrupt-7'), 'utf8')).toBe('{"games": ["one", ')
   expect(warnings).toHaveLength(1)
 })
 

@@ -39,7 +39,7 @@ export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
   }
 
   function setAside(error: unknown) {
-    const aside = `${path}.damaged-${now()}`
+    const aside = `${path}.corrupt-${now()}`
     renameSync(path, aside)
     warn(`${path} was damaged and is kept as ${aside}`, error, 'read')
   }

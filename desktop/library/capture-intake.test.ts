@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ManifestMoment } from '../../shared/records/clip-manifest.ts'
 import { readMp4Duration } from '../media/mp4-boxes.ts'
@@ -82,6 +82,18 @@ test('a clip whose game service fails is kept all the same', async () => {
   )
   expect(result).toMatchObject({ ok: true })
   expect(library.core.clips.findByName('kestova-clip-2.mp4')).toMatchObject({ title: 'Untitled', game: 'Kestova' })
+})
+
+test('a recorder that reports more than it wrote, or a name that is taken, costs no clip', async () => {
+  const stagedPath = join(player.folders.staging, 'kestova-clip-3.mp4')
+  const names = []
+  for (const seconds of [2, 3]) {
+    await makeClip(stagedPath, { seconds })
+    const { finalPath } = await library.finalizeCapturedClip({ stagedPath, targetSec: 1, replayDurationMs: 60_000 })
+    expect(await readMp4Duration(finalPath)).toBeCloseTo(seconds, 1)
+    names.push(basename(finalPath))
+  }
+  expect(names).toEqual(['kestova-clip-3.mp4', 'kestova-clip-3-2.mp4'])
 })
 
 test.each([

@@ -5,6 +5,8 @@ import type { LibraryClip } from '../../shared/records/library.ts'
 export interface ClipCache {
   readonly all: readonly LibraryClip[]
   replace(clips: readonly LibraryClip[]): void
+  /** To be called when a scan begins: the answer lays what has changed since then over the records that it found. */
+  beginScan(): (found: readonly LibraryClip[]) => readonly LibraryClip[]
   /** Lays fields over a clip's record; answers the new record. */
   update(id: string, patch: Patch<LibraryClip>): LibraryClip | undefined
   remove(id: string): void
@@ -14,10 +16,14 @@ export interface ClipCache {
   findByCloudId(cloudClipId: string): LibraryClip | undefined
 }
 
+type Edit = (clips: readonly LibraryClip[]) => readonly LibraryClip[]
+
 export function createClipCache(): ClipCache {
   let all: readonly LibraryClip[] = []
   let byId = new Map<string, LibraryClip>()
   let byPath = new Map<string, LibraryClip>()
+  /** Only while a scan runs. */
+  let changes: Edit[] | undefined
 
   function replace(clips: readonly LibraryClip[]) {
     all = clips
@@ -26,17 +32,30 @@ export function createClipCache(): ClipCache {
     byPath = new Map(clips.toReversed().map((clip) => [clip.filePath, clip]))
   }
 
+  function change(edit: Edit) {
+    changes?.push(edit)
+    replace(edit(all))
+  }
+
   return {
     get all() {
       return all
     },
     replace,
+    beginScan() {
+      const since: Edit[] = []
+      changes = since
+      return (found) => {
+        changes = undefined
+        return since.reduce((clips, edit) => edit(clips), found)
+      }
+    },
     update(id, patch) {
       if (!byId.has(id)) return undefined
-      replace(all.map((clip) => (clip.id === id ? patched(clip, patch) : clip)))
+      change((clips) => clips.map((clip) => (clip.id === id ? patched(clip, patch) : clip)))
       return byId.get(id)
     },
-    remove: (id) => replace(all.filter((clip) => clip.id !== id)),
+    remove: (id) => change((clips) => clips.filter((clip) => clip.id !== id)),
     find: (id) => byId.get(id),
     findByPath: (path) => byPath.get(path),
     findByName: (fileName) => all.find((clip) => fileNameOf(clip) === fileName),

@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs'
 import { constants, copyFile, mkdir, rm } from 'node:fs/promises'
 import { basename, dirname, extname } from 'node:path'
+import { patched, type Patch } from '../../shared/defined.ts'
+import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
 import type { ClipCopy, ClipEdit, LibraryClip } from '../../shared/records/library.ts'
 import { cutClip } from '../media/clip-jobs.ts'
 import { readMp4Duration } from '../media/mp4-boxes.ts'
@@ -24,9 +26,9 @@ export function createClipCopies(
   core: LibraryCore,
   originals: KeptOriginals,
   newClips: NewClips,
-  recordMuteOf: AudioEdits['recordMuteOf'],
+  setClipMuted: AudioEdits['setClipMuted'],
 ): ClipCopies {
-  const { access, clips, index, manifests, settings } = core
+  const { access, cameraTracks, clips, index, manifests, settings } = core
 
   function earlierCopyOf({ filePath }: LibraryClip) {
     const hidden = new Set(settings.read().hiddenClipIds)
@@ -65,7 +67,7 @@ export function createClipCopies(
   }
 
   async function muteLike(source: LibraryClip, copy: LibraryClip) {
-    if (source.muted) await recordMuteOf(copy.id, true)
+    if (source.muted) await setClipMuted(copy.id, true)
   }
 
   async function adoptClipForCaptions(id: string): Promise<ClipCopy> {
@@ -88,6 +90,21 @@ export function createClipCopies(
     return { ok: true, clipId: added.clip.id, copied: true }
   }
 
+  /** The camera's recording goes along too: the source's own one is deleted with the source. */
+  async function copyCamera({ filePath }: LibraryClip, copyPath: string) {
+    const track = manifests.read(filePath)?.tracks.facecam?.file
+    if (!track || !existsSync(track)) return
+    await copyBytes(track, cameraTracks.pathFor(copyPath)).catch((error: unknown) =>
+      console.warn('[media] could not copy the received clip’s camera track', error),
+    )
+  }
+
+  function withOwnCamera(manifest: ClipManifest | undefined, copyPath: string): Patch<ClipManifest> {
+    const file = cameraTracks.pathFor(copyPath)
+    const facecam = manifest?.tracks.facecam
+    return facecam && existsSync(file) ? { tracks: { ...manifest.tracks, facecam: { ...facecam, file } } } : {}
+  }
+
   /** The original goes along, so that the copy can be reverted by itself. */
   async function copyOriginal(source: LibraryClip, copyPath: string) {
     const original = originals.of(source)
@@ -101,7 +118,8 @@ export function createClipCopies(
       await rm(file, { force: true })
       return
     }
-    await manifests.park(copyPath, manifests.readParked(source.filePath))
+    const parked = manifests.readParked(source.filePath)
+    await manifests.park(copyPath, parked && patched(parked, withOwnCamera(parked, copyPath)))
     await index.patch(basename(copyPath), { original: original.record })
   }
 
@@ -113,7 +131,9 @@ export function createClipCopies(
     if (!copy) return refused('copy failed')
     const { game, title, capturedAt, markers } = index.read(basename(source.filePath)) ?? {}
     const added = await newClips.add(copy, { game, title, capturedAt, markers }, async (path) => {
-      if (!(await manifests.copy(source.filePath, path))) await seedManifest(path, source)
+      await copyCamera(source, path)
+      const own = withOwnCamera(manifests.read(source.filePath), path)
+      if (!(await manifests.copy(source.filePath, path, own))) await seedManifest(path, source)
       await copyOriginal(source, path)
     })
     if (!added) return refused('copy failed')

@@ -165,6 +165,27 @@ test('a burned-in camera can be taken out again, and a muted clip stays silent',
   expect(await library.removeClipCamera(id)).toEqual({ ok: false, message: 'no camera to remove' })
 })
 
+test('a second trim knows the clip as the first one left it', async () => {
+  const { id, filePath } = await listed(long)
+  const first = library.trimClip(id, 0, 2)
+  const second = vi.waitFor(async () => {
+    const trim = await library.trimClip(id, 10, 12)
+    expect(trim).not.toMatchObject({ message: 'trim already in progress' })
+    return trim
+  }, 20_000)
+  expect(await first).toMatchObject({ ok: true })
+  expect(await second).toEqual({ ok: false, message: 'invalid trim range' })
+  expect(await readMp4Duration(filePath)).toBeCloseTo(2, 1)
+})
+
+test('a cut that leaves nothing to play changes nothing', async () => {
+  const { id, filePath } = await listed(short)
+  library.core.clips.update(id, { durationSec: 60 }) // as a damaged header says
+  expect(await library.trimClip(id, 30, 40)).toEqual({ ok: false, message: 'trim failed' })
+  expect(readFileSync(filePath).equals(readFileSync(short))).toBe(true)
+  expect(filesBelow(player.folders.clips)).toEqual([NAME])
+})
+
 test('deleting a clip stops its edit, which then does not bring it back', async () => {
   const { id, filePath } = await listed(long)
   const trim = library.trimClip(id, 0, 19)
@@ -240,6 +261,16 @@ test('a cut of a stream runs on from one recording into the next', async () => {
   expect(cut?.durationSec).toBeCloseTo(2.5, 1)
 })
 
+test('a clip is listed once, with the title it was given while its folder was read', async () => {
+  player.setSettings({ clipsConsent: 'enabled', clipSourceFolders: [player.at('Videos')] })
+  const { id } = await listed(short)
+  await library.trimClip(id, 0, 1) // whose original lies below the same folder
+  const scan = library.scan()
+  await library.setClipTitle(id, 'Mine')
+  await scan
+  expect(library.getClips()).toMatchObject([{ id, title: 'Mine' }])
+})
+
 test('titles, games and markers are cleaned as they are stored', async () => {
   const { id } = await listed(short)
   expect(await library.setClipTitle(id, `  ${'x'.repeat(199)}😀`)).toMatchObject({ title: 'x'.repeat(199) })
@@ -307,11 +338,14 @@ test('the start brings back parked captures and clips that stepped aside, and re
   put(short, join(clips, 'y.facecam.trimming.mp4'))
   put(short, join(originals, 'aside.mp4'))
   put(short, join(originals, 'deleted.mp4'))
+  library = player.open()
+  put(short, join(staging, 'recorded-now.mp4'))
   await library.start()
   expect(library.getClips().map(nameOf).toSorted()).toEqual(['aside.mp4', 'kestova-clip-1800000000000.mp4'])
   expect(filesBelow(clips)).toEqual([
     join('.originals', 'aside.mp4'),
     join('.staging', 'cut-off.mp4'),
+    join('.staging', 'recorded-now.mp4'),
     'aside.mp4',
     'kestova-clip-1800000000000.mp4',
   ])

@@ -7,6 +7,7 @@ import { readMp4Duration } from '../media/mp4-boxes.ts'
 import { probeStreams } from '../media/probe-streams.ts'
 import { hasDesktopCapture } from '../platform/desktop-capture.ts'
 import { createAudioEdits, type AudioEdits } from './audio-edits.ts'
+import { createAutomaticClips, type AutomaticClips } from './automatic-clips.ts'
 import { createCameraBurns, type CameraBurns } from './camera-burns.ts'
 import { createClipCache } from './clip-cache.ts'
 import { createClipCopies, type ClipCopies } from './clip-copies.ts'
@@ -107,12 +108,14 @@ export interface ClipLibrary
   /** What the page asks of the library and the service together. */
   readonly transfers: TransferHandlers
   readonly processing: ReturnType<typeof createProcessingJobs>
+  readonly automaticClips: AutomaticClips
   readonly screenshots: ScreenshotIndex
   readonly core: LibraryCore
 }
 
 export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const { accountKey, chooseFolders, folders, settings, userData, vods = noStreamVods, now = Date.now } = options
+  const openedAt = now()
   const listeners = new Set<() => void>()
   const snipListeners = new Set<(screenshot: ScreenshotRecord) => void>()
   const changed = () => {
@@ -148,7 +151,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const cloud = createLibraryCloud(core, {
     service: options.service,
     onUploadProgress: options.onUploadProgress,
-    accountKey,
     userData,
     originals,
     processing,
@@ -172,13 +174,14 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
 
   const audio = createAudioEdits(core, originals, rewrites)
   const newClips = createNewClips(core)
+  const deleteClip = createDeleteClip(core, originals, filmstrips)
   const vodCuts = createVodCuts(core, vods, options.locale)
 
   const watchers = createFolderWatchers({ onChange: () => void refreshAndTell() })
   const watch = () => watchers.watch(async () => [screenshotsFolder(), ...(await list.watchPaths())].filter(existsSync))
 
   async function refreshAndTell() {
-    await (ready ??= putRight())
+    await getReady()
     await list.refresh()
     await watch() // new folders too
     changed()
@@ -199,21 +202,31 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   }
 
   /** Nothing is listed before the edits of the last run are finished or undone. */
-  let ready: Promise<void> | undefined
+  let ready: Promise<boolean> | undefined
 
+  async function getReady() {
+    const attempt = (ready ??= putRight())
+    if (!(await attempt) && ready === attempt) ready = undefined
+  }
+
+  /** False while the drive with the clips is not there. */
   async function putRight() {
-    if (!hasDesktopCapture) return
-    await mkdir(folders.clips, { recursive: true }).catch((error: unknown) =>
-      console.warn('[media] the clips folder could not be made', error),
-    )
-    if (!(await rewrites.recover())) return
+    if (!hasDesktopCapture) return true
+    try {
+      await mkdir(folders.clips, { recursive: true })
+    } catch (error) {
+      console.warn('[media] the clips folder could not be made', error)
+      return false
+    }
+    if (!(await rewrites.recover())) return true
     await sweepClipsFolder(folders)
-    await sweepStagingFolder(folders, now)
+    await sweepStagingFolder(folders, openedAt)
     await sweepOriginalsFolder(folders)
+    return true
   }
 
   async function scan() {
-    await (ready ??= putRight())
+    await getReady()
     await list.refresh()
     await watch()
     cloud.copies.heal()
@@ -223,18 +236,18 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   return {
     ...audio,
     ...createCameraBurns(core, originals, rewrites),
-    ...createClipCopies(core, originals, newClips, audio.recordMuteOf),
+    ...createClipCopies(core, originals, newClips, audio.setClipMuted),
     ...createClipFolders({ settings, chooseFolders, scan }),
     ...createClipTexts(core, list.sourceTitles),
     ...createRenderedClips(core, originals),
     reprobeMicTrack: rewrites.reprobeMicTrack,
     ...screenshots,
-    ...createTrims(core, { rewrites, newClips, vodCuts, filmstrips, recordMuteOf: audio.recordMuteOf }),
+    ...createTrims(core, { rewrites, newClips, vodCuts, filmstrips, setClipMuted: audio.setClipMuted }),
     getTrimFilmstrip: filmstrips.getTrimFilmstrip,
     getFilmstripWindow: filmstrips.getFilmstripWindow,
     getClips: list.getClips,
     getPendingClips: list.getPendingClips,
-    deleteClip: createDeleteClip(core, originals, filmstrips),
+    deleteClip,
     revertClip: createRevert(core, originals, rewrites),
     finalizeCapturedClip: createFinishCapture(core),
     async start() {
@@ -271,6 +284,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     nameExperience: createExperienceNames(options.service),
     transfers: cloud.handlers,
     processing,
+    automaticClips: createAutomaticClips(core, deleteClip),
     screenshots: screenshotIndex,
     core,
   }

@@ -1,7 +1,7 @@
 import { defined } from '../../shared/defined.ts'
 import type { LibraryClip, LibrarySummary, PendingClip } from '../../shared/records/library.ts'
 import { hasDesktopCapture } from '../platform/desktop-capture.ts'
-import type { LibraryCore } from './library-core.ts'
+import { isOwn, type LibraryCore } from './library-core.ts'
 import { sameFileKey, type ProcessingJobs } from './processing.ts'
 import type { ClipSource } from './sources/clip-source.ts'
 
@@ -27,6 +27,12 @@ interface Parts {
 
 const newestFirst = (a: LibraryClip, b: LibraryClip) =>
   a.capturedAt < b.capturedAt ? 1 : a.capturedAt > b.capturedAt ? -1 : 0
+
+/** A folder that the player has added may hold the library itself, whose clips are then found twice. */
+function withoutOwnTwice(clips: readonly LibraryClip[]) {
+  const own = new Set(clips.filter(isOwn).map(({ filePath }) => sameFileKey(filePath)))
+  return clips.filter((clip) => isOwn(clip) || !own.has(sameFileKey(clip.filePath)))
+}
 
 async function scanSource(source: ClipSource) {
   try {
@@ -72,13 +78,14 @@ export function createClipList(core: LibraryCore, { sources, processing, account
 
   async function scan() {
     if (!hasDesktopCapture) return
+    const withChanges = clips.beginScan()
     const scans = await Promise.all(
       readableSources().map(async (source) => ({ source, ...(await scanSource(source)) })),
     )
     sourceTitles.clear()
     const found = scans.flatMap((each) => withChoices(each.found, each.source.firstParty))
     access.setRoots(scans.flatMap(({ folders }) => folders))
-    stampLinks(found)
+    stampLinks(withChanges(withoutOwnTwice(found)))
   }
 
   function refresh(): Promise<void> {

@@ -74,7 +74,8 @@ export function createClipRewrites(
       const stored = await Promise.all([
         index.patch(basename(clipPath), { markers: markers.length > 0 ? markers : undefined, original }),
         manifest ? manifests.write(clipPath, manifest) : true,
-        manifests.park(clipPath, parked),
+        // One that could not be read just now stays for as long as the original does.
+        parked || !original ? manifests.park(clipPath, parked) : true,
       ])
       return stored.every(Boolean)
     },
@@ -135,18 +136,16 @@ export function createClipRewrites(
     else filmstrips.forget(id)
     if (outcome !== 'done') return refused('could not replace original')
     await reprobeMicTrack(filePath)
+    await cloud.rewritten(clip)
+    // Still under the lock: the next edit must know the clip as it is now.
+    await core.written()
     return { ok: true, clipId: id }
   }
 
   return {
     async rewrite(clip, rewrite) {
       if (!isOwn(clip) || !(await access.isAllowed(clip.filePath))) return refused('file unavailable')
-      const edit = await locks.run(clip.id, (signal) => run(clip, rewrite, signal))
-      if (!edit) return refused('trim already in progress')
-      if (!edit.ok) return edit
-      await cloud.rewritten(clip)
-      await core.written()
-      return edit
+      return (await locks.run(clip.id, (signal) => run(clip, rewrite, signal))) ?? refused('trim already in progress')
     },
     recover: guarded.recover,
     reprobeMicTrack,

@@ -51,5 +51,5 @@ test('a damaged file is set aside, not overwritten', async () => {
   const ledger = open()
   expect(ledger.links()).toEqual([])
   await ledger.link(file('a.mp4'), 'cloud-1')
-  expect(readdirSync(userData).some((name) => name.startsWith('cloud-clip-links.json.damaged-'))).toBe(true)
+  expect(readdirSync(userData).some((name) => name.startsWith('cloud-clip-links.json.corrupt-'))).toBe(true)
 })

@@ -26,6 +26,8 @@ interface LinkableClip {
 
 /** Which local file is the copy of which cloud clip, for the signed-in account. Empty while nobody is signed in. */
 export interface CloudLedger {
+  /** Tells later whether the account is still the one of now: another one must not learn what this one asked for. */
+  watchAccount(): () => boolean
   links(): readonly CloudLink[]
   linkOf(path: string): CloudLink | undefined
   /** `answering` names the stale mark that an upload settles; a later mark then stays, with the link as it was. */
@@ -105,6 +107,10 @@ export function createCloudLedger({
   const linkOf = (path: string) => links().find((link) => link.path === path)
 
   return {
+    watchAccount() {
+      const account = accountKey()
+      return () => accountKey() === account
+    },
     links,
     linkOf,
     async link(path, cloudClipId, answering) {

@@ -12,7 +12,7 @@ export function createDeleteClip(
   originals: KeptOriginals,
   filmstrips: Pick<Filmstrips, 'settle' | 'forget'>,
 ) {
-  const { access, cameraTracks, clips, cloud, index, ledger, locks, manifests } = core
+  const { access, cameraTracks, clips, cloud, folders, index, ledger, locks, manifests } = core
 
   async function deleteFiles(id: string, filePath: string): Promise<boolean> {
     await filmstrips.settle(id)
@@ -24,7 +24,7 @@ export function createDeleteClip(
         console.warn(`[media] deleteClip failed to unlink${isLocked(error) ? ' (still locked)' : ''}`, error)
         return false
       }
-    }
+    } else if (!existsSync(folders.clips)) return false // its drive is not there, and would bring it back
     const name = basename(filePath)
     await rm(originals.pathFor(filePath), { force: true }).catch((error: unknown) =>
       console.warn('[media] the original of a deleted clip is left for the next start’s sweep', error),

@@ -1,6 +1,7 @@
 import { rename, rm } from 'node:fs/promises'
 import { basename, join, parse } from 'node:path'
 import { defined } from '../../shared/defined.ts'
+import { freePath } from '../files/capture-names.ts'
 import { moveFile } from '../files/move-file.ts'
 import { cutClip } from '../media/clip-jobs.ts'
 import { readMp4Duration } from '../media/mp4-boxes.ts'
@@ -47,6 +48,9 @@ async function cutInPlace(ffmpeg: string, path: string, range: { startSec: numbe
   const output = join(dir, `${name}.trimming${ext}`)
   try {
     await cutClip(ffmpeg, { input: path, output, ...range })
+    const cutSec = (await readMp4Duration(output)) ?? 0
+    // A recorder that reports more than it wrote would have the clip cut behind its end.
+    if (cutSec < range.endSec - range.startSec - TOLERANCE_SEC) throw new Error(`only ${cutSec} s would be left`)
     await rename(output, path)
     return true
   } catch (error) {
@@ -77,7 +81,7 @@ export function createFinishCapture({ folders, ffmpegPath }: Pick<LibraryCore, '
       endSec !== undefined &&
       (await cutInPlace(ffmpeg, stagedPath, { startSec, endSec }))
 
-    const finalPath = join(folders.clips, basename(stagedPath))
+    const finalPath = freePath(folders.clips, basename(stagedPath))
     try {
       await moveFile(stagedPath, finalPath)
     } catch (error) {

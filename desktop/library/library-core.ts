@@ -67,6 +67,7 @@ export interface GameNames {
 export interface CloudCopies {
   /** The clip's file has changed: a running transfer ends, and the copy is owed anew. */
   rewritten(clip: Pick<LibraryClip, 'id' | 'filePath'>): Promise<void>
+  isSending(clipId: string): boolean
   /** The clip is about to be deleted. */
   cancelTransfer(clipId: string): void
   /** Sends the owed copies again. */

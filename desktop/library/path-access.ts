@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises'
 import { isAbsolute, relative, resolve } from 'node:path'
+import { PRIVATE_FOLDERS } from './sources/video-files.ts'
 
-const PRIVATE_FOLDERS = new Set(['.originals', '.staging'])
 const onWindows = process.platform === 'win32'
 
 /** Which files the client may play, edit and send. */

@@ -1,5 +1,6 @@
 import type { TrimSection } from '../../shared/records/library.ts'
 import { argList } from '../media/arg-list.ts'
+import { soundCodec } from '../media/clip-jobs.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from '../media/run-ffmpeg.ts'
 
 /** Writes a clip with its own picture and the sound of another file, or of a stretch of it. */
@@ -10,7 +11,7 @@ export async function returnSound(
 ): Promise<void> {
   const { picture, sound, window, output } = files
   const [cut, codec] = window
-    ? [argList`-ss ${window.startSec} -to ${window.endSec}`, argList`-c:a aac -b:a 192k`]
+    ? [argList`-ss ${window.startSec} -to ${window.endSec}`, soundCodec(output)]
     : [[], argList`-c:a copy`]
   const args = [
     ...argList`-y -i ${picture}`,

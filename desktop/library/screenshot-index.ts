@@ -39,7 +39,7 @@ export interface ScreenshotIndex {
   replaceImage(id: string, pngBase64: string): Promise<ScreenshotRecord | undefined>
 }
 
-const storedIndex = z.object({ screenshots: z.array(z.unknown()).catch([]) })
+const storedIndex = z.object({ screenshots: z.array(z.unknown()) })
 
 interface StoredIndex {
   version: 1

@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
-import { readdir, rename, rm, stat } from 'node:fs/promises'
+import { open, readdir, rename, rm, stat } from 'node:fs/promises'
 import { extname, join, relative } from 'node:path'
 import { freePath } from '../files/capture-names.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
 import { moveFile } from '../files/move-file.ts'
-import { readMp4Duration } from '../media/mp4-boxes.ts'
+import { findMp4Box } from '../media/mp4-boxes.ts'
 import { ASIDE_ENDING, isJournal, isUnfinishedJournal } from './guarded-swap.ts'
 import { findVideos, isVideoFile, isWorkFile } from './sources/video-files.ts'
 
@@ -31,21 +31,31 @@ export const sweepClipsFolder = ({ clips }: Folders) =>
     else if (isWorkFile(name)) await rm(path)
   })
 
-/** Recordings that were cut off while they were written have no header. */
+/** Recordings that were cut off while they were written have no header. Throws while the file cannot be read. */
 async function isWhole(path: string) {
-  const hasHeader = ['.mp4', '.mov'].includes(extname(path).toLowerCase())
-  return (await stat(path)).size > 0 && (!hasHeader || (await readMp4Duration(path)) !== undefined)
+  const file = await open(path)
+  try {
+    const { size } = await file.stat()
+    const hasHeader = ['.mp4', '.mov'].includes(extname(path).toLowerCase())
+    return size > 0 && (!hasHeader || (await findMp4Box(file, 0, size, 'moov')) !== undefined)
+  } finally {
+    await file.close()
+  }
 }
 
-/** Captures that could not be moved come into the library; one that still cannot stays for the next start. */
-export const sweepStagingFolder = ({ clips, staging }: Folders, now = Date.now) =>
+/**
+ * Captures that could not be moved come into the library; one that still cannot stays for the next start. What was
+ * written since `startedAt` is this run's own work.
+ */
+export const sweepStagingFolder = ({ clips, staging }: Folders, startedAt: number) =>
   eachFile(
     staging,
     async (path, name) => {
-      if (isJournal(name)) return
+      const { mtimeMs } = await stat(path)
+      if (isJournal(name) || mtimeMs >= startedAt) return
       if (isWorkFile(name) || isUnfinishedJournal(name)) return rm(path)
       if (isVideoFile(name) && (await isWhole(path))) return moveFile(path, freePath(clips, name))
-      if (now() - (await stat(path)).mtimeMs > HOUR_MS) await rm(path)
+      if (startedAt - mtimeMs > HOUR_MS) await rm(path)
     },
     1,
   )

@@ -1,4 +1,3 @@
-import { stat } from 'node:fs/promises'
 import type { ClipMarker, ClipTrim, LibraryClip, TrimSection } from '../../shared/records/library.ts'
 import { cutClip, cutSections } from '../media/clip-jobs.ts'
 import { readMp4Duration } from '../media/mp4-boxes.ts'
@@ -35,7 +34,7 @@ interface Parts {
   newClips: NewClips
   vodCuts: VodCuts
   filmstrips: Pick<Filmstrips, 'settle'>
-  recordMuteOf: AudioEdits['recordMuteOf']
+  setClipMuted: AudioEdits['setClipMuted']
 }
 
 const lengthOf = (ranges: readonly TrimSection[]) =>
@@ -72,7 +71,7 @@ async function cutCopy(ffmpeg: string, pieces: readonly VodPiece[], { workFile, 
 
 export function createTrims(core: LibraryCore, parts: Parts): Trims {
   const { access, clips, locks } = core
-  const { rewrites, newClips, vodCuts, filmstrips, recordMuteOf } = parts
+  const { rewrites, newClips, vodCuts, filmstrips, setClipMuted } = parts
 
   /** Finds what is wrong with a request before any file is touched. */
   async function check(id: string, validate: (clip: LibraryClip, durationSec: number) => TrimSection[] | undefined) {
@@ -108,7 +107,7 @@ export function createTrims(core: LibraryCore, parts: Parts): Trims {
     }
     const added = await newClips.add(copy, entry, async (path) => cut && vodCuts.describe(path, cut))
     if (!added) return refused('could not save the trimmed copy')
-    if (clip.muted && added.clip) await recordMuteOf(added.clip.id, true)
+    if (clip.muted && added.clip) await setClipMuted(added.clip.id, true)
     console.log('[media] trimClip saved a copy', { id: clip.id, copy: added.path })
     return { ok: true, savedCopy: true, ...(added.clip && { clipId: added.clip.id }) }
   }
@@ -151,8 +150,7 @@ export function createTrims(core: LibraryCore, parts: Parts): Trims {
       const ffmpeg = core.ffmpegPath()
       const range = ranges[0]
       if (!ffmpeg || !range) return refused('ffmpeg unavailable')
-      const { size } = await stat(clip.filePath)
-      console.log('[media] trimClip start', { id, sourceId: clip.sourceId, ...range, size })
+      console.log('[media] trimClip start', { id, sourceId: clip.sourceId, ...range, size: clip.fileSize })
       if (isOwn(clip)) return trimInPlace(ffmpeg, clip, range)
       return trimToCopy(ffmpeg, clip, ranges)
     },

@@ -1,12 +1,15 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { argList } from './arg-list.ts'
 import { cutClip, cutSections, stripAudio, writePoster } from './clip-jobs.ts'
 import { writeFilmstrip, writeFilmstripWindow } from './filmstrip.ts'
 import { applyMicGain, remixMic } from './mic-remix.ts'
 import { readMp4Duration } from './mp4-boxes.ts'
 import { audioStreams, probeStreams, videoSize } from './probe-streams.ts'
+import { runJob } from './run-ffmpeg.ts'
 import { colorAt, ffmpegPath, loudnessOf, makeClip } from './test/clips.ts'
 
 let folder: string
@@ -103,6 +106,31 @@ test('a filmstrip shows the clip from left to right', async () => {
 test('a poster is taken from the first seconds', async () => {
   await writePoster(ffmpegPath, { input: clip, output: at('poster.jpg'), durationSec: 4 })
   expect(colorAt(at('poster.jpg'), 0)).toBe('red')
+})
+
+test.each([
+  ['odd.webm', '321x181', { width: 320, height: 180 }],
+  ['odd.mkv', '161x90', { width: 160, height: 90 }],
+])('%s of a size that encoders refuse can be cut', async (name, size, expected) => {
+  const input = at(name)
+  execFileSync(ffmpegPath, [...argList`-v error -f lavfi -i testsrc=s=${size}:d=1 -c:v libvpx-vp9 -cpu-used 8`, input])
+  const output = at(`cut-${name}`)
+  await cutClip(ffmpegPath, { input, output, startSec: 0, endSec: 0.5 })
+  const probe = await probeStreams(ffmpegPath, output)
+  expect(probe && videoSize(probe)).toEqual(expected)
+})
+
+test('a stretch that a cut-off recording does not have fails', async () => {
+  const whole = at('whole.mp4')
+  execFileSync(ffmpegPath, [...argList`-v error -i ${clip} -c copy -movflags +faststart`, whole])
+  truncateSync(whole, statSync(whole).size * 0.6)
+  const cut = cutClip(ffmpegPath, { input: whole, output: at('none.mp4'), startSec: 3.5, endSec: 4 })
+  await expect(cut).rejects.toThrow('found no picture')
+})
+
+test.skipIf(!existsSync('/dev/full'))('a full disk is a failure, whatever the tool answers', async () => {
+  const args = argList`-y -i ${clip} -c copy -f matroska /dev/full`
+  await expect(runJob(ffmpegPath, { args, timeoutMs: 9000, label: 'test' })).rejects.toThrow('No space left')
 })
 
 test('files that are no clips fail with a reason', async () => {

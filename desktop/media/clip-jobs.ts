@@ -1,5 +1,6 @@
 import type { TrimSection } from '../../shared/records/library.ts'
 import { rm, writeFile } from 'node:fs/promises'
+import { extname } from 'node:path'
 import { argList } from './arg-list.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from './run-ffmpeg.ts'
 
@@ -8,15 +9,32 @@ interface Files {
   output: string
 }
 
+/** Web video holds neither of the usual codecs. */
+const isWebVideo = (output: string) => extname(output).toLowerCase() === '.webm'
+
+const pictureCodec = (output: string) =>
+  isWebVideo(output)
+    ? argList`-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -row-mt 1 -crf 30 -b:v 0`
+    : argList`-c:v libx264 -preset veryfast -crf 20`
+
+export const soundCodec = (output: string) => argList`-c:a ${isWebVideo(output) ? 'libopus' : 'aac'} -b:a 192k`
+
+/** The codecs take even sizes alone; recordings of a window may have any. */
+const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2'
+
 /** Writes a stretch of a clip to a new file, exact to the frame. */
 export async function cutClip(
   ffmpegPath: string,
   { input, output, startSec, endSec }: Files & TrimSection,
   controls?: JobControls,
 ): Promise<void> {
-  const args = argList`-y -ss ${decimal(startSec)} -to ${decimal(endSec)} -i ${input} -map 0:v:0 -map 0:a?
-    -c:v libx264 -preset veryfast -crf 20 -g 60 -keyint_min 60 -pix_fmt yuv420p
-    -c:a aac -b:a 192k -movflags +faststart ${output}`
+  const args = [
+    ...argList`-y -ss ${decimal(startSec)} -to ${decimal(endSec)} -i ${input} -map 0:v:0 -map 0:a? -vf ${EVEN_SIZE}`,
+    ...pictureCodec(output),
+    ...argList`-g 60 -keyint_min 60 -pix_fmt yuv420p`,
+    ...soundCodec(output),
+    ...argList`-movflags +faststart ${output}`,
+  ]
   const durationSec = endSec - startSec
   await runJob(ffmpegPath, { args, timeoutMs: encodeTimeoutMs(durationSec), label: 'trim', durationSec }, controls)
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseFfmpegBanner } from './probe-streams.ts'
+import { parseFfmpegBanner, videoSize } from './probe-streams.ts'
 
 test('a banner is read up to the second input', () => {
   const banner = `ffmpeg version 5
@@ -48,6 +48,15 @@ Input #1, wav, from 'other.wav':
     ],
   })
 })
+
+test.each(['displaymatrix: rotation of -90.00 degrees', 'Display Matrix: rotation of 90.00 degrees'])(
+  'a phone’s video has the size in which it is shown: %s',
+  (sideData) => {
+    const picture = '  Stream #0:0: Video: h264, yuv420p, 1920x1080, 30 fps\n    Side data:\n'
+    const probe = parseFfmpegBanner(`Input #0, mov, from 'phone':\n${picture}      ${sideData}`)
+    expect(probe && videoSize(probe)).toEqual({ width: 1080, height: 1920 })
+  },
+)
 
 test('a file that cannot be opened gives nothing, and one without a length no length', () => {
   expect(parseFfmpegBanner('clip.mp4: Invalid data found when processing input')).toBeUndefined()

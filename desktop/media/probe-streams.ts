@@ -13,6 +13,8 @@ export interface StreamRecord {
   sampleRateHz?: number
   width?: number
   height?: number
+  /** The picture lies on its side in the file, as phones record it; ffmpeg puts it upright. */
+  isTurned?: true
   fps?: number
   language?: string
   title?: string
@@ -127,6 +129,7 @@ export function parseFfmpegBanner(banner: string): ProbeResult | undefined {
     const [, key = '', value = ''] = metadata
     if (key.toLowerCase() === 'title') stream.title = value
     if (key.toLowerCase() === 'handler_name') stream.handlerName = value
+    if (/^display ?matrix$/i.test(key) && /rotation of -?(?:90|270)\./.test(value)) stream.isTurned = true
   }
   return result
 }
@@ -160,8 +163,10 @@ export function parseStreamLine(description: string): Omit<StreamRecord, 'index'
 
 export const audioStreams = (probe: ProbeResult) => probe.streams.filter(({ kind }) => kind === 'audio')
 
+/** The size in which the picture is shown. */
 export function videoSize(probe: ProbeResult): { width: number; height: number } | undefined {
-  for (const { kind, width, height } of probe.streams) if (kind === 'video' && width && height) return { width, height }
+  for (const { kind, width, height, isTurned } of probe.streams)
+    if (kind === 'video' && width && height) return isTurned ? { width: height, height: width } : { width, height }
   return undefined
 }
 

@@ -2,7 +2,7 @@ import type { ChildProcessWithoutNullStreams } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import type { Readable, Transform, Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { closeInput, runProcess, type ProcessOptions, type RunResult } from './run-process.ts'
+import { closeInput, runProcess, SHOWN_TAIL_CHARS, type ProcessOptions, type RunResult } from './run-process.ts'
 
 /** What every media job lets its caller do while it runs. */
 export interface JobControls {
@@ -15,19 +15,33 @@ export interface JobControls {
 export const encodeTimeoutMs = (durationSec: number) =>
   Math.max(60_000, Math.ceil(Math.max(0, Number.isFinite(durationSec) ? durationSec : 0)) * 4000 + 30_000)
 
+/** On a full disk some versions say this and still end as if all were well, with a file that nothing can play. */
+const UNFINISHED_FILE = /Error (?:writing trailer|closing file)/
+
 /** Runs ffmpeg to its end; see `runProcess`. */
-export const runFfmpeg = (
+export async function runFfmpeg(
   ffmpegPath: string,
   args: readonly string[],
   timeoutMs: number,
   label: string,
   options?: ProcessOptions,
-): Promise<RunResult> => runProcess(ffmpegPath, args, timeoutMs, `ffmpeg ${label}`, options)
+): Promise<RunResult> {
+  const result = await runProcess(ffmpegPath, args, timeoutMs, `ffmpeg ${label}`, options)
+  if (UNFINISHED_FILE.test(result.stderrTail))
+    throw new Error(`ffmpeg ${label} left an unfinished file: ${result.stderrTail.trim().slice(-SHOWN_TAIL_CHARS)}`)
+  return result
+}
 
 /** The latest "time=00:01:02.50" of ffmpeg's progress line. */
 function reachedSec(text: string) {
   const clock = /.*time=(\d+):(\d\d):(\d\d(?:\.\d+)?)/s.exec(text)
   return clock ? Number(clock[1]) * 3600 + Number(clock[2]) * 60 + Number(clock[3]) : undefined
+}
+
+/** The latest "frame=  120"; nothing for jobs without a picture. */
+function framesWritten(text: string) {
+  const count = /.*frame= *(\d+)/s.exec(text)?.[1]
+  return count === undefined ? undefined : Number(count)
 }
 
 export interface MediaJob {
@@ -49,7 +63,9 @@ export async function runJob(ffmpegPath: string, job: MediaJob, { signal, onProg
       if (sec !== undefined && durationSec) onProgress?.(Math.min(1, sec / durationSec))
     })
   }
-  await runFfmpeg(ffmpegPath, args, timeoutMs, label, { signal, attach })
+  const { stderrTail } = await runFfmpeg(ffmpegPath, args, timeoutMs, label, { signal, attach })
+  // The header of a recording that was cut off still promises what is missing.
+  if (framesWritten(stderrTail) === 0) throw new Error(`ffmpeg ${label} found no picture to write`)
   onProgress?.(1)
 }
 

@@ -18,7 +18,8 @@ export interface RunResult {
 
 /** How long a killed process may take to let go of its files before the run is settled without it. */
 const KILL_GRACE_MS = 2000
-const SHOWN_TAIL_CHARS = 300
+/** How much of what a program said stands in its failure. */
+export const SHOWN_TAIL_CHARS = 300
 
 const liveJobs = new Set<ChildProcess>()
 

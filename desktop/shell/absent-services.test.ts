@@ -6,7 +6,7 @@ import type { SettingsStore } from './settings-store.ts'
 
 test('style packs ask for an account first', async () => {
   const account = createAccountPresence(() => false)
-  const { stylePacks, overlays } = absentServices({ settings: {} as SettingsStore, account, version: '1' })
+  const { stylePacks, overlays } = absentServices({ settings: {} as SettingsStore, account })
   expect(await stylePacks.list()).toEqual({ ok: false, reason: 'not-signed-in', packs: [] })
   expect(await overlays.assistantCatchUp()).toEqual([])
   account.signedIn()
@@ -23,6 +23,6 @@ test.each([
     write: async (patch: SettingsPatch) => void (written = patch),
     get: () => written.captionsLanguage,
   } as unknown as SettingsStore
-  const { captions } = absentServices({ settings, account: createAccountPresence(() => false), version: '1' })
+  const { captions } = absentServices({ settings, account: createAccountPresence(() => false) })
   expect(await captions.setLanguage(locale)).toBe(language)
 })

@@ -1,18 +1,7 @@
 import type { Handlers } from '../../shared/bridge/define.ts'
-import type { hotkeys } from '../../shared/bridge/hotkeys.ts'
-import type {
-  captions,
-  exportFamily,
-  facecam,
-  obs,
-  overlays,
-  Refusal,
-  stylePacks,
-  vod,
-} from '../../shared/bridge/later.ts'
-import type { ads } from '../../shared/bridge/shell.ts'
-import type { cmpAPI, facecamAPI, overlayAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
-import type { updater } from '../../shared/bridge/updater.ts'
+import type { facecam } from '../../shared/bridge/facecam.ts'
+import type { captions, exportFamily, obs, overlays, Refusal, stylePacks, vod } from '../../shared/bridge/later.ts'
+import type { facecamAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
 import type { AccountPresence } from './account-presence.ts'
 import type { CAPTION_LANGUAGES } from './settings-record.ts'
 import type { SettingsStore } from './settings-store.ts'
@@ -23,23 +12,6 @@ const none = () => null
 const emptyList = () => []
 const refuse = (reason: string) => (): Refusal => ({ ok: false, reason })
 const unavailable = refuse('unavailable')
-
-const unbound = () => ({ keycode: 0, modifiers: 0, name: '', active: false })
-const hotkeyAnswers: Handlers<typeof hotkeys> = {
-  getCaptureHotkey: unbound,
-  setCaptureHotkey: unbound,
-  getClipHotkey: unbound,
-  setClipHotkey: unbound,
-  getQuickSnipHotkey: unbound,
-  setQuickSnipHotkey: unbound,
-  beginHotkeyCapture: nothing,
-  cancelHotkeyCapture: nothing,
-  setMouseHotkey: none,
-  getPadBinding: none,
-  setPadBinding: none,
-  beginPadCapture: nothing,
-  cancelPadCapture: nothing,
-}
 
 const CAPTION_LANGUAGE_OF = new Map<unknown, (typeof CAPTION_LANGUAGES)[number]>([
   ['de-DE', 'de'],
@@ -152,50 +124,29 @@ function styleAnswers(account: AccountPresence) {
   return { overlays: overlayAnswers, stylePacks: packAnswers }
 }
 
-const facecamAnswers: Handlers<typeof facecam> = { burn: refuse('no-clip') }
+const facecamAnswers: Handlers<typeof facecam> = { burn: () => ({ ok: false, reason: 'no-clip' }) }
 const exportAnswers: Handlers<typeof exportFamily> = {
   session: refuse('no-clip'),
   handoff: refuse('no-clip'),
   clips: refuse('no-clip'),
 }
 
-const updaterAnswers = (version: string): Handlers<typeof updater> => ({
-  check: () => ({ status: 'unsupported', current: version }),
-  getState: () => ({ status: 'idle', current: version }),
-  install: () => false,
-  setForced: nothing,
-  setLegalOpen: nothing,
-})
-
-const adAnswers: Handlers<typeof ads> = { setUserEmail: nothing, clearUserEmail: nothing }
-
 /** The small windows open with their services, so these answer a page that is there too early or too late. */
 const smallWindowAnswers: {
-  cmpAPI: Handlers<typeof cmpAPI>
   facecamAPI: Handlers<typeof facecamAPI>
-  overlayAPI: Handlers<typeof overlayAPI>
   wakeWordAPI: Handlers<typeof wakeWordAPI>
 } = {
-  cmpAPI: { accept: nothing, manage: nothing, vendors: nothing },
   facecamAPI: { segment: nothing, failed: nothing, ready: nothing },
-  overlayAPI: {
-    post: () => ({ ok: false, status: 0, message: 'no capture in progress' }),
-    save: () => ({ ok: false, message: 'no capture in progress' }),
-    cancel: nothing,
-  },
   wakeWordAPI: { audio: nothing, failed: nothing, ready: nothing },
 }
 
 /** How families answer whose service this program does not have yet. A family leaves this file with its service. */
-export const absentServices = (host: { settings: SettingsStore; account: AccountPresence; version: string }) => ({
-  hotkeys: hotkeyAnswers,
+export const absentServices = (host: { settings: SettingsStore; account: AccountPresence }) => ({
   captions: captionAnswers(host.settings),
   facecam: facecamAnswers,
   export: exportAnswers,
   obs: obsAnswers(host.settings),
   vod: vodAnswers(host.settings),
   ...styleAnswers(host.account),
-  updater: updaterAnswers(host.version),
-  ads: adAnswers,
   ...smallWindowAnswers,
 })

@@ -18,6 +18,8 @@ export interface HostConfiguration {
   /** The public half of the key that signs releases. Without one this program takes no updates. */
   releaseKey?: string
   analytics: { projectKey: string; ingestionUrl: string }
+  /** This program's name at Discord; without one, Discord is told nothing. */
+  discordApplicationId: string
   /** Places that the client leads to; the web site stands in for those that are not named. */
   links: Partial<Record<keyof typeof LINKS, string>>
 }
@@ -58,6 +60,7 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
     packageServerUrl: read('KESTOVA_PACKAGE_SERVER_URL', serviceUrl),
     releaseFeedUrl: read('KESTOVA_RELEASE_FEED_URL', `${serviceUrl}/releases`),
     ...(releaseKey && { releaseKey }),
+    discordApplicationId: environment['KESTOVA_DISCORD_APPLICATION_ID'] ?? '',
     analytics: {
       projectKey: environment['KESTOVA_ANALYTICS_KEY'] || LOCAL_ANALYTICS_KEY,
       ingestionUrl: read('KESTOVA_ANALYTICS_URL', `${serviceUrl}/analytics`),

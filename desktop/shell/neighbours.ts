@@ -20,7 +20,7 @@ export interface Neighbours {
   snipOverlay?: { close(): void } | undefined
   discord?: DiscordPresence | undefined
   nowPlaying?: NowPlaying | undefined
-  achievements?: { sessionAvailable(): void } | undefined
+  achievements?: { sessionAvailable(): void; recordClip(): void } | undefined
   packageWatchdog?: { stop(): void } | undefined
   ads?: Ads | undefined
   gameEvents?: { stop(): void } | undefined

@@ -33,10 +33,6 @@ export const captions = {
   onTranscribeProgress: event<unknown>('captions:transcribe-progress'),
 }
 
-export const facecam = {
-  burn: request<Answer>('facecam:burn'),
-}
-
 export const exportFamily = {
   session: request<Answer>('export:session'),
   handoff: request<Answer>('export:handoff'),

@@ -196,6 +196,21 @@ describe('uploading a clip', () => {
   })
 })
 
+test('a picture in a text stays there', async () => {
+  const session = await as('mirelle')
+  async function send(type: string) {
+    const body = new FormData()
+    body.append('file', new File(['pretend that this is a picture'], 'a', { type }))
+    const headers = { Authorization: `Bearer ${session.access_token}` }
+    return fetch(`${service.url}/api/descriptions/images`, { method: 'POST', headers, body })
+  }
+  const address = await read<string>(await send('image/png'))
+  time += 365 * 24 * 60 * MINUTE_MS
+  expect(await (await fetch(address)).text()).toBe('pretend that this is a picture')
+  time = Date.now()
+  expect([(await send('image/svg+xml')).status, (await send('video/mp4')).status]).toEqual([415, 415])
+})
+
 describe('the event stream', () => {
   test('carries what others do, and what a test asks for', async () => {
     const [mirelle, sefa] = [await as('mirelle'), await as('sefa')]

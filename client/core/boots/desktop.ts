@@ -1,3 +1,4 @@
+import { INTEGRATION_RETURNED, INTEGRATION_RETURN_PATH, splitTarget } from '../../shell/api/integration-return.ts'
 import { getBridge } from '../build.ts'
 import { installMouseBack } from '../back-dismiss.ts'
 import { attachDesktopTelemetry } from '../capture-actions.ts'
@@ -8,9 +9,6 @@ import { useAuthenticationStore } from '../session/auth-store.ts'
 import type { AppContext } from '../start.ts'
 
 const LINK_SCHEME = 'kestova-desktop://'
-
-/** Where an integration's own sign-in comes back to; the settings read what it brings. */
-const INTEGRATION_RETURN = '/integrations/returned'
 
 export default function desktop({ router }: AppContext) {
   const bridge = getBridge()
@@ -37,9 +35,9 @@ export default function desktop({ router }: AppContext) {
   installMouseBack()
 
   bridge.onAppNavigate((target) => {
-    const [path, ...query] = target.split('?')
-    if (path === INTEGRATION_RETURN) {
-      window.dispatchEvent(new CustomEvent('kestova:integration-returned', { detail: query.join('?') }))
+    const { path, query } = splitTarget(target)
+    if (path === INTEGRATION_RETURN_PATH) {
+      window.dispatchEvent(new CustomEvent(INTEGRATION_RETURNED, { detail: query }))
     } else void router.isReady().then(() => router.push(target)) // a link that started the program comes early
   })
 

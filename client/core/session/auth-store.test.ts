@@ -28,9 +28,11 @@ function restart({ expiresIn = 3600, answer = fresh as object | Error } = {}) {
 test('a desktop session survives a restart, and leaves no token in the page’s storage', async () => {
   const service = fakeService({ [USER]: player })
   const { store } = restart()
+  localStorage.setItem('kestova.session.account', JSON.stringify({ accountId: 'a1', email: 'm@kestova.example' }))
   expect(await Promise.all([store.initializeAuth(), store.initializeAuth()])).toEqual([true, true])
   expect(store.currentUser).toEqual(player)
   expect(service.count(USER)).toBe(1)
+  expect(window.electronAPI?.ads?.setUserEmail).toHaveBeenCalledWith('m@kestova.example')
   expect(JSON.stringify({ ...localStorage })).not.toMatch(/kept-/)
 })
 
@@ -139,6 +141,17 @@ test('an answer that belongs to no attempt leaves the one under way alone', asyn
   await vi.waitFor(() => expect(store).toMatchObject({ isAuthenticated: true, oauthReleased: false }))
 })
 
+test('a page that was loaded anew while the browser was open still takes the answer', async () => {
+  fakeService({ [USER]: player })
+  fakeBridge({ tokenExchange: async () => fresh })
+  const sent = await startSignIn()
+  window.pendingAuthCallback = undefined
+  setActivePinia(createPinia())
+  const store = useAuthenticationStore()
+  comeBack(`code=abc&state=${sent.get('state')}`)
+  await vi.waitFor(() => expect(store.isAuthenticated).toBe(true))
+})
+
 test('a refusal of the provider is told once nothing else is under way', async () => {
   fakeService({})
   fakeBridge()
@@ -177,6 +190,18 @@ test('a failed sign-in is told once, with a way to try again', async () => {
   const before = open?.mock.calls.length ?? 0
   toasts[0]?.action?.run()
   await vi.waitFor(() => expect(open).toHaveBeenCalledTimes(before + 1))
+})
+
+test('a browser that cannot reach the provider says so at every try', async () => {
+  fakeService({})
+  const toasts: ToastMessage[] = []
+  const { off } = toastBus.add.on((message) => toasts.push(message))
+  for (const tries of [1, 2]) {
+    await useSignInPrompt().signIn({ source: 'feed' })
+    await nextTick()
+    expect(toasts).toHaveLength(tries)
+  }
+  off()
 })
 
 test('after a sign-out the next sign-in lets the user choose the account, once', async () => {

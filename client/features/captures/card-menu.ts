@@ -37,11 +37,12 @@ const icons: Readonly<Record<string, string>> = {
   delete: 'tabler-trash',
 }
 
+const own = (name: string) => `pages.captures.actions.${name}`
+
 /** Names of actions whose text isn't simply their own, or that say what runs. */
 function textKey(action: CardAction, facts: MenuFacts): string {
   const { item } = facts
   const clip = isClip(item) ? item : undefined
-  const own = (name: string) => `pages.captures.actions.${name}`
   const texts: Partial<Record<CardAction, string>> = {
     download: own(facts.downloading ? 'downloading' : 'download'),
     'save-to-cloud': own(facts.savingToCloud ? 'savingToCloud' : 'saveToCloud'),

@@ -30,8 +30,8 @@ export function useCardTexts() {
   function vodLabel(vod: VodSummary): string {
     const state = vod.state === 'ready' ? undefined : t(`pages.captures.vod.state.${vod.state}`)
     const counts = { moments: vod.momentCount, markers: vod.markerCount }
-    const facts = state ?? scanLabel(vod) ?? t('pages.captures.vod.counts', counts)
-    return [t('pages.captures.sections.vod'), facts].join(SEPARATOR)
+    const news = state ?? scanLabel(vod) ?? t('pages.captures.vod.counts', counts)
+    return [t('pages.captures.sections.vod'), news].join(SEPARATOR)
   }
 
   function facts(item: LibraryItem, entry: CloudEntry | undefined): string {

@@ -33,6 +33,12 @@ interface FileEditsOptions {
   questions: Questions
 }
 
+const textsOf = (group: string, names: readonly [title: string, body: string, confirm: string]) => ({
+  title: `pages.captures.${group}.${names[0]}`,
+  body: `pages.captures.${group}.${names[1]}`,
+  confirm: `pages.captures.${group}.${names[2]}`,
+})
+
 /** Everything that rewrites a clip's file, one edit at a time. */
 export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptions) {
   const { t } = useI18n()
@@ -101,12 +107,6 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
       ],
     }))
   }
-
-  const textsOf = (group: string, names: readonly [title: string, body: string, confirm: string]) => ({
-    title: `pages.captures.${group}.${names[0]}`,
-    body: `pages.captures.${group}.${names[1]}`,
-    confirm: `pages.captures.${group}.${names[2]}`,
-  })
 
   return {
     lock,

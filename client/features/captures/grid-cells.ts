@@ -12,6 +12,12 @@ export type LibraryCell =
   | { kind: 'item'; key: string; item: LibraryItem }
   | { kind: 'pending'; key: string; stage: PendingClip['stage']; title?: string; game?: string; source?: LibraryItem }
 
+function cellOf(item: LibraryItem): LibraryCell {
+  if (!isProcessing(item) || item.kind !== 'clip' || !item.processing) return { kind: 'item', key: item.id, item }
+  const title = itemTitle(item) ?? item.game
+  return { kind: 'pending', key: item.id, stage: item.processing, title, game: item.game, source: item }
+}
+
 /** The page's groups with what is being made at the head of today. */
 export function useLibraryCells(view: LibraryView, local: LocalCaptures) {
   const labels = useMonthGroupLabels()
@@ -33,12 +39,6 @@ export function useLibraryCells(view: LibraryView, local: LocalCaptures) {
       )
       .map(cellOfPending)
   })
-
-  function cellOf(item: LibraryItem): LibraryCell {
-    if (!isProcessing(item) || item.kind !== 'clip' || !item.processing) return { kind: 'item', key: item.id, item }
-    const title = itemTitle(item) ?? item.game
-    return { kind: 'pending', key: item.id, stage: item.processing, title, game: item.game, source: item }
-  }
 
   /** Where a new capture will be listed. */
   function withToday(groups: readonly RecencyGroup<LibraryItem>[]): readonly RecencyGroup<LibraryItem>[] {

@@ -134,17 +134,16 @@ function alphabet(names: Iterable<string>): ReadonlyMap<string, number> {
   return new Map([...new Set(names)].toSorted(compare).map((name, place) => [name, place]))
 }
 
+const experienceName = (item: LibraryItem) => (isClip(item) && item.ugc?.name) || ''
+
 function byGame(items: readonly LibraryItem[]): Order {
-  const experience = (item: LibraryItem) => (isClip(item) && item.ugc?.name) || ''
   const games = alphabet(items.map(({ game }) => game.trim()))
-  const experiences = alphabet(items.map(experience))
+  const experiences = alphabet(items.map(experienceName))
   const placeOfGame = ({ game }: LibraryItem) => games.get(game.trim()) ?? 0
+  // What belongs to no experience comes last.
   const placeOfExperience = (item: LibraryItem) =>
-    experience(item) ? (experiences.get(experience(item)) ?? 0) : Infinity
-  return (a, b) => {
-    const [placeA, placeB] = [placeOfExperience(a), placeOfExperience(b)]
-    return placeOfGame(a) - placeOfGame(b) || (placeA === placeB ? 0 : placeA - placeB) || newestFirst(a, b)
-  }
+    experienceName(item) ? (experiences.get(experienceName(item)) ?? 0) : items.length
+  return (a, b) => placeOfGame(a) - placeOfGame(b) || placeOfExperience(a) - placeOfExperience(b) || newestFirst(a, b)
 }
 
 const lengthOf = (item: LibraryItem) => (isClip(item) ? (item.durationSec ?? 0) : 0)

@@ -25,6 +25,20 @@ const removeFrom = <Item extends { id: string }>(list: ShallowRef<readonly Item[
   list.value = list.value.filter((each) => each.id !== id)
 }
 
+/** One refused answer costs only what it would have brought. */
+async function tolerate(load: () => Promise<void>): Promise<boolean> {
+  try {
+    await load()
+    return true
+  } catch (error) {
+    console.warn('[captures] a part of the library could not be read:', failureText(error))
+    return false
+  }
+}
+
+const edited = async (edit: Promise<ClipEdit> | undefined): Promise<ClipEdit> => (await edit) ?? NO_EDIT
+const trimmed = async (trim: Promise<ClipTrim> | undefined): Promise<ClipTrim> => (await trim) ?? NO_EDIT
+
 /**
  * The client's way to the library that the desktop keeps on disk: its lists, always current, and all that can be done
  * with an entry. Outside the desktop app the lists stay empty and nothing happens.
@@ -57,17 +71,6 @@ export function useLocalCaptures() {
     clips.value = listed
     pending.value = underWay
   })
-
-  /** One refused answer costs only what it would have brought. */
-  async function tolerate(load: () => Promise<void>): Promise<boolean> {
-    try {
-      await load()
-      return true
-    } catch (error) {
-      console.warn('[captures] a part of the library could not be read:', failureText(error))
-      return false
-    }
-  }
 
   async function refreshAll() {
     const done = await Promise.all([tolerate(refreshScreenshots), tolerate(refreshClips)])
@@ -119,9 +122,6 @@ export function useLocalCaptures() {
     if (snip) replaceIn(screenshots, id, snip)
     return snip
   }
-
-  const edited = async (edit: Promise<ClipEdit> | undefined): Promise<ClipEdit> => (await edit) ?? NO_EDIT
-  const trimmed = async (trim: Promise<ClipTrim> | undefined): Promise<ClipTrim> => (await trim) ?? NO_EDIT
 
   const stopListening = media?.onLibraryChanged(() => void refreshAll())
   onScopeDispose(() => stopListening?.())

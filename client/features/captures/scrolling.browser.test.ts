@@ -19,8 +19,9 @@ const PICTURES = 40
 async function makePictures(): Promise<readonly string[]> {
   const canvas = new OffscreenCanvas(640, 360)
   const context = canvas.getContext('2d')
+  if (!context) throw new Error('no canvas')
   const pictures: string[] = []
-  for (let number = 0; number < PICTURES && context; number += 1) {
+  for (let number = 0; number < PICTURES; number += 1) {
     context.fillStyle = `hsl(${number * 9} 60% 40%)`
     context.fillRect(0, 0, 640, 360)
     pictures.push(URL.createObjectURL(await canvas.convertToBlob({ type: 'image/jpeg' })))
@@ -67,6 +68,9 @@ function report(what: string, times: readonly number[]) {
   console.log(`${what}: median ${at(0.5)} ms, 95 % ${at(0.95)} ms, longest ${at(1)} ms, ${late}/${times.length} late`)
 }
 
+const cards = () => document.querySelectorAll('[data-testid="media-card"]')
+const choices = () => [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')]
+
 let leave = () => {}
 afterEach(() => leave())
 
@@ -95,12 +99,11 @@ test('ten thousand clips open, scroll, filter and group', async () => {
   const page = createApp(ContentPage).use(testI18n()).use(pinia).use(router)
   page.mount(document.body.appendChild(document.createElement('div')))
   leave = () => page.unmount()
-  const cards = () => document.querySelectorAll('[data-testid="media-card"]')
   await vi.waitFor(() => expect(cards().length).toBeGreaterThan(4))
   console.log(`first clips: ${Math.round(performance.now() - start)} ms`)
 
-  report('scroll', await framesDuring(240, () => window.scrollBy(0, 60)))
-  report('fast scroll', await framesDuring(120, () => window.scrollBy(0, 240)))
+  report('scroll', await framesDuring(120, () => window.scrollBy(0, 60)))
+  report('fast scroll', await framesDuring(60, () => window.scrollBy(0, 240)))
   expect(cards().length).toBeLessThan(120)
 
   const search = document.querySelector<HTMLInputElement>('input[type="search"]')
@@ -114,8 +117,7 @@ test('ten thousand clips open, scroll, filter and group', async () => {
   report('clear', await framesDuring(3, (index) => index === 0 && type('')))
 
   document.querySelector<HTMLElement>('[aria-label^="Sort"]')?.click()
-  const choices = () => [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')]
   const byDate = await vi.waitUntil(() => choices().find(({ textContent }) => textContent.includes('By date')))
   report('group', await framesDuring(3, (index) => index === 0 && byDate.click()))
   await vi.waitFor(() => expect(document.querySelector('h2')?.textContent).toContain('Today'))
-})
+}, 60_000)

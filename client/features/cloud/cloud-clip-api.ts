@@ -74,29 +74,29 @@ const posted = (call: Promise<unknown>, failure: string): Promise<CloudPost> =>
     (error) => ({ status: cloudLibraryErrorStatus(error) }),
   )
 
+const counts = <Count>(kind: string, render: boolean, media?: 'IMAGE' | 'VIDEO') =>
+  api.get<Count[]>(`${BASE}/me/${kind}`, { ...authJsonConfig(), query: { render, media } })
+
+async function askForFilmstrip(id: string): Promise<{ url?: string | undefined; isFinal: boolean }> {
+  try {
+    const { filmstripUrl } = await api.post<Pick<CloudClip, 'filmstripUrl'>>(
+      path`/api/cloud-clips/${id}/filmstrip`,
+      undefined,
+      authJsonConfig(),
+    )
+    return { url: filmstripUrl, isFinal: Boolean(filmstripUrl) }
+  } catch (error) {
+    if (FILMSTRIP_REFUSALS.has(httpStatusOf(error) ?? 0)) {
+      console.error('Failed to fetch a cloud clip filmstrip:', failureText(error))
+      return { isFinal: true }
+    }
+    if (!isRateLimited(error)) console.warn('Retrying a cloud clip filmstrip after a failed ask:', failureText(error))
+    return { isFinal: false }
+  }
+}
+
 /** The player's clips on the service. No call fails: each answers a value, or null, false or a status. */
 export function useCloudClipApi() {
-  const counts = <Count>(kind: string, render: boolean, media?: 'IMAGE' | 'VIDEO') =>
-    api.get<Count[]>(`${BASE}/me/${kind}`, { ...authJsonConfig(), query: { render, media } })
-
-  async function askForFilmstrip(id: string): Promise<{ url?: string | undefined; isFinal: boolean }> {
-    try {
-      const { filmstripUrl } = await api.post<Pick<CloudClip, 'filmstripUrl'>>(
-        path`/api/cloud-clips/${id}/filmstrip`,
-        undefined,
-        authJsonConfig(),
-      )
-      return { url: filmstripUrl, isFinal: Boolean(filmstripUrl) }
-    } catch (error) {
-      if (FILMSTRIP_REFUSALS.has(httpStatusOf(error) ?? 0)) {
-        console.error('Failed to fetch a cloud clip filmstrip:', failureText(error))
-        return { isFinal: true }
-      }
-      if (!isRateLimited(error)) console.warn('Retrying a cloud clip filmstrip after a failed ask:', failureText(error))
-      return { isFinal: false }
-    }
-  }
-
   return {
     library: (page: number, size: number, filters: CloudLibraryFilters = {}) =>
       orNull(

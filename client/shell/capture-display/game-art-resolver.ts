@@ -84,9 +84,10 @@ export function useGameArtResolver(names: () => Iterable<string>) {
     return wanted
   }
 
+  const usable = (addresses: ArtAddresses): ArtAddresses =>
+    Object.fromEntries(Object.entries(addresses).filter(([key]) => !failed.has(key)))
+
   function mergeStored() {
-    const usable = (addresses: ArtAddresses) =>
-      Object.fromEntries(Object.entries(addresses).filter(([key]) => !failed.has(key)))
     const { icons, covers } = readStored()
     known.value = overlaid({ icons: usable(icons), covers: usable(covers) }, known.value)
   }

@@ -2,6 +2,7 @@ import { onScopeDispose, ref, watch } from 'vue'
 import { isDesktop, isPhone } from '../../core/build.ts'
 import { useAppStatusStore } from '../../core/app-status.ts'
 import { useConfig } from '../../core/config.ts'
+import { failureText } from '../../core/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { announceStreamEvent } from './stream-events.ts'
 import { readEventFrames, type EventFrame } from './event-frames.ts'
@@ -52,7 +53,7 @@ function holdStream({ userId, onReconnect, onFrame }: StreamOptions, ended: Abor
         },
         signal: attempt.signal,
       })
-      if (!response.ok || !response.body) return
+      if (!response.ok || !response.body) throw new Error(`the service answered ${response.status}`)
       if (query === '?client=mobile') phoneKnownFor = userId
       retryMs = FIRST_RETRY_MS
       if (isReconnect) onReconnect()
@@ -71,7 +72,9 @@ function holdStream({ userId, onReconnect, onFrame }: StreamOptions, ended: Abor
     const abort = () => attempt.abort()
     ended.addEventListener('abort', abort)
     // A broken stream is nothing to tell the player of: it comes back.
-    await read(attempt).catch(() => {})
+    await read(attempt).catch((error: unknown) => {
+      if (!attempt.signal.aborted) console.warn('Notification stream broke; reconnecting', failureText(error))
+    })
     attempt.abort()
     ended.removeEventListener('abort', abort)
     if (ended.aborted) return
@@ -119,6 +122,8 @@ export function useNotificationSse() {
       if (!userId || !token) return
       const run = new AbortController()
       onCleanup(() => run.abort())
+      // The browser keeps a page that was left, connection and all, and allows only six of them. Coming back restarts it.
+      window.addEventListener('pagehide', () => run.abort(), { signal: run.signal })
       holdStream({ userId, onReconnect: notifications.fetchFirstPage, onFrame: handleFrame }, run.signal)
     },
     { immediate: true },

@@ -33,7 +33,7 @@ export function useMenuSurface(
   }
 
   function openAt(event: MouseEvent) {
-    trigger = undefined
+    trigger = document.activeElement instanceof HTMLElement ? document.activeElement : undefined
     menu.openAt(event)
   }
 

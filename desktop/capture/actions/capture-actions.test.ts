@@ -60,6 +60,7 @@ function setUp(more: Partial<CaptureActionsOptions> = {}, result: () => Promise<
       show: async ({ mode }: BannerQuery) => void told.push(mode),
       withoutBanners: (task) => task(),
       isMuted: () => false,
+      isOpening: () => false,
       showHotkeyHint() {},
       showAutoClipOff() {},
       close: () => false,

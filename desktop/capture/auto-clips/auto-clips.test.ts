@@ -89,6 +89,8 @@ test('three kills of a round become one clip by themselves', async () => {
     [11, 'kill'],
     [14, 'kill'],
   ])
+  expect(moments?.[0]?.context).toMatchObject({ map: 'triad', round: '1' })
+  expect(service?.currentMatch()?.id).toBe('sample-match-1')
   service?.stop()
 })
 

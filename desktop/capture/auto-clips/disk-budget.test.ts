@@ -56,3 +56,12 @@ test('a clip that the player has worked on stays', async () => {
   await budget.recorded(clip('better', 50), clip('plain', 20))
   expect(removed).toEqual([])
 })
+
+test('a clip that comes late takes no place in a session that still has room', async () => {
+  const { budget, removed, session } = start()
+  await budget.recorded(clip('old', 10))
+  session.id = 'second'
+  await budget.recorded(clip('fresh', 20))
+  await budget.recorded(clip('late', 50), clip('old', 10))
+  expect(removed).toEqual([])
+})

@@ -81,8 +81,9 @@ export function createDiskBudget(options: DiskBudgetOptions): DiskBudget {
     async recorded(clip, evicted) {
       // The player may have begun to work on it while the new clip was being cut.
       const staysAfterAll = evicted !== undefined && wasTouched(evicted)
-      held()
-      const leaving = staysAfterAll ? weakestBelow(clip.score) : evicted
+      const isFull = held().length >= options.maxPerSession()
+      const replacement = isFull ? weakestBelow(clip.score) : undefined
+      const leaving = staysAfterAll ? replacement : evicted
       clips = [...clips.filter(({ basename }) => basename !== leaving?.basename), clip]
       workWhenBooked.set(clip.basename, options.playersWorkOn(clip))
       if (!leaving) return

@@ -99,5 +99,6 @@ export function createFeaturePolls() {
     endAll() {
       for (const gameId of polls.keys()) end(gameId)
     },
+    activeCount: () => polls.size,
   }
 }

@@ -134,7 +134,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     },
     recordWinVerdict({ owGameId, boundary, kind, reason, outcomeLeadMs }) {
       sessions.winVerdict(owGameId, kind, outcomeLeadMs)
-      console.log(`[gep] win ${boundary} (${owGameId}): ${kind === 'recorded' ? 'RECORDED ' : ''}— ${reason}`)
+      console.log(`[gep] win ${boundary} (${owGameId}): ${kind === 'recorded' ? 'RECORDED' : ''} — ${reason}`)
     },
   })
 
@@ -249,7 +249,8 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
 
   function onError(gameId: number, error: unknown) {
     const owGameId = String(Number(gameId))
-    const text = error instanceof Error ? error.message : logText(redact(error))
+    const text =
+      error instanceof Error ? error.message : typeof error === 'string' ? redact(error) : logText(redact(error))
     console.warn(`[gep] GEP reported an error for game ${owGameId}: ${text}`)
     recording?.gepError(owGameId, error)
     sessions.error(owGameId)

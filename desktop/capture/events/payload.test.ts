@@ -57,7 +57,11 @@ test.each([
 })
 
 test('names, numbers and arrivals are read as games write them', () => {
-  expect([sameName('Robin#EU1', ' robin'), sameName('', '')]).toEqual([true, false])
+  expect([sameName('Robin#EU1', ' robin'), sameName('Robin #EU1', 'ROBIN'), sameName('', '#1')]).toEqual([
+    true,
+    true,
+    false,
+  ])
   expect([
     readNumber('12'),
     readNumber('1e3'),

@@ -7,6 +7,7 @@ import type { FindPlayer } from './player-screen.ts'
 
 /** Until a closed banner has left the game's picture. */
 const BANNER_GONE_MS = 150
+const LONGEST_OPENING_MS = 4_000
 
 export type CaptureSound = 'clipSaved' | 'autoClip' | 'screenshotSaved'
 
@@ -31,6 +32,8 @@ export interface CaptureBanners {
   isMuted(sound: CaptureSound): boolean
   /** Runs something during which no banner may stand in the picture. */
   withoutBanners<T>(task: () => Promise<T>): Promise<T>
+  /** A window that opens may take the keyboard from the game for a moment: what is in front then says nothing. */
+  isOpening(): boolean
   /** True when one was open. */
   close(): boolean
 }
@@ -55,6 +58,7 @@ export function createCaptureBanners(options: {
   const { overlay, settings, labelsOf } = options
   const desktop = createDesktopBanner(options.windows, options.findPlayer)
   let picturesBeingTaken = 0
+  let openingUntilMs = 0
 
   const isMuted = (sound: CaptureSound) => settings.get('mutedCaptureSounds')?.includes(sound) ?? false
 
@@ -63,6 +67,7 @@ export function createCaptureBanners(options: {
     const sound = query.mode && sounds[query.mode]
     const heard: BannerQuery = sound && isMuted(sound) ? { ...query, chime: 'off' } : query
     const inGame = overlay()
+    openingUntilMs = Date.now() + LONGEST_OPENING_MS
     try {
       if (inGame?.isGameInjected()) {
         desktop.close()
@@ -72,6 +77,8 @@ export function createCaptureBanners(options: {
       await desktop.show(heard)
     } catch (error) {
       console.warn('[banner] could not be shown', error)
+    } finally {
+      openingUntilMs = 0
     }
   }
 
@@ -105,6 +112,7 @@ export function createCaptureBanners(options: {
       void show({ mode: 'auto-clip-off', ...filled({ hotkey: clipKey().hotkey }) })
     },
     isMuted,
+    isOpening: () => Date.now() < openingUntilMs,
     async withoutBanners(task) {
       picturesBeingTaken += 1
       try {

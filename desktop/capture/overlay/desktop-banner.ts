@@ -6,6 +6,7 @@ import { playerScreen, type FindPlayer } from './player-screen.ts'
 
 /** The banner as a window of the desktop, for games that the overlay cannot draw into. */
 export interface DesktopBanner {
+  /** Ends once the banner is seen, or gone again. */
   show(query: BannerQuery): Promise<void>
   /** True when one was open. */
   close(): boolean
@@ -40,35 +41,41 @@ export function createDesktopBanner(
       const { width, height } = BANNER_SIZE
       const area = screen?.workArea ?? { x: 0, y: 0, height }
       const closeThis = (window: AppWindow) => void (open === window && close())
-      open = openWindow(
-        windows,
-        {
-          name: 'capture-banner',
-          title: 'Kestova',
-          path: `/pages/${BANNER_PAGE}?${new URLSearchParams({ ...query })}`,
-          width,
-          height,
-          x: area.x,
-          y: area.y + Math.max(0, Math.round((area.height - height) / 2)),
-          frameless: true,
-          transparent: true,
-          shape: bannerCells(),
-          passThrough: true,
-          backgroundColor: '#000000',
-          alwaysOnTop: true,
-          focusable: false,
-          skipTaskbar: true,
-        },
-        {
-          onGone: closeThis,
-          onLoaded(window) {
-            if (open !== window) return
-            void window.raise()
-            clearTimeout(timer)
-            if (query.persist !== '1') timer = setTimeout(closeThis, BANNER_MS, window)
+      await new Promise<void>((arrived) => {
+        open = openWindow(
+          windows,
+          {
+            name: 'capture-banner',
+            title: 'Kestova',
+            path: `/pages/${BANNER_PAGE}?${new URLSearchParams({ ...query })}`,
+            width,
+            height,
+            x: area.x,
+            y: area.y + Math.max(0, Math.round((area.height - height) / 2)),
+            frameless: true,
+            transparent: true,
+            shape: bannerCells(),
+            passThrough: true,
+            backgroundColor: '#000000',
+            alwaysOnTop: true,
+            focusable: false,
+            skipTaskbar: true,
           },
-        },
-      )
+          {
+            onGone(window) {
+              closeThis(window)
+              arrived()
+            },
+            onLoaded(window) {
+              arrived()
+              if (open !== window) return
+              void window.raise()
+              clearTimeout(timer)
+              if (query.persist !== '1') timer = setTimeout(closeThis, BANNER_MS, window)
+            },
+          },
+        )
+      })
     },
   }
 }

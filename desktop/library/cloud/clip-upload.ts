@@ -25,7 +25,6 @@ export interface OwedCopy {
 }
 
 export interface ClipUploadParts {
-  accountKey: () => string | undefined
   originals: KeptOriginals
   records: CloudRecords
   transfers: ClipTransfers
@@ -53,7 +52,7 @@ const isSendable = async (file: string) => existsSync(file) && (await sizeOf(fil
 /** Sends clips into the cloud library and keeps what became of it in the ledger. */
 export function createClipUpload(core: LibraryCore, parts: ClipUploadParts) {
   const { cameraTracks, clips, index, ledger, manifests } = core
-  const { accountKey, originals, records, transfers, uploads, onProgress, onOutdated } = parts
+  const { originals, records, transfers, uploads, onProgress, onOutdated } = parts
 
   /** Empty while the player has not named the clip. */
   function cloudTitle(clip: LibraryClip) {
@@ -115,7 +114,7 @@ export function createClipUpload(core: LibraryCore, parts: ClipUploadParts) {
   async function send(transfer: Transfer, owed: OwedCopy | undefined): Promise<UploadResult> {
     const { clip, file, signal } = transfer
     const { id, filePath, capturedAt, durationSec = 0, ugc } = clip
-    const account = accountKey()
+    const isSameAccount = ledger.watchAccount()
     const print = fingerprint(filePath)
     const manifest = manifests.read(filePath)
     const result = await uploads.upload(
@@ -138,8 +137,7 @@ export function createClipUpload(core: LibraryCore, parts: ClipUploadParts) {
       { signal, onSent: onProgress(id) },
     )
     if (result.ok) {
-      // Another player's ledger must not learn of it.
-      if (accountKey() === account) await link(clip, print, result.cloudClipId, owed)
+      if (isSameAccount()) await link(clip, print, result.cloudClipId, owed)
     } else if (!signal.aborted) {
       const { phase, status, message } = result
       console.warn('[media] cloud clip upload failed', { clipId: id, phase, status, message })

@@ -29,9 +29,12 @@ const UNKNOWN: CloudCopyAnswer = { cloudClipId: null, checked: false }
 const unwatched = (task: Promise<unknown>) =>
   void task.catch((error: unknown) => console.warn('[media] the cloud copies could not be kept up to date', error))
 
-export function createClipCloud(core: LibraryCore, parts: Omit<ClipUploadParts, 'onOutdated'>): ClipCloud {
+export function createClipCloud(
+  core: LibraryCore,
+  parts: Omit<ClipUploadParts, 'onOutdated'> & { isSignedIn: () => boolean },
+): ClipCloud {
   const { access, clips, ledger, manifests } = core
-  const { accountKey, records, transfers } = parts
+  const { isSignedIn, records, transfers } = parts
   const upload = createClipUpload(core, { ...parts, onOutdated: () => void owed.replaceAll() })
   const owed = createOwedCopies(core, upload)
   const linkKnownCopies = createLinkSearch(core, records)
@@ -101,8 +104,9 @@ export function createClipCloud(core: LibraryCore, parts: Omit<ClipUploadParts, 
   async function findByContent(clip: LibraryClip): Promise<CloudCopyAnswer> {
     const { filePath, id } = clip
     if (!(await access.isAllowed(filePath)) || !existsSync(filePath)) return UNKNOWN
+    const isSameAccount = ledger.watchAccount()
     const answer = await records.findByHash(await transfers.withFile(clip, (file) => hashFile(file)))
-    if (answer.cloudClipId) {
+    if (answer.cloudClipId && isSameAccount()) {
       await ledger.link(filePath, answer.cloudClipId)
       clips.update(id, { cloudClipId: answer.cloudClipId })
       core.changed()
@@ -127,8 +131,9 @@ export function createClipCloud(core: LibraryCore, parts: Omit<ClipUploadParts, 
   }
 
   async function searchLinks() {
+    const isSameAccount = ledger.watchAccount()
     const { rows } = await records.list()
-    if (rows.length > 0) await linkKnownCopies(rows)
+    if (isSameAccount()) await linkKnownCopies(rows)
   }
 
   return {
@@ -147,6 +152,7 @@ export function createClipCloud(core: LibraryCore, parts: Omit<ClipUploadParts, 
       transfers.cancelOutdated(id)
       await ledger.markStale(filePath)
     },
+    isSending: transfers.isRunning,
     cancelTransfer: transfers.cancel,
     replaceStale: () => unwatched(owed.replaceAll()),
     setTitle: (cloudClipId, title) =>
@@ -157,7 +163,7 @@ export function createClipCloud(core: LibraryCore, parts: Omit<ClipUploadParts, 
       unwatched(records.setGame(cloudClipId, game).then((ok) => ok || console.warn('[media] cloud game not updated'))),
     syncManifest: (clip) => unwatched(syncManifest(clip)),
     heal() {
-      if (!accountKey()) return
+      if (!isSignedIn()) return
       healing ??= searchLinks().finally(() => (healing = undefined))
       unwatched(healing.then(owed.replaceAll))
     },

@@ -79,6 +79,7 @@ export function createCloudDownloads(
 
   async function fetchClip(row: CloudRow): Promise<CloudDownload> {
     const { cloudClipId, clipUrl = '' } = row
+    const isSameAccount = ledger.watchAccount()
     const workFile = join(folders.staging, `${cloudClipId}.trimming.mp4`)
     try {
       await fetchFile(clipUrl, workFile)
@@ -90,7 +91,7 @@ export function createCloudDownloads(
     const manifest = manifestOf(row, name)
     const added = await newClips.add({ name, stem: workFile, workFile }, entryOf(row, manifest), async (path) => {
       if (manifest) await manifests.write(path, manifest)
-      await ledger.link(path, cloudClipId)
+      if (isSameAccount()) await ledger.link(path, cloudClipId)
       if (isShared(row)) await fetchedShares.update((ids) => [...new Set([...ids, cloudClipId])])
       else await fetchCompanions(cloudClipId, path)
     })
@@ -117,7 +118,9 @@ export function createCloudDownloads(
     async pullShared(wanted, onRows) {
       if (!isSignedIn()) return []
       const startedAt = now()
+      const isSameAccount = ledger.watchAccount()
       const { rows, complete } = await records.list()
+      if (!isSameAccount()) return []
       if (complete) await ledger.prune(new Set(rows.map(({ cloudClipId }) => cloudClipId)), startedAt)
       await onRows(rows).catch((error: unknown) => console.warn('[media] cloud clips could not be linked', error))
       const results: CloudDownload[] = []

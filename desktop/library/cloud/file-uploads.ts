@@ -24,7 +24,6 @@ export interface FileUploads {
 }
 
 export interface FileUploadsParts {
-  accountKey: () => string | undefined
   records: CloudRecords
   uploads: CloudUploads
   screenshots: { list(): Promise<readonly ScreenshotRecord[]> }
@@ -32,7 +31,7 @@ export interface FileUploadsParts {
 }
 
 export function createFileUploads({ access, ledger }: LibraryCore, parts: FileUploadsParts): FileUploads {
-  const { accountKey, records, screenshots, uploads, onProgress } = parts
+  const { records, screenshots, uploads, onProgress } = parts
   const running = createSharedTasks<UploadResult>()
   const picked = new Map<string, AbortController>()
 
@@ -43,7 +42,7 @@ export function createFileUploads({ access, ledger }: LibraryCore, parts: FileUp
     const filePath = screenshot?.filePath ?? ''
     if (!screenshot || !(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed('file not found')
     const { capturedAt, game, title } = screenshot
-    const account = accountKey()
+    const isSameAccount = ledger.watchAccount()
     const before = fingerprint(filePath)
     const result = await uploads.upload(
       {
@@ -67,7 +66,7 @@ export function createFileUploads({ access, ledger }: LibraryCore, parts: FileUp
     }
     const now = fingerprint(filePath)
     if (!now || now.size !== before?.size || now.mtimeMs !== before.mtimeMs) return failed('changed-while-sending')
-    if (accountKey() === account) await ledger.link(filePath, result.cloudClipId)
+    if (isSameAccount()) await ledger.link(filePath, result.cloudClipId)
     const latest = await findScreenshot(id)
     if (latest && latest.game !== game) void records.setGame(result.cloudClipId, gameNameOf(latest))
     return result

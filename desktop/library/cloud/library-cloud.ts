@@ -17,7 +17,6 @@ import { createTransferHandlers, type TransferHandlers } from './transfer-handle
 export interface LibraryCloudParts {
   service: ServiceApi
   onUploadProgress: (progress: UploadProgress) => void
-  accountKey: () => string | undefined
   userData: string
   originals: KeptOriginals
   processing: ProcessingJobs
@@ -29,7 +28,7 @@ export function createLibraryCloud(
   core: LibraryCore,
   parts: LibraryCloudParts,
 ): { copies: ClipCloud; handlers: TransferHandlers } {
-  const { service: api, onUploadProgress, accountKey, userData, originals, processing, listScreenshots } = parts
+  const { service: api, onUploadProgress, userData, originals, processing, listScreenshots } = parts
   const { clips, ffmpegPath, ledger, now, tempFolder } = core
   const records = createCloudRecords(api)
   const uploads = createCloudUploads({ api, ffmpegPath, tempFolder, now })
@@ -40,7 +39,14 @@ export function createLibraryCloud(
       onUploadProgress({ clipId, sent, total })
 
   const screenshots = { list: listScreenshots }
-  const cloud = createClipCloud(core, { accountKey, originals, records, transfers, uploads, onProgress })
+  const cloud = createClipCloud(core, {
+    isSignedIn: api.isSignedIn,
+    originals,
+    records,
+    transfers,
+    uploads,
+    onProgress,
+  })
   return {
     copies: cloud,
     handlers: createTransferHandlers({
@@ -48,7 +54,7 @@ export function createLibraryCloud(
       ledger,
       cloud,
       downloads: createCloudDownloads(core, { originals, records, userData, isSignedIn: api.isSignedIn }),
-      files: createFileUploads(core, { accountKey, records, uploads, screenshots, onProgress }),
+      files: createFileUploads(core, { records, uploads, screenshots, onProgress }),
       posts: createClipPosts(core, { cloud, posts: createFeedPosts(api), transfers, screenshots, onProgress }),
       screenshotPath: async (id) => (await listScreenshots()).find((each) => each.id === id)?.filePath,
     }),

@@ -27,6 +27,7 @@ export function createLinkSearch({ changed, clips, ledger }: LibraryCore, record
         origin !== SHARED_ORIGIN && contentHash && sizeBytes && !clips.findByCloudId(cloudClipId),
     )
     const sizes = new Set(candidates.map(({ sizeBytes }) => sizeBytes))
+    const isSameAccount = ledger.watchAccount()
     let hasFound = false
     for (const clip of clips.all) {
       const { id, cloudClipId, filePath, fileSize, muted } = clip
@@ -34,6 +35,7 @@ export function createLinkSearch({ changed, clips, ledger }: LibraryCore, record
       if (cloudClipId || muted || !sizes.has(fileSize) || !existsSync(filePath)) continue
       const hash = await hashFile(filePath).catch(() => undefined)
       const row = candidates.find(({ contentHash }) => contentHash === hash)
+      if (!isSameAccount()) return
       if (!row) continue
       candidates = candidates.filter((other) => other !== row)
       await ledger.link(filePath, row.cloudClipId)

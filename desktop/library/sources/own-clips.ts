@@ -83,7 +83,7 @@ export function ownClipsSource(
     watchPaths: roots,
     async scan() {
       const { entries } = index
-      const files = await findVideos(folders.clips, { skip: new Set(['.staging', '.originals']) })
+      const files = await findVideos(folders.clips)
       return readFiles(files, (file) => {
         const name = basename(file.path)
         return read(file, (Object.hasOwn(entries, name) && entries[name]) || {})

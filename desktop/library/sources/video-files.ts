@@ -7,6 +7,8 @@ import { readMp4Duration } from '../../media/mp4-boxes.ts'
 export const VIDEO_ENDINGS = ['.mp4', '.mkv', '.webm', '.mov'] as const
 const VIDEO_FILE = /\.(?:mp4|mkv|webm|mov)$/i
 const WORK_FILE = /(?:\.trimming\.(?:mp4|mkv|webm|mov)|\.trimbak)$/i
+/** What the library keeps for itself, below the clips folder. */
+export const PRIVATE_FOLDERS: ReadonlySet<string> = new Set(['.staging', '.originals'])
 const PICTURE_ENDINGS = ['.jpg', '.jpeg', '.png', '.webp']
 
 /** Files that an edit makes on its way; they are never clips. */
@@ -47,7 +49,9 @@ export async function findVideos(
   for (const entry of entries) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) {
-      if (!skip.has(entry.name.toLowerCase())) found.push(...(await findVideos(path, { depth: depth - 1, skip })))
+      const name = entry.name.toLowerCase()
+      if (!PRIVATE_FOLDERS.has(name) && !skip.has(name))
+        found.push(...(await findVideos(path, { depth: depth - 1, skip })))
     } else if (isVideoFile(entry.name)) {
       const stem = parse(entry.name).name
       const picture = pictureIn(folder, names, stem)

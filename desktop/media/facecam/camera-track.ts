@@ -83,7 +83,7 @@ async function extractPictures(
     const empty = new Set<string>()
     for (const source of sources)
       await extract([source]).catch((error: Error) => {
-        if (!error.message.includes('matches no streams')) throw error
+        if (!/matches no streams|found no picture to write/.test(error.message)) throw error
         empty.add(source)
       })
     return { ...cut, parts: withPictures(holdMissingPictures(cut.parts, empty)) }

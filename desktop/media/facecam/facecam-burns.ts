@@ -1,23 +1,12 @@
 import { rename, rm, stat } from 'node:fs/promises'
 import { existsSync } from 'node:fs'
 import { basename, join, parse } from 'node:path'
+import type { FacecamBurnResult } from '../../../shared/bridge/facecam.ts'
 import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
 import type { CameraTracks } from '../../files/camera-tracks.ts'
 import type { CameraFreeTake } from './camera-free-take.ts'
 import { runFacecamBurn, type FindBorderPicture } from './facecam-burn.ts'
-
-export type FacecamBurnProblem =
-  | 'no-manifest'
-  | 'no-facecam'
-  | 'already-running'
-  | 'facecam-missing'
-  | 'ffmpeg-missing'
-  | 'no-clean-take'
-  | 'render-failed'
-  | 'replace-failed'
-
-export type FacecamBurnResult = { ok: true; output: string } | { ok: false; reason: FacecamBurnProblem }
 
 /** Puts a burned file in a clip's place and keeps the clip as it was. False when it could not. */
 export type PlaceBurn = (clipPath: string, burnedFile: string, layout: FacecamLayout) => Promise<boolean>

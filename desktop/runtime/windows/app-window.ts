@@ -180,6 +180,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     const { windowId } = await devtools.send('Browser.getWindowForTarget', { targetId: page.targetId })
     const frame = await surroundings.frames.find(address)
     await frame?.dress(options)
+    await giveFocusBack?.()
     open = { page, windowId, frame }
     page.onGone(onGone)
 

@@ -17,6 +17,8 @@ import { reply, route, type Route } from '../http/router.ts'
 export interface Files {
   /** An address to read the file; the same one for a day, so that browsers keep what they have. */
   address(file: string): string
+  /** An address that never ends, for texts that keep it. */
+  lastingAddress(file: string): string
   /** An address that takes exactly this file, until `expiresAt`. */
   uploadAddress(file: string, contentType: string, sizeBytes: number, expiresAt: number): string
   /** Where the file lies on this computer. */
@@ -66,11 +68,12 @@ export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files
     `${url}/storage/${file.split('/').map(encodeURIComponent).join('/')}?` +
     new URLSearchParams(Object.entries(query).map(([key, value]): [string, string] => [key, String(value)])).toString()
 
+  const readAddress = (file: string, expires: number) =>
+    addressOf(file, { expires, signature: sign('GET', file, expires) })
+
   const files: Omit<Files, 'routes'> = {
-    address(file) {
-      const expires = (Math.floor(now() / DAY_MS) + 2) * DAY_MS
-      return addressOf(file, { expires, signature: sign('GET', file, expires) })
-    },
+    address: (file) => readAddress(file, (Math.floor(now() / DAY_MS) + 2) * DAY_MS),
+    lastingAddress: (file) => readAddress(file, Number.MAX_SAFE_INTEGER),
     uploadAddress(file, type, size, expires) {
       return addressOf(file, { type, size, expires, signature: sign('PUT', file, type, size, expires) })
     },

@@ -5,6 +5,7 @@ import { achievementRoutes } from './achievements.ts'
 import { cloudClipRoutes } from './cloud-clips.ts'
 import { configRoutes } from './config.ts'
 import { creatorRoutes } from './creators.ts'
+import { descriptionRoutes } from './descriptions.ts'
 import { followRoutes } from './follows.ts'
 import { fontRoutes } from './fonts.ts'
 import { gameRoutes } from './games.ts'
@@ -29,6 +30,7 @@ export const allRoutes = (service: Service): Route[] => [
   ...cloudClipRoutes(service),
   ...fontRoutes(service),
   ...creatorRoutes(service),
+  ...descriptionRoutes(service),
   ...reportRoutes(service),
   ...releaseRoutes(service),
   ...siteRoutes(service),

@@ -3,7 +3,7 @@ import { normaliseKey, normalisePath } from '../../../../shared/game-events/keys
 import type { BoundaryRule, CatalogueTitle, Role } from '../../../../shared/game-events/title-records.ts'
 import { defined } from '../../../../shared/defined.ts'
 import type { MomentContext } from '../../../../shared/moments.ts'
-import { objectOf } from '../payload.ts'
+import { listOf, objectOf } from '../payload.ts'
 import { jsonText } from '../redaction.ts'
 import { isMatchPoint, rosterStanding } from '../roster.ts'
 
@@ -53,8 +53,11 @@ const rolesOf = (title: CatalogueTitle, category: string, key: string) => {
     .map(([role]) => role)
 }
 
+/** Records and lists, which may come as JSON text, would fill every moment's context with what the game knows. */
 const isScalar = (value: unknown): value is string | number | boolean =>
-  typeof value === 'number' || typeof value === 'boolean' || (typeof value === 'string' && !objectOf(value))
+  typeof value === 'number' ||
+  typeof value === 'boolean' ||
+  (typeof value === 'string' && !objectOf(value) && !listOf(value))
 
 export function createMatchContexts(now: () => number): MatchContexts {
   const games = new Map<string, GameContext>()

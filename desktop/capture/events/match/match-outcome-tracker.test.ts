@@ -146,11 +146,12 @@ test('a moment knows the match around it', () => {
   match.info(0, 'match_info/pseudo_match_id', 'one')
   match.info(0, 'live_data/map_name', 'harbor')
   match.info(1, 'live_data/score', { ours: 12, theirs: 3, score_limit: 13 })
-  match.info(1, 'match_info/roster', [
+  const players = [
     { name: 'Robin', is_local: true, team: 'A', alive: true },
     { name: 'Kim', team: 'B', alive: true },
     { name: 'Lee', team: 'B', alive: true },
-  ])
+  ]
+  match.info(1, 'match_info/roster', JSON.stringify(players))
   match.event(2, 'kill/kill', '1')
   expect(match.contexts).toEqual([{ map: 'harbor', matchPoint: true, clutchSize: 2 }])
   expect(match.tracker.currentMatch('22730')).toEqual({ startedAt: 0, id: 'one' })

@@ -52,6 +52,7 @@ test('edits stand for their clips, and every file keeps the name its player gave
     games: [{ categoryId: 7, categoryName: 'Halo Infinite', coverPhoto: 'https://covers/halo' }],
   })
   const database = new Database(join(data, 'medal-player.db'))
+  database.pragma('journal_mode = WAL')
   database.exec('CREATE TABLE contents (video_path TEXT, metadata BLOB)')
   database.prepare('INSERT INTO contents VALUES (?, ?)').run(titled, packed('Best one'))
   database.close()

@@ -1,4 +1,5 @@
-import { readdir, stat } from 'node:fs/promises'
+import { copyFile, mkdtemp, readdir, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 /** Titles by path, with forward slashes and in lower case. */
@@ -26,6 +27,19 @@ export function titleInMetadata(metadata: Uint8Array): string | undefined {
 }
 
 const QUERY = 'SELECT video_path AS v, metadata AS m FROM contents WHERE video_path IS NOT NULL'
+
+/** Opening a database, even to read it, leaves files beside it; so a copy is opened, with what is not merged yet. */
+async function readCopy(path: string): Promise<MedalTitles> {
+  const folder = await mkdtemp(join(tmpdir(), 'kestova-titles-'))
+  try {
+    const copy = join(folder, 'titles.db')
+    await copyFile(path, copy)
+    await copyFile(`${path}-wal`, `${copy}-wal`).catch(() => {}) // only there while Medal runs
+    return await readDatabase(copy)
+  } finally {
+    await rm(folder, { recursive: true, force: true }).catch(() => {}) // the system clears its folder
+  }
+}
 
 async function readDatabase(path: string): Promise<MedalTitles> {
   // Loaded only for players of Medal; the reader is compiled for each machine and may be missing.
@@ -56,7 +70,7 @@ export function createMedalTitlesReader(): (folder: string | undefined) => Promi
     const stats = await stat(path).catch(() => undefined)
     const stamp = `${stats?.size}:${stats?.mtimeMs}`
     if (!stats || last?.stamp === stamp) return last?.titles ?? new Map()
-    const titles = await readDatabase(path).catch((error: unknown) => {
+    const titles = await readCopy(path).catch((error: unknown) => {
       console.warn('[media] the titles of another program’s clips could not be read', error)
       return last?.titles ?? new Map<string, string>()
     })

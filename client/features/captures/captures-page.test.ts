@@ -1,0 +1,171 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import type { LibraryClip } from '../../../shared/records/library.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { fakeBridge, fakeService } from '../../test/fakes.ts'
+import { testI18n } from '../../test/i18n.ts'
+import { clipWith } from './test-items.ts'
+import { useCapturesPage } from './use-captures-page.ts'
+
+const cloudClip = (cloudClipId: string, facts: object = {}) => ({
+  cloudClipId,
+  clipUrl: '',
+  createdAt: '2026-05-02',
+  sizeBytes: 5,
+  origin: 'DESKTOP_UPLOAD',
+  status: 'READY',
+  mediaKind: 'VIDEO',
+  safetyStatus: 'APPROVED',
+  pinned: false,
+  ...facts,
+})
+
+let clips: LibraryClip[] = []
+let libraries: Record<string, object[]> = {}
+beforeEach(() => {
+  clips = []
+  libraries = {}
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+/** The page's logic on a library of its own, without its looks. */
+async function open({ address = '/content?tab=clips', user = '', media = {} } = {}) {
+  const service = fakeService({
+    'GET /api/cloud-clips?page=0&size=100': ({ headers }) =>
+      libraries[new Headers(headers).get('authorization')?.replace('Bearer ', '') ?? ''] ?? [],
+    'GET /api/cloud-clips/me/allowance': { usedBytes: 1, limitBytes: 100 },
+  })
+  const stop = vi.fn<() => void>()
+  const { bridge } = fakeBridge()
+  Object.assign(bridge.media, {
+    getClips: async () => clips,
+    getScreenshots: async () => [],
+    getPendingClips: async () => [],
+    getConsent: async () => 'declined',
+    scan: async () => ({ supported: true, sources: [], totalClips: 0 }),
+    getCaptureConfig: async () => ({ folder: '', hotkeyName: 'F6' }),
+    onLibraryChanged: () => stop,
+    ...media,
+  })
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:all(.*)*', component: {} }] })
+  await router.push(address)
+  const pinia = createPinia().use(() => ({ router }))
+  let page: ReturnType<typeof useCapturesPage> | undefined
+  const component = {
+    setup() {
+      if (user) signIn(user)
+      page = useCapturesPage()
+      return () => null
+    },
+  }
+  const shown = mount(component, { global: { plugins: [testI18n(), pinia, router] } })
+  await flushPromises()
+  if (!page) throw new Error('the page did not start')
+  return { page, shown, stop, bridge, router, service }
+}
+
+function signIn(user: string) {
+  const session = useAuthenticationStore()
+  session.token = user
+  session.currentUser = { userId: user, displayName: user }
+}
+const titles = (items: readonly { title?: string }[]) => items.map(({ title }) => title)
+
+afterEach(() => vi.restoreAllMocks())
+
+test.each(['getConsent', 'scan', 'getCaptureConfig', 'getScreenshots', 'getPendingClips'])(
+  'a refused %s costs only what it would have brought',
+  async (name) => {
+    clips = [clipWith({ title: 'Here' })]
+    const { page } = await open({ media: { [name]: () => Promise.reject(new Error('refused')) } })
+    expect([titles(page.view.shown.value), page.local.loading.value]).toEqual([['Here'], false])
+  },
+)
+
+test('clips that cannot be read are no empty library, and the page that is left listens no longer', async () => {
+  const { page, shown, stop } = await open({ media: { getClips: () => Promise.reject(new Error('refused')) } })
+  expect(page.local.failed.value).toBe(true)
+  shown.unmount()
+  expect(stop).toHaveBeenCalledOnce()
+})
+
+test('another account sees nothing of the last one', async () => {
+  libraries = { ada: [cloudClip('a', { title: 'Ada’s', pinned: true })], bo: [cloudClip('b', { title: 'Bo’s' })] }
+  const { page } = await open({ user: 'ada' })
+  expect(titles(page.view.shown.value)).toEqual(['Ada’s'])
+  signIn('bo')
+  expect(page.view.shown.value).toEqual([])
+  await flushPromises()
+  expect(titles(page.view.shown.value)).toEqual(['Bo’s'])
+})
+
+test('a link to a clip opens it on its tab, once it is there', async () => {
+  clips = [clipWith({ id: 'cut', vodCut: true, title: 'Cut' })]
+  const { page, router } = await open({ address: '/content?tab=clips&clip=cut', user: 'ada' })
+  expect([page.viewer.item.value?.id, page.view.tab.value]).toEqual(['cut', 'vods'])
+  expect(router.currentRoute.value.query).toEqual({ tab: 'clips' })
+})
+
+test('one edit at a time; the viewer lets go of the file and takes it up again', async () => {
+  clips = [clipWith({ id: 'a', muted: true })]
+  const waiting: ((clip: LibraryClip) => void)[] = []
+  const setClipMuted = vi.fn<() => Promise<LibraryClip>>(() => new Promise((resolve) => waiting.push(resolve)))
+  const { page } = await open({ media: { setClipMuted } })
+  const [clip] = page.local.clips.value
+  if (!clip) throw new Error('no clip')
+  const steps: string[] = []
+  page.viewer.open(clip)
+  page.viewer.player.value = {
+    releaseVideo: () => void steps.push('release'),
+    reloadVideo: () => void steps.push('reload'),
+    requestUpload() {},
+  }
+  void page.edits.toggleMute(clip)
+  void page.edits.toggleMute(clip)
+  expect([steps, setClipMuted.mock.calls.length]).toEqual([['release'], 1])
+  waiting[0]?.({ ...clip, muted: false })
+  await flushPromises()
+  expect([steps, page.edits.isLocked.value, page.viewer.item.value?.id]).toEqual([['release', 'reload'], false, 'a'])
+})
+
+const pullCloudClip = async (cloudClipId: string) => {
+  clips = [...clips, clipWith({ id: `local-${cloudClipId}`, cloudClipId, hasOriginal: cloudClipId === 'kept' })]
+  return { ok: true, clipId: `local-${cloudClipId}` }
+}
+
+test('a clip fetched for an edit goes again once the cloud has it, but never with its original', async () => {
+  libraries = { ada: [cloudClip('plain'), cloudClip('kept')] }
+  const deleteClip = vi.fn<(id: string) => Promise<boolean>>(async (id) => {
+    clips = clips.filter((clip) => clip.id !== id)
+    return true
+  })
+  const { page } = await open({
+    user: 'ada',
+    media: { deleteClip, pullCloudClip, settleCloudCopy: async () => ({ ok: true, status: 200 }) },
+  })
+  const edited: string[] = []
+  for (const item of page.view.shown.value) await page.withFile(item, ({ id }) => edited.push(id))
+  await flushPromises()
+  expect(edited.toSorted()).toEqual(['local-kept', 'local-plain'])
+  expect(deleteClip.mock.calls).toEqual([['local-plain']])
+})
+
+test('a selection offers only what fits all of it', async () => {
+  clips = [clipWith({ id: 'own' }), clipWith({ id: 'medal', sourceId: 'medal' })]
+  libraries = { ada: [cloudClip('cloud')] }
+  const { page } = await open({ user: 'ada' })
+  const choose = (...ids: string[]) => {
+    page.selection.exit()
+    for (const item of page.view.shown.value) if (ids.includes(item.id)) page.selection.toggle(item)
+    const { deleteHere, download, saveToCloud, removeFromCloud } = page.bulk.can.value
+    return { deleteHere, download, saveToCloud, removeFromCloud }
+  }
+  const nothing = { deleteHere: false, download: false, saveToCloud: false, removeFromCloud: false }
+  expect(choose('own')).toEqual({ ...nothing, deleteHere: true, saveToCloud: true })
+  expect(choose('medal')).toEqual({ ...nothing, saveToCloud: true })
+  expect(choose('cloud')).toEqual({ ...nothing, download: true, removeFromCloud: true })
+  expect(choose('own', 'cloud')).toEqual({ ...nothing, saveToCloud: true })
+})

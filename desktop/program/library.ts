@@ -1,0 +1,77 @@
+import { mkdir } from 'node:fs/promises'
+import { media } from '../../shared/bridge/media.ts'
+import { nameOfForeground } from '../../shared/game-title.ts'
+import { MEDIA_PATH_START } from '../../shared/media-url.ts'
+import { createClipGames } from '../capture/games/clip-games.ts'
+import { createGameCatalogue } from '../capture/games/game-catalogue.ts'
+import { createGameIconStore } from '../capture/games/game-icon-store.ts'
+import { mediaFolders } from '../files/media-folders.ts'
+import { createClipLibrary } from '../library/clip-library.ts'
+import { createServiceApi } from '../library/cloud/service-api.ts'
+import { createMediaHandlers } from '../library/media-handlers.ts'
+import { findMediaTool } from '../media/media-tool.ts'
+import { killAllMediaJobs } from '../media/run-process.ts'
+import type { Host } from './host.ts'
+
+export type LibraryPart = ReturnType<typeof createLibraryPart>
+
+/** The player's clips and screenshots, and the names and icons of their games. */
+export function createLibraryPart({ runtime, configuration, settings, tokens, account, neighbours }: Host) {
+  const { app, bridge, dialogs, pages, system } = runtime
+  const { serviceUrl } = configuration
+  const { accessToken, accountKey } = tokens
+
+  const gameCatalogue = createGameCatalogue({ serviceUrl, accessToken })
+  const gameIcons = createGameIconStore({
+    userDataFolder: app.folders.userData,
+    catalogue: gameCatalogue,
+    canShare: account.hasAccount,
+    onChanged: () => bridge.send(media.onGameIconsChanged, undefined),
+  })
+  const clipGames = createClipGames({
+    overlayGame: () => ({
+      name: neighbours.overlay?.getActiveGameName(),
+      path: neighbours.overlay?.getActiveGamePath(),
+    }),
+    foreground: async () => neighbours.sidecar?.foreground(),
+    heldGame: () => neighbours.gameMonitor?.heldGameWindow(),
+    catalogue: gameCatalogue,
+    icons: gameIcons,
+    settings,
+  })
+
+  const folders = mediaFolders(app.folders)
+  const ffmpegPath = findMediaTool()
+  const service = createServiceApi({ serviceUrl, accessToken })
+  const library = createClipLibrary({
+    folders,
+    userData: app.folders.userData,
+    tempFolder: app.folders.temp,
+    locale: app.locale,
+    settings,
+    ffmpegPath: () => ffmpegPath,
+    accountKey,
+    games: { ...clipGames, nameOfWindow: nameOfForeground, canonicalName: gameCatalogue.resolveGameName },
+    chooseFolders: (title) => dialogs.open({ title, kind: 'folder' }),
+    service,
+    onUploadProgress: (progress) => bridge.send(media.onUploadProgress, progress),
+  })
+  library.onLibraryChanged(() => bridge.send(media.onLibraryChanged, undefined))
+  pages.serve(MEDIA_PATH_START, library.serveMedia)
+  Object.assign(neighbours, {
+    library,
+    manifests: library.core.manifests,
+    mediaJobs: { killAll: killAllMediaJobs },
+  })
+
+  const handlers = {
+    media: createMediaHandlers({
+      library,
+      gameIcons: gameIcons.localIcons,
+      system,
+      makeFolder: (path) => mkdir(path, { recursive: true }),
+      captureHotkeyName: () => neighbours.hotkeys?.labelsOf('capture').hotkey ?? '',
+    }),
+  }
+  return { library, folders, ffmpegPath, service, gameCatalogue, clipGames, handlers }
+}

@@ -1,0 +1,95 @@
+import { join } from 'node:path'
+import { updater } from '../../shared/bridge/updater.ts'
+import { anyMediaJobRunning } from '../media/run-process.ts'
+import { createAchievementTracker } from '../shell/achievements/achievement-tracker.ts'
+import { countLibraryDeeds } from '../shell/achievements/library-credit.ts'
+import { createAdConsent } from '../shell/consent/ad-consent.ts'
+import { createAds } from '../shell/consent/ads.ts'
+import { createOnlineCheck, startPackageWatchdog } from '../shell/consent/package-watchdog.ts'
+import { startService } from '../shell/start-service.ts'
+import { createInstallHold } from '../shell/updates/install-hold.ts'
+import { offerRestart } from '../shell/updates/offer-restart.ts'
+import { createReleaseFeed } from '../shell/updates/release-feed.ts'
+import { startInstaller } from '../shell/updates/start-installer.ts'
+import { showUpdateSplash, UPDATED_START } from '../shell/updates/update-splash.ts'
+import { createUpdater } from '../shell/updates/updater.ts'
+import type { CapturePart } from './capture.ts'
+import type { Host } from './host.ts'
+import type { LibraryPart } from './library.ts'
+
+interface Ending {
+  /** Ends every service, so that the program can be replaced. */
+  stopEverything(): Promise<void>
+  exit(): void
+}
+
+/** What keeps the program itself in order: its updates, the platform's packages and ads, and achievements. */
+export function createUpdatesPart(host: Host, { library }: LibraryPart, capture: CapturePart, ending: Ending) {
+  const { runtime, configuration, flags, settings, tokens, mainWindow, gameWatch, neighbours } = host
+  const { app, bridge, dialogs, windows } = runtime
+  const { packages, ads: platformAds } = capture.platform
+
+  const ads = createAds({
+    platform: platformAds,
+    isTargetingAllowed: () => !settings.get('adsEmailTargetingOptOut'),
+  })
+  const adConsent = createAdConsent({ platform: platformAds, windows, settings })
+  const achievements = createAchievementTracker({
+    folder: app.folders.userData,
+    serviceUrl: configuration.serviceUrl,
+    accessToken: tokens.accessToken,
+    accountKey: tokens.accountKey,
+    credit: async () =>
+      countLibraryDeeds({
+        clipsFolder: library.core.folders.clips,
+        indexedClips: Object.keys(library.core.index.entries),
+        snips: library.screenshots.count(),
+        hasOwnStyle: false,
+      }),
+  })
+  library.onSnipRecorded(achievements.recordSnip)
+  const updates = createUpdater({
+    version: app.version,
+    canUpdate: configuration.releaseKey !== undefined,
+    feed: createReleaseFeed({
+      feedUrl: flags.releaseFeedUrl ?? configuration.releaseFeedUrl,
+      publicKey: configuration.releaseKey ?? '',
+      folder: join(app.folders.userData, 'updates'),
+    }),
+    startInstaller,
+    automaticUpdates: () => settings.get('automaticUpdates'),
+    installHold: createInstallHold({
+      neighbours,
+      isGameInFront: gameWatch.isGameInFront,
+      isMediaJobRunning: anyMediaJobRunning,
+      isConsentOpen: () => adConsent.isOpen,
+    }),
+    beforeInstall: ending.stopEverything,
+    exit: ending.exit,
+    send: (state) => bridge.send(updater.onState, state),
+    isWindowVisible: () => mainWindow.current?.isVisible ?? false,
+    offerRestart: offerRestart(dialogs),
+  })
+  Object.assign(neighbours, { ads, achievements, updater: updates })
+
+  async function start() {
+    neighbours.packageWatchdog = await startService('[ow-packages] failed to start the package watchdog', () =>
+      startPackageWatchdog({
+        packages,
+        log: capture.logRing,
+        isOnline: createOnlineCheck(configuration.packageServerUrl),
+      }),
+    )
+    void adConsent.offer()
+    achievements.sessionAvailable()
+    updates.start()
+    if (app.startArguments.includes(UPDATED_START))
+      void startService('[updater] the splash could not be shown', () => showUpdateSplash(windows, app.version))
+  }
+
+  return {
+    start,
+    installAtQuit: updates.installAtQuit,
+    handlers: { ads: ads.handlers, cmpAPI: adConsent.handlers, updater: updates.handlers },
+  }
+}

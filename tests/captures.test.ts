@@ -1,0 +1,89 @@
+import { execFileSync } from 'node:child_process'
+import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findMediaTool } from '../desktop/media/media-tool.ts'
+import { type Kestova, startKestova } from './kestova.ts'
+
+const HOUR_MS = 3_600_000
+const GAMES = ['Valorant', 'VALORANT', 'Apex Legends', 'valorant ', 'Valorant']
+
+let kestova: Kestova
+let sample = ''
+const clipName = (hoursAgo: number) => `kestova-clip-${Date.now() - hoursAgo * HOUR_MS}.mp4`
+
+function layClips(home: string) {
+  const folder = join(home, 'Videos', 'Kestova', 'Clips')
+  mkdirSync(folder, { recursive: true })
+  mkdirSync(join(home, 'user-data'), { recursive: true })
+  sample = join(home, 'sample.mp4')
+  const sources = [
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc=size=320x180:rate=30:duration=3',
+    '-f',
+    'lavfi',
+    '-i',
+    'sine=duration=3',
+  ]
+  execFileSync(findMediaTool() ?? 'ffmpeg', ['-v', 'error', ...sources, '-pix_fmt', 'yuv420p', sample])
+  const clips = GAMES.map((game, index) => {
+    const name = clipName(24 * (index + 1))
+    copyFileSync(sample, join(folder, name))
+    return [name, { game, gamePicked: true, ...(index === 0 && { title: 'Four in a row' }) }]
+  })
+  writeFileSync(
+    join(home, 'user-data', 'kestova-clip-index.json'),
+    JSON.stringify({ version: 1, clips: Object.fromEntries(clips) }),
+  )
+}
+
+beforeAll(async () => {
+  kestova = await startKestova({ prepare: layClips })
+  const { page } = kestova
+  await page.evaluate(async () => {
+    localStorage.setItem('kestova.content.tourSeen', '1')
+    await electronAPI.media.setConsent(false)
+  })
+  await page.goto('http://kestova.localhost/content?tab=clips')
+  await card().first().waitFor()
+})
+afterAll(() => kestova?.stop())
+
+const card = (text = '') => kestova.page.getByTestId('media-card').filter({ hasText: text })
+
+test('clips are counted by game, found by their file’s name, and come back', async () => {
+  const { page } = kestova
+  await page.getByRole('button', { name: /^Jump to game/ }).click()
+  const games = await page.getByRole('dialog', { name: 'Jump to game' }).getByRole('option').allInnerTexts()
+  expect(games.map((text) => text.split(/\s*\n\s*/))).toEqual([
+    ['All games', '5'],
+    ['Valorant', '4'],
+    ['Apex Legends', '1'],
+  ])
+  await page.keyboard.press('Escape')
+
+  const search = page.getByRole('searchbox', { name: 'Search clips' })
+  const [newest] = await page.evaluate(async () => (await electronAPI.media.getClips()).map(({ filePath }) => filePath))
+  await search.fill(/kestova-clip-\d+/.exec(newest ?? '')?.[0] ?? '')
+  await expect.poll(() => card().count()).toBe(1)
+  await card('Four in a row').waitFor()
+  await search.fill('no such moment')
+  await page.getByRole('heading', { name: 'No matches' }).waitFor()
+  await page.getByRole('button', { name: 'Clear filters' }).click()
+  await expect.poll(() => card().count()).toBe(5)
+})
+
+test('a clip that is saved while the page is open appears under Today, and can be muted', async () => {
+  const { page, home } = kestova
+  await page.getByRole('button', { name: /^Sort/ }).click()
+  await page.getByRole('menuitem', { name: 'By date' }).click()
+  copyFileSync(sample, join(home, 'Videos', 'Kestova', 'Clips', clipName(0)))
+  await page.getByRole('heading', { name: /^Today/ }).waitFor()
+  await card().first().hover()
+  await card().first().getByRole('button', { name: 'More actions' }).click()
+  await page.getByRole('menuitem', { name: 'Mute audio' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Mute audio' }).click()
+  await expect.poll(() => page.evaluate(async () => (await electronAPI.media.getClips())[0]?.muted)).toBe(true)
+})
