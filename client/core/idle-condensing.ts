@@ -4,7 +4,7 @@ const IDLE_MS = 2500
 const SIGNS_OF_USE = ['scroll', 'pointerdown', 'touchstart', 'keydown', 'wheel'] as const
 
 /** True once nobody has touched the page for a moment. */
-export function useIdleCondensing() {
+export function useCondensedAfterIdle() {
   const condensed = ref(false)
   let timer: ReturnType<typeof setTimeout>
 

@@ -26,6 +26,8 @@ function visit({ desktop = false, user, activities = false }: Visitor = {}) {
   const pinia = createPinia()
   createApp({}).use(pinia)
   const router = markRaw(createAppRouter())
+  // Where a visitor ends up doesn't depend on the pages themselves, and some take seconds to load here.
+  for (const { components } of router.getRoutes()) if (components) components['default'] = { render: () => null }
   pinia.use(() => ({ router }))
   setActivePinia(pinia)
   const store = useAuthenticationStore()

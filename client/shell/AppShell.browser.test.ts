@@ -34,7 +34,7 @@ async function openFeed() {
   const plugins = [pinia, router, testI18n()]
   const shown = mount(
     { render: () => [h(AppShell, () => h(RouterView)), h(AppOverlays)] },
-    { attachTo: document.body, global: { plugins } },
+    { attachTo: document.body, global: { plugins, stubs: { transition: false } } },
   )
   unmount = () => shown.unmount()
   await router.isReady()
@@ -74,7 +74,6 @@ test('a required update leaves no way back', async () => {
     await userEvent.tab()
     expect(document.activeElement?.closest('[role="alertdialog"]')).not.toBeNull()
   }
-  console.log([...document.body.children].map((e) => `${e.tagName} ${e.className} ${e.getAttribute('aria-hidden')} ${e.textContent?.slice(0, 300)}`).join('\n'))
   await userEvent.click(page.getByRole('button', { name: 'Use Web Version' }))
   expect(desktop.bridge.openExternalAuth).toHaveBeenCalledWith('https://site.test/')
 })

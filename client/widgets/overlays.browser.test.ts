@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { h, nextTick, ref, type VNode } from 'vue'
 import { dismissTop } from '../core/back-dismiss.ts'
 import '../style.css'
@@ -26,6 +26,7 @@ const focused = () => document.activeElement?.getAttribute('aria-label') ?? docu
 const focusMovesTo = (name: string) => vi.waitFor(() => expect(focused()).toBe(name))
 
 test('a select inside a dialog is worked by keyboard alone', async () => {
+  await page.viewport(800, 600)
   const open = ref(false)
   const sort = ref('newest')
   const options = [
@@ -60,6 +61,14 @@ test('a select inside a dialog is worked by keyboard alone', async () => {
   expect(open.value).toBe(true)
   await userEvent.keyboard('{Escape}')
   await focusMovesTo('Sort clips')
+})
+
+test('a long text in a dialog is read by keyboard alone', async () => {
+  const open = ref(true)
+  show(() => [h(KestovaModal, { ...openedBy(open), title: 'Terms' }, comments)])
+  await focusMovesTo('Close')
+  await userEvent.keyboard('{Tab}{End}')
+  await vi.waitFor(() => expect(document.activeElement?.scrollTop).toBeGreaterThan(0))
 })
 
 test('a back press closes what was opened last, and stops at what must stay', async () => {

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { h } from 'vue'
 import '../style.css'
 import { testI18n } from '../test/i18n.ts'
+import InfiniteScroll from './InfiniteScroll.vue'
 import KestovaCarousel from './KestovaCarousel.vue'
 import KestovaVideo from './KestovaVideo.vue'
 
@@ -45,6 +46,26 @@ test('a video loads when it comes near, and takes the place of its shimmer', asy
   window.scrollTo(0, 3000)
   await vi.waitFor(() => expect(video().classes()).not.toContain('opacity-0'))
   expect((video().element as HTMLVideoElement).videoWidth).toBeGreaterThan(0)
+})
+
+test('a list loads more when its end was passed in one leap', async () => {
+  const block = (height: number) => h('div', { style: { height: `${height}px` } })
+  const load = vi.fn()
+  const list = mount(
+    {
+      render: () =>
+        h('div', { style: 'height: 300px; overflow-y: auto' }, [
+          h(InfiniteScroll, { onLoad: load }, () => block(3000)),
+          block(3000),
+        ]),
+    },
+    { attachTo: document.body, global: { plugins: [testI18n()] } },
+  )
+  unmounts.push(() => list.unmount())
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(load).not.toHaveBeenCalled()
+  list.element.scrollTop = 6000
+  await vi.waitFor(() => expect(load).toHaveBeenCalled())
 })
 
 const current = () => document.querySelector('[aria-current]')?.getAttribute('aria-label')

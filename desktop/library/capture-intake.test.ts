@@ -89,7 +89,11 @@ test('a recorder that reports more than it wrote, or a name that is taken, costs
   const names = []
   for (const seconds of [2, 3]) {
     await makeClip(stagedPath, { seconds })
-    const { finalPath } = await library.finalizeCapturedClip({ stagedPath, targetSec: 1, replayDurationMs: 60_000 })
+    const { finalPath } = await library.finalizeCapturedClip({
+      stagedPath,
+      targetSec: 1,
+      replayDurationMs: seconds * 1000 + 500,
+    })
     expect(await readMp4Duration(finalPath)).toBeCloseTo(seconds, 1)
     names.push(basename(finalPath))
   }

@@ -1,9 +1,10 @@
 import { existsSync, mkdirSync } from 'node:fs'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { normalizeFacecamLayout } from '../../shared/facecam-layout.ts'
 import { colorAt, loudnessOf, makeClip } from '../media/test/clips.ts'
 import { readMp4Duration } from '../media/mp4-boxes.ts'
 import { probeStreams } from '../media/probe-streams.ts'
+import { anyMediaJobRunning } from '../media/run-process.ts'
 import { createClipCameras, type ClipCameras } from './clip-cameras.ts'
 import type { ClipLibrary } from './clip-library.ts'
 import { createPlayer, ffmpeg, filesBelow, type Player } from './test/library-fixture.ts'
@@ -76,6 +77,16 @@ test('the camera goes into a clip and out of it again, across a trim and a mute'
   expect(filesBelow(player.folders.clips)).toEqual([`.originals/${NAME}`, NAME])
   expect(await library.revertClip(id)).toMatchObject({ ok: true })
   expect([colorAt(path, 1, ...corner), await readMp4Duration(path)]).toEqual(['red', 4])
+})
+
+test('a burn ends with its clip', async () => {
+  const { cameras, id } = await captured()
+  const burn = cameras.handlers.burn({ clipId: id })
+  await vi.waitFor(() => expect(anyMediaJobRunning()).toBe(true))
+  expect(await library.deleteClip(id)).toBe(true)
+  expect(anyMediaJobRunning()).toBe(false)
+  expect(await burn).toEqual({ ok: false, reason: 'render-failed' })
+  expect(filesBelow(player.folders.clips)).toEqual([])
 })
 
 test('without kept recordings a new clip gets the camera for good', async () => {

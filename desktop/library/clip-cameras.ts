@@ -2,6 +2,7 @@ import type { Handlers } from '../../shared/bridge/define.ts'
 import type { facecam } from '../../shared/bridge/facecam.ts'
 import { patched } from '../../shared/defined.ts'
 import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
+import type { LibraryClip } from '../../shared/records/library.ts'
 import { createFacecamBurns, type FacecamBurnsOptions } from '../media/facecam/facecam-burns.ts'
 import type { ClipLibrary } from './clip-library.ts'
 import { text } from './page-values.ts'
@@ -13,11 +14,12 @@ export interface ClipCameras {
   burnAfterCapture(manifest: ClipManifest, clipPath: string): Promise<boolean>
 }
 
+type ClipFile = Pick<LibraryClip, 'id' | 'filePath'>
 type Choices = Pick<FacecamBurnsOptions, 'layout' | 'keepsSeparateTrack' | 'borderPicturePath'>
 
 export function createClipCameras(library: ClipLibrary, choices: Choices): ClipCameras {
   const { processing, replaceClipWithCameraBurn: place } = library
-  const { clips, cameraTracks, ffmpegPath, manifests } = library.core
+  const { clips, cameraTracks, ffmpegPath, locks, manifests } = library.core
 
   const burns = createFacecamBurns({
     ...choices,
@@ -31,25 +33,27 @@ export function createClipCameras(library: ClipLibrary, choices: Choices): ClipC
     cameraFreeTake: library.cameraFreeTake,
   })
 
+  /** Shows the clip as busy, and ends with it. */
+  const draw = <T>({ id, filePath }: ClipFile, task: (signal: AbortSignal) => Promise<T>) =>
+    processing.run('facecam', { filePath }, () => locks.read(id, task))
+
   return {
     handlers: {
       async burn(wanted) {
         const clip = clips.find(text(wanted?.clipId))
         if (!clip) return { ok: false, reason: 'no-clip' }
-        const { filePath } = clip
-        return processing.run('facecam', { filePath }, () => burns.burnFacecamIntoClip(filePath, place))
+        return draw(clip, (signal) => burns.burnFacecamIntoClip(clip.filePath, place, signal))
       },
     },
     async burnAfterCapture(manifest, clipPath) {
-      if (!manifest.tracks.facecam) return false
+      const clip = clips.findByPath(clipPath)
+      if (!clip || !manifest.tracks.facecam) return false
       const rewritten = async () => {
         await library.markRewritten(clipPath)
         await library.onClipWritten()
       }
       try {
-        return await processing.run('facecam', { filePath: clipPath }, () =>
-          burns.maybeBurnFacecam(manifest, clipPath, { place, rewritten }),
-        )
+        return await draw(clip, (signal) => burns.maybeBurnFacecam(manifest, clipPath, { place, rewritten, signal }))
       } catch (error) {
         console.warn('[facecam] the burn after capture failed', error)
         return false

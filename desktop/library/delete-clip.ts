@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises'
+import { rm, unlink } from 'node:fs/promises'
 import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import { isLocked, whileLocked } from '../files/move-file.ts'
@@ -19,7 +19,7 @@ export function createDeleteClip(
     if (existsSync(filePath)) {
       if (!(await access.isAllowed(filePath))) return false
       try {
-        await whileLocked(() => rm(filePath))
+        await whileLocked(() => unlink(filePath)) // `rm` hides that a file is locked
       } catch (error) {
         console.warn(`[media] deleteClip failed to unlink${isLocked(error) ? ' (still locked)' : ''}`, error)
         return false

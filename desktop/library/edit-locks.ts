@@ -3,33 +3,53 @@ export interface EditLocks {
   isHeld(clipId: string): boolean
   /** Runs an edit while nobody else can begin one of the same clip. Nothing when one runs already. */
   run<T>(clipId: string, edit: (signal: AbortSignal) => Promise<T>): Promise<T> | undefined
+  /** Runs long work on the clip's file as it is now. It keeps nobody from editing the clip, but ends when that goes. */
+  read<T>(clipId: string, work: (signal: AbortSignal) => Promise<T>): Promise<T>
   /** Waits for the running edit, if any. */
   ended(clipId: string): Promise<void>
-  /** Stops the running edit, if any, and waits until it has let go of the clip. */
+  /** Stops whatever runs on the clip, and waits until it has let go of it. */
   cancel(clipId: string): Promise<void>
 }
 
+interface Work {
+  clipId: string
+  abort: AbortController
+  ended: Promise<unknown>
+}
+
 export function createEditLocks(): EditLocks {
-  const running = new Map<string, { abort: AbortController; ended: Promise<unknown> }>()
+  const edits = new Map<string, Work>()
+  const readers = new Set<Work>()
+
+  function start<T>(clipId: string, task: (signal: AbortSignal) => Promise<T>, forget: (work: Work) => void) {
+    const abort = new AbortController()
+    const result = Promise.resolve(abort.signal)
+      .then(task)
+      .finally(() => forget(work))
+    const work: Work = { clipId, abort, ended: result.catch(() => {}) }
+    return { result, work }
+  }
 
   return {
-    isHeld: (clipId) => running.has(clipId),
+    isHeld: (clipId) => edits.has(clipId),
     run(clipId, edit) {
-      if (running.has(clipId)) return undefined
-      const abort = new AbortController()
-      const result = Promise.resolve(abort.signal)
-        .then(edit)
-        .finally(() => running.delete(clipId))
-      running.set(clipId, { abort, ended: result.catch(() => {}) })
+      if (edits.has(clipId)) return undefined
+      const { result, work } = start(clipId, edit, () => edits.delete(clipId))
+      edits.set(clipId, work)
+      return result
+    },
+    read(clipId, task) {
+      const { result, work } = start(clipId, task, (each) => readers.delete(each))
+      readers.add(work)
       return result
     },
     async ended(clipId) {
-      await running.get(clipId)?.ended
+      await edits.get(clipId)?.ended
     },
     async cancel(clipId) {
-      const edit = running.get(clipId)
-      edit?.abort.abort()
-      await edit?.ended
+      const running = [...edits.values(), ...readers].filter((work) => work.clipId === clipId)
+      for (const { abort } of running) abort.abort()
+      await Promise.all(running.map(({ ended }) => ended))
     },
   }
 }

@@ -46,8 +46,10 @@ test.each<[SortKey, string]>([
 })
 
 test('in one game, experiences come by name and before the rest', () => {
-  const made = (name: string) => clipWith({ id: name, ugc: { platform: 'ROBLOX', platformExperienceId: name, name } })
-  expect(idsOf(sortLibrary([clipWith(), made('Obby'), made('Bee')], 'game', () => false))).toBe('Bee Obby clip')
+  const made = ['Obby', 'Bee'].map((name) =>
+    clipWith({ id: name, ugc: { platform: 'ROBLOX', platformExperienceId: name, name } }),
+  )
+  expect(idsOf(sortLibrary([clipWith(), ...made], 'game', () => false))).toBe('Bee Obby clip')
 })
 
 test('what a friend sent is neither recorded nor imported', () => {

@@ -102,6 +102,7 @@ test('ten thousand clips open, scroll, filter and group', async () => {
   await vi.waitFor(() => expect(cards().length).toBeGreaterThan(4))
   console.log(`first clips: ${Math.round(performance.now() - start)} ms`)
 
+  report('this machine at rest', await framesDuring(60, () => {}))
   report('scroll', await framesDuring(120, () => window.scrollBy(0, 60)))
   report('fast scroll', await framesDuring(60, () => window.scrollBy(0, 240)))
   expect(cards().length).toBeLessThan(120)

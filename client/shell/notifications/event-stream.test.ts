@@ -79,3 +79,18 @@ test('a stream that went quiet is given up for a new one', async () => {
   expect(attempts).toHaveLength(2)
   stop()
 })
+
+test('a page that was left gives its connection back, and connects again when it returns', async () => {
+  const signals: AbortSignal[] = []
+  const { stop } = listen((_attempt, signal) => {
+    signals.push(signal)
+    return openStream().response
+  })
+  await vi.advanceTimersByTimeAsync(0)
+  window.dispatchEvent(new Event('pagehide'))
+  expect(signals.map(({ aborted }) => aborted)).toEqual([true])
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(signals.map(({ aborted }) => aborted)).toEqual([true, false])
+  stop()
+})

@@ -13,12 +13,12 @@ export type PlaceBurn = (clipPath: string, burnedFile: string, layout: FacecamLa
 
 /** Draws the camera into clips, one burn a clip at a time. */
 export interface FacecamBurns {
-  burnFacecamIntoClip(clipPath: string, place: PlaceBurn): Promise<FacecamBurnResult>
+  burnFacecamIntoClip(clipPath: string, place: PlaceBurn, signal?: AbortSignal): Promise<FacecamBurnResult>
   /** After a capture: burns the camera in as the settings say. True when the clip shows it now. */
   maybeBurnFacecam(
     manifest: ClipManifest,
     clipPath: string,
-    after: { place: PlaceBurn; rewritten: () => Promise<void> | void },
+    after: { place: PlaceBurn; rewritten: () => Promise<void> | void; signal?: AbortSignal },
   ): Promise<boolean>
 }
 
@@ -88,6 +88,7 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
     facecam: FacecamTrack,
     clipPath: string,
     place: PlaceBurn,
+    signal?: AbortSignal,
   ): Promise<FacecamBurnResult> {
     if (inFlight.has(basename(clipPath))) return { ok: false, reason: 'already-running' }
     if (!isTrackThere(facecam)) return { ok: false, reason: 'facecam-missing' }
@@ -97,29 +98,28 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
     if (!take) return { ok: false, reason: 'no-clean-take' }
 
     const layout = options.layout()
-    const render = (output: string) =>
-      runFacecamBurn(ffmpegPath, {
-        source: take.file,
-        window: take.window,
-        output,
-        facecam,
-        durationSec: manifest.capture.durationSec,
-        muteAudio: take.audioStripped,
-        layout,
-        micGainDelta: take.micGainDelta,
-        micMixGain: manifest.tracks.micMixGain,
-        borderPicturePath,
-      })
+    const burn = {
+      source: take.file,
+      window: take.window,
+      facecam,
+      durationSec: manifest.capture.durationSec,
+      muteAudio: take.audioStripped,
+      layout,
+      micGainDelta: take.micGainDelta,
+      micMixGain: manifest.tracks.micMixGain,
+      borderPicturePath,
+    }
+    const render = (output: string) => runFacecamBurn(ffmpegPath, { ...burn, output }, { signal })
     return burnBeside(clipPath, render, (output) => place(clipPath, output, layout))
   }
 
   /** For players who keep no recording of the camera: the clip itself gets it, for good. */
-  async function burnInPlace(facecam: FacecamTrack, clipPath: string, durationSec: number) {
+  async function burnInPlace(facecam: FacecamTrack, clipPath: string, durationSec: number, signal?: AbortSignal) {
     const ffmpegPath = options.ffmpegPath()
     if (inFlight.has(basename(clipPath)) || !isTrackThere(facecam) || !ffmpegPath) return false
     const layout = options.layout()
-    const render = (output: string) =>
-      runFacecamBurn(ffmpegPath, { source: clipPath, output, facecam, durationSec, layout, borderPicturePath })
+    const burn = { source: clipPath, facecam, durationSec, layout, borderPicturePath }
+    const render = (output: string) => runFacecamBurn(ffmpegPath, { ...burn, output }, { signal })
     const { ok } = await burnBeside(clipPath, render, async (output) => {
       await rename(output, clipPath)
       return true
@@ -128,25 +128,25 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
   }
 
   return {
-    async burnFacecamIntoClip(clipPath, place) {
+    async burnFacecamIntoClip(clipPath, place, signal) {
       const manifest = readManifest(clipPath)
       if (!manifest) return { ok: false, reason: 'no-manifest' }
       const { facecam } = manifest.tracks
       if (!facecam || facecam.fromFrame || !hasUsableFacecamTrack(manifest, manifest.capture.durationSec))
         return { ok: false, reason: 'no-facecam' }
-      return burnKeepingTake(manifest, facecam, clipPath, place)
+      return burnKeepingTake(manifest, facecam, clipPath, place, signal)
     },
 
-    async maybeBurnFacecam(manifest, clipPath, { place, rewritten }) {
+    async maybeBurnFacecam(manifest, clipPath, { place, rewritten, signal }) {
       const { facecam } = manifest.tracks
       const { durationSec } = manifest.capture
       if (!facecam || !hasUsableFacecamTrack(manifest, durationSec) || !existsSync(clipPath)) return false
       if (options.keepsSeparateTrack()) {
-        const result = await burnKeepingTake(manifest, facecam, clipPath, place)
+        const result = await burnKeepingTake(manifest, facecam, clipPath, place, signal)
         if (!result.ok) console.warn('[facecam] the camera was not burned into the clip', { reason: result.reason })
         return result.ok
       }
-      if (!(await burnInPlace(facecam, clipPath, durationSec))) return false
+      if (!(await burnInPlace(facecam, clipPath, durationSec, signal))) return false
       await options.forgetTrack(clipPath)
       await tracks.remove(clipPath)
       await rewritten()
