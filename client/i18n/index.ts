@@ -13,11 +13,25 @@ export const locales = [
 ] as const
 export type Locale = (typeof locales)[number]['id']
 
-/** Sections that only few people open; `loadTexts` brings them. */
+/** Sections that the first screen does without; pages that show them bring them by `loadTexts`. */
 export type RareSection =
-  | 'pages.mgmt'
+  | 'pages.activities'
+  | 'pages.blog'
+  | 'pages.careers'
+  | 'pages.community'
+  | 'pages.creators'
+  | 'pages.dashboard'
+  | 'pages.explore'
+  | 'pages.games'
   | 'pages.management'
   | 'pages.metrics'
+  | 'pages.mgmt'
+  | 'pages.pathlume'
+  | 'pages.playlist'
+  | 'pages.playlists'
+  | 'pages.profileTheme'
+  | 'pages.reviews'
+  | 'pages.userCreate'
   | 'privacy'
   | 'tos'
   | 'contestPolicy'
@@ -28,7 +42,7 @@ const LOCALE_KEY = 'user-locale'
 
 const catalogues = import.meta.glob<Texts>('./catalogues/*.ts', { import: 'default' })
 const rareSections = import.meta.glob<Texts>(
-  './*/{pages.mgmt,pages.management,pages.metrics,privacy,tos,contestPolicy,legal}.json',
+  './*/{pages.{activities,blog,careers,community,creators,dashboard,explore,games,management,metrics,mgmt,pathlume,playlist,playlists,profileTheme,reviews,userCreate},privacy,tos,contestPolicy,legal}.json',
   { import: 'default' },
 )
 

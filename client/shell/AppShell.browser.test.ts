@@ -75,7 +75,7 @@ test('a required update leaves no way back', async () => {
     expect(document.activeElement?.closest('[role="alertdialog"]')).not.toBeNull()
   }
   await userEvent.click(page.getByRole('button', { name: 'Use Web Version' }))
-  expect(desktop.bridge.openExternalAuth).toHaveBeenCalledWith('https://site.test/')
+  expect(desktop.bridge.openExternalAuth).toHaveBeenCalledWith('https://site.test')
 })
 
 test('a required update is looked for while somebody reads the terms', async () => {

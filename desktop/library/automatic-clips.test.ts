@@ -33,7 +33,9 @@ test("what the player makes of an automatic clip is told from the host's own wor
   await noteAfter(library.setClipTitle(library.getClips()[0]?.id ?? '', 'The best one'))
   await noteAfter(core.index.patch(NAME, { original: { ...original, window: { startSec: 1, endSec: 5 } } }))
   await noteAfter(core.ledger.link(clip.path, 'cloud-clip'))
-  expect(new Set(states).size).toBe(4)
+  await core.manifests.seed(NAME, { capturedAt: '', durationSec: 9 })
+  await noteAfter(core.manifests.patch(NAME, { captions: [{ startSec: 0, endSec: 1, text: 'Wow' }] }))
+  expect(new Set(states).size).toBe(5)
 })
 
 test('an automatic clip that gives way is deleted, but not in the middle of an edit', async () => {

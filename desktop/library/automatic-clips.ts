@@ -7,13 +7,13 @@ interface ClipFile {
 
 /** Clips that cut themselves give way to better ones, but not once the player has made something of them. */
 export interface AutomaticClips {
-  /** A text that changes when the player titles, marks, edits or uploads the clip; undefined once it is gone. */
+  /** A text that changes when the player titles, marks, captions, edits or uploads the clip; undefined once it is gone. */
   playersWorkOn(clip: ClipFile): string | undefined
   removeClip(clip: ClipFile): Promise<void>
 }
 
 export function createAutomaticClips(
-  { clips, cloud, index, ledger, locks }: LibraryCore,
+  { clips, cloud, index, ledger, locks, manifests }: LibraryCore,
   deleteClip: (id: string) => Promise<boolean>,
 ): AutomaticClips {
   return {
@@ -24,7 +24,9 @@ export function createAutomaticClips(
       // A kept original alone does not count: the camera is burned in without the player's doing.
       const { window, audioStripped, micGainDelta, pixelsEdited } = original ?? {}
       const isInCloud = cloud.isSending(clip.id) || ledger.linkOf(path) !== undefined
-      return JSON.stringify([title, gamePicked, markers, window, audioStripped, micGainDelta, pixelsEdited, isInCloud])
+      const { captions } = manifests.read(path) ?? {}
+      const edits = [window, audioStripped, micGainDelta, pixelsEdited]
+      return JSON.stringify([title, gamePicked, markers, captions?.length ? captions : undefined, edits, isInCloud])
     },
     async removeClip({ path }) {
       const clip = clips.findByPath(path)

@@ -39,10 +39,20 @@ function reverseBits(re: Float64Array, im: Float64Array) {
     for (; j & bit; bit >>= 1) j ^= bit
     j ^= bit
     if (i >= j) continue
-    ;[re[i], re[j]] = [at(re, j), at(re, i)]
-    ;[im[i], im[j]] = [at(im, j), at(im, i)]
+    swap(re, i, j)
+    swap(im, i, j)
   }
 }
 
-/** A value of a signal; everything outside it is silence. */
-export const at = (values: Float64Array | Float32Array, index: number) => values[index] ?? 0
+function swap(values: Float64Array, i: number, j: number) {
+  const kept = at(values, i)
+  values[i] = at(values, j)
+  values[j] = kept
+}
+
+/**
+ * A value of a signal; everything outside it is silence. The bounds are looked at first because a single read past them
+ * makes every later read several times slower.
+ */
+export const at = (values: Float64Array | Float32Array, index: number) =>
+  index >= 0 && index < values.length ? (values[index] ?? 0) : 0

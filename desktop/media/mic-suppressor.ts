@@ -22,24 +22,37 @@ interface Spectrum {
   micPower: Float64Array
 }
 
-/** One channel of the mix, and the microphone's sound in it. */
+const newSpectrum = (): Spectrum => ({
+  re: new Float64Array(FRAME),
+  im: new Float64Array(FRAME),
+  micPower: new Float64Array(BINS),
+})
+
+/** One channel of the mix, and the microphone's sound in it. Its buffers serve for all frames, as there are many. */
 class Channel {
   #signal = new Float64Array(FRAME)
   #mic = new Float64Array(FRAME)
   #fill = HOP
+  #re = new Float64Array(FRAME)
+  #im = new Float64Array(FRAME)
+  #power = new Float64Array(BINS)
+  #free = newSpectrum()
   #waiting: Spectrum | undefined
-  #lastPower: Float64Array = new Float64Array(BINS)
+  #lastPower = new Float64Array(BINS)
   #overlap = new Float64Array(FRAME)
+  #ready = new Float64Array(HOP)
 
-  /** Gives half a frame of output when one is ready. */
+  /** Gives half a frame of output when one is ready; it is good until the next one. */
   feed(signal: number, mic: number): Float64Array | undefined {
     this.#signal[this.#fill] = signal
     this.#mic[this.#fill] = mic
     if (++this.#fill < FRAME) return undefined
-    const spectrum = this.#analyse()
-    const ready = this.#waiting && this.#synthesise(this.#waiting, spectrum.micPower)
+    const spectrum = this.#free
+    const waiting = this.#waiting
+    this.#analyse(spectrum)
     this.#waiting = spectrum
-    return ready
+    this.#free = waiting ?? newSpectrum()
+    return waiting && this.#synthesise(waiting, spectrum.micPower)
   }
 
   /** The output of the last frame, which has no next one to look at. */
@@ -47,23 +60,27 @@ class Channel {
     return this.#waiting && this.#synthesise(this.#waiting)
   }
 
-  #analyse(): Spectrum {
+  #analyse(spectrum: Spectrum) {
+    const re = this.#re
+    const im = this.#im
+    const power = this.#power
     // One transform does both: the signal is the real part, the microphone the imaginary one.
-    const re = this.#signal.map((value, t) => value * at(WINDOW, t))
-    const im = this.#mic.map((value, t) => value * at(WINDOW, t))
+    for (let t = 0; t < FRAME; t++) {
+      re[t] = at(this.#signal, t) * at(WINDOW, t)
+      im[t] = at(this.#mic, t) * at(WINDOW, t)
+    }
     fftInPlace(re, im, TWIDDLES, false)
 
-    const signal = { re: new Float64Array(FRAME), im: new Float64Array(FRAME) }
-    const power = new Float64Array(BINS)
     for (let k = 0; k < BINS; k++) {
       const mirror = (FRAME - k) % FRAME
-      signal.re[k] = (at(re, k) + at(re, mirror)) / 2
-      signal.im[k] = (at(im, k) - at(im, mirror)) / 2
+      spectrum.re[k] = (at(re, k) + at(re, mirror)) / 2
+      spectrum.im[k] = (at(im, k) - at(im, mirror)) / 2
       power[k] = ((at(im, k) + at(im, mirror)) ** 2 + (at(re, mirror) - at(re, k)) ** 2) / 4
     }
-    for (const samples of [this.#signal, this.#mic]) samples.copyWithin(0, HOP)
+    for (let k = 0; k < BINS; k++) spectrum.micPower[k] = Math.max(at(power, k), at(power, k - 1), at(power, k + 1))
+    this.#signal.copyWithin(0, HOP)
+    this.#mic.copyWithin(0, HOP)
     this.#fill = HOP
-    return { ...signal, micPower: power.map((own, k) => Math.max(own, at(power, k - 1), at(power, k + 1))) }
   }
 
   #synthesise({ re, im, micPower }: Spectrum, nextPower?: Float64Array) {
@@ -77,14 +94,14 @@ class Channel {
       re[FRAME - k] = at(re, k)
       im[FRAME - k] = -at(im, k)
     }
-    this.#lastPower = micPower
+    this.#lastPower.set(micPower)
     fftInPlace(re, im, TWIDDLES, true)
 
     const overlap = this.#overlap
     for (let t = 0; t < FRAME; t++) overlap[t] = at(overlap, t) + (at(re, t) / FRAME) * at(WINDOW, t)
-    const ready = overlap.slice(0, HOP)
+    for (let t = 0; t < HOP; t++) this.#ready[t] = at(overlap, t)
     overlap.copyWithin(0, HOP).fill(0, HOP)
-    return ready
+    return this.#ready
   }
 }
 
@@ -118,8 +135,10 @@ export class MicSuppressor {
     this.#isFlushed = true
     const missing = this.#received - this.#emitted
     const silence = (Math.ceil(this.#received / HOP) + 1) * HOP - this.#received
-    const rest = [this.#feed(silence), this.#interleave(this.#channels.map((channel) => channel.finish()))]
-    return joinSamples(rest).slice(0, missing * 2)
+    const rest = this.#feed(silence)
+    const [left, right] = this.#channels.map((channel) => channel.finish())
+    const last = left && right ? this.#interleave(left, right) : new Float32Array()
+    return joinSamples([rest, last]).slice(0, missing * 2)
   }
 
   #feed(frames: number, samples: Float32Array = new Float32Array()) {
@@ -128,17 +147,14 @@ export class MicSuppressor {
     for (let i = 0; i < frames * 4; i += 4) {
       const micLeft = at(samples, i + 2)
       const micRight = at(samples, i + 3)
-      const halves = [
-        left.feed(at(samples, i) + this.#delta * micLeft, micLeft),
-        right.feed(at(samples, i + 1) + this.#delta * micRight, micRight),
-      ]
-      if (halves[0]) ready.push(this.#interleave(halves))
+      const leftHalf = left.feed(at(samples, i) + this.#delta * micLeft, micLeft)
+      const rightHalf = right.feed(at(samples, i + 1) + this.#delta * micRight, micRight)
+      if (leftHalf && rightHalf) ready.push(this.#interleave(leftHalf, rightHalf))
     }
     return joinSamples(ready)
   }
 
-  #interleave([left, right]: readonly (Float64Array | undefined)[]) {
-    if (!left || !right) return new Float32Array()
+  #interleave(left: Float64Array, right: Float64Array) {
     const skipped = this.#toDrop
     this.#toDrop = 0
     const stereo = new Float32Array((left.length - skipped) * 2)

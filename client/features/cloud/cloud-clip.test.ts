@@ -89,6 +89,7 @@ const askForStrip = async (stillWanted = () => true) => {
 test('a filmstrip is asked for until it is there, refused, or no longer wanted', async () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   const answers: (number | object)[] = [{}, 500, { filmstripUrl: 'strip' }]
   const ASK = 'POST /api/cloud-clips/c1/filmstrip'
   const { count, answers: service } = fakeService({ [ASK]: () => answers.shift() ?? 404 })

@@ -2,7 +2,10 @@ import { mergeSections } from '../sections.ts'
 
 export default mergeSections(
   import.meta.glob(
-    ['../es-ES/*.json', '!**/{pages.mgmt,pages.management,pages.metrics,privacy,tos,contestPolicy,legal}.json'],
+    [
+      '../es-ES/*.json',
+      '!**/{pages.{activities,blog,careers,community,creators,dashboard,explore,games,management,metrics,mgmt,pathlume,playlist,playlists,profileTheme,reviews,userCreate},privacy,tos,contestPolicy,legal}.json',
+    ],
     {
       eager: true,
       import: 'default',

@@ -8,6 +8,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { findMediaTool } from '../../media/media-tool.ts'
 import { audioStreams, probeStreams, videoSize } from '../../media/probe-streams.ts'
 import type { Replay, ReplayOptions, SettingsBuilder } from '../game-platform.ts'
+import { loudness } from '../test/loudness.ts'
 import { startTestDesktop, type TestDesktop } from '../test/test-desktop.ts'
 import { createLocalRecorder, type LocalRecorder } from './local-recorder.ts'
 
@@ -63,13 +64,6 @@ const save = (fileName: string, pastDuration: number) =>
   new Promise<Replay | undefined>((done, refused) => {
     recorder.captureReplay({ fileName, pastDuration, timeout: 0 }, done).catch(refused)
   })
-
-/** How loud a frequency is in one sound track, in decibels. */
-async function loudness(file: string, track: number, frequency: number) {
-  const filter = `bandpass=f=${frequency}:width_type=h:w=100,volumedetect`
-  const { stderr } = await execute(ffmpeg, ['-i', file, '-map', `0:a:${track}`, '-af', filter, '-f', 'null', '-'])
-  return Number(/mean_volume: (-?[\d.]+) dB/.exec(stderr)?.[1])
-}
 
 test('saves the last seconds with their true length and start, the microphone also alone', async () => {
   await start(

@@ -40,6 +40,8 @@ test('edits stand for their clips, and every file keeps the name its player gave
   put(join(captures, 'MedalTVValorant20240501211309.mp4'))
   put(join(captures, 'party.mp4'))
   put(join(captures, 'party.trimming.mp4'))
+  writeFileSync(join(dirname(edit), 'Clip-edit.jpg'), 'a picture')
+  putJson(join(medal, '.Thumbnails', 'Other.jpg'), 'a picture')
   const data = player.at('AppData', 'Medal')
   putJson(join(data, 'settings.json'), { recorder: { clipFolder: medal } })
   putJson(join(data, 'clips.json'), {
@@ -62,12 +64,12 @@ test('edits stand for their clips, and every file keeps the name its player gave
   const source = medalClipsSource(() => [captures], createFileFacts(), places)
   const clips = await source.scan()
   expect(
-    clips.map(({ title, game, sourceId, sourceName, durationSec }) => [title, game, sourceId, sourceName, durationSec]),
+    clips.map((clip) => [clip.title, clip.game, clip.sourceId, clip.sourceName, clip.durationSec, !!clip.thumbnailUrl]),
   ).toEqual([
-    ['My edit', 'Halo Infinite', 'medal', 'Medal', 95],
-    ['Best one', 'Halo', 'medal', 'Medal', 2],
-    ['Valorant', 'Valorant', 'medal', 'Medal', 2],
-    ['party', 'Unknown', 'folder', 'Captures', 2],
+    ['My edit', 'Halo Infinite', 'medal', 'Medal', 95, true],
+    ['Best one', 'Halo', 'medal', 'Medal', 2, true],
+    ['Valorant', 'Valorant', 'medal', 'Medal', 2, false],
+    ['party', 'Unknown', 'folder', 'Captures', 2, false],
   ])
   expect([medal, captures, data].map(filesBelow)).toEqual(before)
 })

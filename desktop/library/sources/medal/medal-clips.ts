@@ -85,6 +85,7 @@ interface LooseFile {
 interface Knowledge {
   catalogue: MedalCatalogue
   titles: MedalTitles
+  pictureOf: (path: string) => string | undefined
 }
 
 /** Clips of Medal, and of any further folder that the player has added. */
@@ -133,9 +134,11 @@ export function medalClipsSource(
     return (await Promise.all(unique.map(readMedalStore))).flat()
   }
 
-  async function readEntry(entry: MedalEntry, { catalogue, titles }: Knowledge): Promise<LibraryClip | undefined> {
+  async function readEntry(entry: MedalEntry, known: Knowledge): Promise<LibraryClip | undefined> {
+    const { catalogue, titles, pictureOf } = known
     const stats = facts.stats(entry.path)
     if (!stats) return undefined
+    const picture = entry.picture ?? pictureOf(entry.path)
     const category = catalogue.byId(entry.categoryId)
     const listed = category && isGameName(category.name) ? category : catalogue.byName(entry.game)
     return defined({
@@ -143,7 +146,7 @@ export function medalClipsSource(
       kind: 'clip' as const,
       filePath: entry.path,
       mediaUrl: mediaUrl(entry.path),
-      thumbnailUrl: entry.picture && mediaUrl(entry.picture),
+      thumbnailUrl: picture && mediaUrl(picture),
       game: listed?.name ?? entry.game ?? 'Unknown',
       coverUrl: listed?.coverUrl,
       title: entry.title ?? titles.get(titleKey(entry.path)) ?? stemOf(entry.path),
@@ -160,7 +163,7 @@ export function medalClipsSource(
     })
   }
 
-  async function readLoose({ path, root, storeTitle }: LooseFile, known: Knowledge & { pictures: Pictures }) {
+  async function readLoose({ path, root, storeTitle }: LooseFile, known: Knowledge) {
     const stats = facts.stats(path)
     if (!stats) return undefined
     const named = gameFromPath(path) ?? gameBelow(root.clips, path) ?? gameFromFileName(path)
@@ -168,7 +171,7 @@ export function medalClipsSource(
     const game = listed?.name ?? named ?? 'Unknown'
     const medalTitle = known.titles.get(titleKey(path))
     const ofMedal = root.isMedal || isMedalFile(path) || medalTitle !== undefined
-    const picture = known.pictures(path, root)
+    const picture = known.pictureOf(path)
     const clip: LibraryClip = defined({
       id: pathId('clip-medal-', path),
       kind: 'clip' as const,
@@ -191,11 +194,6 @@ export function medalClipsSource(
   async function scan() {
     const roots = await findRoots()
     const entries = await readStores(roots)
-    const known: Knowledge = {
-      catalogue: await readCatalogue(dataFolders()),
-      titles: await readTitles(places.programData[0] && join(places.programData[0], 'Medal')),
-    }
-
     const storeEdits = new Set(entries.filter(({ path }) => isEdit(path)).map(({ path }) => baseKey(path)))
     const storeTitles = new Map<string, string>()
     /** Clips that an edit has taken the place of. */
@@ -212,9 +210,9 @@ export function medalClipsSource(
     const looseEdits: LooseFile[] = []
     for (const root of roots) {
       for (const file of root.edits ? await findVideos(root.edits, { depth: 2, skip: WORK_FOLDERS }) : []) {
+        if (file.picture) pictures.set(samePathKey(file.path), file.picture)
         if (!isEdit(file.path) || !isMedalFile(file.path) || storeEdits.has(baseKey(file.path))) continue
         superseded.add(baseKey(file.path))
-        if (file.picture) pictures.set(file.path, file.picture)
         looseEdits.push({ path: file.path, root, storeTitle: storeTitles.get(baseKey(file.path)) })
       }
     }
@@ -233,16 +231,20 @@ export function medalClipsSource(
     for (const root of roots) {
       loose.push(...looseEdits.filter((file) => file.root === root).filter(takeOnce))
       for (const file of await findVideos(root.clips, { skip: WORK_FOLDERS })) {
+        if (file.picture) pictures.set(samePathKey(file.path), file.picture)
         if (isEdit(file.path) || isSuperseded(file.path) || !takeOnce(file)) continue
-        if (file.picture) pictures.set(file.path, file.picture)
         loose.push({ path: file.path, root })
       }
     }
 
-    const find = await picturesOf(roots, pictures)
+    const known: Knowledge = {
+      catalogue: await readCatalogue(dataFolders()),
+      titles: await readTitles(places.programData[0] && join(places.programData[0], 'Medal')),
+      pictureOf: await findPictures(roots, pictures),
+    }
     return [
       ...(await readFiles(listed, (entry) => readEntry(entry, known))),
-      ...(await readFiles(loose, (file) => readLoose(file, { ...known, pictures: find }))),
+      ...(await readFiles(loose, (file) => readLoose(file, known))),
     ]
   }
 
@@ -256,12 +258,15 @@ export function medalClipsSource(
   }
 }
 
-type Pictures = (path: string, root: Root) => string | undefined
-
 /** Pictures lie beside the clips, or in a folder of their own. */
-async function picturesOf(roots: readonly Root[], beside: ReadonlyMap<string, string>): Promise<Pictures> {
+async function findPictures(
+  roots: readonly Root[],
+  beside: ReadonlyMap<string, string>,
+): Promise<Knowledge['pictureOf']> {
   const names = new Map<string, Set<string>>()
   for (const { pictures } of roots) if (pictures) names.set(pictures, await namesIn(pictures))
-  return (path, { pictures }) =>
-    beside.get(path) ?? (pictures ? pictureIn(pictures, names.get(pictures) ?? new Set(), stemOf(path)) : undefined)
+  return (path) => {
+    const folder = roots.find((root) => isBelow(path, root.path))?.pictures
+    return beside.get(samePathKey(path)) ?? (folder && pictureIn(folder, names.get(folder) ?? new Set(), stemOf(path)))
+  }
 }

@@ -1,0 +1,73 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { findMediaTool } from '../desktop/media/media-tool.ts'
+import { loudness } from '../desktop/platform/test/loudness.ts'
+import { startTestDesktop, type TestDesktop } from '../desktop/platform/test/test-desktop.ts'
+import type { LibraryClip } from '../shared/records/library.ts'
+import { type Kestova, startKestova } from './kestova.ts'
+
+const GAME = 'Kestova Sample Game'
+const SPOKEN_HZ = 3_000
+vi.setConfig({ testTimeout: 120_000 })
+
+let desktop: TestDesktop
+let kestova: Kestova
+
+beforeAll(async () => {
+  desktop = await startTestDesktop()
+  kestova = await startKestova({
+    prepare(home) {
+      mkdirSync(join(home, 'user-data'))
+      const settings = { version: 4, autoClipEnabled: true, recordMicrophoneAudio: false }
+      writeFileSync(join(home, 'user-data', 'kestova-desktop-settings.json'), JSON.stringify(settings))
+    },
+  })
+  const voice = ['-v', 'quiet', '-re', '-f', 'lavfi', '-i', `sine=${SPOKEN_HZ}`, '-f', 'pulse', '-device', 'voice', 'me']
+  desktop.run(findMediaTool() ?? 'ffmpeg', ...voice)
+  desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
+})
+afterAll(async () => {
+  await kestova?.stop()
+  await desktop?.close()
+})
+
+const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeout: 90_000, interval: 200 })
+
+/** Clips in the library, the newest first, once there are that many. */
+const clips = (count: number) =>
+  eventually(async () => {
+    const found = await kestova.page.evaluate(() => electronAPI.media.getClips())
+    return found.length >= count && found
+  }) as Promise<readonly LibraryClip[]>
+
+/** Whether the game shows the mark of the player's n-th kill in this round. */
+function showsKill({ filePath }: LibraryClip, kill: number, atSec: number) {
+  const pixel = `crop=1:1:${24 + 22 * (kill - 1) + 7}:31`
+  const picture = ['-v', 'error', '-ss', String(atSec), '-i', filePath, '-frames:v', '1', '-vf', pixel]
+  const [red = 0] = execFileSync(findMediaTool() ?? 'ffmpeg', [...picture, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'])
+  return red > 128
+}
+
+test('a game in front arms the buffer, and the clip key saves once what has just happened', async () => {
+  await eventually(() => kestova.page.evaluate(async () => (await electronAPI.getArmedGame())?.name === GAME))
+  await eventually(() => kestova.log.filter((line) => line.endsWith('moment recorded: kill')).length === 3)
+  execFileSync('xdotool', ['key', '--delay', '80', 'F7', 'F7'])
+
+  const [clip] = await clips(1)
+  if (!clip) throw new Error('there is no clip')
+  expect(clip.game).toBe(GAME)
+  const lastKill = Math.max(...(clip.markers ?? []).map(({ atSec }) => atSec))
+  expect([lastKill - 1, lastKill + 1].map((atSec) => showsKill(clip, 3, atSec))).toEqual([false, true])
+
+  expect(await loudness(clip.filePath, 0, 110)).toBeGreaterThan(-50)
+  expect(await loudness(clip.filePath, 0, SPOKEN_HZ)).toBeLessThan(-70)
+})
+
+test('three quick kills become one clip by themselves', async () => {
+  const [automatic, ...others] = await clips(2)
+  expect(automatic?.title).toBe(`${GAME} - Multi-kill x3`)
+  expect(automatic?.markers?.map(({ category }) => category)).toEqual(['kill', 'kill', 'kill'])
+  expect(others).toHaveLength(1)
+})
