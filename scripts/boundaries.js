@@ -37,6 +37,7 @@ const roomOf = (path) => {
 const featureOf = (path) => /^client\/features\/([^/]+)\/(.*)$/.exec(path)
 
 function problem(from, to) {
+  if (to.startsWith('node_modules/')) return undefined // a package's file that has no name of its own
   const target = featureOf(to)
   const own = featureOf(from)
   if (target) {

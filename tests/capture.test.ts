@@ -24,7 +24,20 @@ beforeAll(async () => {
       writeFileSync(join(home, 'user-data', 'kestova-desktop-settings.json'), JSON.stringify(settings))
     },
   })
-  const voice = ['-v', 'quiet', '-re', '-f', 'lavfi', '-i', `sine=${SPOKEN_HZ}`, '-f', 'pulse', '-device', 'voice', 'me']
+  const voice = [
+    '-v',
+    'quiet',
+    '-re',
+    '-f',
+    'lavfi',
+    '-i',
+    `sine=${SPOKEN_HZ}`,
+    '-f',
+    'pulse',
+    '-device',
+    'voice',
+    'me',
+  ]
   desktop.run(findMediaTool() ?? 'ffmpeg', ...voice)
   desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
 })
@@ -44,14 +57,15 @@ const clips = (count: number) =>
 
 /** Whether the game shows the mark of the player's n-th kill in this round. */
 function showsKill({ filePath }: LibraryClip, kill: number, atSec: number) {
-  const pixel = `crop=1:1:${24 + 22 * (kill - 1) + 7}:31`
+  const pixel = `crop=2:2:${24 + 22 * (kill - 1) + 7}:31`
   const picture = ['-v', 'error', '-ss', String(atSec), '-i', filePath, '-frames:v', '1', '-vf', pixel]
   const [red = 0] = execFileSync(findMediaTool() ?? 'ffmpeg', [...picture, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'])
   return red > 128
 }
 
 test('a game in front arms the buffer, and the clip key saves once what has just happened', async () => {
-  await eventually(() => kestova.page.evaluate(async () => (await electronAPI.getArmedGame())?.name === GAME))
+  const armedGame = () => kestova.page.evaluate(() => electronAPI.getArmedGame())
+  await eventually(async () => (await armedGame())?.name === GAME)
   await eventually(() => kestova.log.filter((line) => line.endsWith('moment recorded: kill')).length === 3)
   execFileSync('xdotool', ['key', '--delay', '80', 'F7', 'F7'])
 

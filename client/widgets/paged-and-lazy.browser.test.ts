@@ -48,9 +48,10 @@ test('a video loads when it comes near, and takes the place of its shimmer', asy
   expect((video().element as HTMLVideoElement).videoWidth).toBeGreaterThan(0)
 })
 
+const block = (height: number) => h('div', { style: { height: `${height}px` } })
+
 test('a list loads more when its end was passed in one leap', async () => {
-  const block = (height: number) => h('div', { style: { height: `${height}px` } })
-  const load = vi.fn()
+  const load = vi.fn<() => void>()
   const list = mount(
     {
       render: () =>

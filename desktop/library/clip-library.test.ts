@@ -1,5 +1,6 @@
-import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { createHash } from 'node:crypto'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from 'node:fs'
+import { dirname, join, relative } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { readMp4Duration } from '../media/mp4-boxes.ts'
 import { audioStreams, probeStreams } from '../media/probe-streams.ts'
@@ -338,8 +339,9 @@ test('the start brings back parked captures and clips that stepped aside, and re
   put(short, join(clips, 'y.facecam.trimming.mp4'))
   put(short, join(originals, 'aside.mp4'))
   put(short, join(originals, 'deleted.mp4'))
-  library = player.open()
-  put(short, join(staging, 'recorded-now.mp4'))
+  const startedAt = Date.now() + 1000
+  library = player.open({ now: () => startedAt })
+  utimesSync(put(short, join(staging, 'recorded-now.mp4')), startedAt / 1000 + 1, startedAt / 1000 + 1)
   await library.start()
   expect(library.getClips().map(nameOf).toSorted()).toEqual(['aside.mp4', 'kestova-clip-1800000000000.mp4'])
   expect(filesBelow(clips)).toEqual([
@@ -349,6 +351,19 @@ test('the start brings back parked captures and clips that stepped aside, and re
     'aside.mp4',
     'kestova-clip-1800000000000.mp4',
   ])
+})
+
+test('an edit that a locked file has stopped half-way is finished before the next listing', async () => {
+  const { filePath } = await listed(short)
+  const next = put(withMic, join(player.folders.staging, 'next.trimming.mp4'))
+  renameSync(filePath, `${filePath}.trimbak`)
+  const journal = { clip: NAME, next: relative(player.folders.clips, next), facts: { markers: [{ atSec: 1 }] } }
+  const name = createHash('sha1').update(NAME).digest('hex').slice(0, 16)
+  writeFileSync(join(player.folders.staging, `edit-${name}.json`), JSON.stringify(journal))
+  await library.scan()
+  expect(library.getClips().map(nameOf)).toEqual([NAME])
+  expect(readFileSync(filePath).equals(readFileSync(withMic))).toBe(true)
+  expect(filesBelow(player.folders.clips)).toEqual([NAME])
 })
 
 test('a renamed file keeps its link to the cloud; another account sees none', async () => {

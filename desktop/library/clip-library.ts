@@ -201,28 +201,30 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     return read ?? 0
   }
 
-  /** Nothing is listed before the edits of the last run are finished or undone. */
-  let ready: Promise<boolean> | undefined
+  let isSwept = false
+  let ready = Promise.resolve()
+  /** Nothing is listed before the edits that were left half-way are finished or undone. */
+  const getReady = () =>
+    (ready = ready
+      .then(putRight)
+      .catch((error: unknown) => console.error('[media] the clips folder could not be put right', error)))
 
-  async function getReady() {
-    const attempt = (ready ??= putRight())
-    if (!(await attempt) && ready === attempt) ready = undefined
-  }
-
-  /** False while the drive with the clips is not there. */
   async function putRight() {
-    if (!hasDesktopCapture) return true
+    if (!hasDesktopCapture) return
     try {
       await mkdir(folders.clips, { recursive: true })
     } catch (error) {
-      console.warn('[media] the clips folder could not be made', error)
-      return false
+      console.warn('[media] the clips folder could not be made', error) // its drive may come later
+      return
     }
-    if (!(await rewrites.recover())) return true
+    const isRecovered = await rewrites.recover()
+    if (isSwept) return
+    // Only now: later there may be edits whose files look just like those that a crash has left.
+    isSwept = true
+    if (!isRecovered) return
     await sweepClipsFolder(folders)
     await sweepStagingFolder(folders, openedAt)
     await sweepOriginalsFolder(folders)
-    return true
   }
 
   async function scan() {

@@ -16,7 +16,7 @@ import { replaceFile } from '../files/replace-file.ts'
  *   4. the facts about the clip are stored
  *   5. the journal is deleted
  *
- * Which names exist tells how far a crash let it come, and every step may be done twice, so the next start simply runs
+ * Which names exist tells how far a crash let it come, and every step may be done twice, so `recover` simply runs
  * the journal again. When a file cannot be moved, the moves before it are taken back and the clip is as it was.
  */
 
@@ -39,15 +39,15 @@ export interface Swap<Facts> {
 
 /**
  * `undone`: the new file could not take the clip's place, and the clip is as it was. `waiting`: the disk let the edit be
- * neither finished nor undone; the journal and the new file must stay for the next start.
+ * neither finished nor undone; the journal and the new file must stay until `recover` gets through.
  */
 export type SwapOutcome = 'done' | 'undone' | 'waiting'
 
 export interface GuardedSwap<Facts> {
   swap(swap: Swap<Facts>): Promise<SwapOutcome>
   /**
-   * Finishes what the last run left half done. Must have ended before any folder is listed. While something still waits
-   * the answer is false, and nothing may be swept.
+   * Finishes what was left half done, by the last run or by a locked file. Must have ended before any folder is listed.
+   * While something still waits the answer is false, and nothing may be swept.
    */
   recover(): Promise<boolean>
 }
@@ -74,6 +74,20 @@ export function createGuardedSwap<Facts>({
   /** Hears of edits that only a later start has finished. */
   onRecovered: (clip: string) => Promise<void>
 }): GuardedSwap<Facts> {
+  /** Journals that somebody works on. */
+  const taken = new Set<string>()
+
+  /** Nothing while somebody else has the journal. */
+  async function take<T>(path: string, work: () => Promise<T>): Promise<T | undefined> {
+    if (taken.has(path)) return undefined
+    taken.add(path)
+    try {
+      return await work()
+    } finally {
+      taken.delete(path)
+    }
+  }
+
   // Paths are kept relative: the drive may have another letter at the next start.
   const toStored = (path: string) => relative(clipsFolder, path)
 
@@ -151,34 +165,36 @@ export function createGuardedSwap<Facts>({
     console.log(`[media] an edit that was left half-way is ${outcome}: ${clip}`)
   }
 
+  async function begin(swap: Swap<Facts>): Promise<SwapOutcome> {
+    const { clip, next, original, facts } = swap
+    if (existsSync(journalOf(clip))) {
+      // What the caller knows about the clip is older than the edit that still waits here.
+      await recoverOne(journalOf(clip)).catch((error: unknown) => console.error('[media] an edit still waits', error))
+      return 'undone'
+    }
+    try {
+      await flush(next)
+      await mkdir(journalFolder, { recursive: true })
+      if (original) await mkdir(dirname(original), { recursive: true })
+      const plan = { clip: toStored(clip), next: toStored(next), original: original && toStored(original), facts }
+      await replaceFile(journalOf(clip), JSON.stringify(plan))
+    } catch (error) {
+      console.warn('[media] an edit could not be begun', error)
+      return 'undone'
+    }
+    return run(swap).catch((error: unknown) => {
+      console.error(`[media] an edit of ${clip} waits to be finished`, error)
+      return 'waiting'
+    })
+  }
+
   return {
-    async swap(swap) {
-      const { clip, next, original, facts } = swap
-      if (existsSync(journalOf(clip))) {
-        // What the caller knows about the clip is older than the edit that still waits here.
-        await recoverOne(journalOf(clip)).catch((error: unknown) => console.error('[media] an edit still waits', error))
-        return 'undone'
-      }
-      try {
-        await flush(next)
-        await mkdir(journalFolder, { recursive: true })
-        if (original) await mkdir(dirname(original), { recursive: true })
-        const plan = { clip: toStored(clip), next: toStored(next), original: original && toStored(original), facts }
-        await replaceFile(journalOf(clip), JSON.stringify(plan))
-      } catch (error) {
-        console.warn('[media] an edit could not be begun', error)
-        return 'undone'
-      }
-      return run(swap).catch((error: unknown) => {
-        console.error(`[media] an edit of ${clip} is left for the next start to finish`, error)
-        return 'waiting'
-      })
-    },
+    swap: async (swap) => (await take(journalOf(swap.clip), () => begin(swap))) ?? 'undone',
     async recover() {
       const journals = (await readdir(journalFolder).catch(() => [])).filter(isJournal)
-      for (const name of journals)
-        await recoverOne(join(journalFolder, name)).catch((error: unknown) =>
-          console.error(`[media] the edit of ${name} could not be finished`, error),
+      for (const path of journals.map((name) => join(journalFolder, name)))
+        await take(path, () => recoverOne(path)).catch((error: unknown) =>
+          console.error(`[media] the edit of ${path} could not be finished`, error),
         )
       return !journals.some((name) => existsSync(join(journalFolder, name)))
     },

@@ -2,6 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { LibrarySummary } from '../../../shared/records/library.ts'
 import { replaysOneTimePrompts } from '../../core/one-time-prompts.ts'
+import { useGreeting } from '../../shell/greetings.ts'
 import { useKestovaToast } from '../../widgets/toast/index.ts'
 import type { LocalCaptures } from './local-captures.ts'
 
@@ -15,7 +16,8 @@ const foldersOf = (summary: LibrarySummary | undefined) => [
 export function useClipSources(local: LocalCaptures) {
   const { t } = useI18n()
   const toast = useKestovaToast()
-  const isOnboardingOpen = ref(false)
+  const isOnboardingDue = ref(false)
+  const isOnboardingOpen = useGreeting('first-question', () => isOnboardingDue.value)
   const areFoldersOpen = ref(false)
   const clipFolders = shallowRef<readonly string[]>([])
   const discordFolders = shallowRef<readonly string[]>([])
@@ -51,7 +53,7 @@ export function useClipSources(local: LocalCaptures) {
   }
 
   function closeOnboarding() {
-    isOnboardingOpen.value = false
+    isOnboardingDue.value = false
     isReplay = false
   }
 
@@ -71,14 +73,13 @@ export function useClipSources(local: LocalCaptures) {
     },
 
     openOnboarding() {
-      isOnboardingOpen.value = true
+      isOnboardingDue.value = true
     },
     /** The player came to the clips: the first time, there is a question. */
     greet() {
-      if (!local.isConsentKnown.value) return
       isReplay = replays && local.consent.value !== 'undecided'
       replays = false
-      isOnboardingOpen.value = isReplay || local.consent.value === 'undecided'
+      isOnboardingDue.value = isReplay || local.consent.value === 'undecided'
     },
     async importDetected() {
       const summary = await local.enableClips()

@@ -73,12 +73,11 @@ export function useCapturesPage() {
     if (!isDone) toast.showError(t('pages.captures.pull.failed'))
   }
 
-  function switchTab(tab: Parameters<typeof view.switchTab>[0]) {
-    view.switchTab(tab)
-    if (view.tab.value === 'clips') sources.greet()
-  }
-
   watch(view.tab, selection.exit)
+  watch(
+    () => view.tab.value === 'clips' && local.isConsentKnown.value,
+    (isAtClips) => isAtClips && sources.greet(),
+  )
   // Another list begins at its beginning.
   watch([view.tab, view.game, view.experience, view.search, view.source, view.sort], () => window.scrollTo({ top: 0 }))
   useEventListener(document, 'visibilitychange', () => {
@@ -89,7 +88,6 @@ export function useCapturesPage() {
     await local.init()
     links.start()
     gameArt.startCoverResolver()
-    if (view.tab.value === 'clips') sources.greet()
   })
 
   return {
@@ -109,6 +107,5 @@ export function useCapturesPage() {
     gameArt,
     pulled,
     withFile,
-    switchTab,
   }
 }

@@ -11,13 +11,14 @@ const NEXT_PAGE = 'GET /api/notifications?cursor=older&filter=ALL'
 const SLOW_PAGE_MS = 100
 const news = { id: 'n1', type: 'NEWS_DIGEST', title: 'News', body: '', metadata: {}, createdAt: '2026-01-01' }
 
+const slowPage = () => new Promise<object>((load) => setTimeout(load, SLOW_PAGE_MS, { render: () => null }))
+
 let unmount = () => {}
 afterEach(() => unmount())
 
 async function openFeed(page: object) {
   const service = fakeService({ 'GET /api/notifications?filter=ALL': page, [NEXT_PAGE]: 500 })
   const pinia = createPinia()
-  const slowPage = () => new Promise<object>((load) => setTimeout(load, SLOW_PAGE_MS, { render: () => null }))
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:all(.*)', component: slowPage }] })
   const shown = mount(NotificationFeed, { attachTo: document.body, global: { plugins: [pinia, router, testI18n()] } })
   unmount = () => shown.unmount()

@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest'
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import LibraryIcon from '../LibraryIcon.vue'
 import { snapPixelSize } from './pixel-icons.ts'
 import { pixelDrawings, PIXEL_ICON_NAMES } from './pixel-drawings.ts'
 import { resolveIcon, useIconRegistry } from './registry.ts'
@@ -23,4 +25,10 @@ test.each([
   [47, 40],
 ])('blocks land on whole pixels: %d becomes %d', (wanted, size) => {
   expect(snapPixelSize(wanted)).toBe(size)
+})
+
+test('an icon from the library is drawn when the library has come', async () => {
+  const icon = mount(LibraryIcon, { props: { name: 'tabler-box', size: 32 } })
+  await vi.waitFor(() => expect(icon.findAll('path')).toHaveLength(4), { timeout: 10_000 })
+  expect(icon.attributes()).toMatchObject({ width: '32', viewBox: '0 0 24 24', stroke: 'currentColor' })
 })

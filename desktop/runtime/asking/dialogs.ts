@@ -1,8 +1,9 @@
 import { basename, dirname } from 'node:path'
 import type { Dialogs, MessageBox, Rectangle } from '../runtime.ts'
+import { centredIn } from '../windows/centred-in.ts'
 import { fileChooserQuestion, type FileChooserOptions } from './file-chooser.ts'
 import { messageBoxQuestion } from './message-box.ts'
-import { centredIn, type Question, type QuestionOptions, type Questions } from './questions.ts'
+import { type Question, type QuestionOptions, type Questions } from './questions.ts'
 
 /** What a test sees of an open dialog, and how it answers in the user's place. */
 export interface OpenDialog {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { fileURLToPath } from 'node:url'
 import { fileResponse } from '../pages/file-response.ts'
-import type { PageServer, Rectangle, WindowOptions, Windows } from '../runtime.ts'
+import type { PageServer, WindowOptions, Windows } from '../runtime.ts'
 import { assets } from './look.ts'
 
 /** Something that one of the runtime's own small windows shows until it is answered. */
@@ -31,12 +31,6 @@ const FONT = '@fontsource-variable/wix-madefor-display/files/wix-madefor-display
 interface Page {
   answer(form: URLSearchParams): Promise<Response>
 }
-
-/** A place in the middle of another window. */
-export const centredIn = (outer: Rectangle, { width, height }: { width: number; height: number }) => ({
-  x: Math.round(outer.x + (outer.width - width) / 2),
-  y: Math.round(outer.y + (outer.height - height) / 2),
-})
 
 export function createQuestions(pages: PageServer, windows: Pick<Windows, 'open'>): Questions {
   const open = new Map<string, Page>()

@@ -9,8 +9,8 @@ import { startAgain } from './second-start.ts'
 export interface BrowserProcess {
   readonly pid: number
   readonly devtools: Devtools
-  /** Opens a window without tabs or address bar. */
-  openWindow(address: string, place: { width: number; height: number; x?: number; y?: number }): void
+  /** Opens a window without tabs or address bar. It is tiny until it gets its place, so that nobody sees it empty. */
+  openWindow(address: string): void
   stop(): Promise<void>
 }
 
@@ -103,6 +103,7 @@ async function tryStart({ executable, profileFolder, proxyPort, openToTests, ext
     '--remote-debugging-pipe',
     ...(openToTests ? ['--remote-debugging-port=0'] : []),
     '--no-startup-window',
+    '--window-size=1,1', // of every window that it opens; a second start's own wish for a size is not heard
     `--proxy-server=http://127.0.0.1:${proxyPort}`,
     '--proxy-bypass-list=<-loopback>',
     ...extraFlags,
@@ -141,11 +142,7 @@ async function tryStart({ executable, profileFolder, proxyPort, openToTests, ext
   return {
     pid: child.pid,
     devtools,
-    openWindow(address, { width, height, x, y }) {
-      const place = [`--window-size=${width},${height}`]
-      if (x !== undefined && y !== undefined) place.push(`--window-position=${x},${y}`)
-      void startAgain(program, profileFolder, [...common, ...place, `--app=${address}`])
-    },
+    openWindow: (address) => void startAgain(program, profileFolder, [...common, `--app=${address}`]),
     async stop() {
       await devtools.send('Browser.close').catch(() => {})
       await Promise.race([ended, delay(STOP_MS, undefined, { ref: false })])

@@ -1,7 +1,8 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { BridgeTransport, WindowMessage } from '../bridge/bridge-host.ts'
 import type { Protocol } from '../browser/devtools.ts'
-import type { AppWindow, Rectangle, WindowOptions } from '../runtime.ts'
+import type { AppWindow, Display, Rectangle, WindowOptions } from '../runtime.ts'
+import { centredIn } from './centred-in.ts'
 import { type NewPage, originOf, preparePage } from './page-session.ts'
 import { createWindowDrag } from './window-drag.ts'
 import { createWindowEmitter } from './window-events.ts'
@@ -10,10 +11,10 @@ import type { WindowFrame, WindowFrames } from './window-frame.ts'
 export interface WindowSurroundings {
   /** Opens a browser window whose page waits until `prepare` has finished, then goes to the path that it answers. */
   openPage(
-    origin: string,
-    place: { width: number; height: number; x?: number; y?: number },
+    options: WindowOptions,
     prepare: (page: NewPage) => Promise<string>,
-  ): Promise<{ page: NewPage; address: string }>
+  ): Promise<{ page: NewPage; frame: WindowFrame | undefined }>
+  displays(): Promise<readonly Display[]>
   bridge: BridgeTransport
   frames: WindowFrames
   openExternal(address: string): void
@@ -32,8 +33,6 @@ interface OpenPage {
 
 const SETTLE_MS = 1000
 const SETTLE_STEP_MS = 25
-/** Where a capture window stands until it is minimised. */
-const OUT_OF_SIGHT = { x: -10_000, y: -10_000 }
 
 /** A page that failed without a reason that the browser tells. */
 const LOAD_FAILED = { code: -2, description: 'net::ERR_FAILED' }
@@ -143,13 +142,17 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     surroundings.onClosed(window)
   }
 
+  /** Where a window stands that nobody has given a place. */
+  async function inTheMiddle(size: Rectangle) {
+    const screens = await surroundings.displays()
+    const area = (screens.find(({ primary }) => primary) ?? screens[0])?.workArea
+    return area ? { ...size, ...centredIn(area, size) } : size
+  }
+
   async function openPage(focus: boolean) {
     const giveFocusBack = focus && options.focusable !== false ? undefined : await surroundings.frames.holdFocus()
     isLoading = true
-    const { x, y, width, height } = normalBounds
-    const position = options.captureDevices ? OUT_OF_SIGHT : isPlaced && { x, y }
-    const place = { width, height, ...position }
-    const { page, address } = await surroundings.openPage(originOf(options), place, async (newPage) => {
+    const { page, frame } = await surroundings.openPage(options, async (newPage) => {
       const disconnect = await preparePage(
         newPage,
         options,
@@ -178,8 +181,6 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     })
     const { devtools } = page.browser
     const { windowId } = await devtools.send('Browser.getWindowForTarget', { targetId: page.targetId })
-    const frame = await surroundings.frames.find(address)
-    await frame?.dress(options)
     await giveFocusBack?.()
     open = { page, windowId, frame }
     page.onGone(onGone)
@@ -190,7 +191,11 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     if (options.captureDevices) await setBounds({ windowState: 'minimized' })
     // The browser's own full screen begins with a notice about how to leave it.
     else if (options.fullScreen) await (frame ? frame.fillScreen() : setBounds({ windowState: 'fullscreen' }))
-    else await setBounds({ width, height, ...(isPlaced && { left: x, top: y }) })
+    else {
+      if (!isPlaced) normalBounds = await inTheMiddle(normalBounds)
+      const { x: left, y: top, width, height } = normalBounds
+      await setBounds({ left, top, width, height })
+    }
     if (wanted !== 'normal') await setBounds({ windowState: wanted })
     await frame?.shape(options)
     await readBounds(open)

@@ -4,7 +4,6 @@ import { connectX11, type X11Connection } from './x11-connection.ts'
 
 /** What a desktop can do for a window that the browser cannot. */
 export interface WindowFrame {
-  dress(options: WindowOptions): Promise<void>
   /** Cuts the window to its shape. To be done again when its size has changed: the browser then undoes it. */
   shape(options: Pick<WindowOptions, 'shape' | 'passThrough'>): Promise<void>
   fillScreen(): Promise<void>
@@ -15,8 +14,8 @@ export interface WindowFrame {
 export interface WindowFrames {
   /** Whether `frameless` windows really are. */
   readonly canTakeOff: boolean
-  /** The frame of the window that the browser opened for an address; undefined where the desktop gives none. */
-  find(address: string): Promise<WindowFrame | undefined>
+  /** Takes hold of the window that the browser opens for an address; undefined where the desktop gives no frame. */
+  dress(address: string, options: WindowOptions): Promise<WindowFrame | undefined>
   /** Notes which window has the keyboard, and gives it back later. */
   holdFocus(): Promise<() => Promise<void>>
   close(): void
@@ -37,60 +36,67 @@ const windowName = (address: string) => {
   return `${hostname}_${pathname}`.replaceAll('/', '_')
 }
 
-async function windowsOf(x11: X11Connection) {
+async function managedWindows(x11: X11Connection) {
   const listed = await x11.property(x11.root, '_NET_CLIENT_LIST')
-  if (listed.length === 0) return x11.children(x11.root)
   return Array.from({ length: listed.length / 4 }, (_, index) => listed.readUInt32LE(index * 4))
 }
 
-function frameOf(x11: X11Connection, window: number): WindowFrame {
-  const add = async (...states: string[]) => {
-    for (const state of states) {
-      await x11.askManager(window, '_NET_WM_STATE', [
-        ADD,
-        await x11.atom(`_NET_WM_STATE_${state}`),
-        0,
-        FROM_APPLICATION,
-      ])
-    }
-  }
-  return {
-    async dress({ frameless, alwaysOnTop, skipTaskbar, focusable, captureDevices }) {
-      if (frameless) await x11.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', NO_DECORATIONS)
-      if (alwaysOnTop) await add('ABOVE')
-      if (skipTaskbar || captureDevices) await add('SKIP_TASKBAR', 'SKIP_PAGER')
-      if (focusable === false) {
-        await x11.setProperty(window, 'WM_HINTS', 'WM_HINTS', [INPUT_HINT, 0, 0, 0, 0, 0, 0, 0, 0])
-      }
-    },
-    async shape({ shape, passThrough }) {
-      if (shape) await x11.setShape(window, 'seen', shape)
-      if (passThrough) await x11.setShape(window, 'touched', [])
-    },
-    fillScreen: () => add('FULLSCREEN'),
-    raise: () => x11.askManager(window, '_NET_RESTACK_WINDOW', [FROM_USER, 0, ABOVE]),
-  }
+/** Until then it is a window of the screen itself. */
+async function isManaged(x11: X11Connection, window: number) {
+  const isListed = (await managedWindows(x11)).includes(window)
+  return isListed || (await x11.property(x11.root, '_NET_SUPPORTING_WM_CHECK')).length === 0
 }
+
+async function findWindow(x11: X11Connection, name: string) {
+  const windows = [...(await x11.children(x11.root)), ...(await managedWindows(x11))]
+  const classes = await Promise.all(windows.map((window) => x11.property(window, 'WM_CLASS')))
+  return windows[classes.findIndex((value) => value.toString().split('\0')[0] === name)]
+}
+
+async function soon<T>(find: () => Promise<T | undefined>): Promise<T | undefined> {
+  const deadline = Date.now() + FIND_MS
+  while (Date.now() < deadline) {
+    const found = await find()
+    if (found) return found
+    await delay(FIND_STEP_MS)
+  }
+  return undefined
+}
+
+const addState = async (x11: X11Connection, window: number, ...states: string[]) => {
+  for (const state of states)
+    await x11.askManager(window, '_NET_WM_STATE', [ADD, await x11.atom(`_NET_WM_STATE_${state}`), 0, FROM_APPLICATION])
+}
+
+const frameOf = (x11: X11Connection, window: number): WindowFrame => ({
+  async shape({ shape, passThrough }) {
+    if (shape) await x11.setShape(window, 'seen', shape)
+    if (passThrough) await x11.setShape(window, 'touched', [])
+  },
+  fillScreen: () => addState(x11, window, 'FULLSCREEN'),
+  raise: () => x11.askManager(window, '_NET_RESTACK_WINDOW', [FROM_USER, 0, ABOVE]),
+})
 
 /** Frames on the X Window System; elsewhere windows keep what the browser gives them. */
 export async function createWindowFrames(): Promise<WindowFrames> {
   const x11 = await connectX11()
   if (!x11)
-    return { canTakeOff: false, find: async () => undefined, holdFocus: async () => async () => {}, close: () => {} }
+    return { canTakeOff: false, dress: async () => undefined, holdFocus: async () => async () => {}, close: () => {} }
 
   return {
     canTakeOff: true,
-    async find(address) {
-      const name = windowName(address)
-      const deadline = Date.now() + FIND_MS
-      while (Date.now() < deadline) {
-        for (const window of await windowsOf(x11)) {
-          const [instance] = (await x11.property(window, 'WM_CLASS')).toString().split('\0')
-          if (instance === name) return frameOf(x11, window)
-        }
-        await delay(FIND_STEP_MS)
-      }
-      return undefined
+    async dress(address, { frameless, alwaysOnTop, skipTaskbar, focusable, captureDevices }) {
+      const window = await soon(() => findWindow(x11, windowName(address)))
+      if (window === undefined) return undefined
+      // In time before it shows: the manager would otherwise give it a frame, and the keyboard, for a moment.
+      if (frameless) await x11.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', NO_DECORATIONS)
+      if (focusable === false)
+        await x11.setProperty(window, 'WM_HINTS', 'WM_HINTS', [INPUT_HINT, 0, 0, 0, 0, 0, 0, 0, 0])
+
+      await soon(() => isManaged(x11, window))
+      if (alwaysOnTop) await addState(x11, window, 'ABOVE')
+      if (skipTaskbar || captureDevices) await addState(x11, window, 'SKIP_TASKBAR', 'SKIP_PAGER')
+      return frameOf(x11, window)
     },
     async holdFocus() {
       const active = await x11.property(x11.root, '_NET_ACTIVE_WINDOW')

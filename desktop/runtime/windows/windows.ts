@@ -5,7 +5,7 @@ import type { Protocol } from '../browser/devtools.ts'
 import type { HostPageServer } from '../pages/page-server.ts'
 import type { AppWindow, Display, Windows } from '../runtime.ts'
 import { createAppWindow, type WindowSurroundings } from './app-window.ts'
-import type { NewPage } from './page-session.ts'
+import { type NewPage, originOf } from './page-session.ts'
 import type { WindowFrames } from './window-frame.ts'
 
 export interface WindowsOptions {
@@ -56,7 +56,8 @@ export function createWindows(options: WindowsOptions): HostWindows {
     return new Response(null, target === undefined ? { status: 404 } : { status: 302, headers: { location: target } })
   })
 
-  const openPage: WindowSurroundings['openPage'] = async (origin, place, prepare) => {
+  const openPage: WindowSurroundings['openPage'] = async (windowOptions, prepare) => {
+    const origin = originOf(windowOptions)
     const key = randomUUID()
     const address = origin + DOOR + key
     const browser = await options.browser()
@@ -68,14 +69,21 @@ export function createWindows(options: WindowsOptions): HostWindows {
     })
     const route = arrival.then(prepare)
     routes.set(key, route)
-    browser.openWindow(address, place)
+    browser.openWindow(address)
+    const dressed = options.frames.dress(address, windowOptions)
     try {
       await route
-      return { page: await arrival, address }
+      return { page: await arrival, frame: await dressed }
     } finally {
       expected.delete(key)
       setTimeout(() => routes.delete(key), OPEN_MS).unref()
     }
+  }
+
+  async function displays() {
+    const { devtools } = await options.browser()
+    const { screenInfos } = await devtools.send('Emulation.getScreenInfos')
+    return screenInfos.map(toDisplay)
   }
 
   function noteGone(targetId: string) {
@@ -134,6 +142,7 @@ export function createWindows(options: WindowsOptions): HostWindows {
     open(windowOptions) {
       const window = createAppWindow(windowOptions, {
         openPage,
+        displays,
         bridge: options.bridge,
         frames: options.frames,
         openExternal: options.openExternal,
@@ -147,11 +156,7 @@ export function createWindows(options: WindowsOptions): HostWindows {
       return window
     },
     all: () => [...windows],
-    async displays() {
-      const { devtools } = await options.browser()
-      const { screenInfos } = await devtools.send('Emulation.getScreenInfos')
-      return screenInfos.map(toDisplay)
-    },
+    displays,
     decideClose: (name, decide) => void closeDecisions.set(name, decide),
     onLastClosed: (listener) => void lastClosedListeners.push(listener),
   }
