@@ -54,6 +54,7 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 3, // each flow runs a whole program with a browser of its own
+          sequence: { groupOrder: 1 }, // after the small tests, which would slow it down
         },
       },
     ],

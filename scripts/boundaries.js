@@ -10,7 +10,7 @@ const rooms = {
   'desktop/platform/': ['shared/', 'desktop/files/', 'desktop/media/', 'desktop/runtime/'],
   'desktop/files/': ['shared/'],
   'desktop/media/': ['shared/', 'desktop/files/'],
-  'desktop/pages/': ['shared/'],
+  'desktop/pages/': ['shared/', 'client/i18n/'],
   'desktop/main.ts': ['shared/', 'desktop/'],
   'desktop/program/': ['shared/', 'desktop/'],
   'desktop/': ['shared/', 'desktop/files/', 'desktop/media/', 'desktop/runtime/', 'desktop/platform/'],

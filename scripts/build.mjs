@@ -1,39 +1,91 @@
-// Builds the client when anything that it is made of has changed since the last build.
+// Builds the client, and the program around it, when anything that they are made of has changed since the last build.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
-const stampFile = join(root, 'dist', 'client', '.built-from')
-const sources = ['client', 'shared', 'desktop/pages', 'vite.config.ts', 'package-lock.json']
 
-function sourceStamp() {
+/** Every file that starts as a process of its own. Built, it starts in a third of the time. */
+const programs = [
+  'desktop/main',
+  'desktop/platform/input/input-reader',
+  'desktop/platform/input/key-hook-process',
+  'desktop/platform/sidecar/capture-sidecar',
+  'standins/service/main',
+]
+export const builtProgram = (name) => join(root, 'dist', 'program', `${name}.js`)
+
+function stampOf(sources) {
   const hash = createHash('sha256')
   const add = (path) => {
-    const { size, mtimeMs } = statSync(join(root, path))
-    hash.update(`${path}:${size}:${mtimeMs}\n`)
+    const { size, mtimeMs } = statSync(path)
+    hash.update(`${path.slice(root.length)}:${size}:${mtimeMs}\n`)
   }
-  for (const source of sources) {
-    if (!existsSync(join(root, source))) continue
-    if (!statSync(join(root, source)).isDirectory()) add(source)
+  for (const source of sources.map((name) => join(root, name))) {
+    if (!statSync(source).isDirectory()) add(source)
     else
-      for (const entry of readdirSync(join(root, source), { recursive: true, withFileTypes: true }))
-        if (entry.isFile()) add(join(entry.parentPath, entry.name).slice(root.length + 1))
+      for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }))
+        if (entry.isFile()) add(join(entry.parentPath, entry.name))
   }
   return hash.digest('hex')
 }
 
-/** True when the built client is up to date, if need be after a build. */
-export function buildClient({ always = false } = {}) {
-  const stamp = sourceStamp()
+/** Runs a build unless its result in `dist` is younger than all of its sources. Answers whether the result is good. */
+async function keepBuilt(name, sources, build, always) {
+  const stampFile = join(root, 'dist', name, '.built-from')
+  const stamp = stampOf([...sources, 'package-lock.json'])
   if (!always && existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return true
-  const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js')
-  const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, stdio: 'inherit' })
-  if (status !== 0) return false
+  if (!(await build())) return false
   writeFileSync(stampFile, stamp)
   return true
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) process.exit(buildClient({ always: true }) ? 0 : 1)
+function runVite() {
+  const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js')
+  return spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, stdio: 'inherit' }).status === 0
+}
+
+/** Built code finds the files beside its sources as if it still lay there. */
+const ownPlaces = {
+  name: 'own-places',
+  transform: {
+    filter: { id: /\.ts$/, code: /import\.meta\./ },
+    handler: (code, id) =>
+      code
+        .replaceAll('import.meta.dirname', JSON.stringify(dirname(id)))
+        .replaceAll('import.meta.filename', JSON.stringify(id))
+        .replaceAll('import.meta.url', JSON.stringify(pathToFileURL(id).href)),
+  },
+}
+
+async function bundlePrograms() {
+  const { build } = await import('rolldown')
+  try {
+    await build({
+      cwd: root,
+      platform: 'node',
+      input: Object.fromEntries(programs.map((name) => [name, `${name}.ts`])),
+      // Packages stay where they are, for the sake of native ones; zod is many small modules that everything uses.
+      external: (id) => /^[\w@][^:]*$/.test(id) && id !== 'zod' && !programs.includes(id.replace(/\.ts$/, '')),
+      plugins: [ownPlaces],
+      output: { dir: join(root, 'dist', 'program'), cleanDir: true, chunkFileNames: 'shared/[name]-[hash].js' },
+    })
+    return true
+  } catch (error) {
+    console.error(error.message)
+    return false
+  }
+}
+
+export const buildClient = ({ always = false } = {}) =>
+  keepBuilt('client', ['client', 'shared', 'desktop/pages', 'vite.config.ts'], runVite, always)
+
+export const buildPrograms = ({ always = false } = {}) =>
+  keepBuilt('program', ['desktop', 'shared', 'standins', 'scripts/build.mjs'], bundlePrograms, always)
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const built = [await buildPrograms({ always: true }), await buildClient({ always: true })]
+  process.exit(built.every(Boolean) ? 0 : 1)
+}

@@ -1,18 +1,21 @@
 // Starts Kestova: the local service, the host and its main window. They end together.
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
-import { buildClient } from './build.mjs'
+import { buildClient, builtProgram, buildPrograms } from './build.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+const USUAL_PORT = 4870
 const startedAt = performance.now()
 const children = []
 let ending = false
 
-/** A TypeScript program of ours. It hears of our end, however sudden, by its channel closing. */
-function startProgram(file, { args = [], env = {}, output = 'inherit' } = {}) {
-  const child = spawn(process.execPath, ['--import', 'tsx', file, ...args], {
+/** A program of ours. It hears of our end, however sudden, by its channel closing. */
+function startProgram(name, { args = [], env = {}, output = 'inherit' } = {}) {
+  const child = spawn(process.execPath, [builtProgram(name), ...args], {
     cwd: root,
     env: { ...process.env, ...env },
     stdio: ['ignore', output, 'inherit', 'ipc'],
@@ -25,47 +28,65 @@ function end(code) {
   if (ending) return
   ending = true
   for (const child of children) child.kill('SIGTERM')
-  const gone = children.map((child) => child.exitCode !== null || new Promise((done) => child.once('exit', done)))
+  const gone = children.map((child) => child.exitCode !== null || child.signalCode !== null || once(child, 'exit'))
   Promise.all(gone).then(() => process.exit(code))
 }
 
-/** The address of the local service: the one that runs already, or a new one. */
-async function startLocalService() {
-  const port = process.env.KESTOVA_SERVICE_PORT ?? '4870'
-  const running = `http://127.0.0.1:${port}`
-  const answer = port !== '0' && (await fetch(`${running}/kestova-config.json`).catch(() => undefined))
-  if (answer?.ok) return running
+/** A free port: this one if it can be had; 0 takes any. */
+async function findPort(wanted) {
+  const attempt = createServer()
+  const port = await new Promise((found) => {
+    attempt.once('error', () => found(undefined))
+    attempt.listen(wanted, '127.0.0.1', () => found(attempt.address().port))
+  })
+  if (port !== undefined) await new Promise((closed) => attempt.close(closed))
+  return port
+}
 
-  const service = startProgram('standins/service/main.ts', { output: 'pipe' })
+/** The local service: the one that runs already, or a new one, whose address is known before it has started. */
+async function startLocalService() {
+  const wanted = Number(process.env.KESTOVA_SERVICE_PORT ?? USUAL_PORT)
+  let port = await findPort(wanted)
+  if (port === undefined) {
+    const running = `http://127.0.0.1:${wanted}`
+    const answer = await fetch(`${running}/kestova-config.json`).catch(() => undefined)
+    if (answer?.ok) return { address: running }
+    port = await findPort(0) // some other program has the usual one
+  }
+  const service = startProgram('standins/service/main', { env: { KESTOVA_SERVICE_PORT: port }, output: 'pipe' })
   service.once('exit', (code) => end(code || 1))
-  return new Promise((found) => {
+  const hasStarted = new Promise((started) => {
     createInterface({ input: service.stdout }).on('line', (line) => {
-      const address = /^Kestova service at (\S+)/.exec(line)?.[1]
-      if (address) found(address)
+      if (line.startsWith('Kestova service at ')) started()
       else console.log(line)
     })
   })
+  return { address: `http://127.0.0.1:${port}`, hasStarted }
 }
 
-process.on('SIGINT', () => end(0))
-process.on('SIGTERM', () => end(0))
-
-const serviceStarts = process.env.KESTOVA_SERVICE_URL ?? startLocalService()
-if (!buildClient()) end(1)
-const service = await serviceStarts
-
-if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
-  console.log(`There is no display here for Kestova's window. Open ${service} in any browser instead.`)
-} else {
-  const host = startProgram('desktop/main.ts', { args: process.argv.slice(2), env: { KESTOVA_SERVICE_URL: service } })
+function startHost(address) {
+  const host = startProgram('desktop/main', { args: process.argv.slice(2), env: { KESTOVA_SERVICE_URL: address } })
   let ready = false
   host.once('exit', (code) => {
-    if (!ready && code === 0) console.log('Kestova was running already; its window is in front.')
+    if (!ready && !ending && code === 0) console.log('Kestova was running already; its window is in front.')
     end(code ?? 1)
   })
   host.once('message', () => {
     ready = true
     const seconds = ((performance.now() - startedAt) / 1000).toFixed(1)
-    console.log(`Kestova is ready after ${seconds} s. Its service, and the same client for any browser: ${service}`)
+    console.log(`Kestova is ready after ${seconds} s. Its service, and the same client for any browser: ${address}`)
   })
 }
+
+process.on('SIGINT', () => end(0))
+process.on('SIGTERM', () => end(0))
+process.on('SIGHUP', () => end(0)) // the terminal was closed
+
+if (!(await buildPrograms()) || !(await buildClient())) process.exit(1)
+const given = process.env.KESTOVA_SERVICE_URL
+const { address, hasStarted } = given ? { address: given } : await startLocalService()
+
+if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
+  await hasStarted
+  console.log(`There is no display here for Kestova's window. Open ${address} in any browser instead.`)
+} else startHost(address)

@@ -48,6 +48,8 @@ afterAll(async () => {
 
 const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeout: 90_000, interval: 200 })
 
+const armedGame = () => kestova.page.evaluate(() => electronAPI.getArmedGame())
+
 /** Clips in the library, the newest first, once there are that many. */
 const clips = (count: number) =>
   eventually(async () => {
@@ -64,7 +66,6 @@ function showsKill({ filePath }: LibraryClip, kill: number, atSec: number) {
 }
 
 test('a game in front arms the buffer, and the clip key saves once what has just happened', async () => {
-  const armedGame = () => kestova.page.evaluate(() => electronAPI.getArmedGame())
   await eventually(async () => (await armedGame())?.name === GAME)
   await eventually(() => kestova.log.filter((line) => line.endsWith('moment recorded: kill')).length === 3)
   execFileSync('xdotool', ['key', '--delay', '80', 'F7', 'F7'])
@@ -72,8 +73,8 @@ test('a game in front arms the buffer, and the clip key saves once what has just
   const [clip] = await clips(1)
   if (!clip) throw new Error('there is no clip')
   expect(clip.game).toBe(GAME)
-  const lastKill = Math.max(...(clip.markers ?? []).map(({ atSec }) => atSec))
-  expect([lastKill - 1, lastKill + 1].map((atSec) => showsKill(clip, 3, atSec))).toEqual([false, true])
+  const [, secondKill = 0] = (clip.markers ?? []).map(({ atSec }) => atSec).toSorted((a, b) => a - b)
+  expect([secondKill - 1, secondKill + 1].map((atSec) => showsKill(clip, 2, atSec))).toEqual([false, true])
 
   expect(await loudness(clip.filePath, 0, 110)).toBeGreaterThan(-50)
   expect(await loudness(clip.filePath, 0, SPOKEN_HZ)).toBeLessThan(-70)

@@ -1,17 +1,8 @@
 import { createI18n, type Composer, type I18n } from 'vue-i18n'
+import { DEFAULT_LOCALE, getInitialLocale, type Locale, LOCALE_KEY, locales } from './locale.ts'
 import { mergeSections, type Texts } from './sections.ts'
 
-/** In the order in which a browser's language picks one. */
-export const locales = [
-  { id: 'en-US', name: 'English', nativeName: 'English' },
-  { id: 'fr-FR', name: 'French', nativeName: 'Français' },
-  { id: 'es-ES', name: 'Spanish', nativeName: 'Español' },
-  { id: 'pt-BR', name: 'Portuguese (Brazil)', nativeName: 'Português (Brasil)' },
-  { id: 'de-DE', name: 'German', nativeName: 'Deutsch' },
-  { id: 'zh-CN', name: 'Chinese (Simplified)', nativeName: '简体中文' },
-  { id: 'ja-JP', name: 'Japanese', nativeName: '日本語' },
-] as const
-export type Locale = (typeof locales)[number]['id']
+export { getInitialLocale, type Locale, locales } from './locale.ts'
 
 /** Sections that the first screen does without; pages that show them bring them by `loadTexts`. */
 export type RareSection =
@@ -37,25 +28,11 @@ export type RareSection =
   | 'contestPolicy'
   | 'legal'
 
-const DEFAULT_LOCALE = 'en-US'
-const LOCALE_KEY = 'user-locale'
-
 const catalogues = import.meta.glob<Texts>('./catalogues/*.ts', { import: 'default' })
 const rareSections = import.meta.glob<Texts>(
   './*/{pages.{activities,blog,careers,community,creators,dashboard,explore,games,management,metrics,mgmt,pathlume,playlist,playlists,profileTheme,reviews,userCreate},privacy,tos,contestPolicy,legal}.json',
   { import: 'default' },
 )
-
-const isLocale = (text: string | null): text is Locale => locales.some(({ id }) => id === text)
-
-export function getInitialLocale(): Locale {
-  const stored = localStorage.getItem(LOCALE_KEY)
-  if (isLocale(stored)) return stored
-  const browser = navigator.language
-  if (isLocale(browser)) return browser
-  const language = browser.split('-')[0] ?? ''
-  return locales.find(({ id }) => language !== '' && id.startsWith(language))?.id ?? DEFAULT_LOCALE
-}
 
 /** One form for exactly one, another for all else; a third form comes first and stands for none. */
 export function pluralForm(count: number, forms: number): number {

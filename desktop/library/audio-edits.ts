@@ -87,7 +87,8 @@ export function createAudioEdits(core: LibraryCore, originals: KeptOriginals, re
     // Marked as muted before its sound goes, and until it is back: what is sent never has sound by mistake.
     if (muted) await markMuted(id, true)
     const edit = await applyToFile(clip, muted)
-    if (!muted && edit?.ok !== false) await markMuted(id, false)
+    // A second call may have changed the mark while the file was worked on.
+    if (edit?.ok !== false && clips.find(id)?.muted !== muted) await markMuted(id, muted)
     if (!edit?.ok && clip.muted !== clips.find(id)?.muted) {
       await cloud.rewritten(clip)
       cloud.replaceStale()

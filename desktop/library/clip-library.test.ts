@@ -113,6 +113,12 @@ test('a clip that was only muted gets its very file back, and keeps its new mark
   expect(current(id)).toMatchObject({ hasOriginal: false, markers: [{ atSec: 1 }] })
 })
 
+test('a mute taken back at once leaves no clip that is silent but not marked so', async () => {
+  const { id, filePath } = await listed(short)
+  await Promise.all([library.setClipMuted(id, true), library.setClipMuted(id, false)])
+  expect(await soundsOf(filePath)).toBe(current(id)?.muted ? 0 : 1)
+})
+
 test('muting a clip with drawn captions keeps that picture for the way back', async () => {
   const { id, filePath } = await listed(short)
   await library.core.manifests.seed(filePath, { capturedAt: '', durationSec: 2 })

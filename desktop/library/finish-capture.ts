@@ -3,6 +3,7 @@ import { basename, join, parse } from 'node:path'
 import { defined } from '../../shared/defined.ts'
 import { freePath } from '../files/capture-names.ts'
 import { moveFile } from '../files/move-file.ts'
+import { flushFile } from '../files/replace-file.ts'
 import { cutClip } from '../media/clip-jobs.ts'
 import { readMp4Duration } from '../media/mp4-boxes.ts'
 import type { LibraryCore } from './library-core.ts'
@@ -51,6 +52,7 @@ async function cutInPlace(ffmpeg: string, path: string, range: { startSec: numbe
     const cutSec = (await readMp4Duration(output)) ?? 0
     // A recorder that reports more than it wrote would have the clip cut behind its end.
     if (cutSec < range.endSec - range.startSec - TOLERANCE_SEC) throw new Error(`only ${cutSec} s would be left`)
+    await flushFile(output)
     await rename(output, path)
     return true
   } catch (error) {
@@ -92,6 +94,8 @@ export function createFinishCapture({ folders, ffmpegPath }: Pick<LibraryCore, '
       const finalDurationSec = (await readMp4Duration(stagedPath)) ?? actualSec ?? targetSec
       return { ok: false, finalPath: stagedPath, finalDurationSec }
     }
+    // Nobody need wait for it, but games do take the whole machine down.
+    void flushFile(finalPath).catch((error: unknown) => console.warn('[recorder] a clip could not be flushed', error))
     const finalDurationSec = (await readMp4Duration(finalPath)) ?? (trimmed ? targetSec : (actualSec ?? targetSec))
     console.log('[recorder] clip cut', { targetSec, replayDurationMs, probedDurationSec, trimmed, finalDurationSec })
     return { ok: true, finalPath, finalDurationSec }

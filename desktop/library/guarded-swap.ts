@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
-import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { dirname, isAbsolute, join, relative, resolve } from 'node:path'
 import { createHash } from 'node:crypto'
 import { z } from 'zod'
 import { moveFile } from '../files/move-file.ts'
-import { replaceFile } from '../files/replace-file.ts'
+import { flushFile, replaceFile } from '../files/replace-file.ts'
 
 /*
  * The one way to put a new file in a clip's place. What is to happen is first written down in a journal beside the
@@ -173,7 +173,7 @@ export function createGuardedSwap<Facts>({
       return 'undone'
     }
     try {
-      await flush(next)
+      await flushFile(next)
       await mkdir(journalFolder, { recursive: true })
       if (original) await mkdir(dirname(original), { recursive: true })
       const plan = { clip: toStored(clip), next: toStored(next), original: original && toStored(original), facts }
@@ -198,15 +198,5 @@ export function createGuardedSwap<Facts>({
         )
       return !journals.some((name) => existsSync(join(journalFolder, name)))
     },
-  }
-}
-
-/** A moved file must not turn out empty after a power cut. */
-async function flush(path: string) {
-  const file = await open(path, 'r+')
-  try {
-    await file.sync()
-  } finally {
-    await file.close()
   }
 }

@@ -124,7 +124,6 @@ function styleAnswers(account: AccountPresence) {
   return { overlays: overlayAnswers, stylePacks: packAnswers }
 }
 
-const facecamAnswers: Handlers<typeof facecam> = { burn: () => ({ ok: false, reason: 'no-clip' }) }
 const exportAnswers: Handlers<typeof exportFamily> = {
   session: refuse('no-clip'),
   handoff: refuse('no-clip'),
@@ -143,7 +142,6 @@ const smallWindowAnswers: {
 /** How families answer whose service this program does not have yet. A family leaves this file with its service. */
 export const absentServices = (host: { settings: SettingsStore; account: AccountPresence }) => ({
   captions: captionAnswers(host.settings),
-  facecam: facecamAnswers,
   export: exportAnswers,
   obs: obsAnswers(host.settings),
   vod: vodAnswers(host.settings),

@@ -44,7 +44,7 @@ test.each<[string, Partial<LightboxProps>, string[], string[]]>([
     ['rename', 'trim', 'mark', 'mute'],
     ['trimsCopy', 'delete'],
   ],
-  ['a stream recording', { item: vod }, ['rename', 'mute'], ['trim', 'post', 'saveToCloud', 'setGame']],
+  ['a stream recording', { item: vod }, ['rename'], ['trim', 'mute', 'post', 'saveToCloud', 'setGame']],
 ])('what can be done with %s', (_, page, can, cannot) => {
   fakeBridge()
   const names = offered(page)

@@ -36,7 +36,7 @@ export function abilitiesOf({ item, pullable, cloudTrimmable, cloudClipId, libra
     mark: plainClip && canCopy && Boolean(media?.setUserMarkers) && canStoreMarkers,
     captions: plainClip && canCopy && hears('captions'),
     style: plainClip && canCopy && Boolean(bridge?.overlays?.planStylePack) && hears('style'),
-    mute: clip && hasFile && hears('mute'),
+    mute: plainClip && hasFile && hears('mute'),
     micVolume: own && hasFile && item.hasIsolatedMic === true && Boolean(media?.setClipMicGain) && hears('mic-volume'),
     camera: cameraAction(),
     revert: clip && item.hasOriginal === true && hears('revert'),

@@ -4,7 +4,7 @@ export default mergeSections(
   import.meta.glob(
     [
       '../fr-FR/*.json',
-      '!**/{pages.{activities,blog,careers,community,creators,dashboard,explore,games,management,metrics,mgmt,pathlume,playlist,playlists,profileTheme,reviews,userCreate},privacy,tos,contestPolicy,legal}.json',
+      '!**/{pages.{activities,blog,careers,community,creators,dashboard,explore,games,management,metrics,mgmt,pathlume,playlist,playlists,profileTheme,reviews,userCreate},privacy,tos,contestPolicy,legal,captureWindows}.json',
     ],
     {
       eager: true,

@@ -1,3 +1,5 @@
+import { texts } from '../texts.ts'
+
 /** A key or a controller button, and what it does. */
 export interface ShownKey {
   name: string
@@ -14,17 +16,14 @@ export interface BannerText {
   isSaved?: true
 }
 
-const lockedTexts: Readonly<Record<string, string>> = {
-  update: 'Update Kestova to capture again.',
-  offline: 'Capture is back once Kestova is online.',
-}
+const { banner } = texts
+const actions = [
+  ['hotkey', banner.clip],
+  ['snip', banner.snip],
+  ['quickSnip', banner.quickSnip],
+] as const
 
 function captureKeys(query: URLSearchParams): ShownKey[] {
-  const actions = [
-    ['hotkey', 'Clip'],
-    ['snip', 'Snip'],
-    ['quickSnip', 'Quick snip'],
-  ] as const
   return actions.flatMap(([parameter, does]) => {
     const name = query.get(parameter) || query.get(`${parameter}Pad`)
     return name ? [{ name, does }] : []
@@ -32,17 +31,12 @@ function captureKeys(query: URLSearchParams): ShownKey[] {
 }
 
 /** The controller's buttons, where the keys stand already. */
-function padText(query: URLSearchParams): string | undefined {
-  const buttons = [
-    ['hotkey', 'clips'],
-    ['snip', 'snips'],
-    ['quickSnip', 'snips quickly'],
-  ] as const
-  const texts = buttons.flatMap(([parameter, does]) => {
+function padText(query: URLSearchParams): string {
+  const pads = actions.flatMap(([parameter, does]) => {
     const pad = query.get(`${parameter}Pad`)
-    return pad && query.get(parameter) ? [`${pad} ${does}`] : []
+    return pad && query.get(parameter) ? [`${does}: ${pad}`] : []
   })
-  return texts.length > 0 ? texts.join(', ') : undefined
+  return pads.join(' · ')
 }
 
 /** What the banner says, from the query of its address. */
@@ -50,26 +44,24 @@ export function bannerText(query: URLSearchParams): BannerText {
   const reason = query.get('reason') ?? ''
   switch (query.get('mode')) {
     case 'clip-taken':
-      return { title: 'Clip saved', detail: 'to your library', isSaved: true }
+      return { title: banner.clipSaved, detail: banner.toLibrary, isSaved: true }
     case 'clip-error':
-      return { title: 'That clip didn’t save', detail: 'Kestova’s notification says why.', isBad: true }
+      return { title: banner.clipFailed, detail: banner.seeNotice, isBad: true }
     case 'auto-clip':
-      return { title: reason || 'CLIP', detail: 'Clipped for you', isSaved: true }
+      return { title: reason || banner.autoClip, detail: banner.autoClipDetail, isSaved: true }
     case 'auto-clip-off':
-      return {
-        title: 'No auto-clips in practice',
-        detail: 'Your own clips still work.',
-        keys: captureKeys(query),
-      }
+      return { title: banner.practice, detail: banner.practiceDetail, keys: captureKeys(query) }
     case 'snip-taken':
-      return { title: 'Screenshot saved', detail: 'to your library', isSaved: true }
+      return { title: banner.snipSaved, detail: banner.toLibrary, isSaved: true }
     case 'snip-error':
-      return { title: 'That screenshot didn’t save', detail: 'Kestova’s notification says why.', isBad: true }
+      return { title: banner.snipFailed, detail: banner.seeNotice, isBad: true }
     case 'capture-locked':
-      return { title: 'Capture is paused', detail: lockedTexts[reason] ?? '', isBad: true }
-    default: {
-      const detail = padText(query)
-      return { title: 'Ready when you are', keys: captureKeys(query), ...(detail && { detail }) }
-    }
+      return {
+        title: banner.paused,
+        detail: reason === 'update' ? banner.pausedUpdate : banner.pausedOffline,
+        isBad: true,
+      }
+    default:
+      return { title: banner.ready, keys: captureKeys(query), detail: padText(query) }
   }
 }

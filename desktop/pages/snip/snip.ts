@@ -2,6 +2,7 @@ import type { PageApi } from '../../../shared/bridge/define.ts'
 import type { overlayAPI } from '../../../shared/bridge/small-windows.ts'
 import { playChime } from '../chime.ts'
 import '../page.css'
+import { texts } from '../texts.ts'
 import { createCrop, type CropArea } from './crop.ts'
 import './snip.css'
 
@@ -18,9 +19,13 @@ function find<E extends HTMLElement>(id: string, kind: new () => E): E {
 }
 
 const bridge = window.overlayAPI
+const { snip } = texts
+for (const element of document.querySelectorAll<HTMLElement>('[data-text]'))
+  element.textContent = snip[element.dataset['text'] as keyof typeof snip]
 const capture = find('capture', HTMLImageElement)
 const form = find('form', HTMLFormElement)
 const hint = find('hint', HTMLElement)
+capture.alt = snip.picture
 const size = find('size', HTMLElement)
 
 const crop = createCrop(find('picture', HTMLElement), find('selection', HTMLElement), {
@@ -47,12 +52,12 @@ async function finish(how: string) {
   const caption = String(fields.get('caption')).trim()
   const picture = crop.area && cut(crop.area)
   setBusy(true)
-  hint.textContent = how === 'post' ? 'Posting…' : 'Saving…'
+  hint.textContent = how === 'post' ? snip.posting : snip.saving
   const { ok, message } = await (
     how === 'post' ? bridge.post(caption, picture, title) : bridge.save(picture, title)
   ).catch(() => ({ ok: false, message: undefined }))
   if (ok) return // the host closes the window
-  hint.textContent = [how === 'post' ? 'That didn’t post.' : 'That didn’t save.', message].filter(Boolean).join(' ')
+  hint.textContent = [how === 'post' ? snip.postFailed : snip.saveFailed, message].filter(Boolean).join(' ')
   setBusy(false)
 }
 

@@ -269,7 +269,8 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
       const control = event.ctrlKey || event.metaKey
       const isBrowsers = control && !event.altKey && /^Key[UPSNTOHJG]$/.test(event.code)
       const isInspector = event.key === 'F12' || (control && event.shiftKey && /^Key[IJCK]$/.test(event.code))
-      if (isInspector ? !setup.developerTools : isBrowsers) event.preventDefault()
+      const isReadingCursor = event.key === 'F7' // the usual key for a clip
+      if (isInspector ? !setup.developerTools : isBrowsers || isReadingCursor) event.preventDefault()
     },
     true,
   )

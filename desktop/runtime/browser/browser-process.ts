@@ -41,7 +41,10 @@ const FLAGS = [
   '--no-default-browser-check',
   '--disable-background-networking',
   '--disable-component-update',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-default-apps',
   '--disable-domain-reliability',
+  '--disable-extensions', // a quarter of the browser's start
   '--disable-quic',
   '--disable-sync',
   '--disable-search-engine-choice-screen',
@@ -52,6 +55,7 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--autoplay-policy=no-user-gesture-required',
   '--password-store=basic',
+  '--force-dark-mode', // what a window shows before its page does
 ]
 
 /** What root needs: the sandbox cannot start there, and `--test-type` takes the warning about it off the windows. */

@@ -32,6 +32,7 @@ interface OpenPage {
 }
 
 const SETTLE_MS = 1000
+const LOAD_PATIENCE_MS = 2000
 const SETTLE_STEP_MS = 25
 
 /** A page that failed without a reason that the browser tells. */
@@ -116,6 +117,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
 
   async function noteWindow(focused: boolean) {
     if (!open) return
+    await open.frame?.shape(options)
     await readBounds(open)
     await keepMinimumSize()
     if (focused === isFocused) return
@@ -152,6 +154,12 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
   async function openPage(focus: boolean) {
     const giveFocusBack = focus && options.focusable !== false ? undefined : await surroundings.frames.holdFocus()
     isLoading = true
+    const pageLoaded = new Promise<void>((resolve) => {
+      const unsubscribe = on('loaded', () => {
+        unsubscribe()
+        resolve()
+      })
+    })
     const { page, frame } = await surroundings.openPage(options, async (newPage) => {
       const disconnect = await preparePage(
         newPage,
@@ -160,7 +168,6 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
         {
           onLoaded: () => {
             isLoading = false
-            void open?.frame?.shape(options)
             emit('loaded')
           },
           onLoadFailed: (failed) => emit('load-failed', { ...LOAD_FAILED, address: failed }),
@@ -185,9 +192,11 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     open = { page, windowId, frame }
     page.onGone(onGone)
 
-    const wanted = state === 'minimized' ? 'normal' : state
     const setBounds = (changes: Protocol.Browser.Bounds) =>
       devtools.send('Browser.setWindowBounds', { windowId, bounds: changes })
+    // What lies over others, such as a game, comes whole; an empty page would stand there for a while.
+    if (options.alwaysOnTop) await Promise.race([pageLoaded, delay(LOAD_PATIENCE_MS)])
+    const wanted = state === 'minimized' ? 'normal' : state
     if (options.captureDevices) await setBounds({ windowState: 'minimized' })
     // The browser's own full screen begins with a notice about how to leave it.
     else if (options.fullScreen) await (frame ? frame.fillScreen() : setBounds({ windowState: 'fullscreen' }))

@@ -22,7 +22,7 @@ export interface WindowFrames {
 }
 
 const FIND_MS = 2000
-const FIND_STEP_MS = 15
+const FIND_STEP_MS = 5
 const ADD = 1
 const FROM_APPLICATION = 1
 const FROM_USER = 2
@@ -85,15 +85,17 @@ export async function createWindowFrames(): Promise<WindowFrames> {
 
   return {
     canTakeOff: true,
-    async dress(address, { frameless, alwaysOnTop, skipTaskbar, focusable, captureDevices }) {
+    async dress(address, { backgroundColor, frameless, alwaysOnTop, skipTaskbar, focusable, captureDevices }) {
       const window = await soon(() => findWindow(x11, windowName(address)))
       if (window === undefined) return undefined
-      // In time before it shows: the manager would otherwise give it a frame, and the keyboard, for a moment.
-      if (frameless) await x11.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', NO_DECORATIONS)
+      if (backgroundColor) x11.setBackground(window, Number.parseInt(backgroundColor.slice(1), 16))
+      // In time before it shows: the manager would otherwise give it the keyboard for a moment.
       if (focusable === false)
         await x11.setProperty(window, 'WM_HINTS', 'WM_HINTS', [INPUT_HINT, 0, 0, 0, 0, 0, 0, 0, 0])
 
       await soon(() => isManaged(x11, window))
+      // The browser writes these too, just before it shows the window.
+      if (frameless) await x11.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', NO_DECORATIONS)
       if (alwaysOnTop) await addState(x11, window, 'ABOVE')
       if (skipTaskbar || captureDevices) await addState(x11, window, 'SKIP_TASKBAR', 'SKIP_PAGER')
       return frameOf(x11, window)

@@ -12,6 +12,8 @@ export interface X11Connection {
   /** The property's raw value; empty when the window has none. */
   property(window: number, name: string): Promise<Buffer>
   setProperty(window: number, name: string, type: string, values: readonly number[]): Promise<void>
+  /** What the server fills a window with where its program has not drawn yet. */
+  setBackground(window: number, color: number): void
   /** Asks the window manager for something about a window. */
   askManager(window: number, message: string, values: readonly number[]): Promise<void>
   children(window: number): Promise<number[]>
@@ -22,6 +24,8 @@ export interface X11Connection {
   close(): void
 }
 
+const ChangeWindowAttributes = 2
+const BACKGROUND_PIXEL = 2
 const InternAtom = 16
 const ChangeProperty = 18
 const GetProperty = 20
@@ -194,6 +198,7 @@ export async function connectX11(display = process.env['DISPLAY']): Promise<X11C
       const head = longs(window, await atom(name), await atom(type), 32, values.length)
       send(ChangeProperty, 0, Buffer.concat([head, longs(...values)]))
     },
+    setBackground: (window, color) => void send(ChangeWindowAttributes, 0, longs(window, BACKGROUND_PIXEL, color)),
     async askManager(window, message, values) {
       const event = Buffer.alloc(32)
       event.writeUInt8(ClientMessage, 0)

@@ -35,8 +35,8 @@ export function useClipMarkers(clip: () => LibraryClip | undefined) {
   const editing = ref<number>()
 
   watch(
-    () => clip()?.markers,
-    (next) => (markers.value = next ?? []),
+    () => [clip()?.id, clip()?.markers] as const,
+    ([, next]) => (markers.value = next ?? []),
     { immediate: true },
   )
   watch(

@@ -90,7 +90,8 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
 
   function onTime() {
     const element = video.value
-    if (!element || released.value || scrubbing.value || element.seeking) return
+    // Between two seeks the element still tells the time of the first.
+    if (!element || released.value || scrubbing.value || element.seeking || nextSec !== undefined) return
     time.value = element.currentTime
     const span = loop()
     if (span && !element.paused && isPastLoop(span)) seek(span.startSec)
@@ -131,6 +132,7 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
     volume.value = video.value.volume
   }
   function setMuted(isMuted: boolean) {
+    muted.value = isMuted
     if (video.value) video.value.muted = isMuted
   }
   function setVolume(next: number) {
@@ -142,6 +144,7 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
   function onLoadedMetadata() {
     const element = video.value
     if (!element) return
+    nextSec = undefined
     duration.value = Number.isFinite(element.duration) ? element.duration : 0
     if (isSilent()) element.muted = true
     onVolume()
@@ -173,6 +176,14 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
       cutSec,
       isPaused: paused.value,
     }
+  }
+
+  /** For the template that draws the video. Each clip has an element of its own, as loud as the one before. */
+  function attach(element: unknown) {
+    video.value = element instanceof HTMLVideoElement ? element : null
+    if (!video.value) return
+    video.value.volume = volume.value
+    video.value.muted = muted.value
   }
 
   /** Closes the file at once. */
@@ -214,10 +225,7 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
     released,
     still,
     isReady,
-    /** For the template that draws the video. */
-    attach: (element: unknown) => {
-      video.value = element instanceof HTMLVideoElement ? element : null
-    },
+    attach,
     listeners: {
       loadedmetadata: onLoadedMetadata,
       timeupdate: onTime,

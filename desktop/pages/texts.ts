@@ -1,0 +1,19 @@
+import { getInitialLocale } from '../../client/i18n/locale.ts'
+import type english from '../../client/i18n/en-US/captureWindows.json'
+
+type Texts = typeof english
+
+const languages = import.meta.glob<Texts>('../../client/i18n/*/captureWindows.json', { eager: true, import: 'default' })
+
+function textsOf(locale: string): Texts {
+  const texts = languages[`../../client/i18n/${locale}/captureWindows.json`]
+  if (!texts) throw new Error(`there are no texts in ${locale}`)
+  return texts
+}
+
+// The main window shares this page's storage, so its choice of a language counts here too.
+const locale = getInitialLocale()
+document.documentElement.lang = locale
+
+/** What the windows over a game say, in the player's language. */
+export const texts = textsOf(locale)

@@ -1,0 +1,37 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { hasDesktopCapture } from '../platform/desktop-capture.ts'
+import { createDesktopRuntime } from '../runtime/desktop-runtime.ts'
+import { readBuildFlags } from '../shell/build-flags.ts'
+import { allowedOriginsOf, readConfiguration } from '../shell/configuration.ts'
+import { waitForPredecessor } from '../shell/elevation.ts'
+
+/**
+ * The desktop that this start runs on, once it is the only one. The browser takes longer to start than everything
+ * else, so this is the first module of the program: the others load beside the browser.
+ */
+waitForPredecessor(process.argv.slice(2))
+
+const applicationFolder = join(import.meta.dirname, '..')
+const packaged = !import.meta.filename.endsWith('.ts')
+/** Holds the program's sources and its built client. */
+export const project = join(applicationFolder, '..')
+const { version } = JSON.parse(readFileSync(join(project, 'package.json'), 'utf8')) as { version: string }
+
+export const configuration = readConfiguration(process.env)
+export const flags = readBuildFlags({ packaged, resourcesFolder: project })
+export const build = { isStagingBuild: flags.staging, isOverwolfRuntime: false }
+const devServer = process.env['KESTOVA_DEV_SERVER']
+export const runtime = await createDesktopRuntime({
+  version,
+  packaged,
+  applicationFolder,
+  client: devServer ? { devServer } : { folder: join(project, 'dist', 'client') },
+  allowedOrigins: allowedOriginsOf(configuration),
+  build,
+  hasDesktopCapture,
+  developerTools: flags.developerTools,
+})
+
+// The instance that runs has been given this start's link; nothing of its files may be touched.
+if (!(await runtime.instance.claim())) process.exit(0)
