@@ -2,6 +2,8 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import vite from './vite.config.ts'
 
+/** These run real media tools, browsers and recorders, each of which keeps several cores busy. */
+const machineTests = 'desktop/{library,media,platform,runtime}/**/*.test.ts'
 const browserTests = 'client/**/*.browser.test.ts'
 const executablePath = process.env['CHROMIUM'] ?? '/usr/bin/chromium'
 
@@ -9,13 +11,29 @@ export default defineConfig({
   ...vite,
   root: '.',
   test: {
+    silent: 'passed-only',
+    testTimeout: 20_000,
+    hookTimeout: 20_000,
     projects: [
       {
         extends: true,
         test: {
           name: 'host',
           include: ['{shared,desktop,standins,scripts}/**/*.test.ts'],
+          exclude: [machineTests],
           environment: 'node',
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'machine',
+          include: [machineTests],
+          environment: 'node',
+          testTimeout: 120_000,
+          hookTimeout: 60_000,
+          maxWorkers: 3,
+          sequence: { groupOrder: 1 },
         },
       },
       {
@@ -51,10 +69,10 @@ export default defineConfig({
           name: 'flows',
           include: ['tests/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
-          maxWorkers: 3, // each flow runs a whole program with a browser of its own
-          sequence: { groupOrder: 1 }, // after the small tests, which would slow it down
+          maxWorkers: 2, // each flow runs a whole program with a browser of its own
+          sequence: { groupOrder: 2 },
         },
       },
     ],

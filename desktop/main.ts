@@ -1,29 +1,22 @@
-import { readFileSync } from 'node:fs'
+// First, so that the browser starts while the rest loads.
+import { build, configuration, flags, project, runtime } from './program/desktop.ts'
 import { join } from 'node:path'
 import { gameState } from '../shared/bridge/game-state.ts'
 import { capture, telemetry } from '../shared/bridge/shell.ts'
 import { signIn } from '../shared/bridge/sign-in.ts'
 import { windowControls } from '../shared/bridge/window-controls.ts'
-import { hasDesktopCapture } from './platform/desktop-capture.ts'
 import { createCapturePart } from './program/capture.ts'
 import type { Host } from './program/host.ts'
 import { createLibraryPart } from './program/library.ts'
 import { createUpdatesPart } from './program/updates.ts'
-import { createDesktopRuntime } from './runtime/desktop-runtime.ts'
 import { absentServices } from './shell/absent-services.ts'
 import { createAccountPresence } from './shell/account-presence.ts'
 import { answerPages } from './shell/answer-pages.ts'
 import { createBackgroundRun } from './shell/background-run.ts'
-import { readBuildFlags } from './shell/build-flags.ts'
 import { createCaptureActionRelay } from './shell/capture-action-relay.ts'
 import { createCaptureLock } from './shell/capture-lock.ts'
-import {
-  allowedOriginsOf,
-  CLIENT_CONFIGURATION_PATH,
-  readConfiguration,
-  tokenEndpointOf,
-} from './shell/configuration.ts'
-import { createElevation, waitForPredecessor } from './shell/elevation.ts'
+import { CLIENT_CONFIGURATION_PATH, tokenEndpointOf } from './shell/configuration.ts'
+import { createElevation } from './shell/elevation.ts'
 import { noteFirstLaunch } from './shell/first-launch.ts'
 import { createGameWatch } from './shell/game-watch.ts'
 import { createLinkDelivery, findLink, LINK_SCHEME } from './shell/links.ts'
@@ -40,31 +33,7 @@ import { createStartAtLogin, HIDDEN_START } from './shell/start-at-login.ts'
 import { createTokenStore } from './shell/token-store.ts'
 import { createWindowPlacement } from './shell/window-placement.ts'
 
-waitForPredecessor(process.argv.slice(2))
-
-const applicationFolder = import.meta.dirname
-const packaged = !import.meta.filename.endsWith('.ts')
-const project = join(applicationFolder, '..')
-const { version } = JSON.parse(readFileSync(join(project, 'package.json'), 'utf8')) as { version: string }
-
-const configuration = readConfiguration(process.env)
-const flags = readBuildFlags({ packaged, resourcesFolder: project })
-const build = { isStagingBuild: flags.staging, isOverwolfRuntime: false }
-const devServer = process.env['KESTOVA_DEV_SERVER']
-const runtime = await createDesktopRuntime({
-  version,
-  packaged,
-  applicationFolder,
-  client: devServer ? { devServer } : { folder: join(project, 'dist', 'client') },
-  allowedOrigins: allowedOriginsOf(configuration),
-  build,
-  hasDesktopCapture,
-  developerTools: flags.developerTools,
-})
 const { app, bridge, dialogs, instance, notices, pages, secrets, system, windows } = runtime
-
-// The instance that runs has been given this start's link; nothing of its files may be touched.
-if (!(await instance.claim())) process.exit(0)
 
 let quitting = false
 const isQuitting = () => quitting
@@ -221,6 +190,7 @@ windows.decideClose(MAIN_WINDOW, backgroundRun.decideClose)
 process.on('unhandledRejection', (error) => console.warn('[host] unexpected failure', error))
 process.on('SIGINT', () => void quit())
 process.on('SIGTERM', () => void quit())
+process.on('SIGHUP', () => void quit()) // the terminal was closed
 process.on('disconnect', () => void quit()) // the program that started this one has gone
 
 console.log(`[runtime] Overwolf runtime: ${build.isOverwolfRuntime}`)

@@ -44,7 +44,9 @@ async function keepBuilt(name, sources, build, always) {
 
 function runVite() {
   const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js')
-  return spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, stdio: 'inherit' }).status === 0
+  return (
+    spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, stdio: 'inherit' }).status === 0
+  )
 }
 
 /** Built code finds the files beside its sources as if it still lay there. */

@@ -75,7 +75,13 @@ function installPackages() {
     .digest('hex')
   if (existsSync(installedLock) && readFileSync(installedLock, 'utf8') === lock) return
   console.log('Installing packages')
-  run('npm', ['ci', '--prefer-offline', '--loglevel=error'], { shell: process.platform === 'win32' })
+  // What is there is only brought up to date: a Kestova that runs may still need it.
+  const how = existsSync(dirname(installedLock)) ? ['install', '--no-save'] : ['ci']
+  const env = { ...process.env }
+  // Native packages without a ready build for this machine are compiled; Node's own headers may lie beside it.
+  const nodeFolder = join(dirname(process.execPath), '..')
+  if (existsSync(join(nodeFolder, 'include', 'node', 'node.h'))) env.npm_config_nodedir ??= nodeFolder
+  run('npm', [...how, '--prefer-offline', '--loglevel=error'], { env, shell: process.platform === 'win32' })
   writeFileSync(installedLock, lock)
 }
 

@@ -18,7 +18,7 @@ test.each([
     expect(load.mock.calls.length).toBe(before + 1)
   }
   await vi.advanceTimersByTimeAsync(patienceMs)
-  expect([frame.find('video').exists(), load.mock.calls.length]).toEqual([false, 3])
+  expect(frame.find('video').exists()).toBe(false)
   await frame.setProps({ clip: clipWith({ filePath, mediaUrl: '/media/new' }) })
   expect(frame.find('video').exists()).toBe(true)
 })

@@ -1,6 +1,7 @@
 import { useIntersectionObserver, useTimeoutFn } from '@vueuse/core'
-import { nextTick, onMounted, ref, watch, type Ref } from 'vue'
+import { computed, nextTick, onMounted, onScopeDispose, ref, watch, type Ref } from 'vue'
 import type { LibraryClip } from '../../../shared/records/library.ts'
+import { awaitTurn, framePictureOf, keepFramePicture } from './frame-pictures.ts'
 
 const LOOK_AHEAD = '400px 0px'
 const SEEK_MS = 2000
@@ -14,6 +15,7 @@ interface VideoFrameOptions {
   root: Readonly<Ref<HTMLElement | null>>
   video: Readonly<Ref<HTMLVideoElement | null>>
   clip: () => LibraryClip
+  playing: () => boolean
   /** Loads without waiting until it comes near the window. */
   atOnce: boolean
 }
@@ -24,22 +26,34 @@ function frameTime({ durationSec }: LibraryClip): number {
   return Math.max(0, Math.min(durationSec / 10, durationSec - END_MARGIN_SEC))
 }
 
-/** Loads a clip to the frame that shows it best; tries again when that does not come, and gives up at last. */
-export function useVideoFrame({ root, video, clip, atOnce }: VideoFrameOptions) {
+/**
+ * Loads a clip to the frame that shows it best and keeps that as a picture, so that the video can go until it is to
+ * play. Tries again when the frame does not come, and gives up at last.
+ */
+export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrameOptions) {
+  const picture = ref(framePictureOf(clip().mediaUrl))
+  /** The video is there to show a frame. */
   const isLoading = ref(false)
   const isReady = ref(false)
   const hasGivenUp = ref(false)
+  const hasVideo = computed(() => !hasGivenUp.value && (isLoading.value || playing()))
+  let isNear = false
   let reloads = 0
+  let endTurn = () => {}
 
   const watchdog = useTimeoutFn(onError, () => (clip().filePath ? LOCAL_LOAD_MS : REMOTE_LOAD_MS), {
     immediate: false,
   })
-  const seekEnd = useTimeoutFn(() => (isReady.value = true), SEEK_MS, { immediate: false })
+  const seekEnd = useTimeoutFn(settle, SEEK_MS, { immediate: false })
   const nextTry = useTimeoutFn(reload, () => RELOAD_STEP_MS * reloads, { immediate: false })
 
   function start() {
-    isLoading.value = true
-    watchdog.start()
+    isNear = true
+    if (picture.value) return
+    endTurn = awaitTurn(() => {
+      isLoading.value = true
+      watchdog.start()
+    })
   }
 
   function reload() {
@@ -51,6 +65,8 @@ export function useVideoFrame({ root, video, clip, atOnce }: VideoFrameOptions) 
 
   function onError() {
     watchdog.stop()
+    endTurn()
+    if (!isLoading.value) return
     if (reloads < MAX_RELOADS) {
       reloads += 1
       nextTry.start()
@@ -62,8 +78,21 @@ export function useVideoFrame({ root, video, clip, atOnce }: VideoFrameOptions) 
 
   function showFrame() {
     const time = frameTime(clip())
-    if (time === 0 || !video.value) isReady.value = true
+    if (time === 0 || !video.value) void settle()
     else video.value.currentTime = time
+  }
+
+  async function settle() {
+    watchdog.stop()
+    seekEnd.stop()
+    isReady.value = true
+    if (playing()) void video.value?.play().catch(() => {})
+    const { mediaUrl } = clip()
+    const kept = video.value && !picture.value ? await keepFramePicture(mediaUrl, video.value) : undefined
+    endTurn()
+    if (!kept || mediaUrl !== clip().mediaUrl) return
+    picture.value = kept
+    isLoading.value = false
   }
 
   if (atOnce) onMounted(start)
@@ -78,37 +107,47 @@ export function useVideoFrame({ root, video, clip, atOnce }: VideoFrameOptions) 
       { rootMargin: LOOK_AHEAD },
     )
   }
+  onScopeDispose(() => endTurn())
 
+  watch(hasVideo, (isThere) => !isThere && (isReady.value = false))
+  watch(playing, (isPlaying) => {
+    if (!isReady.value || !video.value) return
+    if (isPlaying) return void video.value.play().catch(() => {})
+    video.value.pause()
+    showFrame()
+  })
   watch(
     () => clip().mediaUrl,
-    async () => {
+    async (mediaUrl) => {
       hasGivenUp.value = false
       reloads = 0
       nextTry.stop()
+      picture.value = framePictureOf(mediaUrl)
       await nextTick()
       if (isLoading.value) reload()
+      else if (isNear) start()
     },
   )
 
   return {
-    isLoading,
+    picture,
+    hasVideo,
     isReady,
-    hasGivenUp,
     onError,
     onMetadata() {
       watchdog.stop()
-      showFrame()
-      if (!isReady.value) seekEnd.start()
-    },
-    onSeeked() {
-      isReady.value = true
-      watchdog.stop()
-      seekEnd.stop()
-    },
-    play: () => void video.value?.play().catch(() => {}),
-    rest() {
-      video.value?.pause()
+      seekEnd.start()
       showFrame()
     },
+    /** Where there is nothing to seek to, the first picture comes by itself. */
+    onData: () => void (isReady.value && settle()),
+    onSeeked: settle,
   }
+}
+
+/** A video that is only taken off the page keeps its memory and its decoder until somebody cleans up. */
+export function letGoOfVideo(video: unknown) {
+  if (!(video instanceof HTMLVideoElement)) return
+  video.removeAttribute('src')
+  video.load()
 }

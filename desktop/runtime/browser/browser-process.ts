@@ -68,6 +68,7 @@ function prepareProfile(folder: string) {
   const content = {
     // The system's own frame: the only one that can be taken off a window.
     browser: { custom_chrome_frame: false, has_seen_welcome_page: true },
+    translate: { enabled: false },
     credentials_enable_service: false,
     profile: { password_manager_enabled: false },
     autofill: { profile_enabled: false, credit_card_enabled: false },

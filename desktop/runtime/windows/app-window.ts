@@ -12,6 +12,7 @@ export interface WindowSurroundings {
   /** Opens a browser window whose page waits until `prepare` has finished, then goes to the path that it answers. */
   openPage(
     options: WindowOptions,
+    focus: boolean,
     prepare: (page: NewPage) => Promise<string>,
   ): Promise<{ page: NewPage; frame: WindowFrame | undefined }>
   displays(): Promise<readonly Display[]>
@@ -152,7 +153,6 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
   }
 
   async function openPage(focus: boolean) {
-    const giveFocusBack = focus && options.focusable !== false ? undefined : await surroundings.frames.holdFocus()
     isLoading = true
     const pageLoaded = new Promise<void>((resolve) => {
       const unsubscribe = on('loaded', () => {
@@ -160,7 +160,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
         resolve()
       })
     })
-    const { page, frame } = await surroundings.openPage(options, async (newPage) => {
+    const { page, frame } = await surroundings.openPage(options, focus, async (newPage) => {
       const disconnect = await preparePage(
         newPage,
         options,
@@ -188,7 +188,6 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     })
     const { devtools } = page.browser
     const { windowId } = await devtools.send('Browser.getWindowForTarget', { targetId: page.targetId })
-    await giveFocusBack?.()
     open = { page, windowId, frame }
     page.onGone(onGone)
 
@@ -209,7 +208,6 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     await frame?.shape(options)
     await readBounds(open)
     isPlaced = true
-    await giveFocusBack?.()
     emit('show')
   }
 

@@ -56,7 +56,7 @@ export function createWindows(options: WindowsOptions): HostWindows {
     return new Response(null, target === undefined ? { status: 404 } : { status: 302, headers: { location: target } })
   })
 
-  const openPage: WindowSurroundings['openPage'] = async (windowOptions, prepare) => {
+  const openPage: WindowSurroundings['openPage'] = async (windowOptions, focus, prepare) => {
     const origin = originOf(windowOptions)
     const key = randomUUID()
     const address = origin + DOOR + key
@@ -69,8 +69,13 @@ export function createWindows(options: WindowsOptions): HostWindows {
     })
     const route = arrival.then(prepare)
     routes.set(key, route)
+    const mayHaveFocus = focus && windowOptions.focusable !== false
+    const giveFocusBack = mayHaveFocus ? undefined : await options.frames.holdFocus()
     browser.openWindow(address)
-    const dressed = options.frames.dress(address, windowOptions)
+    const dressed = options.frames.dress(address, windowOptions).then(async (frame) => {
+      await giveFocusBack?.()
+      return frame
+    })
     try {
       await route
       return { page: await arrival, frame: await dressed }

@@ -1,0 +1,81 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { ensureDisplay } from './display.ts'
+
+let hideDisplay: () => void
+let home: string
+beforeAll(async () => {
+  hideDisplay = await ensureDisplay()
+})
+afterAll(() => hideDisplay())
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), 'kestova-command-'))
+})
+afterEach(() => {
+  for (const pid of running().keys()) process.kill(pid, 'SIGKILL')
+  rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+})
+
+/** All that the command has started, however far down, with what it was started as. */
+function running(): Map<number, string> {
+  const found = new Map<number, string>()
+  for (const pid of readdirSync('/proc').map(Number).filter(Boolean)) {
+    try {
+      const isOurs = readFileSync(`/proc/${pid}/environ`, 'utf8').includes(`HOME=${home}\0`)
+      const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8').replaceAll('\0', ' ')
+      if (isOurs && command !== '') found.set(pid, command)
+    } catch {
+      // It has ended in this very moment.
+    }
+  }
+  return found
+}
+
+/** Types the command and waits for the line that says where Kestova is. */
+async function start(environment: Record<string, string> = {}) {
+  const command = spawn(process.execPath, ['scripts/start.mjs'], {
+    env: {
+      ...process.env,
+      HOME: home,
+      XDG_CONFIG_HOME: join(home, '.config'),
+      XDG_DATA_HOME: join(home, '.local', 'share'),
+      KESTOVA_SERVICE_PORT: '0',
+      KESTOVA_SERVICE_DATA: join(home, 'service'),
+      ...environment,
+    },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  for await (const line of createInterface({ input: command.stdout })) {
+    const address = /http:\/\/127\.0\.0\.1:\d+/.exec(line)?.[0]
+    if (address) return { command, line, address }
+  }
+  throw new Error('The command ended without an address')
+}
+
+const hostOf = () => [...running()].find(([, command]) => command.includes('desktop/main'))?.[0] ?? 0
+
+test.skipIf(process.platform !== 'linux').each([
+  ['Ctrl+C', (command: ChildProcess) => command.kill('SIGINT')],
+  ['the sudden end of the command', (command: ChildProcess) => command.kill('SIGKILL')],
+  ['the sudden end of the host', () => process.kill(hostOf(), 'SIGKILL')],
+])('%s leaves nothing behind', async (_how, end) => {
+  const { command, line } = await start()
+  expect(line).toMatch(/^Kestova is ready after \d+\.\d s\./)
+  const gone = once(command, 'exit')
+  end(command)
+  await gone
+  await vi.waitFor(() => expect([...running().values()]).toEqual([]), 15_000)
+})
+
+test.skipIf(process.platform !== 'linux')('without a display the client is there for any browser', async () => {
+  const { command, line, address } = await start({ DISPLAY: '', WAYLAND_DISPLAY: '' })
+  expect(line).toContain('no display')
+  expect(await (await fetch(address)).text()).toContain('<script type="module"')
+  command.kill('SIGINT')
+  expect(await once(command, 'exit')).toEqual([0, null])
+})
