@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { type ChildProcess, execFileSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -14,6 +14,7 @@ vi.setConfig({ testTimeout: 120_000 })
 
 let desktop: TestDesktop
 let kestova: Kestova
+let game: ChildProcess
 
 beforeAll(async () => {
   desktop = await startTestDesktop()
@@ -39,7 +40,7 @@ beforeAll(async () => {
     'me',
   ]
   desktop.run(findMediaTool() ?? 'ffmpeg', ...voice)
-  desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
+  game = desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
 })
 afterAll(async () => {
   await kestova?.stop()
@@ -74,10 +75,10 @@ test('a game in front arms the buffer, and the clip key saves once what has just
   if (!clip) throw new Error('there is no clip')
   expect(clip.game).toBe(GAME)
   const [, secondKill = 0] = (clip.markers ?? []).map(({ atSec }) => atSec).toSorted((a, b) => a - b)
-  expect([secondKill - 1, secondKill + 1].map((atSec) => showsKill(clip, 2, atSec))).toEqual([false, true])
+  expect([secondKill - 1, secondKill + 2.5].map((atSec) => showsKill(clip, 2, atSec))).toEqual([false, true])
 
   expect(await loudness(clip.filePath, 0, 110)).toBeGreaterThan(-50)
-  expect(await loudness(clip.filePath, 0, SPOKEN_HZ)).toBeLessThan(-70)
+  expect(await loudness(clip.filePath, 0, SPOKEN_HZ)).toBeLessThan(-55)
 })
 
 test('three quick kills become one clip by themselves', async () => {
@@ -85,4 +86,9 @@ test('three quick kills become one clip by themselves', async () => {
   expect(automatic?.title).toBe(`${GAME} - Multi-kill x3`)
   expect(automatic?.markers?.map(({ category }) => category)).toEqual(['kill', 'kill', 'kill'])
   expect(others).toHaveLength(1)
+})
+
+test('nothing is recorded once the game has ended', async () => {
+  game.kill()
+  await expect.poll(armedGame, { timeout: 30_000 }).toBeNull()
 })

@@ -89,10 +89,10 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
     const child = spawn(process.execPath, ['--import', 'tsx', 'desktop/main.ts', ...startArguments], {
       cwd: PROJECT,
       env: environment,
-      stdio: ['ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'], // it ends when its channel to this test does
     })
     for (const output of [child.stdout, child.stderr])
-      output.on('data', (data: Buffer) => log.push(...data.toString().split('\n').filter(Boolean)))
+      output?.on('data', (data: Buffer) => log.push(...data.toString().split('\n').filter(Boolean)))
     return child
   }
 

@@ -42,6 +42,14 @@ test('the page reaches nothing but the bridge', async () => {
     const tries = {
       file: () => fetch('file:///etc/passwd'),
       outside: () => fetch('https://example.com/', { mode: 'no-cors' }),
+      // A line of its own past the proxy; the browser names none when it may not open one.
+      directLine: () =>
+        new Promise<void>((found, none) => {
+          const line = new RTCPeerConnection()
+          line.addEventListener('icecandidate', ({ candidate }) => (candidate?.candidate ? found() : none()))
+          line.createDataChannel('')
+          void line.setLocalDescription()
+        }),
       escape: async () => {
         const text = await (await fetch('/..%2f..%2fpackage.json')).text()
         if (!text.includes('"scripts"')) throw new Error('held inside')

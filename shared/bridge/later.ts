@@ -4,7 +4,9 @@ import { event, request } from './define.ts'
  * Families whose services are still to come. Their channels are settled; each moves to a file of its own, with the
  * types of its records, when its service is built.
  */
-type Answer = (...args: unknown[]) => unknown
+type Answer = (given?: unknown) => unknown
+type AnswerToTwo = (first: unknown, second: unknown) => unknown
+type AnswerToThree = (first: unknown, second: unknown, third: unknown) => unknown
 /** The services of these families answer this way while nobody is signed in or while they are absent. */
 export interface Refusal {
   ok: false
@@ -67,11 +69,11 @@ export const vod = {
   dismissTwitchImport: request<Answer>('vod:dismiss-twitch-import'),
   findSocialMoments: request<Answer>('vod:find-social-moments'),
   socialScanMode: request<Answer>('vod:social-scan-mode'),
-  setCuts: request<Answer>('vod:set-cuts'),
-  noteMarkers: request<Answer>('vod:note-markers'),
-  setFacecam: request<Answer>('vod:set-facecam'),
-  setPins: request<Answer>('vod:set-pins'),
-  setMomentLabel: request<Answer>('vod:set-moment-label'),
+  setCuts: request<AnswerToTwo>('vod:set-cuts', 2),
+  noteMarkers: request<AnswerToThree>('vod:note-markers', 3),
+  setFacecam: request<AnswerToTwo>('vod:set-facecam', 2),
+  setPins: request<AnswerToTwo>('vod:set-pins', 2),
+  setMomentLabel: request<AnswerToThree>('vod:set-moment-label', 3),
   onSessionUpdated: event<unknown>('vod:session-updated'),
   onFoundRecordings: event<unknown>('vod:found-recordings'),
 }
@@ -101,9 +103,9 @@ export const stylePacks = {
   duplicate: request<Answer>('stylepacks:duplicate'),
   import: request<Answer>('stylepacks:import'),
   export: request<Answer>('stylepacks:export'),
-  createFromTemplate: request<Answer>('stylepacks:create'),
+  createFromTemplate: request<AnswerToTwo>('stylepacks:create', 2),
   createPackFromSource: request<Answer>('stylepacks:create-from-source'),
-  renamePack: request<Answer>('stylepacks:rename'),
+  renamePack: request<AnswerToTwo>('stylepacks:rename', 2),
   importPackFile: request<Answer>('stylepacks:import-file'),
   exportPackFile: request<Answer>('stylepacks:export-file'),
 }

@@ -4,6 +4,8 @@ import type { LibraryClip } from '../../../shared/records/library.ts'
 import { awaitTurn, framePictureOf, keepFramePicture } from './frame-pictures.ts'
 
 const LOOK_AHEAD = '400px 0px'
+/** What flies past faster than this loads nothing: the page would stutter, and nobody would see the frame. */
+const CALM = { forMs: 150, withinPx: 200 }
 const SEEK_MS = 2000
 const LOCAL_LOAD_MS = 5000
 const REMOTE_LOAD_MS = 15_000
@@ -46,6 +48,13 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
   })
   const seekEnd = useTimeoutFn(settle, SEEK_MS, { immediate: false })
   const nextTry = useTimeoutFn(reload, () => RELOAD_STEP_MS * reloads, { immediate: false })
+
+  const calm = useTimeoutFn(
+    (scrolledTo: number) => (Math.abs(window.scrollY - scrolledTo) < CALM.withinPx ? start() : startWhenCalm()),
+    CALM.forMs,
+    { immediate: false },
+  )
+  const startWhenCalm = () => calm.start(window.scrollY)
 
   function start() {
     isNear = true
@@ -102,7 +111,7 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
       (entries) => {
         if (!entries.some(({ isIntersecting }) => isIntersecting)) return
         stop()
-        start()
+        startWhenCalm()
       },
       { rootMargin: LOOK_AHEAD },
     )

@@ -14,16 +14,16 @@ process.env['SDL_VIDEO_X11_WMCLASS'] = SAMPLE_GAME
 const window = openGameWindow({ title: 'Kestova Sample Game', width: 960, height: 540 })
 const arena = createArena(readMatchBeats())
 const sounds = createSounds(window.sdl)
-const startedAt = performance.now()
+const openedAt = performance.now()
 
 const timer = setInterval(() => {
-  const atMs = performance.now() - startedAt
+  const atMs = performance.now() // since the process began, as the game events count too
   if (window.wantsToClose()) {
     clearInterval(timer)
     window.close()
     process.exit(0)
   }
   for (const beat of arena.advance(atMs)) sounds.play(beat.what)
-  sounds.keepHumming(atMs)
+  sounds.keepHumming(atMs - openedAt)
   window.draw(arena.boxes(atMs))
 }, FRAME_MS)

@@ -46,6 +46,7 @@ const FLAGS = [
   '--disable-domain-reliability',
   '--disable-extensions', // a quarter of the browser's start
   '--disable-quic',
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp', // the one road that would lead past the proxy
   '--disable-sync',
   '--disable-search-engine-choice-screen',
   `--disable-features=${QUIET_FEATURES.join(',')}`,

@@ -146,10 +146,12 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
   }
 
   /** Where a window stands that nobody has given a place. */
-  async function inTheMiddle(size: Rectangle) {
+  async function inTheMiddle({ width, height }: Rectangle): Promise<Rectangle> {
     const screens = await surroundings.displays()
     const area = (screens.find(({ primary }) => primary) ?? screens[0])?.workArea
-    return area ? { ...size, ...centredIn(area, size) } : size
+    if (!area) return { x: 0, y: 0, width, height }
+    const size = { width: Math.min(width, area.width), height: Math.min(height, area.height) }
+    return { ...size, ...centredIn(area, size) }
   }
 
   async function openPage(focus: boolean) {

@@ -1,0 +1,65 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Kestova, startKestova } from './kestova.ts'
+
+let kestova: Kestova
+beforeAll(async () => {
+  kestova = await startKestova()
+})
+afterAll(() => kestova?.stop())
+
+/** These end the page, or wait for the player. */
+const NOT_ASKED = [
+  'openExternalAuth',
+  'windowControls.minimize',
+  'windowControls.toggleMaximize',
+  'windowControls.close',
+  'media.reveal',
+  'media.openCaptureFolder',
+  'media.locateClipsFolder',
+  'captions.addFont',
+  'stylePacks.importPackFile',
+  'stylePacks.exportPackFile',
+  'settings.chooseFacecamBorder',
+]
+
+/** Asks every member without an argument, as a page with a fault would. */
+const askAll = (notAsked: string[]) =>
+  kestova.page.evaluate(async (skipped) => {
+    const members = Object.entries(electronAPI).flatMap(([name, value]) =>
+      typeof value === 'object'
+        ? Object.entries(value).map(([own, member]) => [`${name}.${own}`, member])
+        : [[name, value]],
+    ) as [string, unknown][]
+    const answers: Record<string, unknown> = {}
+    for (const [name, member] of members) {
+      if (typeof member !== 'function' || skipped.includes(name) || /(^|\.)on[A-Z]/.test(name)) continue
+      answers[name] = await Promise.resolve(member()).catch(() => 'refused')
+    }
+    return answers
+  }, notAsked)
+
+test('every member answers a guest on a fresh machine, whatever it is given', async () => {
+  const answers = await askAll(NOT_ASKED)
+  expect(Object.keys(answers).filter((name) => answers[name] === 'refused')).toEqual([
+    'tokenExchange',
+    'storeDesktopTokens',
+  ])
+  expect(answers).toMatchObject({
+    setMouseHotkey: null,
+    setPadBinding: null,
+    getArmedGame: null,
+    isInGame: false,
+    'overlays.collect': { ok: false, reason: 'not-signed-in' },
+    'overlays.assistantCatchUp': [],
+    'stylePacks.list': { ok: false, reason: 'not-signed-in', packs: [] },
+    'media.uploadPickedFileToCloud': { ok: false, status: 0, message: 'no path' },
+    'capture.getElevationBlocked': { blocked: false, game: null },
+    'diagnostics.getClipFailures': { count: 0 },
+    'updater.check': { status: 'unsupported', current: '1.0.0' },
+    'updater.install': false,
+    'settings.setClipping': false,
+    'settings.setClipLength': 30,
+    'settings.setFacecamSeparateTrack': true,
+    'settings.setBackgroundRun': false,
+  })
+})
