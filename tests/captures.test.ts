@@ -81,6 +81,7 @@ test('a clip that is saved while the page is open appears under Today, and can b
   await page.getByRole('menuitem', { name: 'By date' }).click()
   copyFileSync(sample, join(home, 'Videos', 'Kestova', 'Clips', clipName(0)))
   await page.getByRole('heading', { name: /^Today/ }).waitFor()
+  await card().first().locator('img[src^=blob]').waitFor()
   await card().first().hover()
   await card().first().getByRole('button', { name: 'More actions' }).click()
   await page.getByRole('menuitem', { name: 'Mute audio' }).click()

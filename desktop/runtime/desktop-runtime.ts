@@ -61,7 +61,8 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
   const executable = findBrowser()
 
   const pages = await createPageServer({ client: options.client, allowedOrigins: options.allowedOrigins })
-  const [frames, trayPlace] = await Promise.all([createWindowFrames(), isTestRun ? undefined : findTrayPlace()])
+  const frames = await createWindowFrames()
+  let trayPlace: Awaited<ReturnType<typeof findTrayPlace>>
   const resultPath = '/__result/'
   const bridge = createBridgeTransport({
     origins: [PAGE_ORIGIN, CAPTURE_ORIGIN],
@@ -156,10 +157,11 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     instance: {
       ...single,
       async claim() {
-        const isFirst = await single.claim()
-        // The browser takes longer than the services: it starts beside them.
-        if (isFirst && executable && hasDisplay()) browser().catch(() => {})
-        return isFirst
+        if (!(await single.claim())) return false
+        // The browser takes longer than everything else, which starts beside it.
+        if (executable && hasDisplay()) browser().catch(() => {})
+        if (!isTestRun) trayPlace = await findTrayPlace()
+        return true
       },
     },
     windows,

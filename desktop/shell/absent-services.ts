@@ -1,5 +1,4 @@
 import type { Handlers } from '../../shared/bridge/define.ts'
-import type { facecam } from '../../shared/bridge/facecam.ts'
 import type { captions, exportFamily, obs, overlays, Refusal, stylePacks, vod } from '../../shared/bridge/later.ts'
 import type { facecamAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
 import type { AccountPresence } from './account-presence.ts'

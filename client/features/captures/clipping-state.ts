@@ -1,6 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { ref } from 'vue'
 import { getBridge } from '../../core/build.ts'
+import { DESKTOP_SETTINGS_CLOSED } from '../../shell/streaming/desktop-events.ts'
 
 /** How clips are saved just now, for the words in empty places. What cannot be read keeps its last value. */
 export function useClippingState() {
@@ -18,6 +19,6 @@ export function useClippingState() {
   }
 
   void load()
-  useEventListener(window, 'kestova:desktop-settings-closed', load)
+  useEventListener(window, DESKTOP_SETTINGS_CLOSED, load)
   return { hotkey, isOn }
 }

@@ -84,7 +84,9 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
   /** Another program's file is never touched: Kestova only remembers to play it without sound. */
   async function muteImported(clip: LibraryClip) {
     const since = Date.now()
-    if (await local.setClipMuted(clip.id, !clip.muted)) cloud.unlink(clip.id, since)
+    const changed = await local.setClipMuted(clip.id, !clip.muted).catch(() => undefined)
+    if (changed) cloud.unlink(clip.id, since)
+    else toast.showError(t('pages.captures.mute.error'))
   }
 
   /** Asks, then runs; the question goes first, so that the work shows in the viewer. */
@@ -156,7 +158,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
         kind: `camera-${word}`,
         run: async () => {
           if (removes) return local.removeClipCamera(clip.id)
-          const answer = (await getBridge()?.facecam.burn({ clipId: clip.id })) as EditResult | undefined
+          const answer = await getBridge()?.facecam.burn({ clipId: clip.id })
           return { ok: answer?.ok === true }
         },
         success: `pages.captures.camera.${word}Success`,

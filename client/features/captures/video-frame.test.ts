@@ -21,4 +21,20 @@ test.each([
   expect(frame.find('video').exists()).toBe(false)
   await frame.setProps({ clip: clipWith({ filePath, mediaUrl: '/media/new' }) })
   expect(frame.find('video').exists()).toBe(true)
+  frame.unmount()
+})
+
+test('few clips load at once, and one that leaves makes room for the next', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(HTMLMediaElement.prototype, 'load').mockImplementation(() => {})
+  const frames = Array.from({ length: 5 }, (_, number) =>
+    mount(VideoFrame, { props: { clip: clipWith({ mediaUrl: `/media/${number}` }), playing: false, atOnce: true } }),
+  )
+  await vi.advanceTimersByTimeAsync(0)
+  const loading = () => frames.map((frame) => frame.find('video').exists())
+  expect(loading()).toEqual([true, true, true, false, false])
+  frames.shift()?.unmount()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(loading()).toEqual([true, true, true, false])
+  for (const frame of frames) frame.unmount()
 })

@@ -41,7 +41,7 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
   const hasVideo = computed(() => !hasGivenUp.value && (isLoading.value || playing()))
   let isNear = false
   let reloads = 0
-  let endTurn = () => {}
+  let endTurn: (() => void) | undefined
 
   const watchdog = useTimeoutFn(onError, () => (clip().filePath ? LOCAL_LOAD_MS : REMOTE_LOAD_MS), {
     immediate: false,
@@ -74,7 +74,7 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
 
   function onError() {
     watchdog.stop()
-    endTurn()
+    endTurn?.()
     if (!isLoading.value) return
     if (reloads < MAX_RELOADS) {
       reloads += 1
@@ -98,7 +98,7 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
     if (playing()) void video.value?.play().catch(() => {})
     const { mediaUrl } = clip()
     const kept = video.value && !picture.value ? await keepFramePicture(mediaUrl, video.value) : undefined
-    endTurn()
+    endTurn?.()
     if (!kept || mediaUrl !== clip().mediaUrl) return
     picture.value = kept
     isLoading.value = false
@@ -116,7 +116,7 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
       { rootMargin: LOOK_AHEAD },
     )
   }
-  onScopeDispose(() => endTurn())
+  onScopeDispose(() => endTurn?.())
 
   watch(hasVideo, (isThere) => !isThere && (isReady.value = false))
   watch(playing, (isPlaying) => {

@@ -1,5 +1,6 @@
 import { nextTick, shallowRef, watch, type Ref } from 'vue'
-import { isClip, type LibraryItem } from '../../shell/capture-display/items.ts'
+import { isClip, isVod, type LibraryItem } from '../../shell/capture-display/items.ts'
+import { trackDesktopEvent } from '../../shell/streaming/desktop-events.ts'
 import type { LightboxApi } from '../editor/index.ts'
 
 export const isProcessing = (item: LibraryItem) => isClip(item) && item.processing !== undefined
@@ -21,7 +22,11 @@ export function useViewer(listed: Readonly<Ref<readonly LibraryItem[]>>) {
   const isOpen = ({ id }: LibraryItem) => item.value?.id === id
 
   function open(next: LibraryItem) {
-    if (!isProcessing(next)) item.value = next
+    if (isProcessing(next)) return
+    if (isVod(next) && !isOpen(next)) {
+      trackDesktopEvent('desktop_vod_opened', { moments: next.vod.momentCount, markers: next.vod.markerCount })
+    }
+    item.value = next
   }
 
   function openById(id: string | undefined): boolean {

@@ -11,6 +11,7 @@ import type { Replay, ReplayOptions, SettingsBuilder } from '../game-platform.ts
 import { loudness } from '../test/loudness.ts'
 import { startTestDesktop, type TestDesktop } from '../test/test-desktop.ts'
 import { createLocalRecorder, type LocalRecorder } from './local-recorder.ts'
+import { listRecordableWindows } from './picture-source.ts'
 
 const ffmpeg = findMediaTool() ?? 'ffmpeg'
 const execute = promisify(execFile)
@@ -134,7 +135,7 @@ test('a second buffer is refused while one runs, a cut while none does, and a st
 test('a recording goes on when its window changes size, and ends with an error when it closes', async () => {
   const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x240:rate=30', '-window_title', 'Small']
   const small = desktop.run('ffplay', '-v', 'quiet', ...picture)
-  await sleep(2_000)
+  await vi.waitUntil(async () => (await listRecordableWindows()).some(({ title }) => title === 'Small'), 20_000)
   const lost = new Promise((resolve) => recorder.on('error', resolve))
   await start((builder) => builder.addWindowSource({ executable: 'ffplay', windowTitle: 'Small' }))
   await sleep(2_000)
