@@ -18,6 +18,7 @@ function readHints(args: readonly string[]) {
 }
 
 function start(): PadReader {
+  process.env['DBUS_SESSION_BUS_ADDRESS'] ||= 'disabled:' // without a session bus, SDL would start one that nobody ends
   try {
     return createPadReader(loadSdl(), { hints: readHints(process.argv), tell })
   } catch (error) {
