@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isRecord } from './is-record.ts'
 
 /** How captions look. A stored field that is not valid is left out; what is left out takes the preset's value. */
 export interface CaptionStyle {
@@ -42,6 +43,10 @@ const FORMER_PRESETS = new Map([
   ['topline', 'minimal'],
 ])
 
+export const captionPreset = z
+  .string()
+  .transform((name) => FORMER_PRESETS.get(name) ?? name)
+  .pipe(z.enum(['bold-pop', 'outline', 'minimal', 'boxed']))
 const flag = z.boolean()
 const color = z.string().regex(/^#[0-9a-f]{6}$/i)
 const within = (least: number, most: number) => z.number().min(least).max(most)
@@ -53,10 +58,7 @@ const effects = z
 
 /** In the order in which the fields are stored. */
 const fields: { [Name in keyof CaptionStyle]-?: z.ZodType<NonNullable<CaptionStyle[Name]>> } = {
-  preset: z
-    .string()
-    .transform((name) => FORMER_PRESETS.get(name) ?? name)
-    .pipe(z.enum(['bold-pop', 'outline', 'minimal', 'boxed'])),
+  preset: captionPreset,
   // The font's name becomes part of a subtitle header, where these characters end a field.
   fontFamily: z
     .string()
@@ -91,15 +93,14 @@ const fields: { [Name in keyof CaptionStyle]-?: z.ZodType<NonNullable<CaptionSty
 
 /** Keeps of a stored style what is valid; nothing for a value that is no record. */
 export function parseCaptionStyle(stored: unknown): CaptionStyle | undefined {
-  if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return undefined
-  const source = stored as Record<string, unknown>
+  if (!isRecord(stored)) return undefined
   const kept = Object.entries(fields).flatMap(([name, schema]) => {
-    const { success, data } = schema.safeParse(source[name])
+    const { success, data } = schema.safeParse(stored[name])
     return success ? [[name, data]] : []
   })
   const style: CaptionStyle = Object.fromEntries(kept)
   // Older styles knew only bold or not.
-  if (style.fontWeight === undefined && typeof source['bold'] === 'boolean')
-    style.fontWeight = source['bold'] ? 700 : 400
+  if (style.fontWeight === undefined && typeof stored['bold'] === 'boolean')
+    style.fontWeight = stored['bold'] ? 700 : 400
   return style
 }

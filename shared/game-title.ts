@@ -36,6 +36,9 @@ export function cleanGameTitle(windowTitle: string): string {
   return oneWord ? splitWord(title) : title
 }
 
+/** Two spellings of a game's name are the same when they agree in this form. */
+export const nameKeyOf = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+
 const MAX_NAME = 80
 
 /** Tells a process "rocket_league.exe" as "Rocket League". */

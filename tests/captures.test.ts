@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findMediaTool } from '../desktop/media/media-tool.ts'
+import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 
 const HOUR_MS = 3_600_000

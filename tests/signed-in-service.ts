@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { createServiceApi } from '../desktop/library/cloud/service-api.ts'
+import { createServiceApi } from '../desktop/service/service-api.ts'
 import type { UploadProgress } from '../shared/records/library.ts'
 import type { CloudClip } from '../standins/service/data/records.ts'
 import { startService } from '../standins/service/service.ts'

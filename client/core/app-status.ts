@@ -1,24 +1,12 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
+import { isNewerVersion } from '../../shared/version.ts'
 import { isDesktop, isPhone } from './build.ts'
 import { getAppConfigData, type AppConfigEntry } from './config-api.ts'
 import { httpStatusOf } from './http.ts'
 
 const CLIENT_VERSION = '3.4.0'
 const DESKTOP_RECHECK_MS = 30 * 60_000
-
-const versionParts = (version: string) => version.split('.').map((part) => Number.parseInt(part, 10) || 0)
-
-/** Whether a version is at least the floor; missing and unreadable parts count as 0. */
-export function isVersionAtLeast(version: string, floor: string): boolean {
-  const parts = versionParts(version)
-  const needed = versionParts(floor)
-  for (let index = 0; index < Math.max(parts.length, needed.length); index++) {
-    const difference = (parts[index] ?? 0) - (needed[index] ?? 0)
-    if (difference !== 0) return difference > 0
-  }
-  return true
-}
 
 async function readVersionFloor(): Promise<AppConfigEntry> {
   if (isDesktop()) {
@@ -43,7 +31,7 @@ export const useAppStatusStore = defineStore('appStatus', () => {
 
   function applyFloorChange({ value }: AppConfigEntry) {
     if (value) requiredVersion.value = value
-    isVersionValid.value = !value || isVersionAtLeast(currentVersion.value, value)
+    isVersionValid.value = !value || !isNewerVersion(value, currentVersion.value)
     statusChecked.value = true
   }
 

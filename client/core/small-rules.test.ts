@@ -1,7 +1,6 @@
 import { effectScope, ref } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { isMinor } from './age.ts'
-import { isVersionAtLeast } from './app-status.ts'
 import { dismissTop, holdBackDismiss, useBackDismiss } from './back-dismiss.ts'
 import { cachedRead } from './cached-read.ts'
 import { createMediaSuspender } from './desktop/media-suspender.ts'
@@ -20,15 +19,6 @@ test.each([
 ])('on 31 December 2026 someone born on "%s" is a minor: %s', (birthDate, expected) => {
   vi.useFakeTimers({ now: new Date(2026, 11, 31, 9) })
   expect(isMinor(birthDate)).toBe(expected)
-})
-
-test.each([
-  ['3.4.0', '3.4', true],
-  ['3.4.0', '3.4.1', false],
-  ['3.10.0', '3.9.9', true],
-  ['3.4.0', 'soon', true],
-])('version %s is at least %s: %s', (version, floor, expected) => {
-  expect(isVersionAtLeast(version, floor)).toBe(expected)
 })
 
 test.each([

@@ -6,6 +6,7 @@ import { dismissTop } from '../core/back-dismiss.ts'
 import '../style.css'
 import { testI18n } from '../test/i18n.ts'
 import KestovaMobileDrawer from './KestovaMobileDrawer.vue'
+import KestovaMenu from './KestovaMenu.vue'
 import KestovaModal from './KestovaModal.vue'
 import KestovaSelect from './KestovaSelect.vue'
 
@@ -113,4 +114,29 @@ test('a finger on the content pulls the sheet down, unless the content can still
   flingDown()
   expect(open.value).toBe(false)
   await vi.waitFor(() => expect(dialog()).toBeNull())
+})
+
+test('on a phone a dialog is a sheet; closed, it gives the focus back to where the menu before it was opened', async () => {
+  await page.viewport(390, 800)
+  const open = ref(false)
+  const trigger = ({ toggle }: { toggle: (event: Event) => void }) => h('button', { onClick: toggle }, 'Clip')
+  show(() => [
+    h(
+      KestovaMenu<{ key: string; label: string }>,
+      { items: [{ key: 'rename', label: 'Rename' }], label: 'Clip actions', onSelect: () => (open.value = true) },
+      { trigger },
+    ),
+    h(KestovaModal, { ...openedBy(open), title: 'Rename clip' }, () => h('input', { autofocus: true })),
+  ])
+
+  await userEvent.keyboard('{Tab}{Enter}')
+  await focusMovesTo('Clip actions')
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('INPUT'))
+  const sheet = () => document.activeElement?.closest('[role="dialog"]')?.getBoundingClientRect()
+  await vi.waitFor(() => expect([sheet()?.width, sheet()?.bottom]).toEqual([390, 800]))
+
+  await vi.waitFor(() => expect(document.querySelectorAll('[role="dialog"]')).toHaveLength(1)) // the menu has gone
+  await userEvent.keyboard('{Escape}')
+  await focusMovesTo('Clip')
 })

@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises'
-import { isAbsolute, join, parse, relative, resolve } from 'node:path'
+import { join, parse } from 'node:path'
+import { pathInside } from './folders.ts'
 
 /** The recordings of the camera beside the clips: one file a clip, in a folder of their own. */
 export interface CameraTracks {
@@ -16,10 +17,7 @@ export function cameraTracks({ userData }: { userData: string }): CameraTracks {
   return {
     folder,
     pathFor,
-    holds(path) {
-      const inside = relative(folder, resolve(path))
-      return inside !== '' && !inside.startsWith('..') && !isAbsolute(inside)
-    },
+    holds: (path) => pathInside(folder, path) !== undefined,
     remove: (clip) =>
       rm(pathFor(clip), { force: true }).catch((error: unknown) =>
         console.warn('[facecam] could not remove the facecam track', error),

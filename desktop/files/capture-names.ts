@@ -2,18 +2,18 @@ import { existsSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { RENDERED_NAME } from '../../shared/rendered-names.ts'
 
-export { renderedSuffixOf, type RenderedSuffix } from '../../shared/rendered-names.ts'
-
 const MAX_NAME_LENGTH = 60
 
 /** A game's or window's name without what file systems refuse. */
-export const safeCaptureName = (text: string): string =>
-  text
+export function safeCaptureName(text: string): string {
+  const name = text
     .replace(/[<>:"/\\|?*\0]/g, '')
     .replace(/\s+/g, ' ')
     .trim()
     .replace(/[. ]+$/, '')
-    .slice(0, MAX_NAME_LENGTH) || 'Capture'
+  // Half a character would come back from the disk as another one.
+  return [...name].slice(0, MAX_NAME_LENGTH).join('') || 'Capture'
+}
 
 const two = (value: number) => String(value).padStart(2, '0')
 

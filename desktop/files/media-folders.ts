@@ -1,5 +1,8 @@
 import { join } from 'node:path'
 
+const STAGING = '.staging'
+const ORIGINALS = '.originals'
+
 /** Where captures are kept. Folders that begin with a dot hold work in progress and are never listed. */
 export interface MediaFolders {
   readonly clips: string
@@ -16,9 +19,13 @@ export function mediaFolders({ videos, pictures }: { videos: string; pictures: s
   const clips = join(videos, 'Kestova', 'Clips')
   return {
     clips,
-    staging: join(clips, '.staging'),
-    originals: join(clips, '.originals'),
+    staging: join(clips, STAGING),
+    originals: join(clips, ORIGINALS),
     vods: join(videos, 'Kestova', 'VODs'),
     screenshots: join(pictures, 'Kestova', 'Screenshots'),
   }
 }
+
+/** Whether a path leads through a folder that is never listed. */
+export const isPrivatePath = (path: string) =>
+  path.split(/[/\\]/).some((name) => [STAGING, ORIGINALS].includes(name.toLowerCase()))

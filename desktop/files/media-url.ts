@@ -1,4 +1,3 @@
-import { stat } from 'node:fs/promises'
 import { MEDIA_PATH_START, MEDIA_URL_START } from '../../shared/media-url.ts'
 
 /** The address of a local file in records. A new version makes a new address, so that a changed file is loaded again. */
@@ -8,12 +7,6 @@ export function mediaUrl(path: string, version?: string): string {
 }
 
 export const fileVersion = ({ size, mtimeMs }: { size: number; mtimeMs: number }) => `${size}-${Math.floor(mtimeMs)}`
-
-/** The address of a file as it is now; nothing when it is gone. */
-export async function currentMediaUrl(path: string): Promise<string | undefined> {
-  const stats = await stat(path).catch(() => undefined)
-  return stats && mediaUrl(path, fileVersion(stats))
-}
 
 /** The file behind a record's address, or behind the same address on the page's own origin. */
 export function pathFromMediaUrl(url: string): string | undefined {

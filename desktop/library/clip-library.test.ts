@@ -2,9 +2,9 @@ import { createHash } from 'node:crypto'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { readMp4Duration } from '../media/mp4-boxes.ts'
-import { audioStreams, probeStreams } from '../media/probe-streams.ts'
 import type { VodRecord } from '../../shared/records/vod.ts'
+import { readMp4Duration } from '../media/clips/mp4-boxes.ts'
+import { audioStreams, probeStreams } from '../media/tool/probe-streams.ts'
 import type { ClipLibrary } from './clip-library.ts'
 import { noStreamVods } from './sources/vod-clips.ts'
 import { createPlayer, ffmpeg, filesBelow, makeClip, nameOf, type Player } from './test/library-fixture.ts'
@@ -175,6 +175,7 @@ test('a burned-in camera can be taken out again, and a muted clip stays silent',
 test('a second trim knows the clip as the first one left it', async () => {
   const { id, filePath } = await listed(long)
   const first = library.trimClip(id, 0, 2)
+  await vi.waitFor(() => expect(library.core.locks.isHeld(id)).toBe(true))
   const second = vi.waitFor(async () => {
     const trim = await library.trimClip(id, 10, 12)
     expect(trim).not.toMatchObject({ message: 'trim already in progress' })

@@ -1,12 +1,12 @@
 import type { LibraryClip } from '../../shared/records/library.ts'
 import type { CameraTracks } from '../files/camera-tracks.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
-import type { ClipCache } from './clip-cache.ts'
-import type { ClipIndex } from './clip-index.ts'
-import type { CloudLedger } from './cloud-ledger.ts'
-import type { EditLocks } from './edit-locks.ts'
+import type { CloudLedger } from './cloud/cloud-ledger.ts'
+import type { ClipCache } from './list/clip-cache.ts'
+import type { ClipIndex } from './list/clip-index.ts'
 import type { ClipManifests } from './manifests/manifest-store.ts'
 import type { PathAccess } from './path-access.ts'
+import type { EditLocks } from './rewrites/edit-locks.ts'
 
 /** What all parts of the clip library share. */
 export interface LibraryCore {
@@ -78,6 +78,10 @@ export interface CloudCopies {
   /** Finds the links of clips that are in the cloud already. */
   heal(): void
 }
+
+/** Sorts clips and screenshots. */
+export const newestFirst = (a: { capturedAt: string }, b: { capturedAt: string }) =>
+  a.capturedAt < b.capturedAt ? 1 : a.capturedAt > b.capturedAt ? -1 : 0
 
 export const OWN_SOURCE = 'kestova'
 export const UNTITLED = 'Untitled'

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { linkSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { promisify } from 'node:util'
-import { argList } from '../media/arg-list.ts'
+import { argList } from '../media/tool/arg-list.ts'
 import { createPlayer, ffmpeg, makeClip } from './test/library-fixture.ts'
 
 const CLIPS = 10_000

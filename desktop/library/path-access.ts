@@ -1,8 +1,7 @@
 import { realpath } from 'node:fs/promises'
-import { isAbsolute, relative, resolve } from 'node:path'
-import { PRIVATE_FOLDERS } from './sources/video-files.ts'
-
-const onWindows = process.platform === 'win32'
+import { resolve } from 'node:path'
+import { pathInside } from '../files/folders.ts'
+import { isPrivatePath } from '../files/media-folders.ts'
 
 /** Which files the client may play, edit and send. */
 export interface PathAccess {
@@ -17,9 +16,8 @@ export interface PathAccess {
 
 async function isInside(path: string, folder: string) {
   try {
-    const [file, root] = await Promise.all([realpath(path), realpath(folder)])
-    const inside = onWindows ? relative(root.toLowerCase(), file.toLowerCase()) : relative(root, file)
-    return inside !== '' && !/^\.\.(?:[/\\]|$)/.test(inside) && !isAbsolute(inside)
+    const [root, file] = await Promise.all([realpath(folder), realpath(path)])
+    return pathInside(root, file) !== undefined
   } catch {
     return false // not there, or not readable
   }
@@ -31,7 +29,7 @@ export function createPathAccess({ screenshotsFolder }: { screenshotsFolder: () 
 
   async function isAllowed(path: string) {
     const full = resolve(path)
-    if (path === '' || full.split(/[/\\]/).some((segment) => PRIVATE_FOLDERS.has(segment.toLowerCase()))) return false
+    if (path === '' || isPrivatePath(full)) return false
     for (const root of [screenshotsFolder(), ...roots]) if (await isInside(full, root)) return true
     return false
   }

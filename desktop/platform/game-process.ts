@@ -40,12 +40,3 @@ export async function describeProcess(pid: number): Promise<ProcessDetails | und
       (gameFolders.test(path) || environment.some((variable) => launcherMarks.test(variable))))
   return { pid, executable, path, isGame }
 }
-
-export function isRunning(pid: number) {
-  try {
-    process.kill(pid, 0)
-    return true
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM' // it runs as somebody else
-  }
-}

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { readFile } from 'node:fs/promises'
-import { describeProcess, isRunning, type ProcessDetails } from './game-process.ts'
+import { isRunning } from '../processes/is-running.ts'
+import { describeProcess, type ProcessDetails } from './game-process.ts'
 import { listWindows, readWindow } from './x11/windows.ts'
 
 const LOOK_EVERY_MS = 1_000

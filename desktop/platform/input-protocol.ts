@@ -1,16 +1,7 @@
+import type { ConnectedPad } from '../../shared/bridge/hotkeys.ts'
 import type { PadButton } from '../../shared/pad-binding.ts'
 
-/** What host and input reader say to each other, one JSON object a line. */
-export interface Pad {
-  instance: number
-  name: string
-  /** Such as "xbox360", "ps5", "switchpro"; "unknown" when the reader cannot tell. */
-  padType: string
-  connection: string
-  hasMisc1: boolean
-  hasTouchpad: boolean
-  paddles: number
-}
+/* What host and input reader say to each other, one JSON object a line. */
 
 /** Buttons are reported only while the reader is active. */
 export interface InputReaderRequest {
@@ -20,7 +11,7 @@ export interface InputReaderRequest {
 
 export type InputReaderMessage =
   | { type: 'ready'; sdl: string }
-  | ({ type: 'pad-added' } & Pad)
+  | ({ type: 'pad-added' } & ConnectedPad)
   | { type: 'pad-removed'; instance: number }
   | { type: 'button'; instance: number; button: PadButton; down: boolean }
   | { type: 'error'; message: string }

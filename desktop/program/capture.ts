@@ -17,14 +17,15 @@ import { startGameMonitor } from '../capture/recorder/game-monitor.ts'
 import { createMicrophoneProbe } from '../capture/recorder/microphone-probe.ts'
 import { type RecorderService, startRecorderService } from '../capture/recorder/recorder-service.ts'
 import { createCaptureSidecar } from '../capture/sidecar/capture-sidecar.ts'
-import { processCapturedClip } from '../library/capture-intake.ts'
+import { processCapturedClip } from '../library/captures/capture-intake.ts'
 import { createFeedPosts } from '../library/cloud/feed-posts.ts'
-import { audioStreams, probeStreams } from '../media/probe-streams.ts'
+import { micTracks } from '../media/sound/mic-remix.ts'
+import { probeStreams } from '../media/tool/probe-streams.ts'
 import { createDiscordPresence } from '../platform/discord/presence.ts'
 import { createKeyHook } from '../platform/key-hook.ts'
 import { createLocalPlatform } from '../platform/local-platform.ts'
 import { locateSidecar, type SidecarName } from '../platform/sidecar-process.ts'
-import { startService } from '../shell/start-service.ts'
+import { startService } from '../shell/start/start-service.ts'
 import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
 
@@ -50,8 +51,7 @@ export function createCapturePart(host: Host, { library, folders, ffmpegPath, se
     userDataFolder: userData,
     appVersion: app.version,
     runtime: 'desktop',
-    serviceUrl,
-    accessToken,
+    service,
     hasAccount: account.hasAccount,
     isWindowInView: () => mainWindow.current?.isVisible === true && !mainWindow.current.isMinimized,
     prompt: (failures) => bridge.send(diagnostics.onPrompt, failures),
@@ -106,11 +106,8 @@ export function createCapturePart(host: Host, { library, folders, ffmpegPath, se
   })
 
   /** The stream that holds the microphone alone. */
-  async function probeMicTrack(path: string) {
-    const probe = ffmpegPath ? await probeStreams(ffmpegPath, path) : undefined
-    const [, microphone, ...more] = probe ? audioStreams(probe) : []
-    return more.length === 0 ? microphone?.index : undefined
-  }
+  const probeMicTrack = async (path: string) =>
+    ffmpegPath ? micTracks(await probeStreams(ffmpegPath, path))?.micIndex : undefined
   const actions = createCaptureActions({
     recorder: () => recorder,
     overlay: () => overlay,
@@ -235,7 +232,6 @@ export function createCapturePart(host: Host, { library, folders, ffmpegPath, se
       closeBanners: banners.close,
       ...gameWatch.monitor,
     })
-    platform.load() // everybody listens by now
   }
 
   return {

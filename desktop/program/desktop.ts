@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { hasDesktopCapture } from '../platform/desktop-capture.ts'
 import { createDesktopRuntime } from '../runtime/desktop-runtime.ts'
-import { readBuildFlags } from '../shell/build-flags.ts'
-import { allowedOriginsOf, readConfiguration } from '../shell/configuration.ts'
-import { waitForPredecessor } from '../shell/elevation.ts'
+import { readBuildFlags } from '../shell/start/build-flags.ts'
+import { allowedOriginsOf, readConfiguration } from '../shell/start/configuration.ts'
+import { waitForPredecessor } from '../shell/start/elevation.ts'
 
 /**
  * The desktop that this start runs on, once it is the only one. The browser takes longer to start than everything

@@ -1,14 +1,14 @@
 import type { DesktopRuntime } from '../runtime/runtime.ts'
-import type { AccountPresence } from '../shell/account-presence.ts'
-import type { BuildFlags } from '../shell/build-flags.ts'
-import type { CaptureActionRelay } from '../shell/capture-action-relay.ts'
-import type { CaptureLock } from '../shell/capture-lock.ts'
-import type { HostConfiguration } from '../shell/configuration.ts'
-import type { GameWatch } from '../shell/game-watch.ts'
-import type { MainWindow } from '../shell/main-window.ts'
+import type { CaptureLock } from '../shell/game/capture-lock.ts'
+import type { GameWatch } from '../shell/game/game-watch.ts'
 import type { Neighbours } from '../shell/neighbours.ts'
-import type { SettingsStore } from '../shell/settings-store.ts'
-import type { TokenStore } from '../shell/token-store.ts'
+import type { SettingsStore } from '../shell/settings/settings-store.ts'
+import type { AccountPresence } from '../shell/sign-in/account-presence.ts'
+import type { TokenStore } from '../shell/sign-in/token-store.ts'
+import type { BuildFlags } from '../shell/start/build-flags.ts'
+import type { HostConfiguration } from '../shell/start/configuration.ts'
+import type { CaptureActionRelay } from '../shell/telemetry/capture-action-relay.ts'
+import type { MainWindow } from '../shell/window/main-window.ts'
 
 /** What the parts of the program share: the desktop, the player's choices and the state that many look at. */
 export interface Host {

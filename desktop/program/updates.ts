@@ -1,12 +1,12 @@
 import { join } from 'node:path'
 import { updater } from '../../shared/bridge/updater.ts'
-import { anyMediaJobRunning } from '../media/run-process.ts'
+import { anyMediaJobRunning } from '../media/tool/run-process.ts'
 import { createAchievementTracker } from '../shell/achievements/achievement-tracker.ts'
 import { countLibraryDeeds } from '../shell/achievements/library-credit.ts'
 import { createAdConsent } from '../shell/consent/ad-consent.ts'
 import { createAds } from '../shell/consent/ads.ts'
 import { createOnlineCheck, startPackageWatchdog } from '../shell/consent/package-watchdog.ts'
-import { startService } from '../shell/start-service.ts'
+import { startService } from '../shell/start/start-service.ts'
 import { createInstallHold } from '../shell/updates/install-hold.ts'
 import { offerRestart } from '../shell/updates/offer-restart.ts'
 import { createReleaseFeed } from '../shell/updates/release-feed.ts'
@@ -24,7 +24,7 @@ interface Ending {
 }
 
 /** What keeps the program itself in order: its updates, the platform's packages and ads, and achievements. */
-export function createUpdatesPart(host: Host, { library }: LibraryPart, capture: CapturePart, ending: Ending) {
+export function createUpdatesPart(host: Host, { library, service }: LibraryPart, capture: CapturePart, ending: Ending) {
   const { runtime, configuration, flags, settings, tokens, mainWindow, gameWatch, neighbours } = host
   const { app, bridge, dialogs, windows } = runtime
   const { packages, ads: platformAds } = capture.platform
@@ -36,8 +36,7 @@ export function createUpdatesPart(host: Host, { library }: LibraryPart, capture:
   const adConsent = createAdConsent({ platform: platformAds, windows, settings })
   const achievements = createAchievementTracker({
     folder: app.folders.userData,
-    serviceUrl: configuration.serviceUrl,
-    accessToken: tokens.accessToken,
+    service,
     accountKey: tokens.accountKey,
     credit: async () =>
       countLibraryDeeds({

@@ -96,9 +96,10 @@ afterAll(async () => {
 })
 
 let serviceAddress: string
-/** Sends one event and keeps the line open, as an event stream does. */
+/** Sends one event and keeps the line open, as an event stream does; `/slow` takes its time. */
 async function startService() {
-  const server = createServer((_request, response) => {
+  const server = createServer((request, response) => {
+    if (request.url === '/slow') return void setTimeout(() => response.end(), 1000)
     response.writeHead(200, { 'content-type': 'text/event-stream', 'access-control-allow-origin': '*' })
     response.write('data: hello\n\n')
   })
@@ -264,6 +265,16 @@ test('a hidden window comes back at its route and place', async () => {
   expect(window.isMinimized).toBe(false)
   await window.close()
   expect(window.isClosed).toBe(true)
+})
+
+test('a window that waits for its slow page still opens at its place', async () => {
+  await writeFile(join(folder, 'client', 'slow.html'), `<img src="${serviceAddress}/slow">`)
+  const place = { x: 40, y: 200, width: 560, height: 165 }
+  const options = { name: 'banner', title: '', path: '/slow.html', frameless: true, alwaysOnTop: true }
+  const window = runtime.windows.open({ ...options, ...place })
+  await new Promise<void>((resolve) => void window.on('show', resolve))
+  expect(window.bounds).toEqual(place)
+  await window.close()
 })
 
 test('only the capture pages may use the camera, and nobody sees them', async () => {

@@ -1,11 +1,11 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { newTempFolder } from '../files/test/temp-folder.ts'
 import { createSingleInstance } from './single-instance.ts'
 
-const newFolder = () => mkdtempSync(join(tmpdir(), 'kestova-instance-'))
+const newFolder = () => newTempFolder('instance')
 
 test('a second start hands its arguments over, also when nobody listens yet', async () => {
   const folder = newFolder()

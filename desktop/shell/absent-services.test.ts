@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { absentServices } from './absent-services.ts'
-import { createAccountPresence } from './account-presence.ts'
-import type { SettingsPatch } from './settings-record.ts'
-import type { SettingsStore } from './settings-store.ts'
+import type { SettingsPatch } from './settings/settings-record.ts'
+import type { SettingsStore } from './settings/settings-store.ts'
+import { createAccountPresence } from './sign-in/account-presence.ts'
 
 test('style packs ask for an account first', async () => {
   const account = createAccountPresence(() => false)

@@ -1,9 +1,9 @@
 import type { Handlers } from '../../shared/bridge/define.ts'
 import type { captions, exportFamily, obs, overlays, Refusal, stylePacks, vod } from '../../shared/bridge/later.ts'
 import type { facecamAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
-import type { AccountPresence } from './account-presence.ts'
-import type { CAPTION_LANGUAGES } from './settings-record.ts'
-import type { SettingsStore } from './settings-store.ts'
+import type { CAPTION_LANGUAGES } from './settings/settings-record.ts'
+import type { SettingsStore } from './settings/settings-store.ts'
+import type { AccountPresence } from './sign-in/account-presence.ts'
 
 const nothing = () => undefined
 const no = () => false

@@ -1,10 +1,10 @@
-import type { ElevationBlock } from '../../shared/bridge/shell.ts'
 import type {
   AutoClipTriggerView,
   MicrophoneOption,
   VideoEncoderOption,
   VoiceClipStatus,
 } from '../../shared/bridge/settings.ts'
+import type { ElevationBlock } from '../../shared/bridge/shell.ts'
 import type { ForegroundInfo } from '../platform/sidecar-protocol.ts'
 
 /**

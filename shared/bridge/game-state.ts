@@ -1,6 +1,6 @@
 import { event, request } from './define.ts'
 
-/** What the client shows after a play session; its owner gives it its fields. */
+/** What the client shows after a play session. */
 export type SessionReview = Readonly<Record<string, unknown>>
 
 export const gameState = {

@@ -1,22 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { extname } from 'node:path'
+import { contentTypeOf, uploadEndingOf } from '../../shared/content-types.ts'
 import type { CloudClip, Companion, Player, PostMedia, Upload } from './data/records.ts'
 import type { Store } from './data/store.ts'
 import { Refusal, forbidden, notFound } from './http/refusal.ts'
 import type { Files } from './media/files.ts'
-
-export const mediaTypes: Readonly<Record<string, string>> = {
-  'video/mp4': '.mp4',
-  'video/quicktime': '.mov',
-  'video/webm': '.webm',
-  'video/ogg': '.ogg',
-  'image/jpeg': '.jpg',
-  'image/png': '.png',
-  'image/gif': '.gif',
-  'image/webp': '.webp',
-  'image/heic': '.heic',
-  'image/heif': '.heif',
-}
 
 export const MAX_CLIP_BYTES = 500 * 1024 * 1024
 export const STORAGE_BYTES = 10 * 1024 ** 3
@@ -46,7 +33,7 @@ export function createUploads({ store, files, now }: { store: Store; files: File
 
   function announce(player: Player, { purpose, companions = [], posterSizeBytes, ...announced }: Announcement) {
     const { contentType, sizeBytes } = announced
-    const extension = mediaTypes[contentType]
+    const extension = uploadEndingOf(contentType)
     if (!extension) throw new Refusal(400, 'UNSUPPORTED', `${contentType} is not a picture or a video`)
     if (sizeBytes > MAX_CLIP_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
     if (usedBytes(player.userId) + sizeBytes > STORAGE_BYTES)
@@ -121,9 +108,8 @@ export function createUploads({ store, files, now }: { store: Store; files: File
 
   /** Keeps a file that came with a form. */
   async function keep(player: Player, upload: File) {
-    const extension = mediaTypes[upload.type] ?? extname(upload.name).toLowerCase()
-    if (!Object.values(mediaTypes).includes(extension))
-      throw new Refusal(415, 'UNSUPPORTED', 'This is not a picture or a video')
+    const extension = uploadEndingOf(upload.type) ?? uploadEndingOf(contentTypeOf(upload.name))
+    if (!extension) throw new Refusal(415, 'UNSUPPORTED', 'This is not a picture or a video')
     const file = `uploads/${player.userId}/${randomUUID()}${extension}`
     await files.save(file, new Uint8Array(await upload.arrayBuffer()))
     return file

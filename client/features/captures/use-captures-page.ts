@@ -28,6 +28,7 @@ export function useCapturesPage() {
   const toast = useKestovaToast()
   const local = useLocalCaptures()
   const cloud = useCloudCopies(local)
+  const refreshCloud = () => void Promise.all([cloud.load(), cloud.refreshAllowance()])
   const view = useLibraryView(local, cloud)
   const viewer = useViewer(view.selectable)
   const questions = useQuestions()
@@ -59,7 +60,7 @@ export function useCapturesPage() {
     refresh: local.refreshClips,
     deleteClip: local.deleteClip,
     isInUse,
-    onDropped: () => void Promise.all([cloud.load(), cloud.refreshAllowance()]),
+    onDropped: refreshCloud,
   })
 
   /** Edits need a file: a clip that lies in the cloud alone is fetched first, and the viewer changes over to it. */
@@ -81,8 +82,9 @@ export function useCapturesPage() {
   // Another list begins at its beginning.
   watch([view.tab, view.game, view.experience, view.search, view.source, view.sort], () => window.scrollTo({ top: 0 }))
   useEventListener(document, 'visibilitychange', () => {
-    if (document.visibilityState === 'visible') void Promise.all([cloud.load(), cloud.refreshAllowance()])
+    if (document.visibilityState === 'visible') refreshCloud()
   })
+  useEventListener(window, 'online', refreshCloud)
 
   onMounted(async () => {
     await local.init()

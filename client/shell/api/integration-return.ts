@@ -1,23 +1,10 @@
 import type { LocationQuery } from 'vue-router'
+import { INTEGRATION_PLATFORMS, type IntegrationPlatform } from '../../../shared/integrations.ts'
 
 /** Where the service sends a player back to after linking an account. */
 export const INTEGRATION_RETURN_PATH = '/integrations/returned'
 /** Carries the query of that return inside the client. */
 export const INTEGRATION_RETURNED = 'kestova:integration-returned'
-
-// The first one found in an address counts.
-const PLATFORMS = [
-  'steam',
-  'twitch',
-  'discord',
-  'epicgames',
-  'youtube',
-  'itchio',
-  'roblox',
-  'xbox',
-  'minecraft',
-] as const
-export type IntegrationPlatform = (typeof PLATFORMS)[number]
 
 export interface IntegrationReturn {
   platform: IntegrationPlatform
@@ -34,7 +21,7 @@ export function splitTarget(target: string): { path: string; query: string } {
 }
 
 export function readIntegrationReturn(query: LocationQuery): IntegrationReturn | undefined {
-  const platform = PLATFORMS.find((each) => typeof query[parameterOf(each)] === 'string')
+  const platform = INTEGRATION_PLATFORMS.find((each) => typeof query[parameterOf(each)] === 'string')
   if (!platform) return undefined
   const { error } = query
   return {
@@ -46,7 +33,7 @@ export function readIntegrationReturn(query: LocationQuery): IntegrationReturn |
 
 /** The address without what the return added to it. */
 export function withoutIntegrationReturn(query: LocationQuery): LocationQuery {
-  const added = new Set([...PLATFORMS.map(parameterOf), 'error', 'linkedUsername'])
+  const added = new Set([...INTEGRATION_PLATFORMS.map(parameterOf), 'error', 'linkedUsername'])
   return Object.fromEntries(Object.entries(query).filter(([name]) => !added.has(name)))
 }
 

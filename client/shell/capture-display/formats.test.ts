@@ -19,7 +19,7 @@ test.each([
   [new Date(2026, 2, 7, 12), 'Last week'],
   [new Date(2026, 1, 3), '2 months ago'],
 ])('%s was %s', (date, label) => {
-  expect(relativeDayLabel(date, now)).toBe(label)
+  expect(relativeDayLabel(date, 'en-US', now)).toBe(label)
 })
 
 test.each([

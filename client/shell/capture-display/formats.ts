@@ -24,19 +24,22 @@ export function formatClipDuration(seconds: number | null | undefined): string {
 }
 export const formatClock = (seconds: number | null | undefined) => formatClipDuration(seconds) || '0:00'
 
-/** How long ago a day was, as the library's sections say it. */
-export function relativeDayLabel(time: string | number | Date, now = new Date()): string {
+/** How long ago a day was: "Today", "3 days ago". */
+export function relativeDayLabel(time: string | number | Date, locale: string, now = new Date()): string {
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return ''
   // Rounded: a day on which the clocks change is not 24 hours long.
   const days = Math.round((midnight(now).getTime() - midnight(date).getTime()) / DAY_MS)
-  if (days <= 0) return 'Today'
-  if (days === 1) return 'Yesterday'
-  if (days < 7) return `${days} days ago`
-  if (days < 14) return 'Last week'
-  if (days < 30) return `${Math.round(days / 7)} weeks ago`
-  if (days < 365) return `${Math.round(days / 30)} months ago`
-  return `${Math.round(days / 365)} years ago`
+  const say = (count: number, unit: 'day' | 'week' | 'month' | 'year') => {
+    const words = new Intl.RelativeTimeFormat(locale, { numeric: count < 2 ? 'auto' : 'always' })
+    const text = words.format(-count, unit)
+    return text.charAt(0).toLocaleUpperCase(locale) + text.slice(1)
+  }
+  if (days < 7) return say(Math.max(0, days), 'day')
+  if (days < 14) return say(1, 'week')
+  if (days < 30) return say(Math.round(days / 7), 'week')
+  if (days < 365) return say(Math.round(days / 30), 'month')
+  return say(Math.round(days / 365), 'year')
 }
 
 const whenValid = (write: (date: Date) => string) => (time: string | number | Date) => {
@@ -45,9 +48,10 @@ const whenValid = (write: (date: Date) => string) => (time: string | number | Da
 }
 
 export const monthAndDay = whenValid((date) => `${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`)
-export const clockTime = whenValid(
-  (date) => `${date.getHours() % 12 || 12}:${twoDigits(date.getMinutes())} ${date.getHours() < 12 ? 'AM' : 'PM'}`,
-)
+
+/** "8:05 PM", or as the language writes it. */
+export const clockTime = (time: string | number | Date, locale: string) =>
+  whenValid((date) => date.toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' }))(time)
 
 export function storageSize(bytes: number): string {
   if (bytes <= 0) return '0 MB'

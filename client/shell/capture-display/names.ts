@@ -1,3 +1,5 @@
+import { nameKeyOf } from '../../../shared/game-title.ts'
+
 const UNTITLED = 'Untitled'
 
 /** Names under which captures of no game are kept. */
@@ -13,8 +15,7 @@ export function clipDisplayTitle(title: string | null | undefined): string | und
 
 /** One key for all ways to write a game's name: "Rocket-League" and "rocket league" are one game. */
 export function normalizeGameName(name: string): string {
-  const key = name.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
-  return key || name.trim().toLowerCase()
+  return nameKeyOf(name) || name.trim().toLowerCase()
 }
 
 const noGameNames = new Set(NO_GAMES.map(normalizeGameName))

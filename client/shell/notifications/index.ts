@@ -3,5 +3,7 @@ export { notificationLink, type NotificationSubject } from './notification-kinds
 export { useNotificationStore, type StreamEvent } from './notification-store.ts'
 export { useNotificationsApi } from './notification-api.ts'
 export { keepQuietAbout, onStreamEvent } from './stream-events.ts'
+export { useUnreadNotifications } from './unread.ts'
+export { default as NotificationBell } from './NotificationBell.vue'
 export { default as NotificationFeed } from './NotificationFeed.vue'
 export { default as NotificationPanel } from './NotificationPanel.vue'

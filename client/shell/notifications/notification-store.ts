@@ -94,7 +94,9 @@ export const useNotificationStore = defineStore('notification', () => {
     arrived = []
     await load('fetchFirstPage', undefined, (page) => {
       const known = new Set(page.items.map(({ id }) => id))
-      const missing = arrived.filter(({ id }) => !known.has(id))
+      // Newest first: whatever is older than one that the page knows is counted already, on this page or a later one.
+      const firstKnown = arrived.findIndex(({ id }) => known.has(id))
+      const missing = firstKnown < 0 ? arrived : arrived.slice(0, firstKnown)
       items.value = [...missing, ...page.items]
       page.unreadCount += missing.length
     })

@@ -42,11 +42,11 @@ export function useMenuSurface(
     sheetOpen.value = false
   }
 
-  const items = () => [...(menu.element.value?.querySelectorAll<HTMLElement>(itemSelector) ?? [])]
+  const itemsIn = (element: Element | null) => [...(element?.querySelectorAll<HTMLElement>(itemSelector) ?? [])]
 
   function focusFirst() {
     const wanted = focusSelector && menu.element.value?.querySelector<HTMLElement>(focusSelector)
-    ;(wanted || items()[0])?.focus()
+    ;(wanted || itemsIn(menu.element.value)[0])?.focus()
   }
 
   function onMenuKey(event: KeyboardEvent) {
@@ -56,7 +56,12 @@ export function useMenuSurface(
       menu.close()
       return
     }
-    const all = items()
+    onArrowKey(event)
+  }
+
+  /** In the sheet, too, the arrows move from item to item. */
+  function onArrowKey(event: KeyboardEvent) {
+    const all = itemsIn(event.currentTarget instanceof Element ? event.currentTarget : null)
     const at = all.findIndex((item) => item === document.activeElement)
     const targets: Record<string, HTMLElement | undefined> = {
       ArrowDown: all[at + 1] ?? all[0],
@@ -83,7 +88,19 @@ export function useMenuSurface(
     { flush: 'sync' },
   )
 
-  return { menu, menuEl: menu.element, sheetOpen, open, toggle, openAt, close, focusFirst, onMenuKey, onMenuFocusOut }
+  return {
+    menu,
+    menuEl: menu.element,
+    sheetOpen,
+    open,
+    toggle,
+    openAt,
+    close,
+    focusFirst,
+    onMenuKey,
+    onArrowKey,
+    onMenuFocusOut,
+  }
 }
 
 const SHEET_TOP_PX = 52

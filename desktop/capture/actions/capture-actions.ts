@@ -1,7 +1,8 @@
 import type { HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
 import type { CaptureAction } from '../../../shared/bridge/shell.ts'
-import type { CaptureBanners } from '../overlay/capture-banners.ts'
+import type { FailureContext } from '../diagnostics/clip-diagnostics.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
+import type { CaptureBanners } from '../overlay/capture-banners.ts'
 import type { OverlayService } from '../overlay/overlay-service.ts'
 import type { SnipOverlay } from '../overlay/snip-overlay.ts'
 import type { HeldGameWindow } from '../recorder/game-monitor.ts'
@@ -9,7 +10,7 @@ import type { RecorderService } from '../recorder/recorder-service.ts'
 import type { RecorderSettings } from '../recorder/recorder-settings.ts'
 import { createActionReports, type CaptureSource, type CaptureTrigger } from './action-report.ts'
 import { createClipActions, type ClipActions, type ClipActionsOptions } from './clip-actions.ts'
-import { isWorthReporting, readContext, type FailureContext } from './clip-failure.ts'
+import { isWorthReporting, readContext } from './clip-failure.ts'
 import { createSnipActions, type SnipActionsOptions } from './snip-actions.ts'
 
 /** What names a running game: the overlay's word for it, or the window that is held as the game. */

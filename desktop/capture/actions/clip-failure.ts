@@ -1,11 +1,4 @@
-/** The state of things when a clip failed, for whoever looks into it. */
-export type FailureContext = Readonly<Record<string, unknown>>
-
-export interface ClipFailure {
-  reason: string
-  detail?: string
-  context: FailureContext
-}
+import type { FailureContext } from '../diagnostics/clip-diagnostics.ts'
 
 /** A clip that failed because nothing was to be recorded is no failure of the program. */
 export const isWorthReporting = (

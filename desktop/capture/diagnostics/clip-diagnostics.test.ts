@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startService } from '../../../standins/service/service.ts'
 import { signInAs } from '../../../standins/service/sign-in-as.ts'
+import { createServiceApi } from '../../service/service-api.ts'
 import { createClipDiagnostics, type ClipDiagnosticsOptions } from './clip-diagnostics.ts'
 import { captureConsole, createConsoleLogRing, logTail } from './log-ring.ts'
 import { redactLog } from './redact-log.ts'
@@ -63,8 +64,7 @@ function createDiagnostics(options: Partial<ClipDiagnosticsOptions> = {}) {
     userDataFolder: folder,
     appVersion: '1.2.3',
     runtime: 'desktop',
-    serviceUrl: 'http://127.0.0.1:9',
-    accessToken: () => undefined,
+    service: createServiceApi({ serviceUrl: 'http://127.0.0.1:9', accessToken: () => undefined }),
     hasAccount: () => true,
     isWindowInView: () => true,
     prompt: ({ count }) => prompts.push(count),
@@ -101,7 +101,9 @@ test('the player is asked once, when no game runs, until the page asks again or 
 test('reports reach the service once, and stay while they cannot', async () => {
   const service = await startService({ port: 0, dataFolder: join(folder, 'service'), controls: true, films: false })
   let accessToken: string | undefined
-  const { diagnostics } = createDiagnostics({ serviceUrl: service.url, accessToken: () => accessToken })
+  const { diagnostics } = createDiagnostics({
+    service: createServiceApi({ serviceUrl: service.url, accessToken: () => accessToken }),
+  })
   expect(await diagnostics.send()).toEqual({ ok: true, status: 200 })
   await diagnostics.captureClipFailure('capture-timeout', undefined, {})
   expect(await diagnostics.send()).toEqual({ ok: false, status: 401, message: 'Not signed in' })

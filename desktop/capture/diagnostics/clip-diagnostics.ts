@@ -1,10 +1,10 @@
 import { statfs } from 'node:fs/promises'
+import type { ServiceApi } from '../../service/service-api.ts'
 import { createFailureStore, type FailureStore } from './failure-store.ts'
 import { captureConsole, createConsoleLogRing, type ConsoleLogRing } from './log-ring.ts'
 import { redactLog } from './redact-log.ts'
 
 const MAX_NOTE = 2_000
-const MAX_ANSWER = 200
 const SEND_TIMEOUT_MS = 20_000
 
 /** How capturing was set up when a clip failed. */
@@ -35,8 +35,7 @@ export interface ClipDiagnosticsOptions {
   appVersion: string
   /** Tells reports under the game platform's runtime from others. */
   runtime: 'platform' | 'desktop'
-  serviceUrl: string
-  accessToken: () => string | undefined
+  service: Pick<ServiceApi, 'call'>
   hasAccount: () => boolean
   /** Whether the player can see the main window. */
   isWindowInView: () => boolean
@@ -46,26 +45,23 @@ export interface ClipDiagnosticsOptions {
 }
 
 export function createClipDiagnostics(options: ClipDiagnosticsOptions): ClipDiagnostics {
-  const { userDataFolder, appVersion, runtime, serviceUrl, accessToken, hasAccount, isWindowInView } = options
+  const { userDataFolder, appVersion, runtime, service, hasAccount, isWindowInView } = options
   const { prompt, capturesConsole = true } = options
   const logRing = createConsoleLogRing()
   if (capturesConsole) captureConsole(logRing)
   const store = createFailureStore({ folder: userDataFolder, appVersion })
   let prompted = false
 
-  async function post(token: string, note: string | undefined): Promise<SendResult> {
+  async function post(note: string | undefined): Promise<SendResult> {
     const records = store.unsent()
     const reports = records.map(({ sentAt: _, dismissedAt: __, ...report }) => report)
-    const response = await fetch(`${serviceUrl}/api/diagnostics/clip-failures`, {
-      method: 'POST',
-      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-      body: JSON.stringify({ note: note?.trim().slice(0, MAX_NOTE) || undefined, reports }),
-      signal: AbortSignal.timeout(SEND_TIMEOUT_MS),
+    const answer = await service.call('POST', '/api/diagnostics/clip-failures', {
+      json: { note: note?.trim().slice(0, MAX_NOTE) || undefined, reports },
+      timeoutMs: SEND_TIMEOUT_MS,
     })
-    const { ok, status } = response
-    if (!ok) return { ok, status, message: (await response.text()).slice(0, MAX_ANSWER) }
+    if (!answer.ok) return answer
     await store.markSent(records.map(({ id }) => id))
-    return { ok, status }
+    return { ok: true, status: answer.status }
   }
 
   return {
@@ -95,13 +91,7 @@ export function createClipDiagnostics(options: ClipDiagnosticsOptions): ClipDiag
     async send(note) {
       prompted = false
       if (store.unsent().length === 0) return { ok: true, status: 200 }
-      const token = accessToken()
-      if (!token) return { ok: false, status: 401, message: 'Not signed in' }
-      try {
-        return await post(token, note)
-      } catch (error) {
-        return { ok: false, status: 0, message: (error instanceof Error && error.message) || 'network error' }
-      }
+      return post(note)
     },
     async dismiss() {
       prompted = false

@@ -1,4 +1,5 @@
 import { featuresOf } from '../../../shared/game-events/catalogue.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import type { GameEventPackage } from '../../platform/game-platform.ts'
 import { isWithheldScope } from './redaction.ts'
 
@@ -54,8 +55,7 @@ export async function requireGepFeatures(gep: FeaturePackage, request: FeatureRe
       } catch (error) {
         failedAttempts += 1
         warn(`[gep] setRequiredFeatures failed (attempt ${attempt})`, error)
-        if (attempt === MAX_ATTEMPTS)
-          return { status: 'failed', error: error instanceof Error ? error.message : String(error), failedAttempts }
+        if (attempt === MAX_ATTEMPTS) return { status: 'failed', error: messageOf(error), failedAttempts }
       }
     }
     await wait(RETRY_MS)

@@ -1,4 +1,5 @@
 import { normaliseKey } from '../../../shared/game-events/keys.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 
 export type Fields = Readonly<Record<string, unknown>>
 export type Channel = 'new-game-event' | 'new-info-update'
@@ -9,9 +10,6 @@ export interface Arrival {
   key: string
   value: unknown
 }
-
-const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 function parseJson(text: string): unknown {
   try {
@@ -24,7 +22,7 @@ function parseJson(text: string): unknown {
 /** Games send objects as they are or as JSON text. */
 export function objectOf(value: unknown): Fields | undefined {
   const object = typeof value === 'string' ? parseJson(value) : value
-  return isFields(object) ? object : undefined
+  return isRecord(object) ? object : undefined
 }
 
 export const listOf = (value: unknown): readonly unknown[] | undefined => {

@@ -79,7 +79,10 @@ export function createClipGames({
   async function findGame(): Promise<KnownGame | undefined> {
     const { name, path } = overlayGame()
     if (name) return { name, path }
-    const inFront = await foreground().catch(() => undefined)
+    const inFront = await foreground().catch((error: unknown) => {
+      console.warn('[recorder] could not resolve clip game', error)
+      return undefined
+    })
     const window = inFront?.isGame ? inFront : heldGame()
     return window && { window }
   }

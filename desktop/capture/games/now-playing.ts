@@ -1,5 +1,5 @@
+import { nameKeyOf } from '../../../shared/game-title.ts'
 import type { GameCatalogue } from './game-catalogue.ts'
-import { nameKeyOf } from './game-names.ts'
 
 const HEARTBEAT_MS = 60_000
 const RETRY_MS = 1_500

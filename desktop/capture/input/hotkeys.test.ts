@@ -43,8 +43,8 @@ function fakeHook() {
   return { hook, press, click, end }
 }
 
-function createService(hook: KeyHook, program = missing) {
-  reader = createInputReader({ locate: () => program })
+function createService(hook: KeyHook, program = missing, changes: Partial<InputReader> = {}) {
+  reader = { ...createInputReader({ locate: () => program }), ...changes }
   const bridge = {
     send: <T>({ channel }: EventMember<T>, payload: T) => void sent.push([channel, payload]),
   }
@@ -156,6 +156,20 @@ test('a controller shows a chord, gets it as a hotkey and uses it in a game', as
   expect(used).toEqual([])
   hotkeys.setInGame(true)
   await vi.waitFor(() => expect(used).toEqual([['clip', { input: 'pad', padType: 'virtual' }]]), 5_000)
+})
+
+test('a button that was down when the game ended does not spoil the next chord', () => {
+  stored = { clipPad: { buttons: ['leftshoulder', 'rightshoulder'], holdMs: 0 } }
+  const onButton = vi.fn<InputReader['onButton']>(() => () => {})
+  const { hotkeys } = createService(fakeHook().hook, missing, { onButton })
+  const press = onButton.mock.lastCall?.[0]
+  hotkeys.setInGame(true)
+  press?.(1, 'south', true)
+  hotkeys.setInGame(false)
+  hotkeys.setInGame(true)
+  press?.(1, 'leftshoulder', true)
+  press?.(1, 'rightshoulder', true)
+  expect(used).toEqual([['clip', { input: 'pad' }]])
 })
 
 test('without a program that reads controllers their hotkeys are not offered', () => {

@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import type { ConnectedPad } from '../../../shared/bridge/hotkeys.ts'
 import { PAD_BUTTONS, type PadButton } from '../../../shared/pad-binding.ts'
-import type { InputReaderRequest, Pad } from '../../platform/input-protocol.ts'
+import type { InputReaderRequest } from '../../platform/input-protocol.ts'
 import type { SidecarProgram } from '../../platform/sidecar-process.ts'
 import { createSupervisedChild } from '../sidecar/supervised-child.ts'
 
@@ -13,10 +14,10 @@ export interface InputReader {
   setActive(active: boolean): void
   /** The program is missing, or has died too often. */
   isUnavailable(): boolean
-  pads(): readonly Pad[]
+  pads(): readonly ConnectedPad[]
   onButton(listener: (instance: number, button: PadButton, down: boolean) => void): () => void
   onPadRemoved(listener: (instance: number) => void): () => void
-  onPadsChanged(listener: (pads: readonly Pad[]) => void): () => void
+  onPadsChanged(listener: (pads: readonly ConnectedPad[]) => void): () => void
 }
 
 const nameOrUnknown = z
@@ -65,10 +66,10 @@ export function createInputReader({
   locate: () => SidecarProgram
   hints?: string | undefined
 }): InputReader {
-  const pads = new Map<number, Pad>()
+  const pads = new Map<number, ConnectedPad>()
   const buttons = createListeners<[instance: number, button: PadButton, down: boolean]>()
   const removals = createListeners<[instance: number]>()
-  const changes = createListeners<[pads: readonly Pad[]]>()
+  const changes = createListeners<[pads: readonly ConnectedPad[]]>()
   let active = false
   let unavailable = false
 

@@ -64,7 +64,9 @@ export function createPadHotkeys({
 
   function followActivity() {
     const hasBindings = Object.keys(bindings).length > 0
-    reader.setActive(slot.isRecording('pad') || (inGame && hasBindings))
+    const isListening = slot.isRecording('pad') || (inGame && hasBindings)
+    reader.setActive(isListening)
+    if (!isListening) matcher.reset() // nobody will tell that a held button was let go
   }
 
   function keep(action: HotkeyAction, binding: PadBinding | undefined) {

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { runFfmpeg } from '../../media/run-ffmpeg.ts'
+import { runFfmpeg } from '../../media/tool/run-ffmpeg.ts'
 import type { Frame } from '../../platform/sidecar-protocol.ts'
 
 const DECODE_MS = 8_000

@@ -1,4 +1,5 @@
 import { BANNER_SIZE } from '../../../shared/banner-shape.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import type {
   OverlayEvents,
   OverlayGameInfo,
@@ -155,7 +156,7 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
 
   function onInjectionError(game: OverlayGameInfo, error: unknown) {
     console.warn(`[overlay] injection error for ${describeGame(game)}:`, error)
-    const text = error instanceof Error ? error.message : String(error)
+    const text = messageOf(error)
     if (elevated || !/elevat/i.test(text)) return
     const name = game.name || active.name
     elevated = { game: name }

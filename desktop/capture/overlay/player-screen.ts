@@ -1,5 +1,6 @@
 import type { WindowInfo } from '../../platform/sidecar-protocol.ts'
 import type { Display, Windows } from '../../runtime/runtime.ts'
+import { mainScreen } from '../../runtime/windows/places.ts'
 
 /** Where the window is that the player looks at. */
 export type FindPlayer = () => Promise<Pick<WindowInfo, 'windowMonitorLeft' | 'windowMonitorTop'> | undefined>
@@ -12,5 +13,5 @@ export async function playerScreen(
   const [displays, player] = await Promise.all([windows.displays(), findPlayer().catch(() => undefined)])
   const isPlayers = ({ bounds }: Display) =>
     bounds.x === player?.windowMonitorLeft && bounds.y === player.windowMonitorTop
-  return displays.find(isPlayers) ?? displays.find(({ primary }) => primary) ?? displays[0]
+  return displays.find(isPlayers) ?? mainScreen(displays)
 }

@@ -13,12 +13,20 @@ afterEach(() => {
 })
 
 function watch(first: ForegroundWindow) {
-  const world = { front: first, sidecar: true, overlay: false, scoped: false, windowAlive: true, running: true }
+  const world = {
+    front: first,
+    sidecar: true,
+    answers: true,
+    overlay: false,
+    scoped: false,
+    windowAlive: true,
+    running: true,
+  }
   const happened: string[] = []
   monitor = startGameMonitor({
     sidecar: {
       isAvailable: () => world.sidecar,
-      foreground: async () => world.front,
+      foreground: () => (world.answers ? Promise.resolve(world.front) : Promise.reject(new Error('timed out'))),
       windowAlive: async () => world.windowAlive,
     },
     isBusy: () => false,
@@ -58,13 +66,14 @@ test('a game in the background is still being played while the buffer records it
 })
 
 test.each([
-  ['its process runs on', { running: true, overlay: false }, true],
-  ['the overlay sees it', { running: false, overlay: true }, true],
-  ['nobody sees it', { running: false, overlay: false }, false],
-])('while the sidecar is down and %s', async (_, seen, stays) => {
+  ['is down and the game runs on', { sidecar: false, running: true }, true],
+  ['is down and the overlay sees the game', { sidecar: false, running: false, overlay: true }, true],
+  ['is down and nobody sees the game', { sidecar: false, running: false }, false],
+  ['does not answer and nobody sees the game', { answers: false, running: false }, false],
+])('while the sidecar %s', async (_, change, stays) => {
   const { world, happened } = watch(game)
   await polls(1)
-  Object.assign(world, { sidecar: false }, seen)
+  Object.assign(world, change)
   await polls(2)
   expect(!happened.includes('left')).toBe(stays)
 })

@@ -1,5 +1,5 @@
 import type { ForegroundInfo } from '../../platform/sidecar-protocol.ts'
-import { isRunning } from '../../platform/game-process.ts'
+import { isRunning } from '../../processes/is-running.ts'
 
 const POLL_MS = 2_000
 /** One look away is forgiven. */
@@ -99,13 +99,13 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
   }
 
   async function look() {
+    const foreground = sidecar.isAvailable() ? await sidecar.foreground().catch(() => undefined) : undefined
+    if (hasStopped) return
     // Nobody can say what is in front: only a game that surely runs on keeps the player in it.
-    if (!sidecar.isAvailable()) {
+    if (!foreground) {
       if (isInGame) noteGame(options.overlaySeesGame() || (held !== undefined && isProcessRunning(held.pid)))
       return
     }
-    const foreground = await sidecar.foreground().catch(() => undefined)
-    if (!foreground || hasStopped) return
     const hasSwapped = await followWindow(foreground)
     if (hasStopped) return
 

@@ -1,8 +1,9 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { audioStreams, probeStreams } from '../../media/probe-streams.ts'
-import { runFfmpeg } from '../../media/run-ffmpeg.ts'
+import { messageOf } from '../../../shared/message-of.ts'
+import { audioStreams, probeStreams } from '../../media/tool/probe-streams.ts'
+import { runFfmpeg } from '../../media/tool/run-ffmpeg.ts'
 import type { AudioDevice, RecorderPackage, Replay, SettingsBuilder } from '../../platform/game-platform.ts'
 
 const BUFFER_SECONDS = 12
@@ -94,8 +95,6 @@ export interface ProbeRow {
   audioTrackCount?: number
   audioTracks?: ProbedTrack[]
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** How loud a stream is, from what the media tool says at its end. */
 async function measureLoudness(ffmpegPath: string, file: string, index: number): Promise<number | undefined> {

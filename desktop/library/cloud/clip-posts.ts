@@ -1,16 +1,16 @@
 import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
+import { contentTypeOf } from '../../../shared/content-types.ts'
 import { defined } from '../../../shared/defined.ts'
 import type { LibraryClip, PostGame, ScreenshotRecord, UploadResult } from '../../../shared/records/library.ts'
+import type { OnSent } from '../../service/send-file.ts'
+import { failed } from '../../service/service-api.ts'
 import type { LibraryCore } from '../library-core.ts'
-import type { ClipCloud } from './cloud-copies.ts'
 import { MAX_CLOUD_BYTES, MAX_POST_BYTES, versionOf, type ClipTransfers, type Transfer } from './clip-transfers.ts'
-import { clipContentType } from './content-types.ts'
+import type { ClipCloud } from './cloud-copies.ts'
 import type { FeedPosts, PostDetails } from './feed-posts.ts'
 import { gameEventOf } from './game-event.ts'
 import { gameOfPost } from './post-game.ts'
-import type { OnSent } from './send-file.ts'
-import { failed } from './service-api.ts'
 
 export interface PostTexts {
   caption: string
@@ -66,7 +66,7 @@ export function createClipPosts(core: LibraryCore, parts: ClipPostsParts): ClipP
     const { id, filePath } = clip
     const version = versionOf(clip)
     const name = basename(filePath)
-    const outgoing = { path: file, name, contentType: clipContentType(name) }
+    const outgoing = { path: file, name, contentType: contentTypeOf(name) }
     const sent = await posts.stage(outgoing, { signal, onSent: onProgress(id) })
     if (sent.ok && sent.uploadId) staged.set(sent.uploadId, { id, version })
     if (!sent.ok && !signal.aborted)
@@ -102,7 +102,7 @@ export function createClipPosts(core: LibraryCore, parts: ClipPostsParts): ClipP
       return transfers.run(
         clip.id,
         MAX_POST_BYTES,
-        ({ file }) => posts.postClip({ path: file, name, contentType: clipContentType(name) }, details),
+        ({ file }) => posts.postClip({ path: file, name, contentType: contentTypeOf(name) }, details),
         `post:${clip.id}`, // its upload into the library may run beside it
       )
     },

@@ -1,22 +1,22 @@
 import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
+import { contentTypeOf } from '../../../shared/content-types.ts'
 import { defined } from '../../../shared/defined.ts'
 import { clampTitle } from '../../../shared/moments.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
-import { renderedSuffixOf } from '../../files/capture-names.ts'
+import { renderedSuffixOf } from '../../../shared/rendered-names.ts'
 import { hashFile } from '../../files/hash-file.ts'
+import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import { cleanTakeDetails } from '../../media/facecam/camera-free-take.ts'
-import { readMp4Duration } from '../../media/mp4-boxes.ts'
-import { fingerprint } from '../cloud-ledger.ts'
-import type { KeptOriginals } from '../kept-originals.ts'
+import type { OnSent } from '../../service/send-file.ts'
 import { isOwn, UNTITLED, type LibraryCore } from '../library-core.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
+import { MAX_CLOUD_BYTES, sizeOf, type ClipTransfers, type Transfer } from './clip-transfers.ts'
+import { fingerprint } from './cloud-ledger.ts'
 import type { CloudRecords } from './cloud-records.ts'
 import type { CloudUploads, Companion } from './cloud-upload.ts'
-import { MAX_CLOUD_BYTES, sizeOf, type ClipTransfers, type Transfer } from './clip-transfers.ts'
-import { clipContentType } from './content-types.ts'
 import { manifestText } from './manifest-text.ts'
-import type { OnSent } from './send-file.ts'
 
 /** The copy whose place an upload takes, and the stale mark that it answers. */
 export interface OwedCopy {
@@ -121,7 +121,7 @@ export function createClipUpload(core: LibraryCore, parts: ClipUploadParts) {
       {
         filePath: file,
         fileName: basename(filePath),
-        contentType: clipContentType(filePath),
+        contentType: contentTypeOf(filePath),
         contentHash: await hashForUpload(file, signal),
         durationSec,
         capturedAt,

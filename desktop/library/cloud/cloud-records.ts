@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { apiPath, type Answer, type ServiceApi } from './service-api.ts'
+import { apiPath, type Answer, type ServiceApi } from '../../service/service-api.ts'
 
 const text = z.string().min(1).optional().catch(undefined)
 

@@ -3,10 +3,18 @@ import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
-import { writePoster } from '../../media/clip-jobs.ts'
+import { writePoster } from '../../media/clips/clip-jobs.ts'
+import { sendFile, type OnSent, type OutgoingFile } from '../../service/send-file.ts'
+import {
+  aborted,
+  apiPath,
+  failed,
+  notSignedIn,
+  reasonOf,
+  type Failure,
+  type ServiceApi,
+} from '../../service/service-api.ts'
 import { createPacedCalls } from './paced-calls.ts'
-import { sendFile, type OnSent, type OutgoingFile } from './send-file.ts'
-import { aborted, apiPath, failed, notSignedIn, reasonOf, type Failure, type ServiceApi } from './service-api.ts'
 
 /** A file that belongs to a clip: the camera's recording, or the clip without the camera. */
 export interface Companion {

@@ -2,10 +2,10 @@ import { copyFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startSignedInService, type SignedInService } from '../../../tests/signed-in-service.ts'
+import type { ServiceApi } from '../../service/service-api.ts'
 import type { ClipLibrary } from '../clip-library.ts'
 import { createPlayer, filesBelow, makeClip, type Player } from '../test/library-fixture.ts'
 import { edits } from '../test/sample-edits.ts'
-import type { ServiceApi } from './service-api.ts'
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 

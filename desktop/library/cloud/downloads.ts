@@ -5,18 +5,19 @@ import { clampTitle } from '../../../shared/moments.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { CloudDownload } from '../../../shared/records/library.ts'
 import { captureTimestamp, freePath, safeCaptureName } from '../../files/capture-names.ts'
+import { fetchFile } from '../../files/fetch-file.ts'
 import { createJsonFile } from '../../files/json-file.ts'
-import { markersFromMoments } from '../capture-intake.ts'
-import type { ClipEntry } from '../clip-index.ts'
-import type { KeptOriginals } from '../kept-originals.ts'
+import { workFileOf } from '../../files/video-names.ts'
+import { isPlainId } from '../../service/service-api.ts'
+import { markersFromMoments } from '../captures/capture-intake.ts'
+import { createNewClips } from '../edits/new-clips.ts'
 import type { LibraryCore } from '../library-core.ts'
+import type { ClipEntry } from '../list/clip-index.ts'
 import { parseClipManifest } from '../manifests/parse-manifest.ts'
-import { createNewClips } from '../new-clips.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import type { CloudRecords, CloudRow } from './cloud-records.ts'
 import { createFetchCompanions } from './fetch-companions.ts'
-import { fetchFile } from './fetch-file.ts'
 import { SHARED_ORIGIN } from './link-search.ts'
-import { isPlainId } from './service-api.ts'
 
 /** Brings clips from the cloud into the player's library. */
 export interface CloudDownloads {
@@ -80,7 +81,7 @@ export function createCloudDownloads(
   async function fetchClip(row: CloudRow): Promise<CloudDownload> {
     const { cloudClipId, clipUrl = '' } = row
     const isSameAccount = ledger.watchAccount()
-    const workFile = join(folders.staging, `${cloudClipId}.trimming.mp4`)
+    const workFile = workFileOf(join(folders.staging, `${cloudClipId}.mp4`))
     try {
       await fetchFile(clipUrl, workFile)
     } catch (error) {

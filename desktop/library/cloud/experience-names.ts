@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
 import type { ClipExperience } from '../../../shared/records/library.ts'
-import { apiPath, type ServiceApi } from './service-api.ts'
+import { apiPath, type ServiceApi } from '../../service/service-api.ts'
 
 const TIMEOUT_MS = 4000
 

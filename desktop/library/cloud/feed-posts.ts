@@ -2,10 +2,10 @@ import { stat } from 'node:fs/promises'
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
 import type { PostGame, UploadResult } from '../../../shared/records/library.ts'
-import { fileForm, type FormFile } from './file-form.ts'
+import { fileForm, type FormFile } from '../../service/file-form.ts'
+import { sendFile, type OnSent } from '../../service/send-file.ts'
+import { apiPath, failed, reasonOf, type Answer, type ServiceApi } from '../../service/service-api.ts'
 import type { GameEvent } from './game-event.ts'
-import { sendFile, type OnSent } from './send-file.ts'
-import { apiPath, failed, reasonOf, type Answer, type ServiceApi } from './service-api.ts'
 
 export interface PostDetails extends PostGame, Partial<GameEvent> {
   caption: string

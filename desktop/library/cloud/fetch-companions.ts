@@ -1,13 +1,13 @@
 import { basename } from 'node:path'
 import { defined, patched } from '../../../shared/defined.ts'
 import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
+import { fetchFile } from '../../files/fetch-file.ts'
 import { parseCleanTakeDetails, type CleanTakeDetails } from '../../media/facecam/camera-free-take.ts'
-import { gainDelta } from '../../media/mic-remix.ts'
-import type { KeptOriginals } from '../kept-originals.ts'
+import { gainDelta } from '../../media/sound/mic-remix.ts'
 import type { LibraryCore } from '../library-core.ts'
 import { shiftCaptions } from '../manifests/cut-manifest.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import type { CloudRecords, CompanionRow } from './cloud-records.ts'
-import { fetchFile } from './fetch-file.ts'
 
 /** Where the camera's recording lies in the take that begins so much earlier than the clip. */
 function trackInTake({ offsetSec, inSec = 0, ...track }: FacecamTrack, earlierSec: number): FacecamTrack {

@@ -1,18 +1,18 @@
 import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { basename, isAbsolute } from 'node:path'
+import { contentTypeOf, uploadTypeOf } from '../../../shared/content-types.ts'
 import { defined } from '../../../shared/defined.ts'
 import { clampTitle } from '../../../shared/moments.ts'
 import type { ScreenshotRecord, UploadResult } from '../../../shared/records/library.ts'
 import { hashFile } from '../../files/hash-file.ts'
-import { fingerprint } from '../cloud-ledger.ts'
+import type { OnSent } from '../../service/send-file.ts'
+import { aborted, failed } from '../../service/service-api.ts'
 import type { LibraryCore } from '../library-core.ts'
 import { gameNameOf, hashForUpload } from './clip-upload.ts'
+import { fingerprint } from './cloud-ledger.ts'
 import type { CloudRecords } from './cloud-records.ts'
 import type { CloudUploads } from './cloud-upload.ts'
-import { pickedContentType } from './content-types.ts'
-import type { OnSent } from './send-file.ts'
-import { aborted, failed } from './service-api.ts'
 import { createSharedTasks } from './shared-tasks.ts'
 
 /** Screenshots, and files that the player picked anywhere, on their way into the cloud library. */
@@ -48,7 +48,7 @@ export function createFileUploads({ access, ledger }: LibraryCore, parts: FileUp
       {
         filePath,
         fileName: basename(filePath),
-        contentType: pickedContentType(filePath) ?? 'application/octet-stream',
+        contentType: contentTypeOf(filePath),
         contentHash: await hashForUpload(filePath),
         durationSec: 0,
         capturedAt,
@@ -93,7 +93,7 @@ export function createFileUploads({ access, ledger }: LibraryCore, parts: FileUp
   return {
     uploadScreenshot: (id) => running.share(id, () => sendScreenshot(id)),
     async uploadPicked(filePath, key, durationSec) {
-      const contentType = pickedContentType(filePath)
+      const contentType = uploadTypeOf(filePath)
       if (!contentType || !isAbsolute(filePath)) return { ...failed('unsupported', 400), phase: 'presign' }
       const stats = await stat(filePath).catch(() => undefined)
       if (!stats?.isFile()) return failed('file not found')

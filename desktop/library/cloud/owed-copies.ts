@@ -1,8 +1,8 @@
 import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
-import { fileChangedSince } from '../cloud-ledger.ts'
+import { failed } from '../../service/service-api.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { OwedCopy } from './clip-upload.ts'
-import { failed } from './service-api.ts'
+import { fileChangedSince } from './cloud-ledger.ts'
 
 /** Cloud copies that are older than their clips, and the uploads that bring them up to date. */
 export interface OwedCopies {

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import type { Answer } from './service-api.ts'
+import type { Answer } from '../../service/service-api.ts'
 
 const PAUSE_MS = 1100
 const MAX_TRIES = 5

@@ -1,5 +1,5 @@
 import { defined } from '../../../shared/defined.ts'
-import { cleanGameTitle } from '../../../shared/game-title.ts'
+import { cleanGameTitle, nameKeyOf } from '../../../shared/game-title.ts'
 import { clampTitle } from '../../../shared/moments.ts'
 import type { PostGame } from '../../../shared/records/library.ts'
 
@@ -9,8 +9,6 @@ function postedName(name: string) {
   const clean = clampTitle(cleanGameTitle(name))
   return clean === '' || NO_GAMES.has(clean.toLowerCase()) ? undefined : clean
 }
-
-const keyOf = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
 /**
  * The game that a post names, and whether what happened in the clip goes with it: a moment of one game must not stand
@@ -26,6 +24,6 @@ export function gameOfPost(
   const gameName = choice.gameName === undefined ? undefined : postedName(choice.gameName)
   return {
     game: defined({ gameName, externalGameId: choice.externalGameId }),
-    hasEvent: own !== undefined && gameName !== undefined && keyOf(own) === keyOf(gameName),
+    hasEvent: own !== undefined && gameName !== undefined && nameKeyOf(own) === nameKeyOf(gameName),
   }
 }

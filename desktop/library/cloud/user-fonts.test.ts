@@ -2,8 +2,8 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { startSignedInService, type SignedInService } from '../../../tests/signed-in-service.ts'
+import type { ServiceApi } from '../../service/service-api.ts'
 import { createPlayer } from '../test/library-fixture.ts'
-import type { ServiceApi } from './service-api.ts'
 import { createUserFonts } from './user-fonts.ts'
 
 const player = createPlayer()

@@ -5,7 +5,7 @@ import { basename, extname, join } from 'node:path'
 import { z } from 'zod'
 import { createJsonFile } from '../../files/json-file.ts'
 import { replaceFile } from '../../files/replace-file.ts'
-import { apiPath, type ServiceApi } from './service-api.ts'
+import { apiPath, type ServiceApi } from '../../service/service-api.ts'
 
 const fontRecord = z.looseObject({
   id: z.string(),

@@ -2,6 +2,7 @@ import { basename } from 'node:path'
 import { z } from 'zod'
 import { parseCaptionStyle } from '../../../shared/caption-style.ts'
 import { defined } from '../../../shared/defined.ts'
+import { isRecord } from '../../../shared/is-record.ts'
 import { isMomentCategory, type MomentContext } from '../../../shared/moments.ts'
 import type {
   CaptionWord,
@@ -32,8 +33,7 @@ const KNOWN_FIELDS = new Set([
 ])
 const SOURCES: readonly MomentSource[] = ['gep-event', 'gep-info', 'audio-energy', 'manual', 'twitch-marker']
 
-const record = (value: unknown): Stored | undefined =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Stored) : undefined
+const record = (value: unknown): Stored | undefined => (isRecord(value) ? value : undefined)
 const number = (value: unknown) => (Number.isFinite(value) ? (value as number) : undefined)
 const text = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined)
 const onlyTrue = (value: unknown) => (value === true ? (true as const) : undefined)

@@ -2,18 +2,11 @@ import { statSync, type Stats } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { setImmediate as otherWork } from 'node:timers/promises'
-import { readMp4Duration } from '../../media/mp4-boxes.ts'
+import { isPrivatePath } from '../../files/media-folders.ts'
+import { isVideoFile } from '../../files/video-names.ts'
+import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 
-export const VIDEO_ENDINGS = ['.mp4', '.mkv', '.webm', '.mov'] as const
-const VIDEO_FILE = /\.(?:mp4|mkv|webm|mov)$/i
-const WORK_FILE = /(?:\.trimming\.(?:mp4|mkv|webm|mov)|\.trimbak)$/i
-/** What the library keeps for itself, below the clips folder. */
-export const PRIVATE_FOLDERS: ReadonlySet<string> = new Set(['.staging', '.originals'])
 const PICTURE_ENDINGS = ['.jpg', '.jpeg', '.png', '.webp']
-
-/** Files that an edit makes on its way; they are never clips. */
-export const isWorkFile = (name: string) => WORK_FILE.test(name)
-export const isVideoFile = (name: string) => VIDEO_FILE.test(name) && !isWorkFile(name)
 
 export interface VideoFile {
   path: string
@@ -49,8 +42,7 @@ export async function findVideos(
   for (const entry of entries) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) {
-      const name = entry.name.toLowerCase()
-      if (!PRIVATE_FOLDERS.has(name) && !skip.has(name))
+      if (!isPrivatePath(entry.name) && !skip.has(entry.name.toLowerCase()))
         found.push(...(await findVideos(path, { depth: depth - 1, skip })))
     } else if (isVideoFile(entry.name)) {
       const stem = parse(entry.name).name

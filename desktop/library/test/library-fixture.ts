@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { mediaFolders } from '../../files/media-folders.ts'
-import { findMediaTool } from '../../media/media-tool.ts'
+import { findMediaTool } from '../../media/tool/media-tool.ts'
+import { createServiceApi } from '../../service/service-api.ts'
 import { createClipLibrary, type ClipLibraryOptions } from '../clip-library.ts'
-import { createServiceApi } from '../cloud/service-api.ts'
 import type { LibraryChoices } from '../library-core.ts'
 
 const run = promisify(execFile)

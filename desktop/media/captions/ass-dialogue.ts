@@ -1,6 +1,7 @@
 import type { CaptionStyle } from '../../../shared/caption-style.ts'
+import type { Size } from '../composition/checks.ts'
+import { decimal } from '../tool/arg-list.ts'
 import { assTime } from './ass-text.ts'
-import { decimal, type Size } from '../composition/checks.ts'
 
 /** What of a caption's style decides where it stands and how it comes. */
 export type CaptionPlacement = Required<

@@ -1,12 +1,12 @@
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { hashFile } from '../../files/hash-file.ts'
 import {
   downloadChecked,
   type DownloadControls,
   type DownloadProgress,
   type ExpectedFile,
-} from '../download-checked.ts'
+} from '../../files/download-checked.ts'
+import { hashFile } from '../../files/hash-file.ts'
 
 /** What the speech tool has learned to hear. */
 export interface SpeechModel extends ExpectedFile {

@@ -1,7 +1,7 @@
 import { availableParallelism } from 'node:os'
 import { createInterface } from 'node:readline'
-import type { JobControls } from '../run-ffmpeg.ts'
-import { closeInput, runProcess } from '../run-process.ts'
+import type { JobControls } from '../tool/run-ffmpeg.ts'
+import { closeInput, runProcess } from '../tool/run-process.ts'
 
 export interface Transcription {
   modelPath: string

@@ -5,10 +5,10 @@ import { createRequire } from 'node:module'
 import { availableParallelism, homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { argList } from '../arg-list.ts'
-import { findProgram, isProgram } from '../find-program.ts'
-import type { JobControls } from '../run-ffmpeg.ts'
-import { closeInput, runProcess } from '../run-process.ts'
+import { findProgram, isProgram } from '../../processes/find-program.ts'
+import { argList } from '../tool/arg-list.ts'
+import type { JobControls } from '../tool/run-ffmpeg.ts'
+import { closeInput, runProcess } from '../tool/run-process.ts'
 
 /** The program that writes down what is said in a recording. */
 export interface SpeechTool {

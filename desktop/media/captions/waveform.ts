@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { mkdir, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { argList } from '../arg-list.ts'
-import { runJob } from '../run-ffmpeg.ts'
+import { argList } from '../tool/arg-list.ts'
+import { runJob } from '../tool/run-ffmpeg.ts'
 
 const BUCKETS = 240
 const SAMPLE_RATE = 2000

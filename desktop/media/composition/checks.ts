@@ -24,9 +24,6 @@ export interface Placement extends Size {
 /** Shares that were added up may miss the edge by a rounding error. */
 export const EDGE_SLACK = 1e-9
 
-/** A number as filters take it: no exponent, no needless zeros. */
-export const decimal = (value: number, digits = 3) => String(Number(value.toFixed(digits)))
-
 export const evenFloor = (value: number) => Math.floor(value / 2) * 2
 
 function check(value: number, isGood: boolean, name: string, range: string) {

@@ -2,10 +2,10 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { buildCompositionArgs, type CompositionJob, type FacecamLayer } from './composition.ts'
-import { readMp4Duration } from '../mp4-boxes.ts'
-import { runFfmpeg } from '../run-ffmpeg.ts'
+import { readMp4Duration } from '../clips/mp4-boxes.ts'
 import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+import { runFfmpeg } from '../tool/run-ffmpeg.ts'
+import { buildCompositionArgs, type CompositionJob, type FacecamLayer } from './composition.ts'
 
 const folder = mkdtempSync(join(tmpdir(), "kestova-it's, [composed]: "))
 const at = (name: string) => join(folder, name)

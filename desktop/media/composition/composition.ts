@@ -1,9 +1,9 @@
 import type { TrimSection } from '../../../shared/records/library.ts'
-import { argList } from '../arg-list.ts'
-import { cueInputs, mixAudio, type CompositionAudio } from './mix-audio.ts'
+import { argList, decimal } from '../tool/arg-list.ts'
 import { basePicture, type BaseFit } from './base-picture.ts'
-import { CompositionError, decimal, evenPixels, requirePath, share, type Size } from './checks.ts'
+import { CompositionError, evenPixels, requirePath, share, type Size } from './checks.ts'
 import { borderShape, drawBorder, facecamCrop, placeFacecam, type FacecamPlace } from './facecam-picture.ts'
+import { cueInputs, mixAudio, type CompositionAudio } from './mix-audio.ts'
 
 interface LayerBase {
   source: string

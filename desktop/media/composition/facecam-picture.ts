@@ -1,6 +1,6 @@
+import { decimal } from '../tool/arg-list.ts'
 import {
   CompositionError,
-  decimal,
   evenFloor,
   evenPixels,
   offsetShare,

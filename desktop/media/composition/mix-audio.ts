@@ -1,5 +1,5 @@
-import { argList } from '../arg-list.ts'
-import { CompositionError, decimal, requirePath } from './checks.ts'
+import { argList, decimal } from '../tool/arg-list.ts'
+import { CompositionError, requirePath } from './checks.ts'
 
 export interface SoundCue {
   source: string

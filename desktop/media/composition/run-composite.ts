@@ -1,5 +1,5 @@
+import { runJob, type JobControls } from '../tool/run-ffmpeg.ts'
 import { buildCompositionArgs, type CompositionJob } from './composition.ts'
-import { runJob, type JobControls } from '../run-ffmpeg.ts'
 
 export async function runComposite(
   ffmpegPath: string,

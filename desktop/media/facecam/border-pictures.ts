@@ -5,10 +5,10 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import type { ReadableStream } from 'node:stream/web'
-import { argList } from '../arg-list.ts'
+import { byteCap } from '../../files/byte-cap.ts'
+import { argList } from '../tool/arg-list.ts'
+import { runFfmpeg } from '../tool/run-ffmpeg.ts'
 import { MAX_BORDER_BYTES, sniffBorderImage, type BorderPictureProblem } from './border-picture-check.ts'
-import { byteCap } from '../byte-cap.ts'
-import { runFfmpeg } from '../run-ffmpeg.ts'
 
 export type BorderPictureResult = { ok: true; image: string } | { ok: false; problem: BorderPictureProblem }
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { normalizeFacecamLayout, type FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { TrimSection } from '../../../shared/records/library.ts'
-import { isAudibleDelta } from '../mic-remix.ts'
+import { isAudibleDelta } from '../sound/mic-remix.ts'
 
 /** A clip as it was before the camera was drawn over it. */
 export interface CameraFreeTake {

@@ -1,9 +1,9 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { argList } from '../arg-list.ts'
-import { quotedPath } from '../clip-jobs.ts'
+import { quotedPath } from '../clips/clip-jobs.ts'
 import { cropFilter } from '../composition/facecam-picture.ts'
-import { encodeTimeoutMs, runJob, type JobControls } from '../run-ffmpeg.ts'
+import { argList } from '../tool/arg-list.ts'
+import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
 
 /** A stretch of one camera segment. */
 export interface CameraPart {

@@ -1,12 +1,12 @@
 import type { FacecamBorder, FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { FacecamTrack } from '../../../shared/records/clip-manifest.ts'
 import type { TrimSection } from '../../../shared/records/library.ts'
-import type { FacecamLayerBorder } from '../composition/facecam-picture.ts'
 import type { FacecamLayer } from '../composition/composition.ts'
-import { applyMicGain } from '../mic-remix.ts'
-import { frameRate, probeStreams, videoSize } from '../probe-streams.ts'
+import type { FacecamLayerBorder } from '../composition/facecam-picture.ts'
 import { runCompositeWithBorderFallback } from '../composition/run-composite.ts'
-import type { JobControls } from '../run-ffmpeg.ts'
+import { applyMicGain } from '../sound/mic-remix.ts'
+import { frameRate, probeStreams, videoSize } from '../tool/probe-streams.ts'
+import type { JobControls } from '../tool/run-ffmpeg.ts'
 
 /** The file of a stored border picture; nothing when there is none of that name. */
 export type FindBorderPicture = (name: string) => string | undefined

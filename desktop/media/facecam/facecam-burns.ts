@@ -1,10 +1,11 @@
 import { rename, rm, stat } from 'node:fs/promises'
 import { existsSync } from 'node:fs'
-import { basename, join, parse } from 'node:path'
+import { basename } from 'node:path'
 import type { FacecamBurnResult } from '../../../shared/bridge/facecam.ts'
 import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
 import type { CameraTracks } from '../../files/camera-tracks.ts'
+import { workFileOf } from '../../files/video-names.ts'
 import type { CameraFreeTake } from './camera-free-take.ts'
 import { runFacecamBurn, type FindBorderPicture } from './facecam-burn.ts'
 
@@ -56,8 +57,7 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
     render: (output: string) => Promise<void>,
     putInPlace: (output: string) => Promise<boolean>,
   ): Promise<FacecamBurnResult> {
-    const { dir, name, ext } = parse(clipPath)
-    const output = join(dir, `${name}.facecam.trimming${ext || '.mp4'}`)
+    const output = workFileOf(clipPath, '.facecam')
     const clip = basename(clipPath)
     inFlight.add(clip)
     try {

@@ -6,11 +6,11 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
 import { cameraTracks } from '../../files/camera-tracks.ts'
+import { readMp4Duration } from '../clips/mp4-boxes.ts'
+import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
 import { cleanTakeDetails, parseCleanTakeDetails } from './camera-free-take.ts'
 import { cropFrameCamera, cutFacecamTrack } from './camera-track.ts'
 import { createFacecamBurns, type FacecamBurnsOptions, type PlaceBurn } from './facecam-burns.ts'
-import { readMp4Duration } from '../mp4-boxes.ts'
-import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'kestova-facecam-'))
 const at = (name: string) => join(folder, name)

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/message-of.ts'
 import { openDiscordConnection, type DiscordActivity, type DiscordConnection } from './connection.ts'
 
 const RETRY_MS = 30_000
@@ -87,7 +88,7 @@ export function createDiscordPresence({
       console.log('[discord-presence] connected to Discord')
     } catch (error) {
       if (!failing)
-        console.log(`[discord-presence] Discord is unavailable, trying every 30 s while in game: ${reasonOf(error)}`)
+        console.log(`[discord-presence] Discord is unavailable, trying every 30 s while in game: ${messageOf(error)}`)
       failing = true
       retryLater()
     }
@@ -103,7 +104,7 @@ export function createDiscordPresence({
       await connection.setActivity(activity)
       shown = text
     } catch (error) {
-      console.warn(`[discord-presence] Discord refused the presence: ${reasonOf(error)}`)
+      console.warn(`[discord-presence] Discord refused the presence: ${messageOf(error)}`)
       connection?.close()
       retryLater()
     }
@@ -141,5 +142,3 @@ function describe(game: string | undefined) {
   const characters = [...(game?.trim() ? `Clipping ${game.trim()}` : 'Clipping')]
   return characters.length > MAX_DETAILS ? `${characters.slice(0, MAX_DETAILS - 1).join('')}…` : characters.join('')
 }
-
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))

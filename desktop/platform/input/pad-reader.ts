@@ -1,5 +1,6 @@
+import type { ConnectedPad } from '../../../shared/bridge/hotkeys.ts'
 import type { PadButton } from '../../../shared/pad-binding.ts'
-import type { InputReaderMessage, Pad } from '../input-protocol.ts'
+import type { InputReaderMessage } from '../input-protocol.ts'
 import type { Sdl } from './sdl.ts'
 
 const CONTROLLERS = 0x2000
@@ -110,7 +111,7 @@ export function createPadReader(
     pads.set(instance, pad)
     const power: number = powerOf(joystick)
     const paddles = buttons.filter((button) => button.includes('paddle') && has(pad, button)).length
-    const details: Pad = {
+    const details: ConnectedPad = {
       instance,
       name: nameOf(pad) ?? '',
       padType: padTypes[typeOf(pad)] ?? 'unknown',

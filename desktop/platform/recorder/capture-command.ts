@@ -1,4 +1,4 @@
-import { argList } from '../../media/arg-list.ts'
+import { argList } from '../../media/tool/arg-list.ts'
 import type { AudioSource, CaptureSettings } from '../game-platform.ts'
 import { pictureInput, type PictureSource } from './picture-source.ts'
 import type { ToolFeatures } from './tool-features.ts'

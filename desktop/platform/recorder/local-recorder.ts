@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events'
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { isRunning } from '../../processes/is-running.ts'
 import type {
   CaptureSettings,
   RecorderError,
@@ -11,7 +12,6 @@ import type {
   Replay,
   ReplayOptions,
 } from '../game-platform.ts'
-import { isRunning } from '../game-process.ts'
 import { startCapture, type RunningCapture } from './capture.ts'
 import { listRecorderMonitors, listRecordableWindows, windowPicture } from './picture-source.ts'
 import { saveReplay } from './save-replay.ts'

@@ -3,6 +3,8 @@ import type { RecorderStatistics } from '../game-platform.ts'
 
 /** Long enough for a share of late pictures that says something. */
 const STATISTICS_EVERY_MS = 2_000
+/** Below this part of late or lost pictures the recording keeps pace. */
+const LATE_PART = 0.05
 
 /** Reads what the tool says about its progress, line by line, and remembers its last complaint. */
 export function createToolReport(onStatistics: (statistics: RecorderStatistics) => void) {
@@ -10,6 +12,8 @@ export function createToolReport(onStatistics: (statistics: RecorderStatistics) 
   let lastComplaint = ''
   let toldAt = performance.now()
   let timesBefore = processorTimes()
+  let framesBefore = 0
+  let missedBefore = 0
 
   function tellStatistics() {
     if (performance.now() - toldAt < STATISTICS_EVERY_MS) return
@@ -18,8 +22,13 @@ export function createToolReport(onStatistics: (statistics: RecorderStatistics) 
     const busy = (times.busy - timesBefore.busy) / Math.max(1, times.all - timesBefore.all)
     timesBefore = times
     const { frame = 0, dup_frames: late = 0, drop_frames: dropped = 0 } = counters
+    const missed = late + dropped
+    const isBehind = missed - missedBefore > LATE_PART * (frame - framesBefore)
+    framesBefore = frame
+    missedBefore = missed
     onStatistics({
-      cpuUsage: busy * 100,
+      // A game that keeps every processor busy is no reason to record less of it while the pictures come in time.
+      ...(isBehind && { cpuUsage: busy * 100 }),
       renderSkippedFrames: late,
       renderTotalFrames: frame,
       outputSkippedFrames: dropped,

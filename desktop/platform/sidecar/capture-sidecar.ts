@@ -1,5 +1,5 @@
 // Runs as a process of its own: answers questions about the windows on an X11 desktop and takes still pictures of them.
-import { findMediaTool } from '../../media/media-tool.ts'
+import { findMediaTool } from '../../media/tool/media-tool.ts'
 import type { SidecarReply, SidecarRequest } from '../sidecar-protocol.ts'
 import { createLineSplitter } from '../sidecar-process.ts'
 import { createWindowAnswers } from './window-answers.ts'

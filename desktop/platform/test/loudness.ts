@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { findMediaTool } from '../../media/media-tool.ts'
+import { findMediaTool } from '../../media/tool/media-tool.ts'
 
 const execute = promisify(execFile)
 

@@ -1,6 +1,6 @@
 import { basename, dirname } from 'node:path'
 import type { Dialogs, MessageBox, Rectangle } from '../runtime.ts'
-import { centredIn } from '../windows/centred-in.ts'
+import { centredIn } from '../windows/places.ts'
 import { fileChooserQuestion, type FileChooserOptions } from './file-chooser.ts'
 import { messageBoxQuestion } from './message-box.ts'
 import { type Question, type QuestionOptions, type Questions } from './questions.ts'

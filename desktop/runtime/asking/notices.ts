@@ -1,5 +1,7 @@
-import { findProgram, runProgram } from '../system/run-program.ts'
+import { findProgram } from '../../processes/find-program.ts'
 import type { Display, Notices, Rectangle } from '../runtime.ts'
+import { runProgram } from '../system/run-program.ts'
+import { mainScreen } from '../windows/places.ts'
 import { escapeHtml, pageOf } from './look.ts'
 import type { QuestionOptions, Questions } from './questions.ts'
 
@@ -83,8 +85,7 @@ export function createNotices({ questions, displays, iconPath, ownOnly, onShown 
     const place = { height: heightOf(notice.body) }
     const below = [...shown].reduce((sum, { height }) => sum + height + MARGIN, MARGIN)
     shown.add(place)
-    const screens = await displays()
-    const area = (screens.find(({ primary }) => primary) ?? screens[0])?.workArea
+    const area = mainScreen(await displays())?.workArea
     const corner = area && {
       x: area.x + area.width - WIDTH - MARGIN,
       y: area.y + area.height - below - place.height,

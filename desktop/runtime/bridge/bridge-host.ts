@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Family } from '../../../shared/bridge/define.ts'
 import { type BridgeObjectName, bridgeObjects } from '../../../shared/bridge/index.ts'
 import { media } from '../../../shared/bridge/media.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import type { DevtoolsSession, Protocol } from '../browser/devtools.ts'
 import type { BridgeHost } from '../runtime.ts'
 import type { HostMessage, PageMessage } from './page-script.ts'
@@ -46,8 +47,6 @@ const channelsOf = (object: BridgeObjectName) => {
   const all = [members, ...Object.values<Family>(families)].flatMap((family) => Object.values<Family[string]>(family))
   return new Map(all.flatMap((member) => (member.kind === 'request' ? [[member.channel, member] as const] : [])))
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 export function createBridgeTransport(options: BridgeOptions): BridgeTransport {
   const binding = `kestova_${randomUUID().replaceAll('-', '')}`

@@ -1,16 +1,7 @@
-import { accessSync, constants } from 'node:fs'
-import { delimiter, isAbsolute, join } from 'node:path'
+import { isAbsolute, join } from 'node:path'
+import { findProgram, isProgram } from '../../processes/find-program.ts'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome']
-
-const isProgram = (path: string) => {
-  try {
-    accessSync(path, constants.X_OK)
-    return true
-  } catch {
-    return false
-  }
-}
 
 function windowsPlaces(environment: NodeJS.ProcessEnv): string[] {
   const roots = [environment['ProgramFiles'], environment['ProgramFiles(x86)'], environment['LOCALAPPDATA']]
@@ -20,8 +11,7 @@ function windowsPlaces(environment: NodeJS.ProcessEnv): string[] {
 
 /** Chromium, Chrome or Edge: the one that the setting names, else the first one that this machine has. */
 export function findBrowser(environment: NodeJS.ProcessEnv = process.env): string | undefined {
-  const folders = (environment['PATH'] ?? '').split(delimiter).filter(Boolean)
-  const onPath = (name: string) => folders.map((folder) => join(folder, name)).find(isProgram)
+  const onPath = (name: string) => findProgram(name, environment)
 
   const wanted = environment['KESTOVA_BROWSER']
   if (wanted) return isAbsolute(wanted) ? [wanted].find(isProgram) : onPath(wanted)

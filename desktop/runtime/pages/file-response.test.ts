@@ -1,10 +1,10 @@
-import { mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { fileResponse } from './file-response.ts'
 
-const path = join(mkdtempSync(join(tmpdir(), 'kestova-files-')), 'film.mp4')
+const path = join(newTempFolder('files'), 'film.mp4')
 writeFileSync(path, '0123456789')
 
 test.each([

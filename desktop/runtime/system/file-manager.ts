@@ -3,8 +3,9 @@ import { cp, mkdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join, parse, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { findProgram } from '../../processes/find-program.ts'
 import type { SystemServices } from '../runtime.ts'
-import { findProgram, runProgram } from './run-program.ts'
+import { runProgram } from './run-program.ts'
 
 export type FileManager = Pick<SystemServices, 'reveal' | 'openFolder' | 'moveToTrash'>
 

@@ -1,16 +1,16 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import { newTempFolder } from '../../files/test/temp-folder.ts'
+import { findProgram } from '../../processes/find-program.ts'
 import { createRegistration } from './registration.ts'
-import { findProgram } from './run-program.ts'
 
 vi.setConfig({ testTimeout: 20_000 })
 afterEach(() => void vi.unstubAllEnvs())
 
 test.runIf(findProgram('xdg-open'))('the system starts the program with a link, its arguments untouched', async () => {
-  const home = mkdtempSync(join(tmpdir(), 'kestova-home-'))
+  const home = newTempFolder('home')
   for (const [name, folder] of [
     ['XDG_CONFIG_HOME', 'config'],
     ['XDG_DATA_HOME', 'data'],

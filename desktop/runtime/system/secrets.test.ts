@@ -1,10 +1,10 @@
-import { mkdtempSync, statSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { createSecrets } from './secrets.ts'
 
-const newKeyFile = () => join(mkdtempSync(join(tmpdir(), 'kestova-secrets-')), 'keys', 'secrets.key')
+const newKeyFile = () => join(newTempFolder('secrets'), 'keys', 'secrets.key')
 beforeEach(() => void vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '')) // the tester's own keyring stays as it is
 
 test.runIf(process.platform !== 'win32')(

@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { findProgram } from './run-program.ts'
+import { findProgram } from '../../processes/find-program.ts'
 import type { Secrets } from '../runtime.ts'
 
 /**

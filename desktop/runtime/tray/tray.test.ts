@@ -2,7 +2,7 @@ import { interface as service, sessionBus, Variant } from 'dbus-next'
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { expect, test, vi } from 'vitest'
-import { findProgram } from '../system/run-program.ts'
+import { findProgram } from '../../processes/find-program.ts'
 import { callOnBus } from './bus-call.ts'
 import { findTrayPlace } from './tray.ts'
 

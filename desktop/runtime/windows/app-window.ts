@@ -2,8 +2,8 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { BridgeTransport, WindowMessage } from '../bridge/bridge-host.ts'
 import type { Protocol } from '../browser/devtools.ts'
 import type { AppWindow, Display, Rectangle, WindowOptions } from '../runtime.ts'
-import { centredIn } from './centred-in.ts'
 import { type NewPage, originOf, preparePage } from './page-session.ts'
+import { fittedInto, mainScreen } from './places.ts'
 import { createWindowDrag } from './window-drag.ts'
 import { createWindowEmitter } from './window-events.ts'
 import type { WindowFrame, WindowFrames } from './window-frame.ts'
@@ -146,12 +146,9 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
   }
 
   /** Where a window stands that nobody has given a place. */
-  async function inTheMiddle({ width, height }: Rectangle): Promise<Rectangle> {
-    const screens = await surroundings.displays()
-    const area = (screens.find(({ primary }) => primary) ?? screens[0])?.workArea
-    if (!area) return { x: 0, y: 0, width, height }
-    const size = { width: Math.min(width, area.width), height: Math.min(height, area.height) }
-    return { ...size, ...centredIn(area, size) }
+  async function inTheMiddle(size: Rectangle): Promise<Rectangle> {
+    const area = mainScreen(await surroundings.displays())?.workArea
+    return area ? fittedInto(area, size) : { ...size, x: 0, y: 0 }
   }
 
   async function openPage(focus: boolean) {
@@ -190,6 +187,8 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     })
     const { devtools } = page.browser
     const { windowId } = await devtools.send('Browser.getWindowForTarget', { targetId: page.targetId })
+    // From here on the page's own messages have its bounds read, which are not yet the wanted ones.
+    const place = isPlaced ? normalBounds : await inTheMiddle(normalBounds)
     open = { page, windowId, frame }
     page.onGone(onGone)
 
@@ -202,8 +201,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     // The browser's own full screen begins with a notice about how to leave it.
     else if (options.fullScreen) await (frame ? frame.fillScreen() : setBounds({ windowState: 'fullscreen' }))
     else {
-      if (!isPlaced) normalBounds = await inTheMiddle(normalBounds)
-      const { x: left, y: top, width, height } = normalBounds
+      const { x: left, y: top, width, height } = place
       await setBounds({ left, top, width, height })
     }
     if (wanted !== 'normal') await setBounds({ windowState: wanted })

@@ -21,7 +21,6 @@ export interface WindowsOptions {
 export interface HostWindows extends Windows {
   /** Takes over the pages of a browser that has just started. */
   watch(browser: BrowserProcess): Promise<void>
-  onLastClosed(listener: () => void): void
 }
 
 /** Below this path a window's first document is held until the host has set its page up. */
@@ -48,7 +47,6 @@ export function createWindows(options: WindowsOptions): HostWindows {
   /** Where each of them goes once its page is set up. */
   const routes = new Map<string, Promise<string>>()
   const closeDecisions = new Map<string, () => 'close' | 'hide'>()
-  const lastClosedListeners: (() => void)[] = []
   const closeListeners = new Map<string, Set<() => void>>()
 
   pages.serve(DOOR, async ({ path }) => {
@@ -152,10 +150,7 @@ export function createWindows(options: WindowsOptions): HostWindows {
         frames: options.frames,
         openExternal: options.openExternal,
         decideClose: (name) => closeDecisions.get(name)?.() ?? 'close',
-        onClosed(closed) {
-          windows.splice(windows.indexOf(closed), 1)
-          if (windows.length === 0) for (const listener of lastClosedListeners) listener()
-        },
+        onClosed: (closed) => void windows.splice(windows.indexOf(closed), 1),
       })
       windows.push(window)
       return window
@@ -163,6 +158,5 @@ export function createWindows(options: WindowsOptions): HostWindows {
     all: () => [...windows],
     displays,
     decideClose: (name, decide) => void closeDecisions.set(name, decide),
-    onLastClosed: (listener) => void lastClosedListeners.push(listener),
   }
 }

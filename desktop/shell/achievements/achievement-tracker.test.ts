@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createServiceApi } from '../../service/service-api.ts'
 import { createAchievementTracker } from './achievement-tracker.ts'
 import { noDeeds } from './deeds.ts'
 import { countLibraryDeeds } from './library-credit.ts'
@@ -45,8 +46,10 @@ async function startTracker({ library = { ...noDeeds } } = {}) {
   closers.push(() => server.close())
   const tracker = createAchievementTracker({
     folder,
-    serviceUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    accessToken: () => world.account && `token of ${world.account}`,
+    service: createServiceApi({
+      serviceUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+      accessToken: () => world.account && `token of ${world.account}`,
+    }),
     accountKey: () => world.account,
     credit: () => world.library(),
     delays: { sendMs: 20, retryMs: 60, creditMs: 5 },

@@ -1,6 +1,7 @@
 import { join as joinPath } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { createJsonFile } from '../../files/json-file.ts'
+import type { ServiceApi } from '../../service/service-api.ts'
 import { add, changes, deedsOf, isSame, join, noDeeds, type Deeds } from './deeds.ts'
 import { accountIn, adopt, newProgress, parseProgress, withAccount, type Progress } from './progress.ts'
 
@@ -30,14 +31,13 @@ export interface AchievementTracker {
 
 export function createAchievementTracker(options: {
   folder: string
-  serviceUrl: string
-  accessToken: () => string | undefined
+  service: Pick<ServiceApi, 'isSignedIn' | 'call'>
   accountKey: () => string | undefined
   /** Counts the work that the library already holds. */
   credit: () => Promise<Omit<Deeds, 'vodExported'>>
   delays?: typeof usualDelays
 }): AchievementTracker {
-  const { folder, serviceUrl, accessToken, accountKey, credit, delays = usualDelays } = options
+  const { folder, service, accountKey, credit, delays = usualDelays } = options
   const accepted = new Map<string, Deeds>()
   /** The newest record until it is on the disk. */
   let unsaved: Progress | undefined
@@ -122,34 +122,25 @@ export function createAchievementTracker(options: {
 
   /** True when something was reported: there may be news since. */
   async function report(): Promise<boolean> {
-    const token = accessToken()
     const key = accountKey()
     const { deviceId, accounts } = read()
     const account = key === undefined ? undefined : accounts[key]
-    if (token === undefined || key === undefined || !account) return false
+    if (!service.isSignedIn() || key === undefined || !account) return false
     const deeds = deedsOf(account)
     const before = accepted.get(key) ?? account.reported ?? noDeeds
     if (isSame(deeds, before)) return false
 
     const backfill = account.backfill === true
-    let status: number
-    try {
-      const response = await fetch(`${serviceUrl}/api/achievements/progress`, {
-        method: 'POST',
-        headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-        body: JSON.stringify({ deviceId, ...changes(deeds, before), backfill }),
-        signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
-      })
-      await response.body?.cancel()
-      status = response.ok ? 200 : response.status
-    } catch (error) {
-      noteFailure(error instanceof Error ? error.message : String(error))
+    const answer = await service.call('POST', '/api/achievements/progress', {
+      json: { deviceId, ...changes(deeds, before), backfill },
+      timeoutMs: REQUEST_TIMEOUT_MS,
+    })
+    if (!answer.ok) {
+      const { status, message } = answer
+      if (status === TOO_MANY_REQUESTS) schedule(delays.sendMs)
+      else noteFailure(status === 0 ? message : `HTTP ${status}`)
       return false
     }
-    if (status === TOO_MANY_REQUESTS) schedule(delays.sendMs)
-    else if (status !== 200) noteFailure(`HTTP ${status}`)
-    if (status !== 200) return false
-
     isFailing = false
     accepted.set(key, deeds)
     await change((now) => {

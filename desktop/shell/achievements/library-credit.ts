@@ -1,10 +1,9 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isVideoFile } from '../../files/video-names.ts'
 import type { Deeds } from './deeds.ts'
 
 const FOLDER_LEVELS = 3
-const VIDEO = /\.(mp4|mkv|webm|mov)$/i
-const UNFINISHED = /\.trimming\.\w+$/i
 const OWN_CLIP = /^kestova-clip-\d{10,}\.[^.]+$/
 const STYLED_RENDER = /^kestova-clip-\d{10,}(-[0-9a-f]{8})?-styled\.[^.]+$/
 
@@ -13,11 +12,11 @@ async function videoNames(folder: string, levelsBelow: number): Promise<string[]
     if (error.code === 'ENOENT') return [] // nothing was captured yet
     throw error
   })
-  const names = entries.flatMap((entry) => (entry.isFile() && VIDEO.test(entry.name) ? entry.name : []))
+  const names = entries.flatMap((entry) => (entry.isFile() && isVideoFile(entry.name) ? entry.name : []))
   // Below a dot lies work in progress, and each clip as it was before its first edit.
   const folders = levelsBelow > 0 ? entries.filter((entry) => entry.isDirectory() && !entry.name.startsWith('.')) : []
   const below = await Promise.all(folders.map(({ name }) => videoNames(join(folder, name), levelsBelow - 1)))
-  return [...names, ...below.flat()].filter((name) => !UNFINISHED.test(name))
+  return [...names, ...below.flat()]
 }
 
 /** Counts the deeds of which the library still holds the result. */

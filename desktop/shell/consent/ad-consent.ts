@@ -2,8 +2,8 @@ import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { cmpAPI } from '../../../shared/bridge/small-windows.ts'
 import type { PlatformAds } from '../../platform/game-platform.ts'
 import type { AppWindow, Windows } from '../../runtime/runtime.ts'
-import { placeOnPrimary } from '../place-window.ts'
-import type { SettingsStore } from '../settings-store.ts'
+import type { SettingsStore } from '../settings/settings-store.ts'
+import { placeOnPrimary } from '../window/place-window.ts'
 
 type Answer = 'accept' | 'manage'
 

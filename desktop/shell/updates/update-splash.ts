@@ -1,5 +1,5 @@
 import type { Windows } from '../../runtime/runtime.ts'
-import { placeOnPrimary } from '../place-window.ts'
+import { placeOnPrimary } from '../window/place-window.ts'
 
 const SIZE = { width: 380, height: 120 }
 const TOP = 0.12

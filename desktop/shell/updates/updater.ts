@@ -1,6 +1,7 @@
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { updater, UpdaterState } from '../../../shared/bridge/updater.ts'
 import { defined, type Patch } from '../../../shared/defined.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import { isNewerVersion } from '../../../shared/version.ts'
 import type { ReleaseFeed } from './release-feed.ts'
 import type { Release } from './release.ts'
@@ -48,8 +49,6 @@ export interface Updater {
 }
 
 type State = Pick<UpdaterState, 'status'> & Patch<Omit<UpdaterState, 'status' | 'current'>>
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 export function createUpdater(options: UpdaterOptions): Updater {
   const { version: current, canUpdate, feed } = options

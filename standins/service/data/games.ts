@@ -1,3 +1,4 @@
+import { nameKeyOf } from '../../../shared/game-title.ts'
 import type { Experience, Game } from './records.ts'
 
 /** The made-up games that fill the samples with play, and well-known names so that look-ups find something. */
@@ -116,8 +117,6 @@ export function findExperience(id: string): Experience | undefined {
   return name ? { ugcExperienceId: `roblox-${id}`, platformExperienceId: id, name } : undefined
 }
 
-export const gameKey = (name: string) => name.toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, '')
-
 export const games: readonly Game[] = [
   ...madeUp.map((game) => ({ ...game, aliases: [] })),
   ...known.map(([name, source, steamAppId, aliases = []]) => ({
@@ -126,9 +125,9 @@ export const games: readonly Game[] = [
     aliases,
     ...(steamAppId && { steamAppId }),
   })),
-].map((game, index) => ({ ...game, externalGameId: `game-${index + 1}`, hashtag: gameKey(game.name) }))
+].map((game, index) => ({ ...game, externalGameId: `game-${index + 1}`, hashtag: nameKeyOf(game.name) }))
 
 export function findGame(name: string | undefined): Game | undefined {
-  const key = gameKey(name ?? '')
-  return key ? games.find((game) => [game.name, ...game.aliases].some((each) => gameKey(each) === key)) : undefined
+  const key = nameKeyOf(name ?? '')
+  return key ? games.find((game) => [game.name, ...game.aliases].some((each) => nameKeyOf(each) === key)) : undefined
 }

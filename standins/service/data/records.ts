@@ -1,4 +1,4 @@
-/** What the service keeps. Times are ISO texts; pictures are file names of the storage, see storage.ts. */
+/** What the service keeps. Times are ISO texts; pictures are file names of the storage, see media/files.ts. */
 
 export interface Player {
   userId: string

@@ -79,7 +79,10 @@ export function createStore({ folder, now }: { folder: string; now: () => number
     config: table<{ key: string; value: string }>(
       'config',
       (row) => row.key,
-      () => [{ key: 'FRONTEND_VERSION', value: '3.0.0' }],
+      () => [
+        { key: 'FRONTEND_VERSION', value: '3.0.0' },
+        { key: 'PROMO_MESSAGE', value: '' },
+      ],
     ),
   }
   const all: readonly Pick<Table<unknown>, 'reset' | 'flush'>[] = Object.values(tables)

@@ -1,6 +1,7 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import { findExperience, gameKey } from '../data/games.ts'
+import { nameKeyOf } from '../../../shared/game-title.ts'
+import { findExperience } from '../data/games.ts'
 import type { CloudClip, Player } from '../data/records.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
@@ -86,7 +87,7 @@ export function cloudClipRoutes(service: Service): Route[] {
     const search = (query.get('search') ?? '').toLowerCase()
     const clips = clipsOf(player.userId).filter(
       (clip) =>
-        (!game || gameKey(clip.gameName ?? '') === gameKey(game)) &&
+        (!game || nameKeyOf(clip.gameName ?? '') === nameKeyOf(game)) &&
         (!ugc || clip.ugc?.ugcExperienceId === ugc) &&
         (!render || String(clip.render ?? false) === render) &&
         (!media || clip.mediaKind === media) &&

@@ -1,21 +1,11 @@
 import { z } from 'zod'
+import { INTEGRATION_PLATFORMS } from '../../../shared/integrations.ts'
 import type { Player } from '../data/records.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import { HANDLED, reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../service.ts'
 
-const PLATFORMS = [
-  'steam',
-  'twitch',
-  'discord',
-  'epicgames',
-  'youtube',
-  'itchio',
-  'roblox',
-  'xbox',
-  'minecraft',
-] as const
-const platform = z.enum(PLATFORMS)
+const platform = z.enum(INTEGRATION_PLATFORMS)
 
 const LINK_SECONDS = 600
 

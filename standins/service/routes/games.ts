@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import { findExperience, findGame, gameKey, games } from '../data/games.ts'
+import { nameKeyOf } from '../../../shared/game-title.ts'
+import { findExperience, findGame, games } from '../data/games.ts'
 import type { Game } from '../data/records.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
@@ -9,9 +10,9 @@ import type { Service } from '../service.ts'
 const MAX_ICON_BYTES = 512 * 1024
 
 function search(query: string, source?: string | null): Game[] {
-  const key = gameKey(query)
+  const key = nameKeyOf(query)
   if (!key) return []
-  const fits = (game: Game) => [game.name, ...game.aliases].some((name) => gameKey(name).includes(key))
+  const fits = (game: Game) => [game.name, ...game.aliases].some((name) => nameKeyOf(name).includes(key))
   return games.filter((game) => fits(game) && (!source || game.source === source))
 }
 
@@ -20,7 +21,7 @@ export function gameRoutes({ store, views, now }: Service): Route[] {
   const hasOfferedIcon = (name: string) =>
     store.reports.find(
       ({ kind, content }) =>
-        kind === 'process-icon' && gameKey((content as { gameName: string }).gameName) === gameKey(name),
+        kind === 'process-icon' && nameKeyOf((content as { gameName: string }).gameName) === nameKeyOf(name),
     )
 
   return [

@@ -1,7 +1,8 @@
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { nameKey } from './medal-names.ts'
-import { firstOf, isRecord, readJson } from './medal-store.ts'
+import { nameKeyOf } from '../../../../shared/game-title.ts'
+import { isRecord } from '../../../../shared/is-record.ts'
+import { firstOf, readJson } from './medal-store.ts'
 
 export interface CatalogueGame {
   name: string
@@ -28,12 +29,12 @@ function parseCatalogue(stored: unknown): MedalCatalogue {
     const popularity = firstOf.number(game, ['popularityScore', 'popularity']) ?? 0
     byId.set(String(id), { name, coverUrl })
     // Of equally popular games the first one stays.
-    if (coverUrl && popularity > (byName.get(nameKey(name))?.popularity ?? -1))
-      byName.set(nameKey(name), { name, coverUrl, popularity })
+    if (coverUrl && popularity > (byName.get(nameKeyOf(name))?.popularity ?? -1))
+      byName.set(nameKeyOf(name), { name, coverUrl, popularity })
   }
   return {
     byId: (id) => (id === undefined ? undefined : byId.get(id)),
-    byName: (name) => (name === undefined ? undefined : byName.get(nameKey(name))),
+    byName: (name) => (name === undefined ? undefined : byName.get(nameKeyOf(name))),
   }
 }
 

@@ -1,9 +1,11 @@
 import { existsSync, statSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { join, relative, isAbsolute } from 'node:path'
+import { join } from 'node:path'
 import { defined } from '../../../../shared/defined.ts'
+import { isRecord } from '../../../../shared/is-record.ts'
 import type { LibraryClip } from '../../../../shared/records/library.ts'
+import { pathInside } from '../../../files/folders.ts'
 import { mediaUrl } from '../../../files/media-url.ts'
 import { pathId, type ClipSource } from '../clip-source.ts'
 import { findVideos, namesIn, pictureIn, readFiles, type FileFacts } from '../video-files.ts'
@@ -21,7 +23,7 @@ import {
   stemOf,
   WORK_FOLDERS,
 } from './medal-names.ts'
-import { firstOf, isRecord, readJson, readMedalStore, type MedalEntry } from './medal-store.ts'
+import { firstOf, readJson, readMedalStore, type MedalEntry } from './medal-store.ts'
 import { createMedalTitlesReader, titleKey, type MedalTitles } from './medal-titles.ts'
 
 export interface MedalPlaces {
@@ -55,10 +57,7 @@ const FOLDER_FIELDS = [
 
 const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
 const existing = (folders: readonly string[]) => [...new Set(folders)].filter(isFolder)
-const isBelow = (path: string, folder: string) => {
-  const inside = relative(samePathKey(folder), samePathKey(path))
-  return inside !== '' && !inside.startsWith('..') && !isAbsolute(inside)
-}
+const isBelow = (path: string, folder: string) => pathInside(samePathKey(folder), samePathKey(path)) !== undefined
 
 /** A folder inside another one, whatever the case of its name. */
 async function child(folder: string, name: string): Promise<string | undefined> {

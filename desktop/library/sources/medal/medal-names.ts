@@ -53,4 +53,3 @@ export function samePathKey(path: string): string {
 }
 
 export const folderName = (path: string) => basename(path)
-export const nameKey = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { dirname, isAbsolute, join } from 'node:path'
 import { cleanGameTitle } from '../../../../shared/game-title.ts'
+import { isRecord } from '../../../../shared/is-record.ts'
 import { gameFromFileName, gameFromPath } from './medal-names.ts'
 
 type Stored = Readonly<Record<string, unknown>>
@@ -30,9 +31,6 @@ const MAX_SECONDS_VALUE = 7200
 const MILLISECONDS_FROM = 1e11
 const EARLIEST_MS = Date.UTC(2000, 0, 1)
 const DAY_MS = 86_400_000
-
-export const isRecord = (value: unknown): value is Stored =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** The first of several names under which a value may be stored. */
 const firstText = (stored: Stored, names: readonly string[]) => {

@@ -1,0 +1,15 @@
+import { readdir } from 'node:fs/promises'
+import { isAbsolute, relative } from 'node:path'
+
+/** Where in a folder a path lies; nothing for the folder itself and for everything outside of it. */
+export function pathInside(folder: string, path: string): string | undefined {
+  const inside = relative(folder, path)
+  return inside === '' || isAbsolute(inside) || /^\.\.(?:[/\\]|$)/.test(inside) ? undefined : inside
+}
+
+/** An absent drive's folder cannot be read, and says nothing about the files that were in it. */
+export const canBeRead = (folder: string): Promise<boolean> =>
+  readdir(folder).then(
+    () => true,
+    () => false,
+  )

@@ -1,0 +1,16 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll } from 'vitest'
+
+const folders: string[] = []
+afterAll(() => {
+  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true })
+})
+
+/** An empty folder that goes once the test file has ended. */
+export function newTempFolder(name: string): string {
+  const folder = mkdtempSync(join(tmpdir(), `kestova-${name}-`))
+  folders.push(folder)
+  return folder
+}

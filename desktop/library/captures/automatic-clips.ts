@@ -1,0 +1,38 @@
+import { basename } from 'node:path'
+import type { LibraryCore } from '../library-core.ts'
+
+interface ClipFile {
+  path: string
+}
+
+/** Clips that cut themselves give way to better ones, but not once the player has made something of them. */
+export interface AutomaticClips {
+  /** A text that changes when the player titles, marks, captions, edits or uploads the clip; undefined once it is gone. */
+  playersWorkOn(clip: ClipFile): string | undefined
+  removeClip(clip: ClipFile): Promise<void>
+}
+
+export function createAutomaticClips(
+  { clips, cloud, index, ledger, locks, manifests }: LibraryCore,
+  deleteClip: (id: string) => Promise<boolean>,
+): AutomaticClips {
+  return {
+    playersWorkOn({ path }) {
+      const clip = clips.findByPath(path)
+      if (!clip) return undefined
+      const { title, gamePicked, markers, original } = index.read(basename(path)) ?? {}
+      // A kept original alone does not count: the camera is burned in without the player's doing.
+      const { window, audioStripped, micGainDelta, pixelsEdited } = original ?? {}
+      const isInCloud = cloud.isSending(clip.id) || ledger.linkOf(path) !== undefined
+      const { captions } = manifests.read(path) ?? {}
+      const edits = [window, audioStripped, micGainDelta, pixelsEdited]
+      return JSON.stringify([title, gamePicked, markers, captions?.length ? captions : undefined, edits, isInCloud])
+    },
+    async removeClip({ path }) {
+      const clip = clips.findByPath(path)
+      if (!clip) console.log('[auto-capture] evicted clip is no longer in the library')
+      else if (locks.isHeld(clip.id)) console.log('[auto-capture] a clip stays, for it is being edited')
+      else if (!(await deleteClip(clip.id))) throw new Error(`${basename(path)} could not be deleted`)
+    },
+  }
+}

@@ -1,0 +1,110 @@
+import { basename, join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { ManifestMoment } from '../../../shared/records/clip-manifest.ts'
+import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
+import type { ClipLibrary } from '../clip-library.ts'
+import { createPlayer, makeClip } from '../test/library-fixture.ts'
+import { processCapturedClip, type CaptureWitnesses } from './capture-intake.ts'
+import { planExactTrim } from './finish-capture.ts'
+
+vi.setConfig({ testTimeout: 30_000 }) // the media tool shares the machine
+
+const player = createPlayer()
+let library: ClipLibrary
+beforeAll(async () => {
+  library = player.open()
+  await library.start()
+})
+afterAll(async () => {
+  await library.stop()
+  player.remove()
+})
+
+const witnesses = (): CaptureWitnesses => ({
+  currentSession: () => ({ id: 'session-1', startedAt: 'then', owGameId: '5', handles: { preSec: 3, postSec: 1 } }),
+  currentMatch: () => ({ startedAt: 0, id: 'match-1' }),
+  finalize: library.finalizeCapturedClip,
+  resolveGame: async () => ({ name: 'Halo', program: 'halo.exe' }),
+  collectMoments: (startMs, endMs): ManifestMoment[] => [
+    { atSec: (endMs - startMs) / 2000, category: 'ace', source: 'gep-event' },
+    { atSec: 0, category: 'save', source: 'gep-event' },
+  ],
+  probeMicTrack: async () => undefined,
+  traceClipWindow() {},
+  recordMeta: library.core.index.patch,
+  writeManifest: (manifest) => library.core.manifests.write(manifest.clipBasename, manifest),
+  onClipWritten: library.onClipWritten,
+})
+
+test('a capture comes into the library with its exact length, its game and its moments', async () => {
+  const stagedPath = await makeClip(join(player.folders.staging, 'kestova-clip-1.mp4'), { seconds: 4 })
+  const result = await processCapturedClip(witnesses(), {
+    stagedPath,
+    targetSec: 2,
+    requestedAtMs: Date.UTC(2026, 0, 2),
+    origin: 'auto',
+    event: 'Ace',
+  })
+  expect(result).toMatchObject({ ok: true, finalPath: player.clip('kestova-clip-1.mp4'), game: 'Halo' })
+  expect(await readMp4Duration(result.finalPath)).toBeCloseTo(2, 1)
+  expect(library.getClips()).toMatchObject([
+    {
+      title: 'Halo - Ace',
+      game: 'Halo',
+      capturedAt: '2026-01-02T00:00:00.000Z',
+      markers: [{ atSec: 1, category: 'multikill' }],
+      match: { id: 'match-1', owGameId: '5' },
+      sessionId: 'session-1',
+    },
+  ])
+  expect(library.core.manifests.read('kestova-clip-1.mp4')?.moments).toMatchObject([
+    { category: 'ace', rank: 0, handles: { preSec: 3, postSec: 1 } },
+    { category: 'save', rank: 1 },
+  ])
+})
+
+const fail = () => {
+  throw new Error('no service')
+}
+
+test('a clip whose game service fails is kept all the same', async () => {
+  const stagedPath = await makeClip(join(player.folders.staging, 'kestova-clip-2.mp4'))
+  const result = await processCapturedClip(
+    {
+      ...witnesses(),
+      currentSession: fail,
+      currentMatch: fail,
+      resolveGame: fail,
+      collectMoments: fail,
+      recordMeta: fail,
+    },
+    { stagedPath, targetSec: 2, requestedAtMs: 0, origin: 'manual' },
+  )
+  expect(result).toMatchObject({ ok: true })
+  expect(library.core.clips.findByName('kestova-clip-2.mp4')).toMatchObject({ title: 'Untitled', game: 'Kestova' })
+})
+
+test('a recorder that reports more than it wrote, or a name that is taken, costs no clip', async () => {
+  const stagedPath = join(player.folders.staging, 'kestova-clip-3.mp4')
+  const names = []
+  for (const seconds of [2, 3]) {
+    await makeClip(stagedPath, { seconds })
+    const { finalPath } = await library.finalizeCapturedClip({
+      stagedPath,
+      targetSec: 1,
+      replayDurationMs: seconds * 1000 + 500,
+    })
+    expect(await readMp4Duration(finalPath)).toBeCloseTo(seconds, 1)
+    names.push(basename(finalPath))
+  }
+  expect(names).toEqual(['kestova-clip-3.mp4', 'kestova-clip-3-2.mp4'])
+})
+
+test.each([
+  [30_400, undefined, { actualSec: 30.4, trim: false }],
+  [30_410, undefined, { actualSec: 30.41, trim: true, startSec: 0.41, endSec: 30.41 }],
+  [undefined, 25, { actualSec: 25, trim: false }],
+  [undefined, 0, { trim: false }],
+])('30 s out of a buffer of %s ms, read as %s s', (replayDurationMs, probedDurationSec, plan) => {
+  expect(planExactTrim({ targetSec: 30, replayDurationMs, probedDurationSec })).toEqual(plan)
+})

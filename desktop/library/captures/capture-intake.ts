@@ -1,0 +1,197 @@
+import { basename } from 'node:path'
+import { defined, type Patch } from '../../../shared/defined.ts'
+import { clipTitle, markerCategoryOf } from '../../../shared/moments.ts'
+import type { ClipManifest, ManifestMoment, ManifestTracks } from '../../../shared/records/clip-manifest.ts'
+import type { ClipExperience, ClipMarker } from '../../../shared/records/library.ts'
+import { cleanMarkerLabel } from '../edits/clip-texts.ts'
+import type { ClipEntry } from '../list/clip-index.ts'
+import {
+  buildCaptureManifest,
+  clipTimeWindow,
+  type ClipWindow,
+  type GameMatch,
+  type GameSession,
+} from '../manifests/capture-manifest.ts'
+import type { FinishedCapture } from './finish-capture.ts'
+
+export interface CaptureRequest {
+  /** The recorder's file. */
+  stagedPath: string
+  replayDurationMs?: number
+  /** When the recorder's buffer began; like `requestedAtMs` in epoch milliseconds. */
+  startTimeEpochMs?: number
+  requestedAtMs: number
+  targetSec: number
+  origin: 'auto' | 'manual'
+  /** The headline of an automatic clip. */
+  event?: string
+  /** The recorder writes the microphone to a stream of its own. */
+  isolatedMicArmed?: boolean
+}
+
+export interface ClipGame {
+  name: string
+  program?: string
+  /** The player has chosen this game for the program. */
+  picked?: boolean
+}
+
+/** Who knows something about the new clip. Each may fail without costing the clip. */
+export interface CaptureWitnesses {
+  currentSession(): GameSession | undefined
+  currentMatch(): GameMatch | undefined
+  currentUgc?(): ClipExperience | undefined
+  onRecorded?(): void
+  finalize(capture: Pick<CaptureRequest, 'stagedPath' | 'replayDurationMs' | 'targetSec'>): Promise<FinishedCapture>
+  onPromoted?(finalPath: string): void
+  resolveGame(): Promise<ClipGame | undefined>
+  /** Gives the experience its display name. */
+  resolveUgc?(ugc: ClipExperience): Promise<ClipExperience | undefined>
+  collectMoments(startMs: number, endMs: number): Promise<ManifestMoment[]> | ManifestMoment[]
+  probeMicTrack(path: string): Promise<number | undefined>
+  attachTracks?(clip: {
+    basename: string
+    clipPath: string
+    clipStartMs: number
+    clipEndMs: number
+    micStreamIndex?: number
+  }): Promise<ManifestTracks | undefined>
+  traceClipWindow(trace: {
+    file: string
+    windowStartMs: number
+    windowEndMs: number
+    anchoredToRecorder: boolean
+    markerCount: number
+  }): void
+  recordMeta(basename: string, patch: Patch<ClipEntry>): Promise<unknown>
+  writeManifest(manifest: ClipManifest): Promise<unknown>
+  /** Lists the new clip. */
+  onClipWritten(): Promise<void>
+}
+
+export interface CapturedClip extends FinishedCapture {
+  basename: string
+  game?: string
+  manifest?: ClipManifest
+  markers?: ClipMarker[]
+}
+
+const MAX_OWN_MARKERS = 50
+
+/** The markers that a clip's timeline shows for its moments. */
+export function markersFromMoments(moments: readonly ManifestMoment[]): ClipMarker[] {
+  let own = 0
+  return moments.flatMap(({ atSec, category, label }) => {
+    const marker = markerCategoryOf(category)
+    if (marker === 'custom') own += 1
+    if (!marker || (marker === 'custom' && own > MAX_OWN_MARKERS)) return []
+    return [defined({ atSec, category: marker, label: marker === 'custom' ? cleanMarkerLabel(label) : undefined })]
+  })
+}
+
+/** Runs one step; a failure is logged and leaves its value empty. */
+async function attempt<T>(what: string, step: () => T | Promise<T>): Promise<T | undefined> {
+  try {
+    return await step()
+  } catch (error) {
+    console.warn(`[recorder] could not ${what}`, error)
+    return undefined
+  }
+}
+
+/** Turns the recorder's file into a clip of the library, with all that is known about it. Never rejects. */
+export async function processCapturedClip(witnesses: CaptureWitnesses, request: CaptureRequest): Promise<CapturedClip> {
+  const { requestedAtMs, stagedPath, startTimeEpochMs, replayDurationMs, targetSec, origin, event } = request
+  const session = await attempt('read the game session', witnesses.currentSession)
+  const match = await attempt('resolve the clip match', witnesses.currentMatch)
+  const experience = await attempt('read the clip experience', () => witnesses.currentUgc?.())
+  await attempt('report the recorded clip', () => witnesses.onRecorded?.())
+
+  const finished = await attempt('finalize the captured clip', () =>
+    witnesses.finalize({ stagedPath, targetSec, ...(replayDurationMs !== undefined && { replayDurationMs }) }),
+  )
+  if (!finished) return { ok: false, finalPath: stagedPath, basename: basename(stagedPath), finalDurationSec: 0 }
+  const { finalPath, finalDurationSec } = finished
+  const file = basename(finalPath)
+  if (finished.ok) await attempt('report the promoted clip', () => witnesses.onPromoted?.(finalPath))
+
+  const game = await attempt('resolve clip game', witnesses.resolveGame)
+  const named =
+    experience && (await attempt('name the clip experience', async () => witnesses.resolveUgc?.(experience)))
+  const window = clipTimeWindow({ startTimeEpochMs, replayDurationMs, finalDurationSec, hotkeyPressMs: requestedAtMs })
+  const moments = await collectMoments(witnesses, window, requestedAtMs)
+  const tracks = await findTracks(witnesses, request, finalPath, window)
+
+  const manifest = buildCaptureManifest({
+    basename: file,
+    capturedAtMs: requestedAtMs,
+    durationSec: finalDurationSec,
+    targetSec,
+    origin,
+    tracks,
+    moments,
+    ...(game?.name && { game: game.name }),
+    ...(session && { session }),
+    ...(match && { match }),
+  })
+  const markers = markersFromMoments(manifest.moments)
+  if (window)
+    await attempt('trace the clip window', () =>
+      witnesses.traceClipWindow({
+        file,
+        windowStartMs: window.startMs,
+        windowEndMs: window.endMs,
+        anchoredToRecorder: window.anchoredToRecorder,
+        markerCount: markers.length,
+      }),
+    )
+
+  const known = markers.length > 0 ? markers : undefined
+  await attempt('record clip metadata', () =>
+    witnesses.recordMeta(file, {
+      game: game?.name || undefined,
+      program: game?.program,
+      gamePicked: game?.picked ? true : undefined,
+      title: event ? clipTitle(game?.name, event) : undefined,
+      capturedAt: manifest.capture.capturedAt,
+      markers: known,
+      match: manifest.match && defined({ ...manifest.match, owGameId: session?.owGameId }),
+      ugc: named ?? experience,
+    }),
+  )
+  await attempt('write the clip manifest', () => witnesses.writeManifest(manifest))
+  await attempt('refresh the clip library', witnesses.onClipWritten)
+  return defined({ ...finished, basename: file, game: game?.name || undefined, manifest, markers: known })
+}
+
+async function collectMoments(witnesses: CaptureWitnesses, window: ClipWindow | undefined, requestedAtMs: number) {
+  if (!window) return []
+  const { startMs, endMs, anchoredToRecorder } = window
+  console.log('[recorder] marker window', { anchoredToRecorder, shiftFromRequestMs: endMs - requestedAtMs })
+  return (await attempt('collect clip moments', () => witnesses.collectMoments(startMs, endMs))) ?? []
+}
+
+async function findTracks(
+  witnesses: CaptureWitnesses,
+  { isolatedMicArmed }: CaptureRequest,
+  clipPath: string,
+  window: ClipWindow | undefined,
+): Promise<ManifestTracks> {
+  const micStreamIndex =
+    isolatedMicArmed === true
+      ? await attempt('probe the clip for a mic track', () => witnesses.probeMicTrack(clipPath))
+      : undefined
+  const mic = defined({ micStreamIndex })
+  const attached =
+    window &&
+    (await attempt('attach the clip tracks', async () =>
+      witnesses.attachTracks?.({
+        basename: basename(clipPath),
+        clipPath,
+        clipStartMs: window.startMs,
+        clipEndMs: window.endMs,
+        ...mic,
+      }),
+    ))
+  return { ...attached, ...mic }
+}

@@ -1,0 +1,193 @@
+import { statSync } from 'node:fs'
+import { join } from 'node:path'
+import { z } from 'zod'
+import { createJsonFile } from '../../files/json-file.ts'
+
+/** Says that a local file is the copy of a cloud clip. */
+export interface CloudLink {
+  cloudClipId: string
+  path: string
+  size: number
+  /** Whole milliseconds. */
+  mtimeMs: number
+  /** The account that made the link; rows without one count for every account. */
+  owner?: string | undefined
+  /** Epoch milliseconds, like `staleSince`. */
+  linkedAt?: number | undefined
+  /** The file has changed since it was sent: a new upload is owed. */
+  staleSince?: number | undefined
+}
+
+interface LinkableClip {
+  id: string
+  filePath: string
+  fileSize: number
+}
+
+/** Which local file is the copy of which cloud clip, for the signed-in account. Empty while nobody is signed in. */
+export interface CloudLedger {
+  /** Tells later whether the account is still the one of now: another one must not learn what this one asked for. */
+  watchAccount(): () => boolean
+  links(): readonly CloudLink[]
+  linkOf(path: string): CloudLink | undefined
+  /** `answering` names the stale mark that an upload settles; a later mark then stays, with the link as it was. */
+  link(path: string, cloudClipId: string, answering?: number): Promise<void>
+  markStale(path: string): Promise<void>
+  /** The owed uploads, the oldest first. */
+  staleLinks(): readonly CloudLink[]
+  unlink(path: string): Promise<void>
+  /** Drops the links to clips that the service no longer has, but none made since `sinceMs`. */
+  prune(knownCloudIds: ReadonlySet<string>, sinceMs: number): Promise<void>
+  /** Lets the links of renamed files go on under their new paths. */
+  follow(cloudIds: ReadonlyMap<string, string>, clips: readonly LinkableClip[]): Promise<void>
+  /** Cloud ids by clip id: by path first, then by equal size and time, which finds renamed files. */
+  match(clips: readonly LinkableClip[]): Map<string, string>
+}
+
+const SCREENSHOT = /\.png$/i
+
+const row = z.object({
+  cloudClipId: z.string(),
+  path: z.string(),
+  size: z.number(),
+  mtimeMs: z.number(),
+  owner: z.string().optional(),
+  linkedAt: z.number().optional().catch(undefined),
+  staleSince: z.number().optional().catch(undefined),
+})
+
+/** What tells that a file has changed. */
+export function fingerprint(path: string) {
+  const stats = statSync(path, { throwIfNoEntry: false })
+  return stats?.isFile() ? { size: stats.size, mtimeMs: Math.floor(stats.mtimeMs) } : undefined
+}
+
+export function fileChangedSince(path: string, link: CloudLink): boolean {
+  const now = fingerprint(path)
+  return now !== undefined && (now.size !== link.size || now.mtimeMs !== link.mtimeMs)
+}
+
+export function createCloudLedger({
+  userData,
+  accountKey,
+  now = Date.now,
+}: {
+  userData: string
+  /** Nothing while nobody is signed in. */
+  accountKey: () => string | undefined
+  now?: () => number
+}): CloudLedger {
+  const file = createJsonFile<readonly CloudLink[]>({
+    path: join(userData, 'cloud-clip-links.json'),
+    parse: (stored) =>
+      z
+        .array(z.unknown())
+        .parse(stored)
+        .flatMap((value) => row.safeParse(value).data ?? []),
+    empty: () => [],
+    warn: (message, error, during) => console.warn(`[media] failed to ${during} the cloud links:`, message, error),
+  })
+
+  function links() {
+    const account = accountKey()
+    return account ? file.current.filter(({ owner }) => owner === undefined || owner === account) : []
+  }
+
+  /** Rewrites the account's rows; those of other accounts stay. */
+  async function change(edit: (links: readonly CloudLink[]) => readonly CloudLink[]) {
+    const owner = accountKey()
+    if (!owner) return
+    await file.update((all) => {
+      const others = all.filter((link) => link.owner !== undefined && link.owner !== owner)
+      const own = all.filter((link) => !others.includes(link))
+      return [...others, ...edit(own).map((link) => ({ ...link, owner }))]
+    })
+  }
+
+  const linkOf = (path: string) => links().find((link) => link.path === path)
+
+  return {
+    watchAccount() {
+      const account = accountKey()
+      return () => accountKey() === account
+    },
+    links,
+    linkOf,
+    async link(path, cloudClipId, answering) {
+      const print = fingerprint(path)
+      if (!print) return
+      await change((own) => {
+        if (answering !== undefined && !own.some((link) => link.path === path && link.staleSince === answering))
+          return own
+        return [
+          ...own.filter((link) => link.path !== path && link.cloudClipId !== cloudClipId),
+          { cloudClipId, path, ...print, linkedAt: now() },
+        ]
+      })
+    },
+    async markStale(path) {
+      if (!linkOf(path)) return
+      const print = fingerprint(path)
+      await change((own) =>
+        own.map((link) =>
+          // Always later than the last mark: an upload that began before this edit must not settle it.
+          link.path === path ? { ...link, ...print, staleSince: Math.max(now(), (link.staleSince ?? 0) + 1) } : link,
+        ),
+      )
+    },
+    staleLinks: () =>
+      links()
+        .filter(({ staleSince }) => staleSince !== undefined)
+        .toSorted((a, b) => (a.staleSince ?? 0) - (b.staleSince ?? 0)),
+    async unlink(path) {
+      if (linkOf(path)) await change((own) => own.filter((link) => link.path !== path))
+    },
+    async prune(knownCloudIds, sinceMs) {
+      const stays = (link: CloudLink) => knownCloudIds.has(link.cloudClipId) || (link.linkedAt ?? 0) >= sinceMs
+      if (!links().every(stays)) await change((own) => own.filter(stays))
+    },
+    async follow(cloudIds, clips) {
+      const pathOf = new Map(
+        clips.flatMap(({ id, filePath }) => {
+          const cloudClipId = cloudIds.get(id)
+          return cloudClipId ? [[cloudClipId, filePath] as const] : []
+        }),
+      )
+      const moved = (link: CloudLink) => {
+        const path = pathOf.get(link.cloudClipId)
+        return path !== undefined && path !== link.path ? path : undefined
+      }
+      if (!links().some(moved)) return
+      await change((own) =>
+        own.map((link) => {
+          const path = moved(link)
+          return path ? { ...link, path, ...fingerprint(path) } : link
+        }),
+      )
+    },
+    match(clips) {
+      const found = new Map<string, string>()
+      const left = new Map(
+        links()
+          .filter(({ path }) => !SCREENSHOT.test(path))
+          .map((link) => [link.path, link]),
+      )
+      for (const { id, filePath } of clips) {
+        const link = left.get(filePath)
+        if (link) found.set(id, link.cloudClipId)
+        left.delete(filePath)
+      }
+      const sizes = new Set([...left.values()].map(({ size }) => size))
+      for (const { id, filePath, fileSize } of clips) {
+        if (left.size === 0) break
+        if (found.has(id) || !sizes.has(fileSize)) continue
+        const print = fingerprint(filePath)
+        const link = [...left.values()].find(({ size, mtimeMs }) => size === print?.size && mtimeMs === print.mtimeMs)
+        if (!link) continue
+        found.set(id, link.cloudClipId)
+        left.delete(link.path)
+      }
+      return found
+    },
+  }
+}

@@ -1,0 +1,140 @@
+import { basename } from 'node:path'
+import { patched } from '../../../shared/defined.ts'
+import type { ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
+import { stripAudio } from '../../media/clips/clip-jobs.ts'
+import { applyMicGain, gainDelta, isAudibleDelta, micGain, remixMic } from '../../media/sound/mic-remix.ts'
+import { isOwn, type LibraryCore } from '../library-core.ts'
+import { changeManifest, changeOriginal, refused, type ClipRewrites, type Rewrite } from '../rewrites/clip-rewrites.ts'
+import type { KeptOriginals, Original } from '../rewrites/kept-originals.ts'
+import { returnSound } from './return-sound.ts'
+
+export interface AudioEdits {
+  /** Answers the clip's record; `muted` tells whether it worked. Clips of other programs are only marked. */
+  setClipMuted(id: string, muted: boolean): Promise<LibraryClip | undefined>
+  setClipMicGain(id: string, gain: unknown): Promise<ClipEdit>
+  /** Marks a clip that was made from a muted or unmuted one. */
+  recordMuteOf(id: string, muted: boolean): Promise<void>
+}
+
+export function createAudioEdits(core: LibraryCore, originals: KeptOriginals, rewrites: ClipRewrites): AudioEdits {
+  const { clips, cloud, index, locks, manifests, settings } = core
+
+  async function markMuted(id: string, muted: boolean) {
+    await settings.update(({ mutedClipIds = [] }) => {
+      const others = mutedClipIds.filter((each) => each !== id)
+      return { mutedClipIds: muted ? [...others, id] : others }
+    })
+    clips.update(id, { muted })
+  }
+
+  function mute(ffmpeg: string, clip: LibraryClip): Rewrite {
+    const { captionsBurnedIn } = manifests.read(clip.filePath) ?? {}
+    // An original from before the captions were drawn cannot give back this clip; this very file can.
+    const isOutdated = captionsBurnedIn || originals.of(clip)?.record.pixelsEdited
+    return {
+      make: (output, signal) => stripAudio(ffmpeg, { input: clip.filePath, output }, { signal }),
+      keep: isOutdated ? 'new-original' : 'first-original',
+      change(facts) {
+        const muted = changeOriginal(facts, { audioStripped: true })
+        if (!captionsBurnedIn) return muted
+        const drawn = changeManifest(muted, { captions: [], captionsBurnedIn: undefined })
+        return { ...drawn, parked: drawn.manifest }
+      },
+      failure: 'mute could not strip the clip audio',
+    }
+  }
+
+  function unmute(ffmpeg: string, clip: LibraryClip, { file, record }: Original): Rewrite {
+    const { window, micGainDelta, pixelsEdited, cameraFree } = record
+    const manifest = manifests.read(clip.filePath)
+    const isOnlyMuted =
+      !window && !isAudibleDelta(micGainDelta) && !pixelsEdited && !cameraFree && !manifest?.captionsBurnedIn
+    const failure = 'unmute could not restore the clip audio'
+    // Markers and captions set since stay in either case: only the sound comes back.
+    if (isOnlyMuted)
+      return {
+        make: async () => file,
+        keep: 'nothing',
+        change: (facts) => ({ ...facts, original: undefined, parked: undefined }),
+        failure,
+      }
+    return {
+      async make(output, signal) {
+        await returnSound(ffmpeg, { picture: clip.filePath, sound: file, window, output }, { signal })
+        const gain = manifest?.tracks.micMixGain
+        await applyMicGain(ffmpeg, { path: output, delta: micGainDelta, gain }, { signal })
+      },
+      keep: 'nothing',
+      change: (facts) => changeOriginal(facts, { audioStripped: undefined }),
+      failure,
+    }
+  }
+
+  /** Nothing when the file need not, or cannot, follow. */
+  async function applyToFile(clip: LibraryClip, muted: boolean): Promise<ClipEdit | undefined> {
+    const isStripped = index.read(basename(clip.filePath))?.original?.audioStripped === true
+    if (!isOwn(clip) || isStripped === muted) return undefined
+    const ffmpeg = core.ffmpegPath()
+    if (!ffmpeg) return muted ? undefined : refused('ffmpeg unavailable')
+    if (muted) return rewrites.rewrite(clip, mute(ffmpeg, clip))
+    const original = originals.of(clip)
+    return original ? rewrites.rewrite(clip, unmute(ffmpeg, clip, original)) : refused('no original saved')
+  }
+
+  async function setClipMuted(id: string, muted: boolean) {
+    const clip = clips.find(id)
+    if (!clip || locks.isHeld(id)) return clip
+    // Marked as muted before its sound goes, and until it is back: what is sent never has sound by mistake.
+    if (muted) await markMuted(id, true)
+    const edit = await applyToFile(clip, muted)
+    // A second call may have changed the mark while the file was worked on.
+    if (edit?.ok !== false && clips.find(id)?.muted !== muted) await markMuted(id, muted)
+    if (!edit?.ok && clip.muted !== clips.find(id)?.muted) {
+      await cloud.rewritten(clip)
+      cloud.replaceStale()
+    }
+    core.changed()
+    return clips.find(id)
+  }
+
+  async function setClipMicGain(id: string, value: unknown): Promise<ClipEdit> {
+    const clip = clips.find(id)
+    if (!clip) return refused('clip not found')
+    const { filePath } = clip
+    if (!isOwn(clip) || !(await core.access.isAllowed(filePath))) return refused('file unavailable')
+    const gain = micGain(value)
+    if (gain === undefined) return refused('invalid gain')
+    if (locks.isHeld(id)) return refused('trim already in progress')
+    if (originals.of(clip)?.record.audioStripped) return refused('audio removed')
+    const tracks = manifests.read(filePath)?.tracks
+    if (tracks?.micStreamIndex === undefined) return refused('no isolated mic')
+    const delta = gainDelta(tracks.micMixGain ?? 1, gain)
+    if (!isAudibleDelta(delta)) return { ok: true, clipId: id }
+    const ffmpeg = core.ffmpegPath()
+    if (!ffmpeg) return refused('ffmpeg unavailable')
+
+    const { micStreamIndex } = tracks
+    return rewrites.rewrite(clip, {
+      make: (output, signal) => remixMic(ffmpeg, { input: filePath, output, delta, gain, micStreamIndex }, { signal }),
+      keep: 'first-original',
+      change(facts) {
+        const total = gainDelta(0, (facts.original?.micGainDelta ?? 0) + delta)
+        const remixed = changeOriginal(facts, { micGainDelta: isAudibleDelta(total) ? total : undefined })
+        const micMixGain = isAudibleDelta(gain - 1) ? gain : undefined
+        return changeManifest(remixed, { tracks: patched(facts.manifest?.tracks ?? {}, { micMixGain }) })
+      },
+      failure: 'remix failed',
+    })
+  }
+
+  return {
+    setClipMuted,
+    setClipMicGain,
+    async recordMuteOf(id, muted) {
+      const clip = clips.find(id)
+      if (!clip || clip.muted === muted) return
+      await markMuted(id, muted)
+      core.changed()
+    },
+  }
+}

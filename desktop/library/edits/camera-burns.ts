@@ -1,0 +1,88 @@
+import { constants, copyFile, rename, rm } from 'node:fs/promises'
+import { basename } from 'node:path'
+import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
+import type { ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
+import { workFileOf } from '../../files/video-names.ts'
+import { cutClip, stripAudio } from '../../media/clips/clip-jobs.ts'
+import { applyMicGain } from '../../media/sound/mic-remix.ts'
+import { isOwn, type LibraryCore } from '../library-core.ts'
+import { changeManifest, changeOriginal, refused, type ClipRewrites, type Rewrite } from '../rewrites/clip-rewrites.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
+
+/** Rendered pictures that take a clip's place, and the way back. */
+export interface CameraBurns {
+  /** Puts a version with the camera drawn in into the clip's place. */
+  replaceClipWithCameraBurn(clipPath: string, burnedFile: string, layout: FacecamLayout): Promise<boolean>
+  /** The same for a version with captions drawn in. */
+  replaceClipWithBurn(clipId: string, burnedFile: string): Promise<boolean>
+  removeClipCamera(id: string): Promise<ClipEdit>
+}
+
+export function createCameraBurns(core: LibraryCore, originals: KeptOriginals, rewrites: ClipRewrites): CameraBurns {
+  const { access, clips, index, locks, manifests } = core
+
+  async function putBurn(clip: LibraryClip | undefined, burnedFile: string, change: Rewrite['change']) {
+    if (!clip || !(await access.isAllowed(burnedFile))) return false
+    const edit = await rewrites.rewrite(clip, {
+      make: (output) => rename(burnedFile, output),
+      keep: 'first-original',
+      change,
+      failure: 'could not put the burned clip in place',
+    })
+    if (!edit.ok) await rm(burnedFile, { force: true })
+    return edit.ok
+  }
+
+  async function replaceClipWithCameraBurn(clipPath: string, burnedFile: string, cameraLayout: FacecamLayout) {
+    if (!clips.findByPath(clipPath)) await core.written() // the clip may be brand new
+    const wasBurned = manifests.read(clipPath)?.facecamBurnedIn === true
+    const wasDrawnOver = index.read(basename(clipPath))?.original?.pixelsEdited === true
+    return putBurn(clips.findByPath(clipPath), burnedFile, (facts) => {
+      // Only an original from before the first burn, and without other drawings, lets the camera be taken out.
+      const isFree = (!wasBurned && !wasDrawnOver) || facts.original?.cameraFree === true
+      const marked = isFree ? changeOriginal(facts, { cameraFree: true, cameraLayout }) : facts
+      return changeManifest(marked, { facecamBurnedIn: true })
+    })
+  }
+
+  const replaceClipWithBurn = (clipId: string, burnedFile: string) =>
+    putBurn(clips.find(clipId), burnedFile, (facts) => {
+      if (facts.manifest?.captionsBurnedIn) return facts
+      const drawn = changeOriginal(facts, { pixelsEdited: true, cameraFree: undefined })
+      return changeManifest(drawn, { captions: [] })
+    })
+
+  async function removeClipCamera(id: string): Promise<ClipEdit> {
+    const clip = clips.find(id)
+    if (!clip) return refused('clip not found')
+    if (!isOwn(clip) || !(await access.isAllowed(clip.filePath))) return refused('file unavailable')
+    if (locks.isHeld(id)) return refused('trim already in progress')
+    const original = originals.cameraFreeOf(clip)
+    if (!original) return refused('no camera to remove')
+    const ffmpeg = core.ffmpegPath()
+    if (!ffmpeg) return refused('ffmpeg unavailable')
+
+    const { window, audioStripped, micGainDelta: delta } = original.record
+    const edit = await rewrites.rewrite(clip, {
+      async make(output, signal) {
+        const input = original.file
+        if (window) await cutClip(ffmpeg, { input, output, ...window }, { signal })
+        else await copyFile(input, output, constants.COPYFILE_FICLONE)
+        if (audioStripped) {
+          const silent = workFileOf(output)
+          await stripAudio(ffmpeg, { input: output, output: silent }, { signal })
+          await rename(silent, output)
+        } else {
+          const gain = manifests.read(clip.filePath)?.tracks.micMixGain
+          await applyMicGain(ffmpeg, { path: output, delta, gain }, { signal })
+        }
+      },
+      keep: 'nothing',
+      change: (facts) => changeManifest(facts, { facecamBurnedIn: undefined }),
+      failure: 'render failed',
+    })
+    return !edit.ok && edit.message === 'could not replace original' ? refused('render failed') : edit
+  }
+
+  return { replaceClipWithCameraBurn, replaceClipWithBurn, removeClipCamera }
+}

@@ -1,0 +1,146 @@
+import { existsSync } from 'node:fs'
+import { constants, copyFile, mkdir, rm } from 'node:fs/promises'
+import { basename, dirname, extname } from 'node:path'
+import { patched, type Patch } from '../../../shared/defined.ts'
+import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
+import type { ClipCopy, ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
+import { cutClip } from '../../media/clips/clip-jobs.ts'
+import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
+import { isOwn, type LibraryCore } from '../library-core.ts'
+import { refused } from '../rewrites/clip-rewrites.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
+import type { AudioEdits } from './audio-edits.ts'
+import type { NewClip, NewClips } from './new-clips.ts'
+
+/** Copies that become clips of the player's own library. */
+export interface ClipCopies {
+  /** Captions are drawn into own clips alone; a clip of another program is copied first, once. */
+  adoptClipForCaptions(id: string): Promise<ClipCopy>
+  /** Makes an independent clip of one that another player sent. */
+  copyReceivedClip(id: string): Promise<ClipEdit>
+}
+
+const copyBytes = (from: string, to: string) => copyFile(from, to, constants.COPYFILE_FICLONE)
+
+export function createClipCopies(
+  core: LibraryCore,
+  originals: KeptOriginals,
+  newClips: NewClips,
+  setClipMuted: AudioEdits['setClipMuted'],
+): ClipCopies {
+  const { access, cameraTracks, clips, index, manifests, settings } = core
+
+  function earlierCopyOf({ filePath }: LibraryClip) {
+    const hidden = new Set(settings.read().hiddenClipIds)
+    return clips.all.find(
+      (clip) =>
+        isOwn(clip) &&
+        !hidden.has(clip.id) &&
+        index.read(basename(clip.filePath))?.adoptedFrom === filePath &&
+        existsSync(clip.filePath),
+    )
+  }
+
+  async function writeCopy(source: LibraryClip, ending: string): Promise<NewClip | undefined> {
+    let copy: NewClip | undefined
+    try {
+      copy = await newClips.begin(ending)
+      if (extname(source.filePath).toLowerCase() === ending.toLowerCase()) {
+        await copyBytes(source.filePath, copy.workFile)
+        return copy
+      }
+      const ffmpeg = core.ffmpegPath()
+      if (!ffmpeg) throw new Error('ffmpeg unavailable')
+      const endSec = await core.durationOf(source)
+      if (!(endSec > 0)) throw new Error('could not read the clip length')
+      await cutClip(ffmpeg, { input: source.filePath, output: copy.workFile, startSec: 0, endSec })
+      return copy
+    } catch (error) {
+      console.warn('[media] could not copy the clip', error)
+      if (copy) await newClips.discard(copy)
+      return undefined
+    }
+  }
+
+  async function seedManifest(path: string, { capturedAt, durationSec }: LibraryClip) {
+    await manifests.seed(path, { capturedAt, durationSec: durationSec ?? (await readMp4Duration(path)) ?? 0 })
+  }
+
+  async function muteLike(source: LibraryClip, copy: LibraryClip) {
+    if (source.muted) await setClipMuted(copy.id, true)
+  }
+
+  async function adoptClipForCaptions(id: string): Promise<ClipCopy> {
+    const source = clips.find(id)
+    if (!source) return refused('clip not found')
+    if (isOwn(source)) return { ok: true, clipId: id, copied: false }
+    if (!(await access.isAllowed(source.filePath))) return refused('file unavailable')
+    const earlier = earlierCopyOf(source)
+    if (earlier) return { ok: true, clipId: earlier.id, copied: false }
+
+    const copy = await writeCopy(source, '.mp4')
+    if (!copy) return refused('copy failed')
+    const { game, title, capturedAt, filePath: adoptedFrom } = source
+    const added = await newClips.add(copy, { game, title, capturedAt, adoptedFrom }, (path) =>
+      seedManifest(path, source),
+    )
+    if (!added) return refused('copy failed')
+    if (!added.clip) return refused('copy not indexed')
+    await muteLike(source, added.clip)
+    return { ok: true, clipId: added.clip.id, copied: true }
+  }
+
+  /** The camera's recording goes along too: the source's own one is deleted with the source. */
+  async function copyCamera({ filePath }: LibraryClip, copyPath: string) {
+    const track = manifests.read(filePath)?.tracks.facecam?.file
+    if (!track || !existsSync(track)) return
+    await copyBytes(track, cameraTracks.pathFor(copyPath)).catch((error: unknown) =>
+      console.warn('[media] could not copy the received clip’s camera track', error),
+    )
+  }
+
+  function withOwnCamera(manifest: ClipManifest | undefined, copyPath: string): Patch<ClipManifest> {
+    const file = cameraTracks.pathFor(copyPath)
+    const facecam = manifest?.tracks.facecam
+    return facecam && existsSync(file) ? { tracks: { ...manifest.tracks, facecam: { ...facecam, file } } } : {}
+  }
+
+  /** The original goes along, so that the copy can be reverted by itself. */
+  async function copyOriginal(source: LibraryClip, copyPath: string) {
+    const original = originals.of(source)
+    if (!original) return
+    const file = originals.pathFor(copyPath)
+    try {
+      await mkdir(dirname(file), { recursive: true })
+      await copyBytes(original.file, file)
+    } catch (error) {
+      console.warn('[media] could not copy the received clip’s original', error)
+      await rm(file, { force: true })
+      return
+    }
+    const parked = manifests.readParked(source.filePath)
+    await manifests.park(copyPath, parked && patched(parked, withOwnCamera(parked, copyPath)))
+    await index.patch(basename(copyPath), { original: original.record })
+  }
+
+  async function copyReceivedClip(id: string): Promise<ClipEdit> {
+    const source = clips.find(id)
+    if (!source) return refused('clip not found')
+    if (!isOwn(source) || !(await access.isAllowed(source.filePath))) return refused('file unavailable')
+    const copy = await writeCopy(source, extname(source.filePath) || '.mp4')
+    if (!copy) return refused('copy failed')
+    const { game, title, capturedAt, markers } = index.read(basename(source.filePath)) ?? {}
+    const added = await newClips.add(copy, { game, title, capturedAt, markers }, async (path) => {
+      await copyCamera(source, path)
+      const own = withOwnCamera(manifests.read(source.filePath), path)
+      if (!(await manifests.copy(source.filePath, path, own))) await seedManifest(path, source)
+      await copyOriginal(source, path)
+    })
+    if (!added) return refused('copy failed')
+    if (!added.clip) return refused('copy not indexed')
+    await muteLike(source, added.clip)
+    return { ok: true, clipId: added.clip.id }
+  }
+
+  return { adoptClipForCaptions, copyReceivedClip }
+}

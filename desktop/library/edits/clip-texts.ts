@@ -1,0 +1,117 @@
+import { basename } from 'node:path'
+import { defined, patched } from '../../../shared/defined.ts'
+import { clampText, clampTitle, MAX_TITLE_UNITS } from '../../../shared/moments.ts'
+import type { ManifestMoment } from '../../../shared/records/clip-manifest.ts'
+import type { ClipMarker, EditRefusal, LibraryClip, UserMarker } from '../../../shared/records/library.ts'
+import { isOwn, UNTITLED, type LibraryCore } from '../library-core.ts'
+import { refused } from '../rewrites/clip-rewrites.ts'
+
+const MAX_MARKERS = 50
+const MAX_LABEL_CHARACTERS = 24
+
+/** What players write about their clips. */
+export interface ClipTexts {
+  setClipTitle(id: string, title: string): Promise<LibraryClip | undefined>
+  setClipGame(id: string, name: string): Promise<{ clip: LibraryClip; remembered: boolean } | undefined>
+  setUserMarkers(id: string, markers: unknown): Promise<{ ok: true; markers: ClipMarker[] } | EditRefusal>
+}
+
+/** The game's name as picked; nothing for one that is empty or too long. */
+export function pickedGameName(name: string): string | undefined {
+  const game = name.trim()
+  return game !== '' && game.length <= MAX_TITLE_UNITS ? game : undefined
+}
+
+export const cleanMarkerLabel = (label: unknown): string | undefined => {
+  if (typeof label !== 'string') return undefined
+  return [...label.replace(/\s+/g, ' ').trim()].slice(0, MAX_LABEL_CHARACTERS).join('').trim() || undefined
+}
+
+/** Keeps the markers that lie inside the clip, in order. */
+export function cleanUserMarkers(markers: unknown, durationSec: number | undefined): UserMarker[] {
+  const entries = Array.isArray(markers) ? (markers as Partial<UserMarker>[]) : []
+  return entries
+    .filter((marker) => {
+      const atSec = marker?.atSec
+      return typeof atSec === 'number' && atSec >= 0 && Number.isFinite(atSec) && !(durationSec && atSec > durationSec)
+    })
+    .map(({ atSec = 0, label }) => defined({ atSec: Math.round(atSec * 1000) / 1000, label: cleanMarkerLabel(label) }))
+    .toSorted((a, b) => a.atSec - b.atSec)
+    .slice(0, MAX_MARKERS)
+}
+
+const isOwnMoment = ({ category, source }: ManifestMoment) => category === 'custom' && source === 'manual'
+
+export function createClipTexts(
+  core: LibraryCore,
+  /** The titles that other programs gave their clips. */
+  sourceTitles: { get(id: string): string | undefined },
+): ClipTexts {
+  const { access, clips, cloud, games, index, manifests, settings } = core
+
+  async function storeTitle(clip: LibraryClip, title: string) {
+    if (isOwn(clip)) return index.patch(basename(clip.filePath), { title: title || undefined })
+    await settings.update(({ importedClipTitles = {} }) => {
+      const { [clip.id]: _, ...others } = importedClipTitles
+      return { importedClipTitles: title ? { ...others, [clip.id]: title } : others }
+    })
+    return true
+  }
+
+  return {
+    async setClipTitle(id, text) {
+      const clip = clips.find(id)
+      if (!clip) return undefined
+      const title = clampTitle(text.trim())
+      if (!(await storeTitle(clip, title))) return clip
+      const untitled = isOwn(clip) ? UNTITLED : (sourceTitles.get(id) ?? clip.title)
+      const renamed = clips.update(id, { title: title || untitled })
+      if (clip.cloudClipId) cloud.setTitle(clip.cloudClipId, title || (isOwn(clip) ? '' : clampTitle(untitled)))
+      core.changed()
+      return renamed
+    },
+
+    async setClipGame(id, name) {
+      const clip = clips.find(id)
+      const game = pickedGameName(name)
+      if (!clip || !game || !isOwn(clip)) return undefined
+      const fileName = basename(clip.filePath)
+      if (!(await index.patch(fileName, { game, gamePicked: true }))) return undefined
+      const manifest = manifests.read(clip.filePath)
+      if (manifest) await manifests.patch(clip.filePath, { game: { ...manifest.game, name: game } })
+      const program = index.read(fileName)?.program
+      const remembered = program ? await games.remember(program, game) : false
+      const renamed = clips.update(id, { game })
+      if (clip.cloudClipId) cloud.setGame(clip.cloudClipId, clampText(game, MAX_TITLE_UNITS))
+      core.changed()
+      return renamed && { clip: renamed, remembered }
+    },
+
+    async setUserMarkers(id, wanted) {
+      const clip = clips.find(id)
+      if (!clip || !isOwn(clip)) return refused('clip not found')
+      const { filePath, capturedAt, durationSec = 0 } = clip
+      if (!(await access.isAllowed(filePath))) return refused('file unavailable')
+      const own = cleanUserMarkers(wanted, durationSec)
+      const others = (index.read(basename(filePath))?.markers ?? []).filter(({ category }) => category !== 'custom')
+      const markers = [...others, ...own.map((marker): ClipMarker => ({ ...marker, category: 'custom' }))].toSorted(
+        (a, b) => a.atSec - b.atSec,
+      )
+      const kept = markers.length > 0 ? markers : undefined
+      if (!(await index.patch(basename(filePath), { markers: kept }))) return refused('markers not saved')
+
+      const manifest =
+        manifests.read(filePath) ??
+        (own.length > 0 ? await manifests.seed(filePath, { capturedAt, durationSec }) : undefined)
+      if (manifest) {
+        const moments = own.map((marker): ManifestMoment => ({ ...marker, category: 'custom', source: 'manual' }))
+        await manifests.patch(filePath, {
+          moments: [...manifest.moments.filter((moment) => !isOwnMoment(moment)), ...moments],
+        })
+      }
+      cloud.syncManifest(clips.update(id, { markers: kept }) ?? patched(clip, { markers: kept }))
+      core.changed()
+      return { ok: true, markers }
+    },
+  }
+}

@@ -1,0 +1,48 @@
+import { rm, unlink } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { basename } from 'node:path'
+import { isLocked, whileLocked } from '../../files/move-file.ts'
+import { isOwn, type LibraryCore } from '../library-core.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
+import type { Filmstrips } from './filmstrips.ts'
+
+/** Deletes a clip with all that is kept about it. A running edit is stopped first, or it would bring the clip back. */
+export function createDeleteClip(
+  core: LibraryCore,
+  originals: KeptOriginals,
+  filmstrips: Pick<Filmstrips, 'settle' | 'forget'>,
+) {
+  const { access, cameraTracks, clips, cloud, folders, index, ledger, locks, manifests } = core
+
+  async function deleteFiles(id: string, filePath: string): Promise<boolean> {
+    await filmstrips.settle(id)
+    if (existsSync(filePath)) {
+      if (!(await access.isAllowed(filePath))) return false
+      try {
+        await whileLocked(() => unlink(filePath)) // `rm` hides that a file is locked
+      } catch (error) {
+        console.warn(`[media] deleteClip failed to unlink${isLocked(error) ? ' (still locked)' : ''}`, error)
+        return false
+      }
+    } else if (!existsSync(folders.clips)) return false // its drive is not there, and would bring it back
+    const name = basename(filePath)
+    await rm(originals.pathFor(filePath), { force: true }).catch((error: unknown) =>
+      console.warn('[media] the original of a deleted clip is left for the next start’s sweep', error),
+    )
+    await Promise.all([index.remove(name), cameraTracks.remove(name), manifests.remove(name), ledger.unlink(filePath)])
+    return true
+  }
+
+  return async function deleteClip(id: string): Promise<boolean> {
+    const clip = clips.find(id)
+    if (!clip || !isOwn(clip)) return false
+    cloud.cancelTransfer(id)
+    await locks.cancel(id)
+    const deleted = await locks.run(id, () => deleteFiles(id, clip.filePath))
+    if (!deleted) return false
+    filmstrips.forget(id)
+    clips.remove(id)
+    core.changed()
+    return true
+  }
+}

@@ -1,0 +1,70 @@
+import { existsSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import type { Patch } from '../../../shared/defined.ts'
+import type { LibraryClip } from '../../../shared/records/library.ts'
+import { moveFile } from '../../files/move-file.ts'
+import { workFileOf } from '../../files/video-names.ts'
+import type { LibraryCore } from '../library-core.ts'
+import type { ClipEntry } from '../list/clip-index.ts'
+import { newClipStem } from '../rewrites/clip-rewrites.ts'
+
+/** Clips that are made from others: written in the staging folder, described, and only then moved into the library. */
+export interface NewClips {
+  /** A name for the clip to come, and the file to write. */
+  begin(ending?: string): Promise<NewClip>
+  discard(clip: NewClip): Promise<void>
+  /**
+   * Moves the written file into the library and lists it. `describe` stores what is known of the clip besides its entry.
+   * Nothing when the file could not be moved; it is then deleted.
+   */
+  add(
+    clip: NewClip,
+    entry: Patch<ClipEntry>,
+    describe: (path: string) => Promise<unknown>,
+  ): Promise<AddedClip | undefined>
+}
+
+export interface NewClip {
+  name: string
+  /** Without an ending; further work files may start with it. */
+  stem: string
+  workFile: string
+}
+
+export interface AddedClip {
+  path: string
+  /** Missing when the scan did not find the new file. */
+  clip?: LibraryClip
+}
+
+export function createNewClips({ folders, index, clips, now, written }: LibraryCore): NewClips {
+  return {
+    async begin(ending = '.mp4') {
+      await mkdir(folders.staging, { recursive: true })
+      const stem = newClipStem(now())
+      return {
+        name: stem + ending,
+        stem: join(folders.staging, stem),
+        workFile: workFileOf(join(folders.staging, stem + ending)),
+      }
+    },
+    discard: ({ workFile }) => rm(workFile, { force: true }),
+    async add({ name, workFile }, entry, describe) {
+      const path = join(folders.clips, name)
+      try {
+        if (existsSync(path)) throw new Error(`${path} is taken`)
+        await moveFile(workFile, path)
+      } catch (error) {
+        console.warn('[media] a new clip could not be moved into the library', error)
+        await rm(workFile, { force: true })
+        return undefined
+      }
+      await index.patch(basename(path), entry)
+      await describe(path)
+      await written()
+      const clip = clips.findByPath(path)
+      return { path, ...(clip && { clip }) }
+    },
+  }
+}

@@ -1,0 +1,64 @@
+import { existsSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { basename } from 'node:path'
+import type { LibraryClip } from '../../../shared/records/library.ts'
+import { moveFile } from '../../files/move-file.ts'
+import type { CameraFreeTake } from '../../media/facecam/camera-free-take.ts'
+import { isAudibleDelta } from '../../media/sound/mic-remix.ts'
+import { isOwn, type LibraryCore } from '../library-core.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
+
+/** What the services that draw captions, cameras and styles into clips need to know and to tell. */
+export interface RenderedClips {
+  /** The clean picture of a clip whose captions are drawn in; it may then be played. */
+  captionOriginalFor(clip: LibraryClip): string | undefined
+  /** The clip as it was before the camera was drawn over it. */
+  cameraFreeTake(clipPath: string): CameraFreeTake | undefined
+  originalMicGainDelta(clip: Pick<LibraryClip, 'filePath'>): number | undefined
+  /** Makes a clean file the original of a rendered clip; the file moves. */
+  adoptOriginal(clipPath: string, cleanFile: string): Promise<boolean>
+  /** Another service has rewritten the clip's file: its original says nothing any more. */
+  markRewritten(clipPath: string): Promise<void>
+}
+
+export function createRenderedClips(core: LibraryCore, originals: KeptOriginals): RenderedClips {
+  const { access, clips, cloud, index, manifests } = core
+
+  return {
+    captionOriginalFor(clip) {
+      const original = originals.of(clip)
+      if (!isOwn(clip) || !original || original.record.window || !manifests.read(clip.filePath)?.captionsBurnedIn)
+        return undefined
+      access.allowOriginal(original.file)
+      return original.file
+    },
+    cameraFreeTake(filePath) {
+      const original = originals.cameraFreeOf({ filePath })
+      if (!original) return undefined
+      const { window, audioStripped, cameraLayout: layout, micGainDelta } = original.record
+      return { file: original.file, window, audioStripped, layout, micGainDelta }
+    },
+    originalMicGainDelta(clip) {
+      const delta = index.read(basename(clip.filePath))?.original?.micGainDelta
+      return isAudibleDelta(delta) ? delta : undefined
+    },
+    async adoptOriginal(clipPath, cleanFile) {
+      try {
+        await moveFile(cleanFile, originals.pathFor(clipPath))
+      } catch (error) {
+        console.warn('[media] could not keep the untouched original', error)
+        await rm(cleanFile, { force: true })
+        return false
+      }
+      await manifests.park(clipPath, manifests.read(clipPath))
+      return index.patch(basename(clipPath), { original: { savedAt: new Date(core.now()).toISOString() } })
+    },
+    async markRewritten(clipPath) {
+      const clip = clips.findByPath(clipPath)
+      if (clip) await cloud.rewritten(clip)
+      if (index.read(basename(clipPath))?.original) await index.patch(basename(clipPath), { original: undefined })
+      const file = originals.pathFor(clipPath)
+      if (existsSync(file)) await rm(file, { force: true })
+    },
+  }
+}

@@ -1,0 +1,25 @@
+import type { TrimSection } from '../../../shared/records/library.ts'
+import { soundCodec } from '../../media/clips/clip-jobs.ts'
+import { argList } from '../../media/tool/arg-list.ts'
+import { encodeTimeoutMs, runJob, type JobControls } from '../../media/tool/run-ffmpeg.ts'
+
+/** Writes a clip with its own picture and the sound of another file, or of a stretch of it. */
+export async function returnSound(
+  ffmpegPath: string,
+  files: { picture: string; sound: string; window?: TrimSection | undefined; output: string },
+  controls?: JobControls,
+): Promise<void> {
+  const { picture, sound, window, output } = files
+  const [cut, codec] = window
+    ? [argList`-ss ${window.startSec} -to ${window.endSec}`, soundCodec(output)]
+    : [[], argList`-c:a copy`]
+  const args = [
+    ...argList`-y -i ${picture}`,
+    ...cut,
+    ...argList`-i ${sound} -map 0:v -map 1:a? -c:v copy`,
+    ...codec,
+    ...argList`-movflags +faststart ${output}`,
+  ]
+  const timeoutMs = encodeTimeoutMs(window ? window.endSec - window.startSec : 0)
+  await runJob(ffmpegPath, { args, timeoutMs, label: 'return-sound' }, controls)
+}

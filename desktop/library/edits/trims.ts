@@ -1,0 +1,175 @@
+import type { ClipMarker, ClipTrim, LibraryClip, TrimSection } from '../../../shared/records/library.ts'
+import { cutClip, cutSections } from '../../media/clips/clip-jobs.ts'
+import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
+import { trimRange, trimSections } from '../../media/clips/trim-ranges.ts'
+import { isOwn, type LibraryCore } from '../library-core.ts'
+import { sliceManifest } from '../manifests/cut-manifest.ts'
+import {
+  changeManifest,
+  changeOriginal,
+  EditRefused,
+  refused,
+  type ClipFacts,
+  type ClipRewrites,
+} from '../rewrites/clip-rewrites.ts'
+import type { AudioEdits } from './audio-edits.ts'
+import type { Filmstrips } from './filmstrips.ts'
+import type { NewClip, NewClips } from './new-clips.ts'
+import type { VodCuts, VodPiece } from './vod-cuts.ts'
+
+/** How long a clip of another program counts when its length cannot be read. */
+const MAX_UNKNOWN_LENGTH_SEC = 4 * 3600
+/** A longer result means that the cut did not begin where it was asked to. */
+const SLACK_PER_RANGE_SEC = 1
+
+export interface Trims {
+  /** Cuts an own clip in place; of other clips a new one is made. */
+  trimClip(id: string, startSec: number, endSec: number): Promise<ClipTrim>
+  /** Joins several stretches to a new clip. */
+  trimClipSections(id: string, sections: readonly TrimSection[]): Promise<ClipTrim>
+}
+
+interface Parts {
+  rewrites: ClipRewrites
+  newClips: NewClips
+  vodCuts: VodCuts
+  filmstrips: Pick<Filmstrips, 'settle'>
+  setClipMuted: AudioEdits['setClipMuted']
+}
+
+const lengthOf = (ranges: readonly TrimSection[]) =>
+  Math.round(ranges.reduce((total, { startSec, endSec }) => total + endSec - startSec, 0) * 100) / 100
+
+const markersInside = (markers: readonly ClipMarker[], { startSec, endSec }: TrimSection): ClipMarker[] =>
+  markers
+    .map((marker) => ({ ...marker, atSec: marker.atSec - startSec }))
+    .filter(({ atSec }) => atSec >= 0 && atSec <= endSec - startSec)
+
+function trimmedFacts(facts: ClipFacts, range: TrimSection): ClipFacts {
+  const earlier = facts.original?.window?.startSec ?? 0
+  const window = { startSec: earlier + range.startSec, endSec: earlier + range.endSec }
+  const sliced = facts.manifest && sliceManifest(facts.manifest, range.startSec, range.endSec)
+  const trimmed = { ...facts, markers: markersInside(facts.markers, range), manifest: sliced }
+  // Captions that are part of the picture need not be drawn again.
+  const drawn = sliced?.captionsBurnedIn ? { captions: [], captionsBurnedIn: undefined } : {}
+  return changeManifest(changeOriginal(trimmed, { window }), drawn)
+}
+
+async function checkLength(path: string, ranges: readonly TrimSection[]) {
+  const cutSec = await readMp4Duration(path)
+  if (cutSec === undefined || cutSec <= lengthOf(ranges) + ranges.length * SLACK_PER_RANGE_SEC) return
+  console.warn('[media] trimClip cut did NOT honor the in-point — refusing to keep it', { ranges, cutSec })
+  throw new EditRefused('trim did not shorten the clip')
+}
+
+async function cutCopy(ffmpeg: string, pieces: readonly VodPiece[], { workFile, stem }: NewClip, signal: AbortSignal) {
+  const [first, ...others] = pieces
+  if (!first) throw new Error('the stretch was never recorded')
+  if (others.length === 0) await cutClip(ffmpeg, { ...first, output: workFile }, { signal })
+  else await cutSections(ffmpeg, { input: first.input, output: workFile, sections: pieces, stem }, { signal })
+}
+
+export function createTrims(core: LibraryCore, parts: Parts): Trims {
+  const { access, clips, locks } = core
+  const { rewrites, newClips, vodCuts, filmstrips, setClipMuted } = parts
+
+  /** Finds what is wrong with a request before any file is touched. */
+  async function check(id: string, validate: (clip: LibraryClip, durationSec: number) => TrimSection[] | undefined) {
+    const clip = clips.find(id)
+    if (!clip) return refused('clip not found')
+    if (locks.isHeld(id)) return refused('trim already in progress')
+    if (!(await access.isAllowed(clip.filePath))) return refused('file unavailable')
+    const ranges = validate(clip, await core.durationOf(clip))
+    return ranges ? { ok: true as const, clip, ranges } : undefined
+  }
+
+  async function trimInPlace(ffmpeg: string, clip: LibraryClip, range: TrimSection): Promise<ClipTrim> {
+    const edit = await rewrites.rewrite(clip, {
+      async make(output, signal) {
+        await cutClip(ffmpeg, { input: clip.filePath, output, ...range }, { signal })
+        await checkLength(output, [range])
+      },
+      keep: 'first-original',
+      change: (facts) => trimmedFacts(facts, range),
+      failure: 'trim failed',
+    })
+    if (edit.ok) console.log('[media] trimClip done', { id: clip.id, ...range })
+    return edit
+  }
+
+  async function addCopy(clip: LibraryClip, copy: NewClip, ranges: readonly TrimSection[]): Promise<ClipTrim> {
+    const cut = vodCuts.of(clip, ranges)
+    const entry = {
+      game: cut ? cut.game : clip.game,
+      title: cut?.title ?? clip.title,
+      capturedAt: cut?.capturedAt ?? clip.capturedAt,
+      markers: cut && cut.markers.length > 0 ? cut.markers : undefined,
+    }
+    const added = await newClips.add(copy, entry, async (path) => cut && vodCuts.describe(path, cut))
+    if (!added) return refused('could not save the trimmed copy')
+    if (clip.muted && added.clip) await setClipMuted(added.clip.id, true)
+    console.log('[media] trimClip saved a copy', { id: clip.id, copy: added.path })
+    return { ok: true, savedCopy: true, ...(added.clip && { clipId: added.clip.id }) }
+  }
+
+  /** The clip's own file stays as it is; the lock only keeps others from rewriting it meanwhile. */
+  async function trimToCopy(ffmpeg: string, clip: LibraryClip, ranges: readonly TrimSection[]): Promise<ClipTrim> {
+    const trim = locks.run(clip.id, async (signal): Promise<ClipTrim> => {
+      const copy = await newClips.begin().catch((error: unknown) => {
+        console.warn('[media] trimClip could not create the staging folder', error)
+      })
+      if (!copy) return refused('staging unavailable')
+      await filmstrips.settle(clip.id)
+      try {
+        await cutCopy(ffmpeg, vodCuts.pieces(clip, ranges), copy, signal)
+        await checkLength(copy.workFile, ranges)
+      } catch (error) {
+        await newClips.discard(copy)
+        if (error instanceof EditRefused) return refused(error.message)
+        console.warn('[media] trimClip ffmpeg failed', error)
+        return refused('trim failed')
+      }
+      return addCopy(clip, copy, ranges)
+    })
+    return trim ?? refused('trim already in progress')
+  }
+
+  return {
+    async trimClip(id, startSec, endSec) {
+      const checked = await check(id, (clip, durationSec) => {
+        const known = durationSec || (isOwn(clip) ? 0 : Math.min(endSec, MAX_UNKNOWN_LENGTH_SEC))
+        const range = trimRange(startSec, endSec, known)
+        return range && [range]
+      })
+      if (!checked) {
+        console.warn('[media] trimClip rejected: invalid range', { id, startSec, endSec })
+        return refused('invalid trim range')
+      }
+      if (!checked.ok) return checked
+      const { clip, ranges } = checked
+      const ffmpeg = core.ffmpegPath()
+      const range = ranges[0]
+      if (!ffmpeg || !range) return refused('ffmpeg unavailable')
+      console.log('[media] trimClip start', { id, sourceId: clip.sourceId, ...range, size: clip.fileSize })
+      if (isOwn(clip)) return trimInPlace(ffmpeg, clip, range)
+      return trimToCopy(ffmpeg, clip, ranges)
+    },
+
+    async trimClipSections(id, sections) {
+      const checked = await check(id, (clip, durationSec) => {
+        const furthest = Math.max(...sections.map(({ endSec }) => endSec))
+        const known = durationSec || (isOwn(clip) ? 0 : Math.min(furthest, MAX_UNKNOWN_LENGTH_SEC))
+        return trimSections(sections, known)
+      })
+      if (!checked) {
+        console.warn('[media] trimClipSections rejected: invalid sections', { id, sections: sections.length })
+        return refused('invalid sections')
+      }
+      if (!checked.ok) return checked
+      const { clip, ranges } = checked
+      const ffmpeg = core.ffmpegPath()
+      if (!ffmpeg) return refused('ffmpeg unavailable')
+      return trimToCopy(ffmpeg, clip, ranges)
+    },
+  }
+}

@@ -1,0 +1,67 @@
+import { patched, type Patch } from '../../../shared/defined.ts'
+import type { LibraryClip } from '../../../shared/records/library.ts'
+
+/** The clips of the last scan, in the order of their sources. */
+export interface ClipCache {
+  readonly all: readonly LibraryClip[]
+  replace(clips: readonly LibraryClip[]): void
+  /** To be called when a scan begins: the answer lays what has changed since then over the records that it found. */
+  beginScan(): (found: readonly LibraryClip[]) => readonly LibraryClip[]
+  /** Lays fields over a clip's record; answers the new record. */
+  update(id: string, patch: Patch<LibraryClip>): LibraryClip | undefined
+  remove(id: string): void
+  find(id: string): LibraryClip | undefined
+  findByPath(path: string): LibraryClip | undefined
+  findByName(fileName: string): LibraryClip | undefined
+  findByCloudId(cloudClipId: string): LibraryClip | undefined
+}
+
+type Edit = (clips: readonly LibraryClip[]) => readonly LibraryClip[]
+
+export function createClipCache(): ClipCache {
+  let all: readonly LibraryClip[] = []
+  let byId = new Map<string, LibraryClip>()
+  let byPath = new Map<string, LibraryClip>()
+  /** Only while a scan runs. */
+  let changes: Edit[] | undefined
+
+  function replace(clips: readonly LibraryClip[]) {
+    all = clips
+    // Built from the end, so that the first of equal ones counts.
+    byId = new Map(clips.toReversed().map((clip) => [clip.id, clip]))
+    byPath = new Map(clips.toReversed().map((clip) => [clip.filePath, clip]))
+  }
+
+  function change(edit: Edit) {
+    changes?.push(edit)
+    replace(edit(all))
+  }
+
+  return {
+    get all() {
+      return all
+    },
+    replace,
+    beginScan() {
+      const since: Edit[] = []
+      changes = since
+      return (found) => {
+        changes = undefined
+        return since.reduce((clips, edit) => edit(clips), found)
+      }
+    },
+    update(id, patch) {
+      if (!byId.has(id)) return undefined
+      change((clips) => clips.map((clip) => (clip.id === id ? patched(clip, patch) : clip)))
+      return byId.get(id)
+    },
+    remove: (id) => change((clips) => clips.filter((clip) => clip.id !== id)),
+    find: (id) => byId.get(id),
+    findByPath: (path) => byPath.get(path),
+    findByName: (fileName) => all.find((clip) => fileNameOf(clip) === fileName),
+    findByCloudId: (cloudClipId) => all.find((clip) => clip.cloudClipId === cloudClipId),
+  }
+}
+
+const fileNameOf = ({ filePath }: LibraryClip) =>
+  filePath.slice(Math.max(filePath.lastIndexOf('/'), filePath.lastIndexOf('\\')) + 1)

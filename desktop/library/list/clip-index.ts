@@ -1,0 +1,151 @@
+import { join } from 'node:path'
+import { z } from 'zod'
+import { patched, type Patch } from '../../../shared/defined.ts'
+import { normalizeFacecamLayout, type FacecamLayout } from '../../../shared/facecam-layout.ts'
+import type { ClipExperience, ClipMarker, ClipMatch, TrimSection } from '../../../shared/records/library.ts'
+import { createJsonFile } from '../../files/json-file.ts'
+
+/** What the list knows of a clip beyond its file. */
+export interface ClipEntry {
+  game?: string
+  /** The player chose the game; its name is shown as it stands. */
+  gamePicked?: true
+  /** The executable by which the game was recognised. */
+  program?: string
+  title?: string
+  /** ISO time. */
+  capturedAt?: string
+  markers?: ClipMarker[]
+  match?: ClipMatch
+  ugc?: ClipExperience
+  original?: KeptOriginal
+  /** The other program's file of which this clip is a copy. */
+  adoptedFrom?: string
+}
+
+/** How the clip differs from its kept original. */
+export interface KeptOriginal {
+  /** ISO time. */
+  savedAt: string
+  markers?: ClipMarker[]
+  /** The clip is muted: its sound is in the original alone. */
+  audioStripped?: boolean
+  /** The stretch of the original that the clip shows. */
+  window?: TrimSection
+  /** How much louder the microphone is in the clip's mix. */
+  micGainDelta?: number
+  /** Captions or other pictures were drawn over the clip. */
+  pixelsEdited?: true
+  /** The clip shows the camera, the original does not. */
+  cameraFree?: true
+  cameraLayout?: FacecamLayout
+}
+
+/** Entries by the name of the clip's file. */
+export interface ClipIndex {
+  readonly entries: Readonly<Record<string, ClipEntry>>
+  read(name: string): ClipEntry | undefined
+  /** Makes the entry when there is none. False when it could not be kept. */
+  patch(name: string, patch: Patch<ClipEntry>): Promise<boolean>
+  remove(name: string): Promise<boolean>
+}
+
+const text = z.string().min(1).optional().catch(undefined)
+const onlyTrue = z.literal(true).optional().catch(undefined)
+const seconds = z.number().min(0)
+const markers = z
+  .array(
+    z
+      .object({
+        atSec: seconds,
+        category: z.enum(['kill', 'multikill', 'goal', 'boss', 'extraction', 'custom']),
+        label: text,
+      })
+      .optional()
+      .catch(undefined),
+  )
+  .transform((list) => list.filter((marker) => marker !== undefined))
+  .optional()
+  .catch(undefined)
+const original = z
+  .looseObject({
+    savedAt: z.string(),
+    markers,
+    audioStripped: z.boolean().optional().catch(undefined),
+    window: z.object({ startSec: seconds, endSec: seconds }).optional().catch(undefined),
+    micGainDelta: z.number().optional().catch(undefined),
+    pixelsEdited: onlyTrue,
+    cameraFree: onlyTrue,
+    cameraLayout: z.record(z.string(), z.unknown()).transform(normalizeFacecamLayout).optional().catch(undefined),
+  })
+  .optional()
+  .catch(undefined)
+const entry = z.looseObject({
+  game: text,
+  gamePicked: onlyTrue,
+  program: text,
+  title: text,
+  capturedAt: text,
+  markers,
+  match: z.object({ startedAt: z.string(), id: text, owGameId: text }).optional().catch(undefined),
+  ugc: z
+    .object({
+      platform: z.literal('ROBLOX'),
+      platformExperienceId: z.string(),
+      ugcExperienceId: text,
+      name: text,
+      iconUrl: text,
+    })
+    .optional()
+    .catch(undefined),
+  original,
+  adoptedFrom: text,
+})
+export const parseMarkers = (stored: unknown): ClipMarker[] | undefined =>
+  markers.parse(stored) as ClipMarker[] | undefined
+export const parseKeptOriginal = (stored: unknown): KeptOriginal | undefined =>
+  original.parse(stored) as KeptOriginal | undefined
+
+const indexFile = z.object({ clips: z.record(z.string(), z.unknown()) })
+
+interface StoredIndex {
+  version: 1
+  clips: Record<string, ClipEntry>
+}
+
+function parseIndex(stored: unknown): StoredIndex {
+  const clips = Object.entries(indexFile.parse(stored).clips).flatMap(([name, value]) => {
+    const { data } = entry.safeParse(value)
+    return data ? [[name, data]] : []
+  })
+  return { version: 1, clips: Object.fromEntries(clips) }
+}
+
+export function createClipIndex({ userData }: { userData: string }): ClipIndex {
+  const file = createJsonFile<StoredIndex>({
+    path: join(userData, 'kestova-clip-index.json'),
+    parse: parseIndex,
+    empty: () => ({ version: 1, clips: {} }),
+    warn: (message, error, during) => console.warn(`[media] failed to ${during} clip index:`, message, error),
+  })
+  const read = (name: string) => {
+    const { clips } = file.current
+    return Object.hasOwn(clips, name) ? clips[name] : undefined
+  }
+
+  return {
+    get entries() {
+      return file.current.clips
+    },
+    read,
+    patch: (name, patch) =>
+      file.update(({ clips }) => ({
+        version: 1,
+        clips: { ...clips, [name]: patched((Object.hasOwn(clips, name) && clips[name]) || {}, patch) },
+      })),
+    async remove(name) {
+      if (!read(name)) return true
+      return file.update(({ clips: { [name]: _, ...clips } }) => ({ version: 1, clips }))
+    },
+  }
+}

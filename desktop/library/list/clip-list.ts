@@ -1,0 +1,158 @@
+import { defined } from '../../../shared/defined.ts'
+import type { LibraryClip, LibrarySummary, PendingClip } from '../../../shared/records/library.ts'
+import { hasDesktopCapture } from '../../platform/desktop-capture.ts'
+import { isOwn, newestFirst, type LibraryCore } from '../library-core.ts'
+import type { ClipSource } from '../sources/clip-source.ts'
+import { sameFileKey, type ProcessingJobs } from './processing.ts'
+
+/** What the client lists. Answers come from the last scan alone. */
+export interface ClipList {
+  /** Newest first, without the hidden ones. */
+  getClips(): LibraryClip[]
+  getPendingClips(): PendingClip[]
+  /** Scans the sources. Scans run one after another. */
+  refresh(): Promise<void>
+  summary(): Promise<LibrarySummary>
+  /** The folders of all sources that may be read. */
+  watchPaths(): Promise<readonly string[]>
+  /** The title that another program gave a clip. */
+  readonly sourceTitles: { get(id: string): string | undefined }
+}
+
+interface Parts {
+  sources: readonly ClipSource[]
+  processing: Pick<ProcessingJobs, 'list'>
+  accountKey: () => string | undefined
+}
+
+/** A folder that the player has added may hold the library itself, whose clips are then found twice. */
+function withoutOwnTwice(clips: readonly LibraryClip[]) {
+  const own = new Set(clips.filter(isOwn).map(({ filePath }) => sameFileKey(filePath)))
+  return clips.filter((clip) => isOwn(clip) || !own.has(sameFileKey(clip.filePath)))
+}
+
+async function scanSource(source: ClipSource) {
+  try {
+    return { folders: await source.folders(), found: await source.scan() }
+  } catch (error) {
+    console.warn(`[media] source ${source.id} scan failed`, error)
+    return { folders: [], found: [] }
+  }
+}
+
+export function createClipList(core: LibraryCore, { sources, processing, accountKey }: Parts): ClipList {
+  const { access, clips, ledger, settings } = core
+  const sourceTitles = new Map<string, string>()
+  let linksStampedFor: string | undefined
+  let running = Promise.resolve()
+  let queued: Promise<void> | undefined
+
+  const readableSources = () =>
+    sources.filter(({ firstParty }) => firstParty || settings.read().clipsConsent === 'enabled')
+
+  function withChoices(found: readonly LibraryClip[], isFirstParty: boolean): LibraryClip[] {
+    const { mutedClipIds, importedClipTitles = {} } = settings.read()
+    const muted = new Set(mutedClipIds)
+    return found.map((clip) => {
+      if (!isFirstParty) sourceTitles.set(clip.id, clip.title)
+      const ownTitle = !isFirstParty && Object.hasOwn(importedClipTitles, clip.id) && importedClipTitles[clip.id]
+      return { ...clip, muted: muted.has(clip.id), ...(ownTitle && { title: ownTitle }) }
+    })
+  }
+
+  /** Writes the signed-in account's cloud clips into the records. */
+  function stampLinks(found: readonly LibraryClip[]) {
+    const cloudIds = ledger.match(found)
+    void ledger.follow(cloudIds, found)
+    linksStampedFor = accountKey()
+    clips.replace(
+      found.map((clip) => {
+        const cloudClipId = cloudIds.get(clip.id)
+        return clip.cloudClipId === cloudClipId ? clip : defined({ ...clip, cloudClipId })
+      }),
+    )
+  }
+
+  async function scan() {
+    if (!hasDesktopCapture) return
+    const withChanges = clips.beginScan()
+    const scans = await Promise.all(
+      readableSources().map(async (source) => ({ source, ...(await scanSource(source)) })),
+    )
+    sourceTitles.clear()
+    const found = scans.flatMap((each) => withChoices(each.found, each.source.firstParty))
+    access.setRoots(scans.flatMap(({ folders }) => folders))
+    stampLinks(withChanges(withoutOwnTwice(found)))
+  }
+
+  function refresh(): Promise<void> {
+    // A scan that has not begun yet will see what this caller wants seen.
+    queued ??= running = running
+      .catch(() => {})
+      .then(() => {
+        queued = undefined
+        return scan()
+      })
+    return queued
+  }
+
+  /** What is being done to which file; the job begun last counts. */
+  const stagesByFile = () =>
+    new Map(processing.list().flatMap(({ filePath, stage }) => (filePath ? [[sameFileKey(filePath), stage]] : [])))
+
+  return {
+    sourceTitles,
+    refresh,
+    getClips() {
+      if (!hasDesktopCapture) return []
+      if (accountKey() !== linksStampedFor) stampLinks(clips.all)
+      const hidden = new Set(settings.read().hiddenClipIds)
+      const links = new Map(ledger.links().map((link) => [link.path, link]))
+      const stages = stagesByFile()
+      return clips.all
+        .filter(({ id }) => !hidden.has(id))
+        .map((clip) => {
+          const stage = stages.size > 0 ? stages.get(sameFileKey(clip.filePath)) : undefined
+          const link = clip.cloudClipId ? links.get(clip.filePath) : undefined
+          if (!stage && !link) return clip
+          const cloudStale = link?.staleSince === undefined ? undefined : (true as const)
+          return defined({ ...clip, processing: stage, cloudStale, cloudLinkedAt: link?.linkedAt })
+        })
+        .toSorted(newestFirst)
+    },
+    getPendingClips() {
+      if (!hasDesktopCapture) return []
+      const hidden = new Set(settings.read().hiddenClipIds)
+      return processing.list().flatMap(({ id, stage, startedAtMs, filePath, sourceClipId }) => {
+        const file = filePath && sameFileKey(filePath)
+        const clip = file ? clips.all.find((each) => sameFileKey(each.filePath) === file) : undefined
+        return clip && hidden.has(clip.id) ? [] : [defined({ id, stage, startedAtMs, clipId: clip?.id, sourceClipId })]
+      })
+    },
+    async summary() {
+      const counts = new Map<string, number>()
+      for (const { sourceId } of clips.all) counts.set(sourceId, (counts.get(sourceId) ?? 0) + 1)
+      return {
+        supported: hasDesktopCapture,
+        sources: await Promise.all(
+          sources.map(async (source) => {
+            const folders = await source.folders().catch(() => [])
+            return {
+              sourceId: source.id,
+              sourceName: source.displayName,
+              detected: folders.length > 0,
+              clipCount: counts.get(source.id) ?? 0,
+              folders: [...folders],
+            }
+          }),
+        ),
+        totalClips: clips.all.length,
+      }
+    },
+    async watchPaths() {
+      if (!hasDesktopCapture) return []
+      const paths = await Promise.all(readableSources().map((source) => source.watchPaths().catch(() => [])))
+      return paths.flat()
+    },
+  }
+}

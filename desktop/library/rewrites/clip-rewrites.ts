@@ -1,0 +1,167 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, rm } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import { patched, type Patch } from '../../../shared/defined.ts'
+import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
+import type { ClipEdit, ClipMarker, EditRefusal, LibraryClip } from '../../../shared/records/library.ts'
+import { workFileOf } from '../../files/video-names.ts'
+import { micTracks } from '../../media/sound/mic-remix.ts'
+import { probeStreams } from '../../media/tool/probe-streams.ts'
+import type { Filmstrips } from '../edits/filmstrips.ts'
+import { isOwn, type LibraryCore } from '../library-core.ts'
+import { parseKeptOriginal, parseMarkers, type KeptOriginal } from '../list/clip-index.ts'
+import { parseClipManifest } from '../manifests/parse-manifest.ts'
+import { createGuardedSwap } from './guarded-swap.ts'
+import type { KeptOriginals } from './kept-originals.ts'
+
+/** What is known of a clip and changes together with its file. */
+export interface ClipFacts {
+  markers: ClipMarker[]
+  original?: KeptOriginal | undefined
+  manifest?: ClipManifest | undefined
+  /** The manifest that comes back with the original. */
+  parked?: ClipManifest | undefined
+}
+
+export interface Rewrite {
+  /** Writes the new file, or answers the path of one that is there already. */
+  make: (output: string, signal: AbortSignal) => Promise<string | void>
+  /** What the clip's present file is kept as: its original unless it has one, its original in any case, or nothing. */
+  keep: 'first-original' | 'new-original' | 'nothing'
+  /** The facts that go with the new file. `original` is there when the clip has one or gets one now. */
+  change: (facts: ClipFacts) => ClipFacts
+  /** What is answered when the new file cannot be made. */
+  failure: string
+}
+
+/** The one way in which the library rewrites a clip's file. */
+export interface ClipRewrites {
+  rewrite(clip: LibraryClip, rewrite: Rewrite): Promise<ClipEdit>
+  /** Finishes what the last run left half done, before anything is listed. False forbids sweeping. */
+  recover(): Promise<boolean>
+  /** Finds out again which stream holds the microphone alone. */
+  reprobeMicTrack(clipPath: string): Promise<void>
+}
+
+/** Says in the answer's own words why a file was not made. */
+export class EditRefused extends Error {}
+
+export const refused = (message: string): EditRefusal => ({ ok: false, message })
+
+/** A name that no clip has had. */
+export const newClipStem = (now: number) => `kestova-clip-${now}-${randomUUID().slice(0, 8)}`
+
+function parseFacts(stored: unknown, clipPath: string): ClipFacts {
+  const facts = stored as Partial<Record<keyof ClipFacts, unknown>>
+  return {
+    markers: parseMarkers(facts.markers) ?? [],
+    original: parseKeptOriginal(facts.original),
+    manifest: parseClipManifest(facts.manifest, clipPath),
+    parked: parseClipManifest(facts.parked, clipPath),
+  }
+}
+
+export function createClipRewrites(
+  core: LibraryCore,
+  originals: KeptOriginals,
+  filmstrips: Pick<Filmstrips, 'settle' | 'forget'>,
+): ClipRewrites {
+  const { access, cloud, folders, index, locks, manifests } = core
+
+  const guarded = createGuardedSwap<ClipFacts>({
+    clipsFolder: folders.clips,
+    journalFolder: folders.staging,
+    parseFacts,
+    async storeFacts(clipPath, { markers, original, manifest, parked }) {
+      const stored = await Promise.all([
+        index.patch(basename(clipPath), { markers: markers.length > 0 ? markers : undefined, original }),
+        manifest ? manifests.write(clipPath, manifest) : true,
+        // One that could not be read just now stays for as long as the original does.
+        parked || !original ? manifests.park(clipPath, parked) : true,
+      ])
+      return stored.every(Boolean)
+    },
+    onRecovered: core.ledger.markStale,
+  })
+
+  function factsOf(clipPath: string, keeps: boolean): ClipFacts {
+    const { markers = [], original } = index.read(basename(clipPath)) ?? {}
+    const manifest = manifests.read(clipPath)
+    if (!keeps) return { markers, original, manifest, parked: manifests.readParked(clipPath) }
+    const savedAt = new Date(core.now()).toISOString()
+    return { markers, original: { savedAt, markers }, manifest, parked: manifest }
+  }
+
+  async function reprobeMicTrack(clipPath: string) {
+    try {
+      const manifest = manifests.read(clipPath)
+      if (!manifest) return
+      const ffmpeg = core.ffmpegPath()
+      const probe = ffmpeg && !manifest.capture.seeded ? await probeStreams(ffmpeg, clipPath) : undefined
+      const micStreamIndex = micTracks(probe)?.micIndex
+      if (micStreamIndex !== manifest.tracks.micStreamIndex)
+        await manifests.patch(clipPath, { tracks: patched(manifest.tracks, { micStreamIndex }) })
+    } catch (error) {
+      console.warn('[media] could not re-probe the clip mic track', error)
+    }
+  }
+
+  /** Answers where the new file is, or why there is none. */
+  async function makeFile(output: string, { make, failure }: Rewrite, signal: AbortSignal) {
+    try {
+      await mkdir(folders.staging, { recursive: true })
+      return { file: (await make(output, signal)) ?? output }
+    } catch (error) {
+      await removeWork(output)
+      if (error instanceof EditRefused) return refused(error.message)
+      if (!signal.aborted) console.warn(`[media] ${failure}`, error)
+      return refused(failure)
+    }
+  }
+
+  async function run(clip: LibraryClip, rewrite: Rewrite, signal: AbortSignal): Promise<ClipEdit> {
+    const { id, filePath } = clip
+    await filmstrips.settle(id)
+    const output = workFileOf(join(folders.staging, newClipStem(core.now()) + extname(filePath)))
+    const made = await makeFile(output, rewrite, signal)
+    if (!('file' in made)) return made
+    await manifests.flush(filePath)
+    const keeps = rewrite.keep === 'new-original' || (rewrite.keep === 'first-original' && !originals.of(clip))
+    const outcome = await guarded.swap({
+      clip: filePath,
+      next: made.file,
+      ...(keeps && { original: originals.pathFor(filePath) }),
+      facts: rewrite.change(factsOf(filePath, keeps)),
+    })
+    if (outcome === 'undone') await removeWork(output)
+    else filmstrips.forget(id)
+    if (outcome !== 'done') return refused('could not replace original')
+    await reprobeMicTrack(filePath)
+    await cloud.rewritten(clip)
+    // Still under the lock: the next edit must know the clip as it is now.
+    await core.written()
+    return { ok: true, clipId: id }
+  }
+
+  return {
+    async rewrite(clip, rewrite) {
+      if (!isOwn(clip) || !(await access.isAllowed(clip.filePath))) return refused('file unavailable')
+      return (await locks.run(clip.id, (signal) => run(clip, rewrite, signal))) ?? refused('trim already in progress')
+    },
+    recover: guarded.recover,
+    reprobeMicTrack,
+  }
+}
+
+const removeWork = (path: string) => rm(path, { force: true }).catch(() => {}) // the next start's sweep takes it
+
+/** Lays fields over the record of the kept original; does nothing for a clip without one. */
+export const changeOriginal = (facts: ClipFacts, patch: Patch<KeptOriginal>): ClipFacts => ({
+  ...facts,
+  original: facts.original && patched(facts.original, patch),
+})
+
+export const changeManifest = (facts: ClipFacts, patch: Patch<ClipManifest>): ClipFacts => ({
+  ...facts,
+  manifest: facts.manifest && patched(facts.manifest, patch),
+})

@@ -1,0 +1,201 @@
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { dirname, join, relative, resolve } from 'node:path'
+import { createHash } from 'node:crypto'
+import { z } from 'zod'
+import { pathInside } from '../../files/folders.ts'
+import { moveFile } from '../../files/move-file.ts'
+import { flushFile, replaceFile } from '../../files/replace-file.ts'
+import { ASIDE_ENDING } from '../../files/video-names.ts'
+
+/*
+ * The one way to put a new file in a clip's place. What is to happen is first written down in a journal beside the
+ * clips; from that instant on the edit counts, and before it the clip is untouched. Then, in this order:
+ *
+ *   1. clip → aside        (only the old file exists: "aside" holds it)
+ *   2. next → clip         (the new file is in place)
+ *   3. aside → original, or aside is deleted
+ *   4. the facts about the clip are stored
+ *   5. the journal is deleted
+ *
+ * Which names exist tells how far a crash let it come, and every step may be done twice, so `recover` simply runs
+ * the journal again. When a file cannot be moved, the moves before it are taken back and the clip is as it was.
+ */
+
+const JOURNAL_NAME = /^edit-[0-9a-f]{16}\.json$/
+export const isJournal = (name: string) => JOURNAL_NAME.test(name)
+/** The edit had not begun yet. */
+export const isUnfinishedJournal = (name: string) => name.endsWith('.tmp') && isJournal(name.slice(0, -'.tmp'.length))
+
+export interface Swap<Facts> {
+  clip: string
+  /** The finished new file, on the same drive. */
+  next: string
+  /** Where the old file is kept, over whatever was kept there; without it the old file is deleted. */
+  original?: string
+  /** What is stored about the clip once its file is in place. */
+  facts: Facts
+}
+
+/**
+ * `undone`: the new file could not take the clip's place, and the clip is as it was. `waiting`: the disk let the edit be
+ * neither finished nor undone; the journal and the new file must stay until `recover` gets through.
+ */
+export type SwapOutcome = 'done' | 'undone' | 'waiting'
+
+export interface GuardedSwap<Facts> {
+  swap(swap: Swap<Facts>): Promise<SwapOutcome>
+  /**
+   * Finishes what was left half done, by the last run or by a locked file. Must have ended before any folder is listed.
+   * While something still waits the answer is false, and nothing may be swept.
+   */
+  recover(): Promise<boolean>
+}
+
+const journal = z.object({
+  clip: z.string(),
+  next: z.string(),
+  original: z.string().optional(),
+  facts: z.unknown(),
+})
+
+export function createGuardedSwap<Facts>({
+  clipsFolder,
+  journalFolder,
+  parseFacts,
+  storeFacts,
+  onRecovered,
+}: {
+  clipsFolder: string
+  journalFolder: string
+  parseFacts: (stored: unknown, clip: string) => Facts
+  /** Must bear being called twice with the same facts. False when they could not be kept. */
+  storeFacts: (clip: string, facts: Facts) => Promise<boolean>
+  /** Hears of edits that only a later start has finished. */
+  onRecovered: (clip: string) => Promise<void>
+}): GuardedSwap<Facts> {
+  /** Journals that somebody works on. */
+  const taken = new Set<string>()
+
+  /** Nothing while somebody else has the journal. */
+  async function take<T>(path: string, work: () => Promise<T>): Promise<T | undefined> {
+    if (taken.has(path)) return undefined
+    taken.add(path)
+    try {
+      return await work()
+    } finally {
+      taken.delete(path)
+    }
+  }
+
+  // Paths are kept relative: the drive may have another letter at the next start.
+  const toStored = (path: string) => relative(clipsFolder, path)
+
+  function fromStored(stored: string) {
+    const path = resolve(clipsFolder, stored)
+    if (pathInside(clipsFolder, path) === undefined) throw new Error(`${stored} is no clip's file`)
+    return path
+  }
+
+  function journalOf(clip: string) {
+    const name = createHash('sha1').update(toStored(clip)).digest('hex').slice(0, 16)
+    return join(journalFolder, `edit-${name}.json`)
+  }
+
+  async function moveFiles({ clip, next, original }: Swap<Facts>) {
+    const aside = clip + ASIDE_ENDING
+    if (existsSync(next)) {
+      if (existsSync(clip)) await moveFile(clip, aside)
+      await moveFile(next, clip)
+    }
+    if (!existsSync(aside)) return
+    if (original) await moveFile(aside, original)
+    else await rm(aside, { force: true })
+  }
+
+  /** Throws when the disk does not let it. */
+  async function takeBack({ clip, next }: Swap<Facts>) {
+    const aside = clip + ASIDE_ENDING
+    if (!existsSync(aside)) return
+    if (existsSync(clip)) await moveFile(clip, next)
+    await moveFile(aside, clip)
+  }
+
+  /** Throws while the edit can be neither finished nor undone. */
+  async function run(swap: Swap<Facts>): Promise<SwapOutcome> {
+    const { clip } = swap
+    try {
+      await moveFiles(swap)
+    } catch (error) {
+      console.warn('[media] a new file could not take its clip’s place', error)
+      await takeBack(swap)
+      await rm(journalOf(clip), { force: true })
+      return 'undone'
+    }
+    if (!(await storeFacts(clip, swap.facts))) throw new Error(`the facts about ${clip} could not be stored`)
+    await rm(journalOf(clip), { force: true })
+    return 'done'
+  }
+
+  /** A journal that says nothing usable would only hold up every later start. */
+  async function readJournal(path: string): Promise<Swap<Facts> | undefined> {
+    const text = await readFile(path, 'utf8')
+    try {
+      const { clip, next, original, facts } = journal.parse(JSON.parse(text))
+      return {
+        clip: fromStored(clip),
+        next: fromStored(next),
+        ...(original && { original: fromStored(original) }),
+        facts: parseFacts(facts, fromStored(clip)),
+      }
+    } catch (error) {
+      console.error(`[media] ${path} is damaged; what it says cannot be done`, error)
+      await rename(path, `${path}.damaged`)
+      return undefined
+    }
+  }
+
+  async function recoverOne(path: string) {
+    const swap = await readJournal(path)
+    if (!swap) return
+    const { clip } = swap
+    const outcome = await run(swap)
+    if (outcome === 'done') await onRecovered(clip)
+    console.log(`[media] an edit that was left half-way is ${outcome}: ${clip}`)
+  }
+
+  async function begin(swap: Swap<Facts>): Promise<SwapOutcome> {
+    const { clip, next, original, facts } = swap
+    if (existsSync(journalOf(clip))) {
+      // What the caller knows about the clip is older than the edit that still waits here.
+      await recoverOne(journalOf(clip)).catch((error: unknown) => console.error('[media] an edit still waits', error))
+      return 'undone'
+    }
+    try {
+      await flushFile(next)
+      await mkdir(journalFolder, { recursive: true })
+      if (original) await mkdir(dirname(original), { recursive: true })
+      const plan = { clip: toStored(clip), next: toStored(next), original: original && toStored(original), facts }
+      await replaceFile(journalOf(clip), JSON.stringify(plan))
+    } catch (error) {
+      console.warn('[media] an edit could not be begun', error)
+      return 'undone'
+    }
+    return run(swap).catch((error: unknown) => {
+      console.error(`[media] an edit of ${clip} waits to be finished`, error)
+      return 'waiting'
+    })
+  }
+
+  return {
+    swap: async (swap) => (await take(journalOf(swap.clip), () => begin(swap))) ?? 'undone',
+    async recover() {
+      const journals = (await readdir(journalFolder).catch(() => [])).filter(isJournal)
+      for (const path of journals.map((name) => join(journalFolder, name)))
+        await take(path, () => recoverOne(path)).catch((error: unknown) =>
+          console.error(`[media] the edit of ${path} could not be finished`, error),
+        )
+      return !journals.some((name) => existsSync(join(journalFolder, name)))
+    },
+  }
+}

@@ -1,0 +1,70 @@
+import { existsSync } from 'node:fs'
+import { open, readdir, rename, rm, stat } from 'node:fs/promises'
+import { extname, join, relative } from 'node:path'
+import { freePath } from '../../files/capture-names.ts'
+import { canBeRead } from '../../files/folders.ts'
+import type { MediaFolders } from '../../files/media-folders.ts'
+import { moveFile } from '../../files/move-file.ts'
+import { ASIDE_ENDING, isVideoFile, isWorkFile } from '../../files/video-names.ts'
+import { findMp4Box } from '../../media/clips/mp4-boxes.ts'
+import { findVideos } from '../sources/video-files.ts'
+import { isJournal, isUnfinishedJournal } from './guarded-swap.ts'
+
+const HOUR_MS = 3_600_000
+const MAX_DEPTH = 4
+
+type Folders = Pick<MediaFolders, 'clips' | 'staging' | 'originals'>
+
+async function eachFile(folder: string, visit: (path: string, name: string) => Promise<void>, depth = MAX_DEPTH) {
+  if (depth === 0) return
+  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory() && !entry.name.startsWith('.')) await eachFile(path, visit, depth - 1)
+    else if (entry.isFile())
+      await visit(path, entry.name).catch((error: unknown) => console.warn(`[media] ${path} is left as it is`, error))
+  }
+}
+
+/** A clip that stepped aside comes back when nothing took its place; what an edit left beside the clips goes. */
+export const sweepClipsFolder = ({ clips }: Folders) =>
+  eachFile(clips, async (path, name) => {
+    const clip = path.slice(0, -ASIDE_ENDING.length)
+    if (name.toLowerCase().endsWith(ASIDE_ENDING) && !existsSync(clip)) await rename(path, clip)
+    else if (isWorkFile(name)) await rm(path)
+  })
+
+/** Recordings that were cut off while they were written have no header. Throws while the file cannot be read. */
+async function isWhole(path: string) {
+  const file = await open(path)
+  try {
+    const { size } = await file.stat()
+    const hasHeader = ['.mp4', '.mov'].includes(extname(path).toLowerCase())
+    return size > 0 && (!hasHeader || (await findMp4Box(file, 0, size, 'moov')) !== undefined)
+  } finally {
+    await file.close()
+  }
+}
+
+/**
+ * Captures that could not be moved come into the library; one that still cannot stays for the next start. What was
+ * written since `startedAt` is this run's own work.
+ */
+export const sweepStagingFolder = ({ clips, staging }: Folders, startedAt: number) =>
+  eachFile(
+    staging,
+    async (path, name) => {
+      const { mtimeMs } = await stat(path)
+      if (isJournal(name) || mtimeMs >= startedAt) return
+      if (isWorkFile(name) || isUnfinishedJournal(name)) return rm(path)
+      if (isVideoFile(name) && (await isWhole(path))) return moveFile(path, freePath(clips, name))
+      if (startedAt - mtimeMs > HOUR_MS) await rm(path)
+    },
+    1,
+  )
+
+/** Originals go once their clip was deleted outside of Kestova. */
+export async function sweepOriginalsFolder({ clips, originals }: Folders) {
+  if (!(await canBeRead(clips))) return
+  for (const { path } of await findVideos(originals))
+    if (!existsSync(join(clips, relative(originals, path)))) await rm(path, { force: true }).catch(() => {})
+}

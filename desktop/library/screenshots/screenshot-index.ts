@@ -1,0 +1,163 @@
+import { existsSync } from 'node:fs'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { z } from 'zod'
+import { defined, patched, type Patch } from '../../../shared/defined.ts'
+import { clampTitle } from '../../../shared/moments.ts'
+import type { ScreenshotRecord } from '../../../shared/records/library.ts'
+import { freePath, screenshotFileName } from '../../files/capture-names.ts'
+import { createJsonFile } from '../../files/json-file.ts'
+import { replaceFile } from '../../files/replace-file.ts'
+import { newestFirst } from '../library-core.ts'
+import { describePicture, findLost, findNew, pngSize } from './screenshot-files.ts'
+import { isPlaceholder, parseScreenshot, recordOf, screenshotId, type StoredScreenshot } from './screenshot-record.ts'
+
+export interface NewScreenshot {
+  pngBase64: string
+  game: string
+  folder: string
+  capturedAt: Date
+  processName?: string
+  windowTitle?: string
+  program?: string
+  gamePicked?: boolean
+}
+
+/** What is known of the pictures in the screenshots folder. */
+export interface ScreenshotIndex {
+  save(screenshot: NewScreenshot): Promise<ScreenshotRecord | undefined>
+  /** Newest first. Pictures that appeared in the folder are taken in. */
+  list(folder: string): Promise<ScreenshotRecord[]>
+  /** How many the player took with Kestova. */
+  count(): number
+  find(id: string): ScreenshotRecord | undefined
+  delete(id: string): Promise<boolean>
+  setTitle(id: string, title: string): Promise<ScreenshotRecord | undefined>
+  /** Names the game unless the player has done so. */
+  suggestGame(id: string, game: string): Promise<ScreenshotRecord | undefined>
+  /** Answers the game's executable too, for which the choice may be remembered. */
+  pickGame(id: string, game: string): Promise<{ screenshot: ScreenshotRecord; program?: string } | undefined>
+  replaceImage(id: string, pngBase64: string): Promise<ScreenshotRecord | undefined>
+}
+
+const storedIndex = z.object({ screenshots: z.array(z.unknown()) })
+
+interface StoredIndex {
+  version: 1
+  screenshots: StoredScreenshot[]
+}
+
+export function createScreenshotIndex({ userData }: { userData: string }): ScreenshotIndex {
+  const file = createJsonFile<StoredIndex>({
+    path: join(userData, 'kestova-media-index.json'),
+    parse: (stored) => ({
+      version: 1,
+      screenshots: storedIndex
+        .parse(stored)
+        .screenshots.map(parseScreenshot)
+        .filter((each) => each !== undefined),
+    }),
+    empty: () => ({ version: 1, screenshots: [] }),
+    warn: (message, error, during) => console.warn(`[media] failed to ${during} screenshot index:`, message, error),
+  })
+
+  const update = (next: (now: StoredScreenshot[]) => StoredScreenshot[]) =>
+    file.update(({ screenshots }) => ({ version: 1, screenshots: next(screenshots) }))
+  const findStored = (id: string) => file.current.screenshots.find(({ filePath }) => screenshotId(filePath) === id)
+
+  async function change(id: string, patch: Patch<StoredScreenshot>) {
+    const stored = findStored(id)
+    if (!stored) return undefined
+    const ok = await update((all) =>
+      all.map((each) => (each.filePath === stored.filePath ? patched(each, patch) : each)),
+    )
+    const next = findStored(id)
+    return ok && next ? recordOf(next) : undefined
+  }
+
+  async function save(screenshot: NewScreenshot) {
+    const { folder, game, capturedAt, gamePicked, processName, windowTitle, program } = screenshot
+    try {
+      await mkdir(folder, { recursive: true })
+      const filePath = freePath(folder, screenshotFileName(game, capturedAt))
+      await writeFile(filePath, Buffer.from(screenshot.pngBase64, 'base64'), { flag: 'wx' })
+      const stored: StoredScreenshot = defined({
+        filePath,
+        game,
+        capturedAt: capturedAt.toISOString(),
+        ...(await describePicture(filePath)),
+        processName: processName || undefined,
+        windowTitle: windowTitle || undefined,
+        program: program || undefined,
+        gamePicked: gamePicked === true ? (true as const) : undefined,
+      })
+      // The folder may have been listed meanwhile, and the new picture taken for a stranger's.
+      const others = (all: StoredScreenshot[]) => all.filter((each) => each.filePath !== filePath)
+      return (await update((all) => [...others(all), stored])) ? recordOf(stored) : undefined
+    } catch (error) {
+      console.warn('[media] failed to save screenshot', error)
+      return undefined
+    }
+  }
+
+  return {
+    save,
+    async list(folder) {
+      const { screenshots } = file.current
+      const [lost, found] = [await findLost(screenshots), await findNew(folder, screenshots)]
+      if (lost.size > 0 || found.length > 0)
+        await update((all) => {
+          const known = new Set(all.map(({ filePath }) => filePath))
+          return [
+            ...all.filter(({ filePath }) => !lost.has(filePath)),
+            ...found.filter(({ filePath }) => !known.has(filePath)),
+          ]
+        })
+      return file.current.screenshots
+        .filter(({ filePath }) => existsSync(filePath))
+        .map(recordOf)
+        .toSorted(newestFirst)
+    },
+    count: () => file.current.screenshots.filter((stored) => !isPlaceholder(stored)).length,
+    find(id) {
+      const stored = findStored(id)
+      return stored && recordOf(stored)
+    },
+    async delete(id) {
+      const stored = findStored(id)
+      if (!stored) return false
+      try {
+        await rm(stored.filePath, { force: true })
+      } catch (error) {
+        console.warn('[media] failed to delete screenshot file', error)
+        return false
+      }
+      return update((all) => all.filter(({ filePath }) => filePath !== stored.filePath))
+    },
+    setTitle: (id, title) => change(id, { title: clampTitle(title.trim()) || undefined }),
+    async suggestGame(id, game) {
+      const stored = findStored(id)
+      return stored && !stored.gamePicked && game.trim() ? change(id, { game: game.trim() }) : undefined
+    },
+    async pickGame(id, game) {
+      const stored = findStored(id)
+      if (!stored) return undefined
+      const backfilled = isPlaceholder(stored) ? true : undefined
+      const screenshot = await change(id, { game, gamePicked: true, backfilled })
+      return screenshot && defined({ screenshot, program: stored.program })
+    },
+    async replaceImage(id, pngBase64) {
+      const stored = findStored(id)
+      if (!stored) return undefined
+      const bytes = Buffer.from(pngBase64, 'base64')
+      try {
+        if (!pngSize(bytes)) throw new Error('the new picture is no PNG')
+        await replaceFile(stored.filePath, bytes)
+      } catch (error) {
+        console.warn('[media] failed to replace screenshot image', error)
+        return undefined
+      }
+      return change(id, { ...(await describePicture(stored.filePath)), rev: (stored.rev ?? 0) + 1 })
+    },
+  }
+}

@@ -1,0 +1,146 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { applyMicGain, remixMic } from '../sound/mic-remix.ts'
+import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+import { argList } from '../tool/arg-list.ts'
+import { audioStreams, probeStreams, videoSize } from '../tool/probe-streams.ts'
+import { runJob } from '../tool/run-ffmpeg.ts'
+import { cutClip, cutSections, stripAudio, writePoster } from './clip-jobs.ts'
+import { writeFilmstrip, writeFilmstripWindow } from './filmstrip.ts'
+import { readMp4Duration } from './mp4-boxes.ts'
+
+let folder: string
+let clip: string
+const at = (name: string) => join(folder, name)
+
+beforeAll(() => {
+  // A name that would break a list file or a shell.
+  folder = join(mkdtempSync(join(tmpdir(), 'kestova-media-')), "it's; a $(clip) é")
+  mkdirSync(folder)
+  clip = makeClip(at('clip.mp4'), { colors: ['red', 'lime', 'blue', 'yellow'], micHz: 1000 })
+})
+afterAll(() => rmSync(join(folder, '..'), { recursive: true, force: true }))
+
+test('a cut holds exactly the wanted stretch, with all its sound', async () => {
+  const shares: number[] = []
+  const output = at('cut.mp4')
+  await cutClip(
+    ffmpegPath,
+    { input: clip, output, startSec: 1, endSec: 3 },
+    { onProgress: (share) => shares.push(share) },
+  )
+  expect(await readMp4Duration(output)).toBeCloseTo(2, 1)
+  expect([0.02, 0.9, 1.1, 1.9].map((sec) => colorAt(output, sec))).toEqual(['lime', 'lime', 'blue', 'blue'])
+  const probe = await probeStreams(ffmpegPath, output)
+  expect(probe && audioStreams(probe)).toHaveLength(2)
+  expect(shares.at(-1)).toBe(1)
+})
+
+test('sections become one clip and leave no part files', async () => {
+  const output = at('joined.trimming.mp4')
+  const sections = [
+    { startSec: 0, endSec: 1 },
+    { startSec: 2, endSec: 3 },
+  ]
+  await cutSections(ffmpegPath, { input: clip, output, sections, stem: at('joined') })
+  expect([0.5, 1.5].map((sec) => colorAt(output, sec))).toEqual(['red', 'blue'])
+  expect(readdirSync(folder).filter((name) => name.startsWith('joined'))).toEqual(['joined.trimming.mp4'])
+})
+
+test('a silent copy keeps the picture and has no sound', async () => {
+  await stripAudio(ffmpegPath, { input: clip, output: at('silent.mp4') })
+  const probe = await probeStreams(ffmpegPath, at('silent.mp4'))
+  expect(probe?.streams.map(({ kind }) => kind)).toEqual(['video'])
+})
+
+test.each([
+  ['louder', 0.5, 1.5, 1.5],
+  ['quieter', -0.75, 0.25, 0.25],
+  ['gone', -1, 0, 0],
+])('the voice is %s in the mix, the game and the voice track are as before', async (name, delta, gain, expected) => {
+  const output = at(`${name}.mp4`)
+  await remixMic(ffmpegPath, { input: clip, output, delta, gain, micStreamIndex: 2 })
+  expect(loudnessOf(output, 1000)).toBeCloseTo(expected, 1)
+  expect(loudnessOf(output, 440)).toBeCloseTo(1, 1)
+  expect(loudnessOf(output, 1000, 1)).toBeCloseTo(1, 1)
+  expect(await readMp4Duration(output)).toBeCloseTo(4, 1)
+})
+
+test('a clip without a voice track cannot be remixed and stays as it is', async () => {
+  const path = makeClip(at('mixed.mp4'))
+  const files = readdirSync(folder)
+  await expect(applyMicGain(ffmpegPath, { path, delta: -1, gain: 0 })).rejects.toThrow(
+    'the clip has no isolated mic track to remix',
+  )
+  expect(readdirSync(folder)).toEqual(files)
+})
+
+test('a filmstrip shows the clip from left to right', async () => {
+  const [whole, part, single] = [at('strip.jpg'), at('window.jpg'), at('single.jpg')]
+  await writeFilmstrip(ffmpegPath, { input: clip, output: whole, durationSec: 4 })
+  await writeFilmstripWindow(ffmpegPath, {
+    input: clip,
+    output: part,
+    frames: 2,
+    startSec: 1,
+    endSec: 9,
+    durationSec: 4,
+  })
+  await writeFilmstripWindow(ffmpegPath, {
+    input: clip,
+    output: single,
+    frames: 1,
+    startSec: 2.1,
+    endSec: 3,
+    durationSec: 4,
+  })
+  const probe = await probeStreams(ffmpegPath, whole)
+  expect(probe && videoSize(probe)).toEqual({ width: 12 * 160, height: 90 })
+  expect([80, 5 * 160, 11.5 * 160].map((x) => colorAt(whole, 0, x))).toEqual(['red', 'lime', 'yellow'])
+  expect([colorAt(part, 0, 80), colorAt(part, 0, 240), colorAt(single, 0)]).toEqual(['lime', 'yellow', 'blue'])
+})
+
+test('a poster is taken from the first seconds', async () => {
+  await writePoster(ffmpegPath, { input: clip, output: at('poster.jpg'), durationSec: 4 })
+  expect(colorAt(at('poster.jpg'), 0)).toBe('red')
+})
+
+test.each([
+  ['odd.webm', '321x181', { width: 320, height: 180 }],
+  ['odd.mkv', '161x90', { width: 160, height: 90 }],
+])('%s of a size that encoders refuse can be cut', async (name, size, expected) => {
+  const input = at(name)
+  execFileSync(ffmpegPath, [...argList`-v error -f lavfi -i testsrc=s=${size}:d=1 -c:v libvpx-vp9 -cpu-used 8`, input])
+  const output = at(`cut-${name}`)
+  await cutClip(ffmpegPath, { input, output, startSec: 0, endSec: 0.5 })
+  const probe = await probeStreams(ffmpegPath, output)
+  expect(probe && videoSize(probe)).toEqual(expected)
+})
+
+test('a stretch that a cut-off recording does not have fails', async () => {
+  const whole = at('whole.mp4')
+  execFileSync(ffmpegPath, [...argList`-v error -i ${clip} -c copy -movflags +faststart`, whole])
+  truncateSync(whole, statSync(whole).size * 0.6)
+  const cut = cutClip(ffmpegPath, { input: whole, output: at('none.mp4'), startSec: 3.5, endSec: 4 })
+  await expect(cut).rejects.toThrow('found no picture')
+})
+
+test.skipIf(!existsSync('/dev/full'))('a full disk is a failure, whatever the tool answers', async () => {
+  const args = argList`-y -i ${clip} -c copy -f matroska /dev/full`
+  await expect(runJob(ffmpegPath, { args, timeoutMs: 9000, label: 'test' })).rejects.toThrow('No space left')
+})
+
+test('files that are no clips fail with a reason', async () => {
+  writeFileSync(at('empty.mp4'), '')
+  writeFileSync(at('text.mp4'), 'not a video')
+  for (const name of ['empty.mp4', 'text.mp4', 'missing.mp4']) {
+    expect(await probeStreams(ffmpegPath, at(name))).toBeUndefined()
+    expect(await readMp4Duration(at(name))).toBeUndefined()
+    const cut = cutClip(ffmpegPath, { input: at(name), output: at('never.mp4'), startSec: 0, endSec: 1 })
+    await expect(cut).rejects.toThrow(/^ffmpeg trim exited \d+: /)
+  }
+  expect(existsSync(at('never.mp4'))).toBe(false)
+})

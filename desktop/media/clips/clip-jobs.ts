@@ -1,0 +1,112 @@
+import { rm, writeFile } from 'node:fs/promises'
+import { extname } from 'node:path'
+import type { TrimSection } from '../../../shared/records/library.ts'
+import { workFileOf } from '../../files/video-names.ts'
+import { argList, decimal } from '../tool/arg-list.ts'
+import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
+
+interface Files {
+  input: string
+  output: string
+}
+
+/** Web video holds neither of the usual codecs. */
+const isWebVideo = (output: string) => extname(output).toLowerCase() === '.webm'
+
+const pictureCodec = (output: string) =>
+  isWebVideo(output)
+    ? argList`-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -row-mt 1 -crf 30 -b:v 0`
+    : argList`-c:v libx264 -preset veryfast -crf 20`
+
+export const soundCodec = (output: string) => argList`-c:a ${isWebVideo(output) ? 'libopus' : 'aac'} -b:a 192k`
+
+/** The codecs take even sizes alone; recordings of a window may have any. */
+const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2'
+
+/** Writes a stretch of a clip to a new file, exact to the frame. */
+export async function cutClip(
+  ffmpegPath: string,
+  { input, output, startSec, endSec }: Files & TrimSection,
+  controls?: JobControls,
+): Promise<void> {
+  const args = [
+    ...argList`-y -ss ${decimal(startSec, 6)} -to ${decimal(endSec, 6)} -i ${input} -map 0:v:0 -map 0:a? -vf ${EVEN_SIZE}`,
+    ...pictureCodec(output),
+    ...argList`-g 60 -keyint_min 60 -pix_fmt yuv420p`,
+    ...soundCodec(output),
+    ...argList`-movflags +faststart ${output}`,
+  ]
+  const durationSec = endSec - startSec
+  await runJob(ffmpegPath, { args, timeoutMs: encodeTimeoutMs(durationSec), label: 'trim', durationSec }, controls)
+}
+
+export interface SectionCut extends Files {
+  /** In order, without overlaps. A section may come from a file of its own. */
+  sections: readonly (TrimSection & { input?: string })[]
+  /** Full path, without an ending, that the names of the part files start with. */
+  stem: string
+}
+
+/** Writes several stretches of a clip to one new file. */
+export async function cutSections(
+  ffmpegPath: string,
+  { input, output, sections, stem }: SectionCut,
+  { signal, onProgress }: JobControls = {},
+): Promise<void> {
+  const parts = sections.map((section, index) => ({ ...section, output: workFileOf(`${stem}-part${index}.mp4`) }))
+  const listFile = `${stem}.concat.txt`
+  const totalSec = sections.reduce((total, { startSec, endSec }) => total + endSec - startSec, 0)
+  let doneSec = 0
+  try {
+    for (const part of parts) {
+      const partSec = part.endSec - part.startSec
+      await cutClip(
+        ffmpegPath,
+        { input, ...part },
+        {
+          signal,
+          onProgress: (share) => onProgress?.((doneSec + share * partSec) / totalSec),
+        },
+      )
+      doneSec += partSec
+    }
+    await writeFile(listFile, joinList(parts.map((part) => part.output)))
+    await joinClips(ffmpegPath, { listFile, output, durationSec: totalSec }, { signal })
+  } finally {
+    await Promise.all([listFile, ...parts.map((part) => part.output)].map((file) => rm(file, { force: true })))
+  }
+}
+
+/** The list of files that `joinClips` reads. */
+export const joinList = (paths: readonly string[]) => paths.map((path) => `file ${quotedPath(path)}\n`).join('')
+
+/** A path as it stands in a list file. */
+export const quotedPath = (path: string) =>
+  `'${(process.platform === 'win32' ? path.replaceAll('\\', '/') : path).replaceAll("'", String.raw`'\''`)}'`
+
+/** Joins files of the same kind without encoding them again. */
+export async function joinClips(
+  ffmpegPath: string,
+  { listFile, output, durationSec }: { listFile: string; output: string; durationSec: number },
+  controls?: JobControls,
+): Promise<void> {
+  const args = argList`-y -f concat -safe 0 -i ${listFile} -map 0:v -map 0:a? -c copy -movflags +faststart ${output}`
+  await runJob(ffmpegPath, { args, timeoutMs: encodeTimeoutMs(durationSec), label: 'concat', durationSec }, controls)
+}
+
+/** Writes a silent copy of a clip. */
+export async function stripAudio(ffmpegPath: string, { input, output }: Files, controls?: JobControls): Promise<void> {
+  const args = argList`-y -i ${input} -c copy -an ${output}`
+  await runJob(ffmpegPath, { args, timeoutMs: 60_000, label: 'strip-audio' }, controls)
+}
+
+/** Writes the picture that stands for a clip, taken shortly after its start. */
+export async function writePoster(
+  ffmpegPath: string,
+  { input, output, durationSec }: Files & { durationSec: number },
+  controls?: JobControls,
+): Promise<void> {
+  const atSec = Math.max(0, Math.min(durationSec * 0.1, Math.max(0, durationSec - 0.1)))
+  const args = argList`-y -ss ${atSec.toFixed(3)} -i ${input} -frames:v 1 -vf scale=640:-2 -q:v 3 ${output}`
+  await runJob(ffmpegPath, { args, timeoutMs: 20_000, label: 'poster' }, controls)
+}

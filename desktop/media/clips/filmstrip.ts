@@ -1,0 +1,52 @@
+import { argList } from '../tool/arg-list.ts'
+import { runJob, type JobControls } from '../tool/run-ffmpeg.ts'
+
+const FRAME_WIDTH = 160
+const WHOLE_CLIP_FRAMES = 12
+const TIMEOUT_MS = 30_000
+/** Longer clips are sought frame by frame; reading all of them would take too long. */
+const MAX_READ_SEC = 60
+
+export interface FilmstripWindow {
+  input: string
+  output: string
+  frames: number
+  startSec: number
+  endSec: number
+  durationSec: number
+}
+
+/** Draws evenly spaced frames of a stretch side by side into one picture. */
+export function filmstripArgs({ input, output, frames, startSec, endSec, durationSec }: FilmstripWindow): string[] {
+  const lastSec = Math.max(0, durationSec - 0.1)
+  const numbers = Array.from({ length: frames }, (_, index) => index)
+  const inputs = numbers.flatMap((frame) => {
+    const atSec = Math.min(startSec + (frame * (endSec - startSec)) / frames, lastSec)
+    return argList`-ss ${atSec.toFixed(3)} -i ${input}`
+  })
+  const scaled = numbers.map((frame) => `[${frame}:v]scale=${FRAME_WIDTH}:-1[f${frame}]`)
+  const stacked =
+    frames > 1 ? `${numbers.map((frame) => `[f${frame}]`).join('')}hstack=inputs=${frames}[strip]` : '[f0]copy[strip]'
+  const graph = [...scaled, stacked].join(';')
+  return ['-y', ...inputs, ...argList`-filter_complex ${graph} -map [strip] -frames:v 1 ${output}`]
+}
+
+export async function writeFilmstripWindow(ffmpegPath: string, window: FilmstripWindow, controls?: JobControls) {
+  await runJob(ffmpegPath, { args: filmstripArgs(window), timeoutMs: TIMEOUT_MS, label: 'filmstrip' }, controls)
+}
+
+/** Draws the whole clip as one row of small frames. */
+export async function writeFilmstrip(
+  ffmpegPath: string,
+  clip: { input: string; output: string; durationSec: number; frames?: number },
+  controls?: JobControls,
+): Promise<void> {
+  const { input, output, durationSec, frames = WHOLE_CLIP_FRAMES } = clip
+  if (durationSec > MAX_READ_SEC) {
+    const window = { input, output, frames, startSec: 0, endSec: durationSec, durationSec }
+    return writeFilmstripWindow(ffmpegPath, window, controls)
+  }
+  const filter = `fps=${frames / durationSec},scale=${FRAME_WIDTH}:-1,tile=${frames}x1`
+  const args = argList`-y -i ${input} -frames:v 1 -vf ${filter} ${output}`
+  return runJob(ffmpegPath, { args, timeoutMs: TIMEOUT_MS, label: 'filmstrip' }, controls)
+}

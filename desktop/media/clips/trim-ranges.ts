@@ -1,0 +1,24 @@
+import type { TrimSection } from '../../../shared/records/library.ts'
+
+const MIN_RANGE_SEC = 0.5
+const MAX_SECTIONS = 100
+
+/** The stretch as it can be cut, its end within the clip; nothing when too little or none of it is there. */
+export function trimRange(startSec: number, endSec: number, durationSec: number): TrimSection | undefined {
+  if (![startSec, endSec, durationSec].every(Number.isFinite) || durationSec <= 0 || startSec < 0) return undefined
+  const end = Math.min(endSec, durationSec)
+  return end - startSec >= MIN_RANGE_SEC ? { startSec, endSec: end } : undefined
+}
+
+/** The stretches in order; nothing when one cannot be cut or two of them overlap. */
+export function trimSections(sections: readonly TrimSection[], durationSec: number): TrimSection[] | undefined {
+  if (sections.length < 1 || sections.length > MAX_SECTIONS) return undefined
+  const ranges: TrimSection[] = []
+  for (const { startSec, endSec } of sections.toSorted((a, b) => a.startSec - b.startSec)) {
+    const range = trimRange(startSec, endSec, durationSec)
+    const previous = ranges.at(-1)
+    if (!range || (previous && range.startSec < previous.endSec)) return undefined
+    ranges.push(range)
+  }
+  return ranges
+}

@@ -1,0 +1,174 @@
+import { startProcess } from '../../processes/start-process.ts'
+
+export type StreamKind = 'video' | 'audio' | 'subtitle' | 'data' | 'other'
+
+export interface StreamRecord {
+  /** The stream's number within its file. */
+  index: number
+  kind: StreamKind
+  codec: string
+  isDefault: boolean
+  channelLayout?: string
+  channels?: number
+  sampleRateHz?: number
+  width?: number
+  height?: number
+  /** The picture lies on its side in the file, as phones record it; ffmpeg puts it upright. */
+  isTurned?: true
+  fps?: number
+  language?: string
+  title?: string
+  handlerName?: string
+}
+
+export interface ProbeResult {
+  /** The container's names, comma-separated. */
+  formatName: string
+  durationSec?: number
+  streams: StreamRecord[]
+}
+
+const PROBE_TIMEOUT_MS = 15_000
+const MAX_BANNER_CHARS = 256_000
+
+const KINDS: readonly string[] = ['video', 'audio', 'subtitle', 'data'] satisfies StreamKind[]
+const LAYOUT_CHANNELS: Readonly<Record<string, number>> = {
+  mono: 1,
+  stereo: 2,
+  '2.1': 3,
+  quad: 4,
+  '4.0': 4,
+  '5.0': 5,
+  '5.1': 6,
+  '6.1': 7,
+  '7.1': 8,
+}
+
+/** Reads what ffmpeg says about a file. Nothing means that the file cannot be used: empty, cut off, or no media. */
+export function probeStreams(ffmpegPath: string, file: string): Promise<ProbeResult | undefined> {
+  return new Promise((resolve) => {
+    const giveUp = (reason: string, error?: unknown) => {
+      console.warn(`[probe-streams] ${reason}`, ...(error === undefined ? [] : [error]))
+      resolve(undefined)
+    }
+    let child
+    try {
+      child = startProcess(ffmpegPath, ['-hide_banner', '-i', file])
+    } catch (error) {
+      giveUp('ffmpeg spawn failed', error)
+      return
+    }
+    let banner = ''
+    let isOverCap = false
+    let isSettled = false
+    const timeout = setTimeout(() => {
+      isSettled = true
+      child.kill('SIGKILL')
+      giveUp('ffmpeg probe timed out')
+    }, PROBE_TIMEOUT_MS)
+
+    child.stdin.on('error', () => {}).end()
+    child.stdout.resume()
+    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+      if (banner.length >= MAX_BANNER_CHARS) isOverCap = true
+      else banner += text
+    })
+    child.on('error', (error) => {
+      clearTimeout(timeout)
+      isSettled = true
+      giveUp('ffmpeg probe failed', error)
+    })
+    child.on('close', () => {
+      clearTimeout(timeout)
+      if (isSettled) return
+      if (isOverCap)
+        giveUp(
+          'ffmpeg banner exceeded the cap — reporting the file as unreadable rather than parsing a partial stream list',
+        )
+      else resolve(parseFfmpegBanner(banner))
+    })
+  })
+}
+
+/** Parses what ffmpeg prints about its first input. */
+export function parseFfmpegBanner(banner: string): ProbeResult | undefined {
+  let result: ProbeResult | undefined
+  let stream: StreamRecord | undefined
+  for (const line of banner.split(/\r?\n/).map((each) => each.trim())) {
+    const input = /^Input #\d+, (.+?), from /.exec(line)
+    if (input) {
+      if (result) break
+      result = { formatName: input[1]?.trim() ?? '', streams: [] }
+      continue
+    }
+    if (!result) continue
+
+    if (line.startsWith('Duration:')) {
+      stream = undefined
+      const clock = /^Duration: (\d+):(\d\d):(\d\d(?:\.\d+)?)/.exec(line)
+      if (clock) result.durationSec = Number(clock[1]) * 3600 + Number(clock[2]) * 60 + Number(clock[3])
+      continue
+    }
+
+    const found = /^Stream #(\d+):(\d+)(?:\[[^\]]*\])?(?:\(([^)]*)\))?: (\w+): (.*)$/.exec(line)
+    if (found) {
+      const [, inputNumber, index, language, kind = '', description = ''] = found
+      if (inputNumber !== '0') break
+      stream = {
+        index: Number(index),
+        kind: asKind(kind),
+        ...parseStreamLine(description),
+        ...(language ? { language } : {}),
+      }
+      result.streams.push(stream)
+      continue
+    }
+
+    const metadata = stream && /^(\w[\w -]*?)\s*:\s*(.*)$/.exec(line)
+    if (!stream || !metadata) continue
+    const [, key = '', value = ''] = metadata
+    if (key.toLowerCase() === 'title') stream.title = value
+    if (key.toLowerCase() === 'handler_name') stream.handlerName = value
+    if (/^display ?matrix$/i.test(key) && /rotation of -?(?:90|270)\./.test(value)) stream.isTurned = true
+  }
+  return result
+}
+
+function asKind(word: string): StreamKind {
+  const kind = word.toLowerCase()
+  return KINDS.includes(kind) ? (kind as StreamKind) : 'other'
+}
+
+/** Parses a stream's description, such as "h264 (High), yuv420p, 1280x720, 60 fps (default)". */
+export function parseStreamLine(description: string): Omit<StreamRecord, 'index' | 'kind'> {
+  const parts = description.split(',').map((part) => part.trim())
+  const firstMatch = (pattern: RegExp) => parts.map((part) => pattern.exec(part)).find((match) => match)
+
+  const layout = parts.find((part) => Object.hasOwn(LAYOUT_CHANNELS, part))
+  const stated = /(\d+) channels?\b/.exec(description)?.[1]
+  const channels = stated ? Number(stated) : layout && LAYOUT_CHANNELS[layout]
+  const sampleRate = /(\d+) Hz/.exec(description)?.[1]
+  const size = firstMatch(/^(\d+)x(\d+)/)
+  const fps = firstMatch(/^(\d+(?:\.\d+)?) fps/)?.[1]
+  return {
+    codec: /^[^\s(]*/.exec(parts[0] ?? '')?.[0] ?? '',
+    isDefault: description.includes('(default)'),
+    ...(layout ? { channelLayout: layout } : {}),
+    ...(channels ? { channels } : {}),
+    ...(sampleRate ? { sampleRateHz: Number(sampleRate) } : {}),
+    ...(size ? { width: Number(size[1]), height: Number(size[2]) } : {}),
+    ...(fps ? { fps: Number(fps) } : {}),
+  }
+}
+
+export const audioStreams = (probe: ProbeResult) => probe.streams.filter(({ kind }) => kind === 'audio')
+
+/** The size in which the picture is shown. */
+export function videoSize(probe: ProbeResult): { width: number; height: number } | undefined {
+  for (const { kind, width, height, isTurned } of probe.streams)
+    if (kind === 'video' && width && height) return isTurned ? { width: height, height: width } : { width, height }
+  return undefined
+}
+
+/** Frames a second of the picture. */
+export const frameRate = (probe: ProbeResult) => probe.streams.find(({ kind, fps }) => kind === 'video' && fps)?.fps

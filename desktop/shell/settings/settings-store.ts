@@ -1,0 +1,181 @@
+import { join } from 'node:path'
+import { z } from 'zod'
+import type { AnsweredClipCloudChoices, ClipCloudChoices, FacecamOffset } from '../../../shared/bridge/settings.ts'
+import { defined } from '../../../shared/defined.ts'
+import { createJsonFile } from '../../files/json-file.ts'
+import {
+  facecamOffsetMs,
+  normalizeSettings,
+  preferenceOf,
+  type PreferenceName,
+  type PreferenceValue,
+  type SettingsPatch,
+  type SettingsRecord,
+} from './settings-record.ts'
+
+export const SETTINGS_FILE = 'kestova-desktop-settings.json'
+
+/** Every preference of this machine, in one file. Each answer comes from what the file really holds. */
+export interface SettingsStore {
+  /** What the file holds, without the usual values. */
+  read(): SettingsRecord
+  get<Name extends PreferenceName>(name: Name): PreferenceValue<Name>
+  write(patch: SettingsPatch): Promise<void>
+  /** Like `write`, with a patch made from the settings as they stand when its turn comes. */
+  update(change: (now: SettingsRecord) => SettingsPatch): Promise<void>
+
+  /** The speech model that fits the language of the captions. */
+  captionSpeechModel(): 'medium.en-q5_0' | 'medium-q5_0'
+  /** `label` names the camera; without one it is the camera that captures now, or did last. */
+  facecamOffset(label?: string): FacecamOffset
+  setFacecamOffset(offsetMs: unknown, label?: string): Promise<void>
+  clipCloudChoices(userKey: string): AnsweredClipCloudChoices
+  setClipCloudChoices(userKey: string, choices: ClipCloudChoicesPatch): Promise<void>
+  vodSettings(): VodSettings
+  setVodSettings(patch: unknown): Promise<VodSettings>
+  streamCapture(): StreamCaptureSettings
+  setStreamCapture(patch: unknown): Promise<StreamCaptureSettings>
+}
+
+export type ClipCloudChoicesPatch = Pick<ClipCloudChoices, 'autoDeleteLocal' | 'autoImport'> & Partial<ClipCloudChoices>
+
+export interface VodSettings {
+  keepLocalVods: PreferenceValue<'vodKeepLocal'>
+  convertMkvOnImport: boolean
+  importFromTwitch: boolean
+  socialMoments: boolean
+  /** Missing until the player has chosen. */
+  socialScanMode?: 'local' | 'cloud'
+}
+
+export interface StreamCaptureSettings {
+  captureEnabled: boolean
+  startRecordOnLive: boolean
+  stopRecordOnStreamEnd: boolean
+}
+
+const optional = <T>(schema: z.ZodType<T>) => schema.optional().catch(undefined)
+const vodPatch = z
+  .object({
+    keepLocalVods: optional(z.literal(['forever', 30, 90])),
+    convertMkvOnImport: optional(z.boolean()),
+    importFromTwitch: optional(z.boolean()),
+    socialMoments: optional(z.boolean()),
+    socialScanMode: optional(z.enum(['local', 'cloud'])),
+  })
+  .catch({})
+const streamCapturePatch = z
+  .object({
+    captureEnabled: optional(z.boolean()),
+    startRecordOnLive: optional(z.boolean()),
+    stopRecordOnStreamEnd: optional(z.boolean()),
+  })
+  .catch({})
+
+const NO_CHOICES: AnsweredClipCloudChoices = {
+  answered: false,
+  autoDeleteLocal: false,
+  autoImport: false,
+  screenshotAutoImport: false,
+  screenshotAutoDeleteLocal: false,
+}
+
+export function createSettingsStore({
+  folder,
+  capturingCamera,
+}: {
+  folder: string
+  /** The label of the camera that captures now; empty when none does. */
+  capturingCamera: () => string
+}): SettingsStore {
+  const file = createJsonFile<SettingsRecord>({
+    path: join(folder, SETTINGS_FILE),
+    parse: normalizeSettings,
+    empty: () => normalizeSettings({}),
+    warn: (message, error, during) => console.warn(`[settings] failed to ${during} desktop settings:`, message, error),
+  })
+  const get = <Name extends PreferenceName>(name: Name) => preferenceOf(file.current, name)
+
+  async function update(change: (now: SettingsRecord) => SettingsPatch) {
+    await file.update((now) => normalizeSettings({ ...now, ...change(now) }))
+  }
+  const write = (patch: SettingsPatch) => update(() => patch)
+
+  function currentCamera() {
+    const captured = get('facecamCapturedCamera')
+    const remembered = captured?.deviceId === get('facecamDeviceId') ? captured.label : ''
+    return capturingCamera() || remembered || get('facecamDeviceLabel')
+  }
+
+  function facecamOffset(label = currentCamera()) {
+    const timing = get('facecamTiming') ?? {}
+    return { label, offsetMs: Object.hasOwn(timing, label) ? (timing[label]?.offsetMs ?? 0) : 0 }
+  }
+
+  function clipCloudChoices(userKey: string): AnsweredClipCloudChoices {
+    const choices = get('clipCloudChoicesByUser') ?? {}
+    return Object.hasOwn(choices, userKey) ? { ...NO_CHOICES, ...choices[userKey], answered: true } : NO_CHOICES
+  }
+
+  function vodSettings(): VodSettings {
+    const socialScanMode = get('vodSocialScanMode')
+    return {
+      keepLocalVods: get('vodKeepLocal'),
+      convertMkvOnImport: get('vodConvertMkv'),
+      importFromTwitch: get('vodImportFromTwitch'),
+      socialMoments: get('vodSocialMoments'),
+      ...(socialScanMode && { socialScanMode }),
+    }
+  }
+
+  const streamCapture = (): StreamCaptureSettings => ({
+    captureEnabled: get('streamCaptureEnabled'),
+    startRecordOnLive: get('obsStartRecordOnLive'),
+    stopRecordOnStreamEnd: get('obsStopRecordOnStreamEnd'),
+  })
+
+  return {
+    read: () => file.current,
+    get,
+    write,
+    update,
+    captionSpeechModel: () => (get('captionsLanguage') === 'en' ? 'medium.en-q5_0' : 'medium-q5_0'),
+    facecamOffset,
+    setFacecamOffset: (offsetMs, label = currentCamera()) =>
+      update(({ facecamTiming }) => ({
+        facecamTiming: { ...facecamTiming, [label]: { offsetMs: facecamOffsetMs.catch(0).parse(offsetMs) } },
+      })),
+    clipCloudChoices,
+    setClipCloudChoices: (userKey, choices) =>
+      update(({ clipCloudChoicesByUser }) => ({
+        clipCloudChoicesByUser: { ...clipCloudChoicesByUser, [userKey]: { ...clipCloudChoices(userKey), ...choices } },
+      })),
+    vodSettings,
+    async setVodSettings(patch) {
+      const { keepLocalVods, convertMkvOnImport, importFromTwitch, socialMoments, socialScanMode } =
+        vodPatch.parse(patch)
+      await write(
+        defined({
+          vodKeepLocal: keepLocalVods,
+          vodConvertMkv: convertMkvOnImport,
+          vodImportFromTwitch: importFromTwitch,
+          vodSocialMoments: socialMoments,
+          vodSocialScanMode: socialScanMode,
+        }),
+      )
+      return vodSettings()
+    },
+    streamCapture,
+    async setStreamCapture(patch) {
+      const { captureEnabled, startRecordOnLive, stopRecordOnStreamEnd } = streamCapturePatch.parse(patch)
+      await write(
+        defined({
+          streamCaptureEnabled: captureEnabled,
+          obsStartRecordOnLive: startRecordOnLive,
+          obsStopRecordOnStreamEnd: stopRecordOnStreamEnd,
+        }),
+      )
+      return streamCapture()
+    },
+  }
+}

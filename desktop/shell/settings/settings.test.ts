@@ -1,0 +1,133 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Neighbours } from '../neighbours.ts'
+import type { BackgroundRun } from '../window/background-run.ts'
+import { settingsHandlers } from './settings-channels.ts'
+import { normalizeSettings } from './settings-record.ts'
+import { createSettingsStore, SETTINGS_FILE } from './settings-store.ts'
+
+let folder: string
+let path: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'kestova-settings-'))
+  path = join(folder, SETTINGS_FILE)
+})
+afterEach(() => {
+  rmSync(folder, { recursive: true, force: true })
+  vi.restoreAllMocks()
+})
+
+const stored = () => JSON.parse(readFileSync(path, 'utf8'))
+const openStore = () => createSettingsStore({ folder, capturingCamera: () => '' })
+
+function openPage(neighbours: Neighbours = {}) {
+  const store = openStore()
+  const backgroundRun = { isEnabled: () => false, enable: async () => false } as unknown as BackgroundRun
+  const handlers = settingsHandlers({
+    store,
+    neighbours,
+    backgroundRun,
+    dialogs: { message: async () => 0, open: async () => [], save: async () => undefined },
+    applyLoginItem: async () => undefined,
+    undoWindowPlacement: () => undefined,
+  })
+  return { store, handlers }
+}
+
+test.each([
+  ['a value outside its set', { clipLengthSeconds: 45 }, {}],
+  ['an unknown key', { theme: 'light' }, {}],
+  ['an older version', { version: 3, captureHeight: 1080 }, { captureHeight: 1080 }],
+  ['a former name', { captionStylePreset: 'karaoke' }, { captionStylePreset: 'bold-pop' }],
+  ['pad buttons out of order', { capturePad: { buttons: ['south', 'leftshoulder'], holdMs: 0 } }, {}],
+  [
+    'pad buttons in order',
+    { capturePad: { buttons: ['leftshoulder', 'south'], holdMs: 600 } },
+    { capturePad: { buttons: ['leftshoulder', 'south'], holdMs: 600 } },
+  ],
+  ['a list with strangers', { mutedCaptureSounds: ['autoClip', 'horn'] }, { mutedCaptureSounds: ['autoClip'] }],
+  ['a list of strangers', { hiddenClipIds: [1, null] }, {}],
+  ['triggers', { autoClipTriggers: { a: ['kill', 3], b: 'ace' } }, { autoClipTriggers: { a: ['kill'] } }],
+  [
+    'camera offsets',
+    { facecamTiming: { Cam: { offsetMs: 2500 }, Old: { offsetMs: 0 }, Bad: 3 } },
+    { facecamTiming: { Cam: { offsetMs: 1000 } } },
+  ],
+  [
+    'cloud choices that are not complete',
+    { clipCloudChoicesByUser: { user: { autoImport: true, autoDeleteLocal: 'yes' }, other: 3 } },
+    {
+      clipCloudChoicesByUser: {
+        user: {
+          autoDeleteLocal: false,
+          autoImport: true,
+          screenshotAutoImport: false,
+          screenshotAutoDeleteLocal: false,
+        },
+      },
+    },
+  ],
+  ['text instead of settings', 'hello', {}],
+])('reads %s', (_, file, expected) => {
+  expect(normalizeSettings(file)).toEqual({ version: 4, ...expected })
+})
+
+test('a write keeps what is valid and drops the rest of an older file', async () => {
+  writeFileSync(path, JSON.stringify({ version: 3, clipLengthSeconds: 45, captureHeight: 1080 }))
+  await openStore().write({ showInGameBanner: false })
+  expect(stored()).toEqual({ version: 4, captureHeight: 1080, showInGameBanner: false })
+})
+
+test('a setter answers what is stored, not what was wished', async () => {
+  mkdirSync(path) // a folder in the file's place cannot be read or written
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  const { handlers } = openPage()
+  expect(await handlers.setClipping(false)).toBe(true)
+  expect(warnings.mock.calls.map(([line]) => line)).toContain('[settings] failed to write desktop settings:')
+})
+
+/** The page may send anything, whatever the types say. */
+const send = (handler: (...args: never[]) => unknown, ...args: unknown[]) => handler(...(args as never[]))
+
+test('setters check what the page sends', async () => {
+  const { handlers, store } = openPage()
+  expect(await send(handlers.setClipLength, 120)).toBe(120)
+  expect(await send(handlers.setClipLength, 45)).toBe(120)
+  expect(await send(handlers.setClipping, 'true')).toBe(false)
+  expect(await send(handlers.setFacecamSeparateTrack, 'no')).toBe(true)
+  expect(await send(handlers.setFacecamSeparateTrack, false)).toBe(false)
+  expect(await send(handlers.setCaptureSound, 'horn', false)).toEqual({
+    clipSaved: true,
+    autoClip: true,
+    screenshotSaved: true,
+  })
+  expect(await send(handlers.setCaptureSound, 'autoClip', false)).toMatchObject({ autoClip: false })
+  expect(await send(handlers.setFacecamOffset, 2500, 'constructor')).toEqual({ label: 'constructor', offsetMs: 1000 })
+  await send(handlers.setFacecamOffset, 0, 'constructor')
+  expect(store.get('facecamTiming')).toBeUndefined()
+})
+
+test('a cloud choice that is not given keeps its stored value', async () => {
+  const { handlers } = openPage()
+  await handlers.setClipCloudChoices('user', { autoDeleteLocal: true, autoImport: false, screenshotAutoImport: true })
+  await handlers.setClipCloudChoices('user', { autoDeleteLocal: false, autoImport: true })
+  expect(await handlers.getClipCloudChoices('user')).toEqual({
+    answered: true,
+    autoDeleteLocal: false,
+    autoImport: true,
+    screenshotAutoImport: true,
+    screenshotAutoDeleteLocal: false,
+  })
+  expect(await handlers.getClipCloudChoices('other')).toMatchObject({ answered: false })
+})
+
+test('turning clipping off ends the recording buffer', async () => {
+  const disarm = vi.fn<() => void>()
+  const { handlers } = openPage({ recorder: { disarm } as unknown as NonNullable<Neighbours['recorder']> })
+  await handlers.setClipping(true)
+  expect(disarm).not.toHaveBeenCalled()
+  await handlers.setClipping(false)
+  expect(disarm).toHaveBeenCalledOnce()
+})

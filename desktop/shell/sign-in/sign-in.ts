@@ -1,0 +1,70 @@
+import { z } from 'zod'
+import type { Handlers } from '../../../shared/bridge/define.ts'
+import type { signIn } from '../../../shared/bridge/sign-in.ts'
+import type { SystemServices } from '../../runtime/runtime.ts'
+import type { Neighbours } from '../neighbours.ts'
+import type { AccountPresence } from './account-presence.ts'
+import type { LinkDelivery } from './links.ts'
+import type { TokenStore } from './token-store.ts'
+
+const EXCHANGE_TIMEOUT_MS = 15_000
+
+const storedTokens = z.object({ accessToken: z.string().min(1), refreshToken: z.string().catch('') })
+const formFields = z.record(z.string(), z.string())
+
+/** Posts a token request; only the provider that this program signs in with gets one. */
+export function createTokenExchange(tokenEndpoint: string) {
+  return async (address: unknown, fields: unknown): Promise<unknown> => {
+    if (address !== tokenEndpoint) throw new Error('Token exchange refused: not the sign-in provider')
+    const response = await fetch(tokenEndpoint, {
+      method: 'POST',
+      body: new URLSearchParams(formFields.parse(fields)),
+      signal: AbortSignal.timeout(EXCHANGE_TIMEOUT_MS),
+    })
+    const text = await response.text()
+    if (!response.ok) throw new Error(`Token exchange failed: ${response.status} ${text}`)
+    try {
+      return JSON.parse(text)
+    } catch {
+      throw new Error(`Token exchange returned non-JSON: ${text.slice(0, 200)}`)
+    }
+  }
+}
+
+/** The host's part in signing in: the system's browser, the exchange of codes, and the tokens' only copy on disk. */
+export function signInHandlers({
+  system,
+  links,
+  tokens,
+  account,
+  exchange,
+  neighbours,
+}: {
+  system: Pick<SystemServices, 'openExternal'>
+  links: LinkDelivery
+  tokens: TokenStore
+  account: AccountPresence
+  exchange: ReturnType<typeof createTokenExchange>
+  neighbours: Pick<Neighbours, 'nowPlaying' | 'achievements' | 'ads'>
+}): Handlers<typeof signIn> {
+  return {
+    async openExternalAuth(address) {
+      await system.openExternal(address)
+    },
+    drainPendingCallback: () => links.takeSignInLink(),
+    tokenExchange: exchange,
+    storeDesktopTokens(record) {
+      // Without them the host's own services have no account to act for.
+      if (tokens.store(storedTokens.parse(record))) account.signedIn()
+      neighbours.nowPlaying?.refresh()
+      neighbours.achievements?.sessionAvailable()
+    },
+    readDesktopTokens: () => tokens.read(),
+    clearDesktopTokens() {
+      neighbours.nowPlaying?.forget()
+      tokens.clear()
+      account.signedOut()
+      neighbours.ads?.clearUserEmail()
+    },
+  }
+}

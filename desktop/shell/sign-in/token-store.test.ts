@@ -1,0 +1,57 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Secrets } from '../../runtime/runtime.ts'
+import { accountKeyOf, createTokenStore } from './token-store.ts'
+
+let folder: string
+let warnings: string[]
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'kestova-tokens-'))
+  warnings = []
+  vi.spyOn(console, 'warn').mockImplementation((line: string) => void warnings.push(line))
+})
+afterEach(() => {
+  rmSync(folder, { recursive: true, force: true })
+  vi.restoreAllMocks()
+})
+
+const flip = (bytes: Uint8Array) => bytes.map((byte) => byte ^ 0x5a)
+const secrets = (available = true): Secrets => ({
+  isAvailable: () => available,
+  encrypt: (text) => flip(new TextEncoder().encode(text)),
+  decrypt: (data) => new TextDecoder().decode(flip(data)),
+})
+const tokens = { accessToken: 'a.b.c', refreshToken: 'r' }
+
+test('tokens survive a restart, unreadable to others', () => {
+  expect(createTokenStore({ folder, secrets: secrets() }).store(tokens)).toBe(true)
+  expect(createTokenStore({ folder, secrets: secrets() }).read()).toEqual(tokens)
+  expect(readFileSync(join(folder, 'kestova-auth.bin'), 'latin1')).not.toContain('a.b.c')
+})
+
+test('a machine that cannot encrypt keeps nothing and reads nothing', () => {
+  createTokenStore({ folder, secrets: secrets() }).store(tokens)
+  const store = createTokenStore({ folder, secrets: secrets(false) })
+  expect(store.accessToken()).toBeUndefined()
+  store.clear()
+  expect(store.store(tokens)).toBe(false)
+  expect(readdirSync(folder)).toEqual([])
+  expect(warnings).toEqual([expect.stringMatching(/^\[auth\].*tokens/)])
+})
+
+test('a tampered file reads as signed out', () => {
+  writeFileSync(join(folder, 'kestova-auth.bin'), 'rubbish')
+  expect(createTokenStore({ folder, secrets: secrets() }).read()).toBeUndefined()
+  expect(warnings).toEqual(['[auth] failed to read stored tokens'])
+})
+
+const tokenWith = (payload: object) => `x.${Buffer.from(JSON.stringify(payload)).toString('base64url')}.y`
+
+test.each([
+  ['a readable token', tokenWith({ sub: 'abc' }), 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad'],
+  ['no subject', tokenWith({ name: 'abc' }), undefined],
+  ['an opaque token', 'opaque', undefined],
+  ['rubbish in three parts', 'a.b.c', undefined],
+])('the account key of %s', (_, token, key) => expect(accountKeyOf(token)).toBe(key))

@@ -1,0 +1,121 @@
+import type { AppWindow, WindowOptions, Windows } from '../../runtime/runtime.ts'
+
+export const MAIN_WINDOW = 'main'
+const LOAD_RETRIES = 3
+const RETRY_STEP_MS = 400
+/** The load was given up for another one. */
+const ABORTED = -3
+
+const OPTIONS: WindowOptions = {
+  name: MAIN_WINDOW,
+  title: 'Kestova',
+  path: '/',
+  bridge: 'electronAPI',
+  width: 1280,
+  height: 800,
+  minWidth: 960,
+  minHeight: 600,
+  frameless: true,
+  backgroundColor: '#0a0a0a',
+}
+
+/** The window with the client in it. It may be absent at any time. */
+export interface MainWindow {
+  readonly current: AppWindow | undefined
+  /** Whether a page is there that hears what it is told. */
+  readonly isPageReady: boolean
+  open(options: { show: boolean }): AppWindow
+  /** Opens it if it is absent, and puts it before everything else. */
+  bringForward(): Promise<void>
+}
+
+export interface MainWindowListeners {
+  /** A new page is there and listens. */
+  pageLoaded(): unknown
+  /** The page that was there hears nothing more. */
+  pageLeft(): void
+  maximizeChanged(maximized: boolean): void
+  foregroundChanged(inForeground: boolean): void
+  focused(): void
+  closed(): void
+}
+
+export function createMainWindow({
+  windows,
+  isQuitting,
+  listeners,
+  schedule = (task, afterMs) => void setTimeout(task, afterMs),
+}: {
+  windows: Pick<Windows, 'open'>
+  isQuitting: () => boolean
+  listeners: MainWindowListeners
+  schedule?: (task: () => void, afterMs: number) => void
+}): MainWindow {
+  let current: AppWindow | undefined
+  let isPageReady = false
+  let retries = 0
+  /** The browser shows its own page about the failure, which loads like any other. */
+  let hasFailed = false
+
+  function leavePage() {
+    isPageReady = false
+    listeners.pageLeft()
+  }
+
+  function open({ show }: { show: boolean }) {
+    const window = windows.open({ ...OPTIONS, show })
+    current = window
+
+    window.on('loaded', () => {
+      if (hasFailed) return
+      retries = 0
+      isPageReady = true
+      listeners.pageLoaded()
+    })
+    window.on('load-failed', ({ address, code, description }) => {
+      if (code === ABORTED) return
+      hasFailed = true
+      console.warn(`Main window failed to load ${address} ${description} (${code})`)
+      if (retries === LOAD_RETRIES) return void (show && window.show()) // the player sees the failure, not nothing
+      retries += 1
+      schedule(() => {
+        if (!isQuitting() && !window.isClosed) void window.load(OPTIONS.path)
+      }, RETRY_STEP_MS * retries)
+    })
+    window.on('navigated', () => {
+      hasFailed = false
+      leavePage()
+    })
+    window.on('maximize', () => listeners.maximizeChanged(true))
+    window.on('unmaximize', () => listeners.maximizeChanged(false))
+    window.on('hide', () => {
+      listeners.foregroundChanged(false)
+      leavePage()
+    })
+    window.on('focus', () => {
+      listeners.foregroundChanged(true)
+      listeners.focused()
+    })
+    window.on('closed', () => {
+      current = undefined
+      leavePage()
+      listeners.closed()
+    })
+    return window
+  }
+
+  return {
+    get current() {
+      return current
+    },
+    get isPageReady() {
+      return isPageReady
+    },
+    open,
+    async bringForward() {
+      const window = current ?? open({ show: true })
+      if (window.isMinimized) await window.restore()
+      await window.show()
+    },
+  }
+}

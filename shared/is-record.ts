@@ -1,0 +1,3 @@
+/** Tells a record from everything else that JSON can hold. */
+export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
