@@ -47,6 +47,8 @@ export function formatRelativeTime(
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return ''
   const [count, unit] = elapsed(date, now)
-  const create = () => new Intl.RelativeTimeFormat(locale, { numeric: 'auto', style })
+  // Only English stays clear when it is narrow; French would say "-5 min".
+  const clear = style === 'narrow' && !locale.startsWith('en') ? 'short' : style
+  const create = () => new Intl.RelativeTimeFormat(locale, { numeric: 'auto', style: clear })
   return cached(`${locale} ${style} relative`, create).format(-count, unit)
 }

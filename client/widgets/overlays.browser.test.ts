@@ -119,12 +119,11 @@ test('a finger on the content pulls the sheet down, unless the content can still
 test('on a phone a dialog is a sheet; closed, it gives the focus back to where the menu before it was opened', async () => {
   await page.viewport(390, 800)
   const open = ref(false)
-  const trigger = ({ toggle }: { toggle: (event: Event) => void }) => h('button', { onClick: toggle }, 'Clip')
   show(() => [
     h(
       KestovaMenu<{ key: string; label: string }>,
       { items: [{ key: 'rename', label: 'Rename' }], label: 'Clip actions', onSelect: () => (open.value = true) },
-      { trigger },
+      { trigger: ({ toggle }: { toggle: (event: Event) => void }) => h('button', { onClick: toggle }, 'Clip') },
     ),
     h(KestovaModal, { ...openedBy(open), title: 'Rename clip' }, () => h('input', { autofocus: true })),
   ])
@@ -133,8 +132,8 @@ test('on a phone a dialog is a sheet; closed, it gives the focus back to where t
   await focusMovesTo('Clip actions')
   await userEvent.keyboard('{ArrowDown}{Enter}')
   await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('INPUT'))
-  const sheet = () => document.activeElement?.closest('[role="dialog"]')?.getBoundingClientRect()
-  await vi.waitFor(() => expect([sheet()?.width, sheet()?.bottom]).toEqual([390, 800]))
+  const sheet = document.activeElement?.closest('[role="dialog"]')
+  await vi.waitFor(() => expect(sheet?.getBoundingClientRect()).toMatchObject({ width: 390, bottom: 800 }))
 
   await vi.waitFor(() => expect(document.querySelectorAll('[role="dialog"]')).toHaveLength(1)) // the menu has gone
   await userEvent.keyboard('{Escape}')

@@ -44,6 +44,15 @@ test('what arrives while a page loads is kept; a repeated event counts once', as
   expect(store.unreadCount).toBe(2)
 })
 
+test('what a page already counts is not counted again, though it stands on a later one', async () => {
+  fakeService({ 'GET /api/notifications?filter=ALL': pageOf(row('newest')) })
+  const store = useNotificationStore()
+  const loading = store.fetchFirstPage()
+  for (const id of ['older', 'newest']) store.handleSseEvent(row(id))
+  await loading
+  expect(store.unreadCount).toBe(1)
+})
+
 test('notices follow the player’s choices and never come empty', async () => {
   fakeService({
     'GET /api/notifications/preferences': { rows: [{ type: 'NEW_FOLLOWER', inAppEnabled: false }] },
