@@ -14,6 +14,7 @@ export default defineConfig({
     silent: 'passed-only',
     testTimeout: 20_000,
     hookTimeout: 20_000,
+    setupFiles: ['scripts/patient-tests.ts'],
     projects: [
       {
         extends: true,
@@ -44,7 +45,7 @@ export default defineConfig({
           exclude: [browserTests],
           environment: 'happy-dom',
           isolate: false, // 5 to 7 times faster; the setup file cleans up between tests
-          setupFiles: 'client/test/setup.ts',
+          setupFiles: ['client/test/setup.ts'],
         },
       },
       {

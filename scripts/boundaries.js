@@ -36,7 +36,7 @@ const rooms = {
 }
 
 /** The route table and the root view name every screen, so they alone outside the features may import from them. */
-const readsFeatures = new Set(['client/core/routes.ts', 'client/App.vue', 'client/main.ts'])
+const readsFeatures = new Set(['client/core/navigation/routes.ts', 'client/App.vue', 'client/main.ts'])
 
 const prefixes = Object.keys(rooms).toSorted((a, b) => b.length - a.length)
 const roomOf = (path) => {
@@ -54,7 +54,7 @@ function problem(from, to) {
     if (target[1] === own?.[1]) return undefined
     if (!own && !readsFeatures.has(from)) return `only features, the route table and the root view may import features`
     // Pages load lazily; a page behind index.ts would land in the first chunk.
-    if (target[2] === 'index.ts' || (from === 'client/core/routes.ts' && target[2].endsWith('Page.vue')))
+    if (target[2] === 'index.ts' || (from === 'client/core/navigation/routes.ts' && target[2].endsWith('Page.vue')))
       return undefined
     return `import features/${target[1]}/index.ts, not its insides`
   }

@@ -1,5 +1,5 @@
 import type { ElectronApi } from '../../shared/bridge/index.ts'
-import type { PhoneRuntime } from './phone-runtime.ts'
+import type { PhoneRuntime } from './phone/runtime.ts'
 
 declare global {
   interface Window {

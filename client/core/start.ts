@@ -1,8 +1,8 @@
 import { createPinia, type Pinia } from 'pinia'
 import { createApp, markRaw, type App, type Component } from 'vue'
 import type { Router } from 'vue-router'
-import './store-router.ts'
-import { createAppRouter } from './router.ts'
+import './navigation/store-router.ts'
+import { createAppRouter } from './navigation/router.ts'
 
 export interface AppContext {
   app: App

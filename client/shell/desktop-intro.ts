@@ -1,5 +1,6 @@
 import { readonly, ref } from 'vue'
 import { replaysOneTimePrompts } from '../core/one-time-prompts.ts'
+import { readStored, writeStored } from '../core/stored-values.ts'
 
 const KEY = 'kestova.desktopIntro'
 
@@ -7,21 +8,8 @@ const open = ref(false)
 /** A game was started; the intro waits for another day. */
 let suppressed = false
 
-function read(): string | null {
-  try {
-    return localStorage.getItem(KEY)
-  } catch {
-    return null
-  }
-}
-
-function write(state: 'pending' | 'seen') {
-  try {
-    localStorage.setItem(KEY, state)
-  } catch {
-    // It may then come once more.
-  }
-}
+const read = () => readStored(KEY)
+const write = (state: 'pending' | 'seen') => writeStored(KEY, state)
 
 /** Whether this player is one to be shown around, and has it noted. */
 async function isDue(isEligible: () => boolean | Promise<boolean>): Promise<boolean> {
@@ -30,7 +18,7 @@ async function isDue(isEligible: () => boolean | Promise<boolean>): Promise<bool
   const eligible = await Promise.resolve()
     .then(isEligible)
     .catch(() => false)
-  if (!eligible || read() !== null) return false
+  if (!eligible || read() !== undefined) return false
   write('pending')
   return true
 }

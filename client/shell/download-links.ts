@@ -1,8 +1,8 @@
-import { captureEvent } from '../core/analytics.ts'
+import { captureEvent } from '../core/analytics/analytics.ts'
 import { readAcquisitionCookie } from '../core/analytics/acquisition.ts'
 import { getPhone, isPhone } from '../core/build.ts'
 import { useConfig } from '../core/config.ts'
-import { useExternalLinks } from '../core/external-links.ts'
+import { useExternalLinks } from '../core/navigation/external-links.ts'
 
 type DownloadTarget = 'windows' | 'ios' | 'android'
 

@@ -1,4 +1,4 @@
-import { api, failureText, path } from '../core/http.ts'
+import { api, failureText, path } from '../core/service/http.ts'
 
 /** A game as the service's catalogue and the stores know it. */
 export interface ExternalGame {

@@ -1,4 +1,4 @@
-import { gameSourceLabel, isStandaloneSource } from '../core/game-sources.ts'
+import { gameSourceLabel, isStandaloneSource } from '../core/content/game-sources.ts'
 import type { ExternalGame } from './games-api.ts'
 
 type GamePlatform = Pick<ExternalGame, 'externalGameId' | 'source' | 'storeId' | 'storeLink'>

@@ -1,6 +1,6 @@
 import { contentTypeOf, UPLOAD_ENDINGS, uploadEndingOf, uploadTypeOf } from '../../shared/content-types.ts'
 import { isPhone } from '../core/build.ts'
-import { api, authJsonConfig, path } from '../core/http.ts'
+import { api, authJsonConfig, path } from '../core/service/http.ts'
 
 const MAX_HASHED_BYTES = 64 * 1024 * 1024
 

@@ -1,4 +1,4 @@
-import { normalizeLink } from '../core/external-links.ts'
+import { normalizeLink } from '../core/navigation/external-links.ts'
 
 export interface ServiceMatch {
   readonly icon: string

@@ -1,5 +1,6 @@
 import { generateRandomString } from '../session/proof-key.ts'
 import type { AnalyticsConfig } from '../config.ts'
+import { readStoredJson, writeStored } from '../stored-values.ts'
 
 /** The site's landing pages read who this visitor is by this name. */
 const STATE_PREFIX = 'kestova.analytics.'
@@ -20,24 +21,16 @@ export interface AnalyticsEvent {
 /** Hands events to the project's collector, several at a time. Losing some is no failure of the client. */
 export function createAnalyticsClient({ projectKey, ingestionUrl }: AnalyticsConfig) {
   const stateKey = STATE_PREFIX + projectKey
-  let visitor = readVisitor() ?? newVisitor()
+  let visitor = (readStoredJson(stateKey) as Visitor | undefined) ?? newVisitor()
   let queue: object[] = []
   let timer: ReturnType<typeof setTimeout> | undefined
-
-  function readVisitor(): Visitor | undefined {
-    try {
-      return JSON.parse(localStorage.getItem(stateKey) ?? 'null') ?? undefined
-    } catch {
-      return undefined
-    }
-  }
 
   function newVisitor(): Visitor {
     return keep({ $user_state: 'anonymous', distinct_id: generateRandomString(32) })
   }
 
   function keep(next: Visitor): Visitor {
-    localStorage.setItem(stateKey, JSON.stringify(next))
+    writeStored(stateKey, JSON.stringify(next))
     return next
   }
 

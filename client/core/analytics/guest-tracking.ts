@@ -1,7 +1,7 @@
 import { watch } from 'vue'
-import { captureEvent, holdEvents, setAuthState } from '../analytics.ts'
+import { captureEvent, holdEvents, setAuthState } from './analytics.ts'
 import { isDesktop } from '../build.ts'
-import { isFirstLaunch } from '../capture-actions.ts'
+import { isFirstLaunch } from '../desktop/capture-actions.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 
 const tell = (isGuest: boolean) => setAuthState(isGuest ? 'guest' : 'signed_in')

@@ -1,4 +1,4 @@
-import { authProviderOf, captureEvent } from '../analytics.ts'
+import { authProviderOf, captureEvent } from './analytics.ts'
 import { trackSignUp, type SignUp } from './sign-up.ts'
 
 const STEPS = ['identity', 'about', 'notifications', 'referral', 'done']

@@ -1,3 +1,5 @@
+import { readStoredJson, writeStored } from '../stored-values.ts'
+
 const KEY = 'kestova_signup_attribution'
 const KEEP_MS = 30 * 86_400_000
 const CODE = /^[A-Z0-9_-]{3,20}$/
@@ -18,18 +20,14 @@ export function normalizeReferralCode(text: string | null | undefined): string |
 }
 
 export function readReferral(): StoredReferral | undefined {
-  try {
-    const stored: StoredReferral | null = JSON.parse(localStorage.getItem(KEY) ?? 'null')
-    if (!stored?.storedAt || !(stored.code || stored.profile)) return undefined
-    if (Date.now() - stored.storedAt <= KEEP_MS) return stored
-    forgetReferral()
-  } catch {
-    // Unreadable counts as none.
-  }
+  const stored = readStoredJson(KEY) as StoredReferral | undefined
+  if (!stored?.storedAt || !(stored.code || stored.profile)) return undefined
+  if (Date.now() - stored.storedAt <= KEEP_MS) return stored
+  forgetReferral()
   return undefined
 }
 
-const write = (referral: StoredReferral) => localStorage.setItem(KEY, JSON.stringify(referral))
+const write = (referral: StoredReferral) => writeStored(KEY, JSON.stringify(referral))
 
 export function storeReferralCode(text: string) {
   const code = normalizeReferralCode(text)

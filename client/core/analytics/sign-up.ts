@@ -1,4 +1,4 @@
-import { aliasVisitor, authProviderOf, captureEvent } from '../analytics.ts'
+import { aliasVisitor, authProviderOf, captureEvent } from './analytics.ts'
 import { forgetHandOver, readSignUpSource } from './acquisition.ts'
 
 export type SurveyOption =

@@ -1,4 +1,4 @@
-import { api, authJsonConfig, optionalAuthJsonConfig } from '../http.ts'
+import { api, authJsonConfig, optionalAuthJsonConfig } from '../service/http.ts'
 
 export interface SignupCode {
   /** As it is written by its owner. */

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { identifyUser, initAnalytics, trackPageView } from '../analytics.ts'
+import { identifyUser, initAnalytics, trackPageView } from '../analytics/analytics.ts'
 import { countDesktopActions } from '../analytics/desktop-events.ts'
 import { trackDesktopGuest } from '../analytics/guest-tracking.ts'
 import { isSignInReturn } from '../analytics/redaction.ts'

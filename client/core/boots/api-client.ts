@@ -1,4 +1,4 @@
-import { api, type HttpClient } from '../http.ts'
+import { api, type HttpClient } from '../service/http.ts'
 import type { AppContext } from '../start.ts'
 
 declare module 'vue' {

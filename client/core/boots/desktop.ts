@@ -1,10 +1,10 @@
 import { INTEGRATION_RETURNED, INTEGRATION_RETURN_PATH, splitTarget } from '../../shell/api/integration-return.ts'
 import { getBridge } from '../build.ts'
-import { installMouseBack } from '../back-dismiss.ts'
-import { attachDesktopTelemetry } from '../capture-actions.ts'
+import { installMouseBack } from '../navigation/back-dismiss.ts'
+import { attachDesktopTelemetry } from '../desktop/capture-actions.ts'
 import { createMediaSuspender } from '../desktop/media-suspender.ts'
 import { watchAbandonedSignIn } from '../desktop/abandoned-sign-in.ts'
-import { watchFirstClip } from '../first-clip-nudge.ts'
+import { watchFirstClip } from '../desktop/first-clip-nudge.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import type { AppContext } from '../start.ts'
 

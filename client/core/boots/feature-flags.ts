@@ -1,4 +1,4 @@
-import { useFeatureFlagStore } from '../feature-flags.ts'
+import { useFeatureFlagStore } from '../service/feature-flags.ts'
 
 export default function featureFlags() {
   void useFeatureFlagStore().load()

@@ -1,5 +1,5 @@
 import { getBridge } from '../build.ts'
-import { failureText } from '../http.ts'
+import { failureText } from '../service/http.ts'
 
 /** Tells the desktop's advertising part whose e-mail address applies, or that none does. */
 export async function syncAdEmail(email = '') {

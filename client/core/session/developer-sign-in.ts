@@ -1,5 +1,5 @@
 import { useConfig } from '../config.ts'
-import { failureText } from '../http.ts'
+import { failureText } from '../service/http.ts'
 import type { AuthenticatedAccount } from './account.ts'
 
 interface DeveloperAnswer {

@@ -1,5 +1,5 @@
 import { computed, readonly, ref } from 'vue'
-import { captureEvent } from '../analytics.ts'
+import { captureEvent } from '../analytics/analytics.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 import {
   clearGuestIntent,

@@ -1,6 +1,6 @@
 import { UserManager, WebStorageStateStore } from 'oidc-client-ts'
 import { useConfig } from '../config.ts'
-import { failureText } from '../http.ts'
+import { failureText } from '../service/http.ts'
 import { returnAddresses, SCOPE } from './provider.ts'
 
 let manager: UserManager | undefined

@@ -1,6 +1,6 @@
 import { isNative } from '../build.ts'
 import { useConfig } from '../config.ts'
-import { failureText, type RefreshResult } from '../http.ts'
+import { failureText, type RefreshResult } from '../service/http.ts'
 import { isInvalidGrant, requestTokens, type TokenAnswer } from './provider.ts'
 import type { SessionState } from './state.ts'
 import { webSignIn } from './web-sign-in.ts'

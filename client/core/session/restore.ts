@@ -1,5 +1,5 @@
 import { isNative } from '../build.ts'
-import { failureText } from '../http.ts'
+import { failureText } from '../service/http.ts'
 import type { TokenRefresh } from './refresh.ts'
 import type { SessionState } from './state.ts'
 import { readSession } from './stored-session.ts'

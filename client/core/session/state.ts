@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { isDesktop } from '../build.ts'
-import { httpStatusOf } from '../http.ts'
+import { httpStatusOf } from '../service/http.ts'
 import type { AuthenticatedAccount, CurrentUser } from './account.ts'
 import { syncAdEmail } from './ad-email.ts'
 import { writeSession } from './stored-session.ts'

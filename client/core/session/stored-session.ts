@@ -1,5 +1,5 @@
 import { getBridge } from '../build.ts'
-import { failureText } from '../http.ts'
+import { failureText } from '../service/http.ts'
 import type { AuthenticatedAccount, CurrentUser } from './account.ts'
 
 export interface StoredSession {

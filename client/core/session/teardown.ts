@@ -1,4 +1,4 @@
-import { failureText } from '../http.ts'
+import { failureText } from '../service/http.ts'
 
 const steps = new Map<string, () => unknown>()
 const logoutSteps = new Map<string, () => unknown>()

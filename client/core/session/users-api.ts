@@ -1,4 +1,4 @@
-import { api, authJsonConfig, failureText, path } from '../http.ts'
+import { api, authJsonConfig, failureText, path } from '../service/http.ts'
 import type { CurrentUser } from './account.ts'
 
 export function useUsersApi() {

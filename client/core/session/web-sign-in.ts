@@ -1,5 +1,5 @@
 import type { User } from 'oidc-client-ts'
-import { failureText } from '../http.ts'
+import { failureText } from '../service/http.ts'
 import { accountFromClaims, type AuthenticatedAccount } from './account.ts'
 
 export interface WebUser {

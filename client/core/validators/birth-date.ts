@@ -1,4 +1,4 @@
-import { completedYears, MINIMUM_AGE_YEARS } from '../age.ts'
+import { completedYears, MINIMUM_AGE_YEARS } from '../session/age.ts'
 
 export const MAXIMUM_AGE_YEARS = 120
 

@@ -11,7 +11,7 @@ import type {
   UploadProgress,
 } from '../../../shared/records/library.ts'
 import { getBridge } from '../../core/build.ts'
-import { failureText } from '../../core/http.ts'
+import { failureText } from '../../core/service/http.ts'
 import { oneAtATime } from './one-at-a-time.ts'
 
 type Consent = 'undecided' | 'enabled' | 'declined'

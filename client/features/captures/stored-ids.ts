@@ -1,3 +1,5 @@
+import { readStoredJson, writeStored } from '../../core/stored-values.ts'
+
 const PULLED_KEY = 'kestova.captures.pulled-for-edit.'
 const PINNED_KEY = 'kestova.captures.pinnedClips.'
 
@@ -7,21 +9,12 @@ export const pinnedClipsKey = (userId: string) => PINNED_KEY + userId
 /** Reads a stored list of ids. Nothing that could be wrong with it keeps a page from opening. */
 export function loadIdList(key: string | undefined): string[] {
   if (!key) return []
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(key) ?? '[]')
-    return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
-  } catch {
-    return []
-  }
+  const stored = readStoredJson(key)
+  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
 }
 
 export function saveIdList(key: string | undefined, ids: Iterable<string>) {
-  if (!key) return
-  try {
-    localStorage.setItem(key, JSON.stringify([...ids]))
-  } catch {
-    // Without room the list is made again.
-  }
+  if (key) writeStored(key, JSON.stringify([...ids]))
 }
 
 export const loadPinnedClips = (userId: string | undefined) => new Set(userId ? loadIdList(pinnedClipsKey(userId)) : [])

@@ -1,5 +1,6 @@
 import { computed, ref, watch } from 'vue'
 import type { LibraryClip } from '../../../shared/records/library.ts'
+import { readStored, writeStored } from '../../core/stored-values.ts'
 import { useClock } from '../../shell/clock.ts'
 import { isOwnRender, isVodLike, itemDate, type LibraryItem } from '../../shell/capture-display/items.ts'
 import { midnight } from '../../shell/relative-time.ts'
@@ -27,22 +28,6 @@ const GUEST_TABS: readonly MediaTab[] = ['snips', 'clips', 'more']
 /** These show only when there is something in them. */
 const FILLED_TABS = new Set<MediaTab>(['renders', 'vods'])
 
-function readStoredTab(): string | null {
-  try {
-    return localStorage.getItem(TAB_KEY)
-  } catch {
-    return null
-  }
-}
-
-function storeTab(tab: MediaTab) {
-  try {
-    localStorage.setItem(TAB_KEY, tab)
-  } catch {
-    // The page then opens on the screenshots.
-  }
-}
-
 export const tabOfClip = (clip: LibraryClip): CloudTab =>
   isOwnRender(clip) ? 'renders' : isVodLike(clip) ? 'vods' : 'clips'
 
@@ -50,7 +35,7 @@ export const tabOfClip = (clip: LibraryClip): CloudTab =>
 export function useLibraryView(local: LocalCaptures, cloud: CloudCopies) {
   const clock = useClock()
   const allowed = computed(() => (cloud.userId.value ? PLAYER_TABS : GUEST_TABS))
-  const tab = ref<MediaTab>(allowed.value.find((each) => each === readStoredTab()) ?? 'snips')
+  const tab = ref<MediaTab>(allowed.value.find((each) => each === readStored(TAB_KEY)) ?? 'snips')
 
   const game = ref(ALL)
   const experience = ref(ALL)
@@ -116,7 +101,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies) {
 
   function switchTab(next: MediaTab) {
     tab.value = allowed.value.includes(next) ? next : 'clips'
-    storeTab(tab.value)
+    writeStored(TAB_KEY, tab.value)
     resetFilters()
     if (tab.value === 'snips' && sort.value === 'duration') sort.value = 'newest'
   }

@@ -1,4 +1,4 @@
-import { api, authJsonConfig, failureText, httpStatusOf, isRateLimited, path } from '../../core/http.ts'
+import { api, authJsonConfig, failureText, httpStatusOf, isRateLimited, path } from '../../core/service/http.ts'
 import type { StorageUse } from '../../shell/capture-display/formats.ts'
 import type { CloudClip } from './cloud-clip.ts'
 import { cloudLibraryErrorStatus, type CloudPostFailure } from './cloud-limits.ts'

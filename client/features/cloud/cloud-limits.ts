@@ -1,4 +1,4 @@
-import { httpStatusOf, HttpError, isRateLimited } from '../../core/http.ts'
+import { httpStatusOf, HttpError, isRateLimited } from '../../core/service/http.ts'
 import type { StorageUse } from '../../shell/capture-display/formats.ts'
 
 const MIB = 1024 * 1024

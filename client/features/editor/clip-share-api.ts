@@ -1,4 +1,4 @@
-import { api, authJsonConfig, failureText, path } from '../../core/http.ts'
+import { api, authJsonConfig, failureText, path } from '../../core/service/http.ts'
 
 export const MAX_SHARE_RECIPIENTS = 10
 

@@ -1,4 +1,4 @@
-import { api, authJsonConfig, path } from '../../core/http.ts'
+import { api, authJsonConfig, path } from '../../core/service/http.ts'
 
 /** A moment that the service noted during a live stream. */
 export interface ServerMoment {

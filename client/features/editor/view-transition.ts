@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import type { RouteLocationRaw, Router } from 'vue-router'
-import { motionReduced } from '../../core/motion.ts'
+import { motionReduced } from '../../core/screen/motion.ts'
 
 /** Moves to another page while what both pages name alike glides into its new place. Done once the page shows. */
 export async function navigateWithTransition(router: Router, target: RouteLocationRaw, { replace = false } = {}) {

@@ -1,5 +1,5 @@
-import { captureEvent } from '../../core/analytics.ts'
-import { api, httpStatusOf } from '../../core/http.ts'
+import { captureEvent } from '../../core/analytics/analytics.ts'
+import { api, httpStatusOf } from '../../core/service/http.ts'
 
 export type ConfirmFailure = 'invalid' | 'expired' | 'error'
 

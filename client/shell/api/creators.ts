@@ -1,4 +1,4 @@
-import { api, authJsonConfig, httpStatusOf } from '../../core/http.ts'
+import { api, authJsonConfig, httpStatusOf } from '../../core/service/http.ts'
 
 export type CreatorDashboard = Readonly<Record<string, unknown>>
 

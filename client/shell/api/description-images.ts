@@ -1,4 +1,4 @@
-import { api, authMultipartConfig, failureText } from '../../core/http.ts'
+import { api, authMultipartConfig, failureText } from '../../core/service/http.ts'
 
 export const useDescriptionImageApi = () => ({
   /** For pictures inside texts that players write. Answers the stored picture's address. */

@@ -1,5 +1,5 @@
 import { isDesktop, isPhone } from '../../core/build.ts'
-import { api, authJsonConfig, failureText, path, type RequestOptions } from '../../core/http.ts'
+import { api, authJsonConfig, failureText, path, type RequestOptions } from '../../core/service/http.ts'
 
 interface Redirect {
   /** Where the player agrees to the link. */

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
 import { getBridge } from '../../core/build.ts'
+import { readStoredJson, writeStored } from '../../core/stored-values.ts'
 import { useGamesApi, type GameMatch } from '../games-api.ts'
 import { artMapOf, dropFailedArt, iconLookupOutcome, type ArtAddresses } from './game-art.ts'
 import { isRealGameName, normalizeGameName } from './names.ts'
@@ -23,25 +24,13 @@ const readAddresses = (value: unknown): ArtAddresses =>
     Object.entries(Object(value)).filter(([key, url]) => typeof url === 'string' && url !== '' && isRealGameName(key)),
   ) as ArtAddresses
 
-function readStored(): KnownArt {
-  try {
-    const stored = JSON.parse(localStorage.getItem(STORE_KEY) ?? 'null')
-    if (stored?.v === STORE_VERSION) {
-      return { icons: readAddresses(stored.icons), covers: readAddresses(stored.covers) }
-    }
-    return stored?.v === STORE_VERSION_WITHOUT_COVERS ? { ...NO_ART, icons: readAddresses(stored.icons) } : NO_ART
-  } catch {
-    return NO_ART
-  }
+function readArt(): KnownArt {
+  const { v, icons, covers } = Object(readStoredJson(STORE_KEY))
+  if (v === STORE_VERSION) return { icons: readAddresses(icons), covers: readAddresses(covers) }
+  return v === STORE_VERSION_WITHOUT_COVERS ? { ...NO_ART, icons: readAddresses(icons) } : NO_ART
 }
 
-function writeStored(art: KnownArt) {
-  try {
-    localStorage.setItem(STORE_KEY, JSON.stringify({ v: STORE_VERSION, ...art }))
-  } catch {
-    // The pictures are asked for again next time.
-  }
-}
+const writeArt = (art: KnownArt) => writeStored(STORE_KEY, JSON.stringify({ v: STORE_VERSION, ...art }))
 
 const overlaid = (below: KnownArt, above: KnownArt): KnownArt => ({
   icons: { ...below.icons, ...above.icons },
@@ -63,7 +52,7 @@ function artIn(answers: Readonly<Record<string, GameMatch>>): KnownArt {
 export function useGameArtResolver(names: () => Iterable<string>) {
   const bridge = getBridge()
   const localIcons = shallowRef<ArtAddresses>({})
-  const known = shallowRef(readStored())
+  const known = shallowRef(readArt())
   const settled = new Set<string>()
   const failed = new Set<string>()
   const tries = new Map<string, number>()
@@ -88,7 +77,7 @@ export function useGameArtResolver(names: () => Iterable<string>) {
     Object.fromEntries(Object.entries(addresses).filter(([key]) => !failed.has(key)))
 
   function mergeStored() {
-    const { icons, covers } = readStored()
+    const { icons, covers } = readArt()
     known.value = overlaid({ icons: usable(icons), covers: usable(covers) }, known.value)
   }
 
@@ -114,7 +103,7 @@ export function useGameArtResolver(names: () => Iterable<string>) {
     const found = artIn(answers ?? {})
     if (Object.keys(found.icons).length + Object.keys(found.covers).length > 0) {
       known.value = overlaid(known.value, found)
-      writeStored(overlaid(readStored(), found))
+      writeArt(overlaid(readArt(), found))
     }
     for (const [key, name] of wanted) judge(key, answers, name)
   }
@@ -176,7 +165,7 @@ export function useGameArtResolver(names: () => Iterable<string>) {
       failed.add(key)
       settled.delete(key)
       tries.delete(key)
-      writeStored(dropFailedArt(readStored(), key, url))
+      writeArt(dropFailedArt(readArt(), key, url))
     },
   }
 }

@@ -1,4 +1,4 @@
-import { api, authJsonConfig, optionalAuthConfig, path } from '../../core/http.ts'
+import { api, authJsonConfig, optionalAuthConfig, path } from '../../core/service/http.ts'
 
 /** How the signed-in player and another one stand to each other. */
 export interface FollowStatus {

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { captureEvent } from '../../core/analytics.ts'
-import { failureText } from '../../core/http.ts'
+import { captureEvent } from '../../core/analytics/analytics.ts'
+import { failureText } from '../../core/service/http.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useFollowApi, type FollowStatus } from './follow-api.ts'
 

@@ -1,6 +1,6 @@
 import { ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { isRateLimited } from '../../core/http.ts'
+import { isRateLimited } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useGuestGate } from '../../core/session/guest-gate.ts'
 import { useKestovaToast } from '../../widgets/toast/index.ts'

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { failureText } from '../../core/http.ts'
+import { failureText } from '../../core/service/http.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useKestovaToast } from '../../widgets/toast/index.ts'
 import { flagOf, textOf, type Metadata } from './metadata.ts'

@@ -1,5 +1,5 @@
 import { getBridge } from '../../core/build.ts'
-import { useAccessibilityStore } from '../../core/accessibility.ts'
+import { useAccessibilityStore } from '../../core/screen/accessibility.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useAchievementProgressStore } from '../../widgets/achievements/achievement-progress-store.ts'
 import { useFollowStore } from '../follows/index.ts'

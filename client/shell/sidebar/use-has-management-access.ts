@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, watch } from 'vue'
-import { api, authJsonConfig } from '../../core/http.ts'
-import { useManagementAccess } from '../../core/management-access.ts'
+import { api, authJsonConfig } from '../../core/service/http.ts'
+import { useManagementAccess } from '../../core/service/management-access.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 
 /** Asks again for every new sign-in, and when the phone app comes back. */

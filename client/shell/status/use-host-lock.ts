@@ -1,5 +1,5 @@
 import { computed, watch } from 'vue'
-import { useAppStatusStore } from '../../core/app-status.ts'
+import { useAppStatusStore } from '../../core/service/app-status.ts'
 import { getBridge } from '../../core/build.ts'
 import { useLegalModals } from '../legal/legal-modals.ts'
 import { useDesktopUpdater } from '../updates/desktop-updater.ts'

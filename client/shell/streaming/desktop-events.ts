@@ -1,4 +1,4 @@
-import { captureEvent } from '../../core/analytics.ts'
+import { captureEvent } from '../../core/analytics/analytics.ts'
 
 /** What players do around streaming and their stream recordings, with what goes along. */
 interface DesktopEvents {

@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted, readonly, ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { dismissTop } from '../../core/back-dismiss.ts'
+import { dismissTop } from '../../core/navigation/back-dismiss.ts'
 import { isPhone } from '../../core/build.ts'
 
 const EDGE_PX = 30

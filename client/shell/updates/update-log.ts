@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { api, optionalAuthJsonConfig } from '../../core/http.ts'
+import { api, optionalAuthJsonConfig } from '../../core/service/http.ts'
 import { replaysOneTimePrompts } from '../../core/one-time-prompts.ts'
+import { readStored, writeStored } from '../../core/stored-values.ts'
 
 const SEEN_KEY = 'kestova.updateLogSeenVersion'
 
@@ -12,19 +13,10 @@ export interface UpdateNote {
   body: string
 }
 
-function readSeenVersion(): string | null {
-  if (replaysOneTimePrompts()) return null
-  try {
-    return localStorage.getItem(SEEN_KEY)
-  } catch {
-    return null
-  }
-}
-
 /** What is new in this release, shown to each player once. */
 export const useUpdateLogStore = defineStore('updateLog', () => {
   const current = ref<UpdateNote>()
-  const seenVersion = ref(readSeenVersion())
+  const seenVersion = ref(replaysOneTimePrompts() ? undefined : readStored(SEEN_KEY))
   const loadState = ref<'idle' | 'fetching' | 'done'>('idle')
   /** The sheet that shows the note is on the page. */
   const hosted = ref(false)
@@ -42,11 +34,7 @@ export const useUpdateLogStore = defineStore('updateLog', () => {
   function acknowledge() {
     if (!current.value) return
     seenVersion.value = current.value.version
-    try {
-      localStorage.setItem(SEEN_KEY, current.value.version)
-    } catch {
-      // It then shows once more.
-    }
+    writeStored(SEEN_KEY, current.value.version)
   }
 
   return {

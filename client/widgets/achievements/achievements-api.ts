@@ -1,6 +1,6 @@
-import { api, authJsonConfig, failureText, optionalAuthConfig, path } from '../../core/http.ts'
-import type { TourPage } from '../../core/route-meta.ts'
-import { createSpacedQueue } from '../../core/spaced-queue.ts'
+import { api, authJsonConfig, failureText, optionalAuthConfig, path } from '../../core/service/http.ts'
+import type { TourPage } from '../../core/navigation/route-meta.ts'
+import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
 
 /** How far the signed-in player has come with one achievement. */
 export interface AchievementProgress {

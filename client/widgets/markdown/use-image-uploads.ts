@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { isSvgFile } from '../../core/image-files.ts'
+import { isSvgFile } from '../../core/content/image-files.ts'
 import { useKestovaToast } from '../toast/index.ts'
 
 interface ImageUploadsOptions {

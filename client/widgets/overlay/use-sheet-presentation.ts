@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { SHEET_WIDTH, useIsMobile } from '../../core/breakpoints.ts'
+import { SHEET_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
 import { isDesktop, isPhone } from '../../core/build.ts'
 
 /** Whether what opens here should be a bottom sheet: on phones, and in narrow browser windows. */

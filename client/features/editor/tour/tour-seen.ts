@@ -1,4 +1,5 @@
 import { replaysOneTimePrompts } from '../../../core/one-time-prompts.ts'
+import { writeStored } from '../../../core/stored-values.ts'
 
 /** One step of a guided tour. Elements are found by their `data-tour` attribute. */
 export interface TourStep {
@@ -19,12 +20,6 @@ export function isTourSeen(key: string): boolean {
   }
 }
 
-export function markTourSeen(key: string) {
-  try {
-    localStorage.setItem(key, '1')
-  } catch {
-    // The tour may then come once more.
-  }
-}
+export const markTourSeen = (key: string) => writeStored(key, '1')
 
 export const shouldShowTour = (key: string) => !isTourSeen(key) || replaysOneTimePrompts()

@@ -1,6 +1,6 @@
 import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { computed, nextTick, onMounted, onScopeDispose, ref, watch } from 'vue'
-import { motionReduced } from '../../../core/motion.ts'
+import { motionReduced } from '../../../core/screen/motion.ts'
 import { ringAround, type Ring } from './place-coach.ts'
 import type { TourStep } from './tour-seen.ts'
 

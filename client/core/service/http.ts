@@ -1,4 +1,4 @@
-import { useConfig } from './config.ts'
+import { useConfig } from '../config.ts'
 
 const DEFAULT_TIMEOUT_MS = 10_000
 const LONG_TIMEOUT_MS = 60_000

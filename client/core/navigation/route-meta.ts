@@ -1,5 +1,5 @@
 import type { RouteParamsGeneric } from 'vue-router'
-import type { FeatureFlag } from './feature-flags.ts'
+import type { FeatureFlag } from '../service/feature-flags.ts'
 
 /** Pages whose first visit counts towards an achievement. */
 export type TourPage = 'FEED' | 'CONTENT' | 'COMMUNITY'

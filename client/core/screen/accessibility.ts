@@ -1,18 +1,11 @@
 import { defineStore } from 'pinia'
 import { reactive, toRefs } from 'vue'
+import { readStoredJson, writeStored } from '../stored-values.ts'
 
 const KEY = 'kestova.accessibility'
 
-function readStored(): Readonly<Record<string, unknown>> {
-  try {
-    return Object(JSON.parse(localStorage.getItem(KEY) ?? '{}'))
-  } catch {
-    return {}
-  }
-}
-
 export const useAccessibilityStore = defineStore('accessibility', () => {
-  const stored = readStored()
+  const stored: Readonly<Record<string, unknown>> = Object(readStoredJson(KEY))
   const choices = reactive({
     autoplayVideos: stored['autoplayVideos'] !== false,
     achievementSound: stored['achievementSound'] !== false,
@@ -21,11 +14,7 @@ export const useAccessibilityStore = defineStore('accessibility', () => {
 
   const setter = (name: keyof typeof choices) => (on: boolean) => {
     choices[name] = on
-    try {
-      localStorage.setItem(KEY, JSON.stringify(choices))
-    } catch {
-      // The choice holds for this visit all the same.
-    }
+    writeStored(KEY, JSON.stringify(choices))
   }
 
   return {

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { useGuestGate } from './session/guest-gate.ts'
+import { useGuestGate } from '../session/guest-gate.ts'
 
 type LibraryPicker = () => unknown
 

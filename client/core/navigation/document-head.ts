@@ -1,8 +1,8 @@
 import { useHead, useSeoMeta } from '@unhead/vue'
 import { computed, toValue, type MaybeRefOrGetter } from 'vue'
 import { useRoute } from 'vue-router'
-import { getAppI18n } from '../i18n/index.ts'
-import { useConfig } from './config.ts'
+import { getAppI18n } from '../../i18n/index.ts'
+import { useConfig } from '../config.ts'
 
 const SITE_NAME = 'Kestova'
 const SITE_DESCRIPTION =

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
-import { isDesktop } from './build.ts'
+import { isDesktop } from '../build.ts'
 
 interface OpenOverlay {
   dismiss(): void

@@ -1,5 +1,5 @@
 import { computed } from 'vue'
-import { useAuthenticationStore } from './session/auth-store.ts'
+import { useAuthenticationStore } from './auth-store.ts'
 
 export const MINIMUM_AGE_YEARS = 13
 

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { isNewerVersion } from '../../shared/version.ts'
-import { isDesktop, isPhone } from './build.ts'
+import { isNewerVersion } from '../../../shared/version.ts'
+import { isDesktop, isPhone } from '../build.ts'
 import { getAppConfigData, type AppConfigEntry } from './config-api.ts'
 import { httpStatusOf } from './http.ts'
 

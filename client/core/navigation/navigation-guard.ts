@@ -1,12 +1,12 @@
 import { START_LOCATION, type NavigationGuard, type RouteLocationNormalized } from 'vue-router'
-import { isMinor } from './age.ts'
-import { isNative } from './build.ts'
-import { useConfig } from './config.ts'
+import { isMinor } from '../session/age.ts'
+import { isNative } from '../build.ts'
+import { useConfig } from '../config.ts'
 import { useExternalLinks } from './external-links.ts'
-import { useFeatureFlagStore } from './feature-flags.ts'
-import { failureText } from './http.ts'
-import { useAuthenticationStore } from './session/auth-store.ts'
-import { useGuestGate } from './session/guest-gate.ts'
+import { useFeatureFlagStore } from '../service/feature-flags.ts'
+import { failureText } from '../service/http.ts'
+import { useAuthenticationStore } from '../session/auth-store.ts'
+import { useGuestGate } from '../session/guest-gate.ts'
 import {
   clearGuestIntent,
   guestGateReason,
@@ -14,7 +14,7 @@ import {
   isPublicRoute,
   mustCreateProfile,
   rememberIntendedRoute,
-} from './session/sign-in-routes.ts'
+} from '../session/sign-in-routes.ts'
 
 type Verdict = Exclude<Awaited<ReturnType<NavigationGuard>>, void>
 const FEED = { name: 'feed' }

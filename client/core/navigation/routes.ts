@@ -1,11 +1,11 @@
 import type { LocationQuery, NavigationGuard, RouteLocationNormalized, RouteRecordRaw } from 'vue-router'
-import { isPhone } from './build.ts'
+import { isPhone } from '../build.ts'
 import { exploreReturn } from './explore-return.ts'
-import { useAuthenticationStore } from './session/auth-store.ts'
+import { useAuthenticationStore } from '../session/auth-store.ts'
 import { accountTarget, connectionsTarget, openSettings } from './settings-routes.ts'
 
 /** Stands in the place of every page that is still to come; a page moves in by its own import here. */
-const placeholder = () => import('../features/placeholder/PlaceholderPage.vue')
+const placeholder = () => import('../../features/placeholder/PlaceholderPage.vue')
 
 /** For routes that only lead elsewhere. */
 const nothing = { render: () => null }
@@ -43,10 +43,10 @@ export const routes: readonly RouteRecordRaw[] = [
   {
     path: '/notifications',
     name: 'notifications',
-    component: () => import('../features/notifications/NotificationsPage.vue'),
+    component: () => import('../../features/notifications/NotificationsPage.vue'),
     meta: { backLabel: 'notifications', title: 'Notifications' },
   },
-  { path: '/login', name: 'login', component: () => import('../features/sign-in/LoginPage.vue') },
+  { path: '/login', name: 'login', component: () => import('../../features/sign-in/LoginPage.vue') },
   {
     path: '/hashtag/:tag',
     name: 'hashtag',
@@ -134,7 +134,7 @@ export const routes: readonly RouteRecordRaw[] = [
   {
     path: '/content',
     name: 'content',
-    component: () => import('../features/captures/ContentPage.vue'),
+    component: () => import('../../features/captures/ContentPage.vue'),
     meta: { backLabel: 'content', title: 'Content', tourPage: 'CONTENT' },
   },
   {
@@ -245,11 +245,11 @@ export const routes: readonly RouteRecordRaw[] = [
     component: placeholder,
     meta: { webOnly: true, title: 'Apply to the creator program', robots: 'noindex' },
   },
-  { path: '/authorize', name: 'authorize', component: () => import('../features/sign-in/OidcCallbackPage.vue') },
+  { path: '/authorize', name: 'authorize', component: () => import('../../features/sign-in/OidcCallbackPage.vue') },
   {
     path: '/confirm-email',
     name: 'confirm-email',
-    component: () => import('../features/sign-in/ConfirmEmailPage.vue'),
+    component: () => import('../../features/sign-in/ConfirmEmailPage.vue'),
     meta: { title: 'Confirm email', robots: 'noindex' },
   },
   {
@@ -375,12 +375,12 @@ export const routes: readonly RouteRecordRaw[] = [
 
   // Every shared widget in its states, for those who build screens.
   ...(import.meta.env.DEV
-    ? [{ path: '/gallery', name: 'gallery', component: () => import('../features/gallery/GalleryPage.vue') }]
+    ? [{ path: '/gallery', name: 'gallery', component: () => import('../../features/gallery/GalleryPage.vue') }]
     : []),
   {
     path: '/:catchAll(.*)*',
     name: 'not-found',
-    component: () => import('../features/not-found/NotFoundPage.vue'),
+    component: () => import('../../features/not-found/NotFoundPage.vue'),
     meta: { title: 'Page Not Found', robots: 'noindex, follow' },
   },
 ]

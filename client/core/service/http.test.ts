@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { fakeService } from '../test/fakes.ts'
+import { fakeService } from '../../test/fakes.ts'
 import { api, authJsonConfig, connectSession, failureText, isRateLimited, path, type RefreshResult } from './http.ts'
 
 let token = 'old'

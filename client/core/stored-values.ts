@@ -1,0 +1,25 @@
+// What the client remembers on this machine. Nothing may depend on it: storage can be full, switched off or garbled.
+
+export function readStored(key: string): string | undefined {
+  try {
+    return localStorage.getItem(key) ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function readStoredJson(key: string): unknown {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? 'null') ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
+export function writeStored(key: string, text: string) {
+  try {
+    localStorage.setItem(key, text)
+  } catch {
+    // The next visit begins without it.
+  }
+}

@@ -1,1 +1,0 @@
-export { useListeners } from '../../core/listeners.ts'
