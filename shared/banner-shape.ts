@@ -1,6 +1,8 @@
 /** The outline of the banner that lies over a game: a strip whose right end comes apart into pixels. */
 
 export const BANNER_SIZE = { width: 560, height: 165 }
+/** The theme's card colour, for where the page is not painted yet. */
+export const BANNER_COLOR = '#0a0a0a'
 const CELL = 3
 const COLUMNS = Math.ceil(BANNER_SIZE.width / CELL)
 const ROWS = BANNER_SIZE.height / CELL

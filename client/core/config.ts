@@ -1,3 +1,5 @@
+import { isRecord } from '../../shared/is-record.ts'
+
 /** Where this client finds its service; the page's own origin tells, so that one build serves everywhere. */
 export interface ClientConfig {
   serviceUrl: string
@@ -33,7 +35,7 @@ function readLinks(value: unknown, siteUrl: string): ProductLinks {
 }
 
 const isAnalyticsConfig = (value: unknown): value is AnalyticsConfig =>
-  typeof value === 'object' && value !== null && 'projectKey' in value && 'ingestionUrl' in value
+  isRecord(value) && 'projectKey' in value && 'ingestionUrl' in value
 
 let config: ClientConfig | undefined
 

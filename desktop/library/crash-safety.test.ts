@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cpSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -58,8 +58,11 @@ async function crash({ home }: Player, name: EditName, change: number) {
   return signal === 'SIGKILL'
 }
 
-/** The clip must be listed and play, its facts must fit its file, and its first version must still be there. */
-async function checkAfterRestart(player: Player) {
+/**
+ * The clip must be listed and play, its facts must fit its file, and its first version must still be there, unless the
+ * edit is for good.
+ */
+async function checkAfterRestart(player: Player, name: EditName) {
   const library = player.open()
   await library.start()
   const [clip, ...others] = library.getClips()
@@ -72,10 +75,15 @@ async function checkAfterRestart(player: Player) {
   const isSilent = !probe?.streams.some(({ kind }) => kind === 'audio')
   expect(original?.audioStripped === true).toBe(isSilent)
   const isShorter = ((await readMp4Duration(player.clip(NAME))) ?? 0) < 1.5
-  expect(original?.window !== undefined || original?.cameraFree === true).toBe(isShorter)
+  const { cameraTracks, manifests } = library.core
+  const track = manifests.read(NAME)?.tracks.facecam
+  expect(!track || existsSync(cameraTracks.pathFor(NAME))).toBe(true)
+  const isForGood = name === 'cameraForGood' && !track
+  expect(original?.window !== undefined || original?.cameraFree === true || isForGood).toBe(isShorter)
 
   if (clip?.hasOriginal) await library.revertClip(clip.id)
-  expect(readFileSync(player.clip(NAME)).equals(readFileSync(samples.at('clip.mp4')))).toBe(true)
+  const expected = samples.at(isForGood ? 'burned.mp4' : 'clip.mp4')
+  expect(readFileSync(player.clip(NAME)).equals(readFileSync(expected))).toBe(true)
   expect(filesBelow(player.folders.clips)).toEqual([NAME])
   await library.stop()
 }
@@ -93,7 +101,7 @@ test.each(Object.keys(edits) as EditName[])(
         const player = createPlayer()
         cpSync(prepared.home, player.home, { recursive: true, preserveTimestamps: true })
         isOver = !(await crash(player, name, change)) || isOver
-        await checkAfterRestart(player)
+        await checkAfterRestart(player, name)
         player.remove()
       }
     }

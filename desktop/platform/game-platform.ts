@@ -225,6 +225,9 @@ export interface RecorderEvents {
   'replays-started': [...unknown[]]
 }
 
+/** The recorder's code for a buffer that is refused because an earlier one still runs or stops. */
+export const ALREADY_RUNNING = -997
+
 /** What the recorder package's rejections carry beside the message. */
 export interface RecorderError extends Error {
   code?: number
@@ -236,7 +239,7 @@ export interface RecorderPackage extends PackageEvents<RecorderEvents> {
   removeAllListeners(): unknown
   queryInformation(): Promise<RecorderInformation>
   createSettingsBuilder(options?: SettingsBuilderOptions): Promise<SettingsBuilder>
-  /** Rejects with code -997, "AlreadyRunning", while an earlier buffer still runs or stops. */
+  /** Rejects with `ALREADY_RUNNING`, "AlreadyRunning", while an earlier buffer still runs or stops. */
   startReplays(options: ReplayOptions, settings: CaptureSettings): Promise<void>
   stopReplays(): Promise<void>
   /** Rejects when the cut is refused; else the callback gets the file once it is whole. */

@@ -13,7 +13,7 @@ export interface RunningGame extends ProcessDetails {
   startedAtMs: number
 }
 
-export interface GameWatchEvents {
+interface GameWatchEvents {
   launched: [game: RunningGame]
   exited: [game: RunningGame]
 }

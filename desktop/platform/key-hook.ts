@@ -19,7 +19,7 @@ export interface KeyHook {
   on<Name extends keyof KeyHookEvents>(name: Name, listener: (...details: KeyHookEvents[Name]) => void): () => void
 }
 
-export interface KeyHookEvents {
+interface KeyHookEvents {
   keydown: [press: KeyPress]
   mousedown: [press: MousePress]
   /** The hook ended by itself; `start` may bring it back. */

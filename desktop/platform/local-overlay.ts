@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { basename } from 'node:path'
-import { bannerCells } from '../../shared/banner-shape.ts'
+import { BANNER_COLOR, bannerCells } from '../../shared/banner-shape.ts'
 import type { AppWindow, WindowOptions } from '../runtime/runtime.ts'
 import type { OverlayEvents, OverlayGameInfo, OverlayPackage, OverlayWindowOptions } from './game-platform.ts'
 import type { GameWatch, RunningGame } from './game-watch.ts'
@@ -102,7 +102,7 @@ function createOverlayWindow(
       const opened = openWindow({
         name: options.name,
         title: options.name,
-        path: `/pages/${basename(page)}?${new URLSearchParams(query)}`,
+        path: `/pages/${basename(page)}?${new URLSearchParams({ ...query, cut: '1' })}`,
         width: options.width,
         height: options.height,
         x: (game?.left ?? 0) + options.x,
@@ -112,9 +112,10 @@ function createOverlayWindow(
         focusable: false,
         skipTaskbar: true,
         // No window here can be seen through; the one page that lies over games has a known outline.
-        ...(options.transparent && { transparent: true, shape: bannerCells() }),
+        ...(options.transparent
+          ? { transparent: true, shape: bannerCells, backgroundColor: BANNER_COLOR }
+          : options.backgroundColor && { backgroundColor: options.backgroundColor }),
         passThrough: options.passthrough === 'passThrough',
-        ...(options.backgroundColor && { backgroundColor: options.backgroundColor }),
       })
       window = opened
       opened.on('closed', () => closed.emit('closed'))

@@ -7,7 +7,7 @@ import { createLocalGameEvents } from './local-game-events.ts'
 import { createLocalOverlay } from './local-overlay.ts'
 import { createLocalRecorder } from './recorder/local-recorder.ts'
 
-export interface LocalPlatformOptions {
+interface LocalPlatformOptions {
   version: string
   userData: string
   ffmpegPath: string | undefined

@@ -51,7 +51,7 @@ export function parseGepRecording(text: string): readonly RecordingLine[] {
   return text.split(/\r?\n/).flatMap((line) => parseLine(line.trim()) ?? [])
 }
 
-export interface ReplayScheduler {
+interface ReplayScheduler {
   /** Monotonic milliseconds. */
   now(): number
   /** Answers how to cancel. */

@@ -10,7 +10,7 @@ import type {
 import { createSettingsBuilder } from './recorder/settings-builder.ts'
 
 /** What an operation does in place of its work. */
-export type Behaviour =
+type Behaviour =
   | 'work'
   /** Its promise stays open and its callback is never called. */
   | 'never'
@@ -27,7 +27,7 @@ export interface Call {
 }
 
 /** Adds to any package, also to one that really works, a script that a test may change at any time. */
-export function withScript<Package extends object>(work: Package, script: Script<Package> = {}) {
+function withScript<Package extends object>(work: Package, script: Script<Package> = {}) {
   const calls: Call[] = []
   const next = (operation: keyof Package): Behaviour => {
     const planned = script[operation]

@@ -15,7 +15,7 @@ export interface SidecarProgram {
   args: readonly string[]
 }
 
-export interface SidecarFolders {
+interface SidecarFolders {
   packaged: boolean
   /** Where an installed build keeps its native programs. */
   resources: string
@@ -86,6 +86,14 @@ export function createLineSplitter(onLine: (line: string) => void): (chunk: stri
     unfinished = lines.pop() ?? ''
     for (const line of lines) if (line.trim()) onLine(line.trim())
   }
+}
+
+/** For the sidecar's own side: takes each line of the host, and ends when the host goes, however it goes. */
+export function followHost(onLine: (line: string) => void): void {
+  process.stdin
+    .setEncoding('utf8')
+    .on('data', createLineSplitter(onLine))
+    .on('end', () => process.exit(0))
 }
 
 /** Asks a child to end and waits for it; one that does not listen is killed. */

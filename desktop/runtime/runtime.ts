@@ -96,8 +96,8 @@ export interface WindowOptions {
   skipTaskbar?: boolean
   /** Wishes for a see-through background. No system browser gives one yet, so a page should fill its window. */
   transparent?: boolean
-  /** Only these parts of the window are seen. */
-  shape?: readonly Rectangle[]
+  /** Only these parts of the window are seen, while a share of it is there: it builds up from 0 to 1 and goes back. */
+  shape?: (share: number) => readonly Rectangle[]
   /** The pointer reaches what lies behind the window. */
   passThrough?: boolean
   backgroundColor?: string

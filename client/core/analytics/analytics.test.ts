@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { captureEvent, holdEvents, identifyUser, initAnalytics, resetAnalytics, setAuthState } from './analytics.ts'
 import { captureCampaign, readAcquisitionCookie, readSignUpSource, takeHandOver } from './acquisition.ts'
+import { captureEvent, holdEvents, identifyUser, initAnalytics, resetAnalytics, setAuthState } from './analytics.ts'
 import { isSignInReturn, redactUrl } from './redaction.ts'
 import { readReferral, storeReferralCode, storeReferralProfile } from './referral.ts'
 

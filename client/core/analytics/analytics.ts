@@ -1,8 +1,8 @@
-import { createAnalyticsClient, type AnalyticsClient, type AnalyticsEvent } from './client.ts'
-import { redactProperties, redactUrl } from './redaction.ts'
 import { isDesktop, isPhone } from '../build.ts'
 import type { AnalyticsConfig } from '../config.ts'
 import type { AuthenticatedAccount, CurrentUser } from '../session/account.ts'
+import { createAnalyticsClient, type AnalyticsClient, type AnalyticsEvent } from './client.ts'
+import { redactProperties, redactUrl } from './redaction.ts'
 
 const MAX_HELD_EVENTS = 100
 

@@ -1,5 +1,5 @@
-import { generateRandomString } from '../session/proof-key.ts'
 import type { AnalyticsConfig } from '../config.ts'
+import { generateRandomString } from '../session/proof-key.ts'
 import { readStoredJson, writeStored } from '../stored-values.ts'
 
 /** The site's landing pages read who this visitor is by this name. */

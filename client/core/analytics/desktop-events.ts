@@ -1,6 +1,6 @@
 import type { CaptureAction } from '../../../shared/bridge/shell.ts'
-import { captureEvent } from './analytics.ts'
 import { onTelemetry } from '../desktop/capture-actions.ts'
+import { captureEvent } from './analytics.ts'
 
 type Properties = Record<string, unknown>
 

@@ -1,8 +1,8 @@
 import { watch } from 'vue'
-import { captureEvent, holdEvents, setAuthState } from './analytics.ts'
 import { isDesktop } from '../build.ts'
 import { isFirstLaunch } from '../desktop/capture-actions.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
+import { captureEvent, holdEvents, setAuthState } from './analytics.ts'
 
 const tell = (isGuest: boolean) => setAuthState(isGuest ? 'guest' : 'signed_in')
 

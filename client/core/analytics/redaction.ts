@@ -1,3 +1,5 @@
+import { isRecord } from '../../../shared/is-record.ts'
+
 /** What a sign-in leaves in an address, and nobody else may see. */
 const secretKeys = new Set(['code', 'state', 'session_state', 'access_token', 'id_token', 'refresh_token', 'token'])
 const ADDRESS_PROPERTY = /(url|referrer|pathname|path)$/i
@@ -30,8 +32,7 @@ export function redactProperties(properties: Properties, isNested = false): Reco
   return Object.fromEntries(
     Object.entries(properties).map(([name, value]) => {
       if (typeof value === 'string' && ADDRESS_PROPERTY.test(name)) return [name, redactUrl(value)]
-      const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
-      return [name, isRecord && !isNested ? redactProperties(value as Properties, true) : value]
+      return [name, isRecord(value) && !isNested ? redactProperties(value, true) : value]
     }),
   )
 }

@@ -1,5 +1,5 @@
-import { aliasVisitor, authProviderOf, captureEvent } from './analytics.ts'
 import { forgetHandOver, readSignUpSource } from './acquisition.ts'
+import { aliasVisitor, authProviderOf, captureEvent } from './analytics.ts'
 
 export type SurveyOption =
   | 'discord'

@@ -1,9 +1,9 @@
 import { watch } from 'vue'
 import { useKestovaToast } from '../../widgets/toast/index.ts'
 import { getPhone } from '../build.ts'
-import { failureText } from '../service/http.ts'
-import type { PhonePush } from '../phone/runtime.ts'
 import { usePushNotificationStore, type PushPlatform } from '../phone/push-registration.ts'
+import type { PhonePush } from '../phone/runtime.ts'
+import { failureText } from '../service/http.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import type { AppContext } from '../start.ts'
 

@@ -1,5 +1,5 @@
-import type { CaptureAction, telemetry } from '../../../shared/bridge/shell.ts'
 import type { PageApi } from '../../../shared/bridge/define.ts'
+import type { CaptureAction, telemetry } from '../../../shared/bridge/shell.ts'
 
 type Listener = (action: CaptureAction) => void
 

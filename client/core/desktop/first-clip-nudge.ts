@@ -1,7 +1,7 @@
 import { computed, readonly, ref } from 'vue'
-import { onTelemetry } from './capture-actions.ts'
 import { replaysOneTimePrompts } from '../one-time-prompts.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
+import { onTelemetry } from './capture-actions.ts'
 
 const PRESENTED_KEY = 'kestova.firstClipNudge.shown'
 const CLIP_ACTIONS = new Set(['clip', 'auto_clip'])

@@ -1,4 +1,5 @@
 import type { RouteLocationNormalized, Router } from 'vue-router'
+import { messageOf } from '../../../shared/message-of.ts'
 
 const RELOADS_KEY = 'stale-chunk-reload'
 const MISSING_CHUNK = /dynamically imported module|Importing a module script failed|Unable to preload CSS/i
@@ -18,8 +19,7 @@ export function recoverFromMissingChunk(
   to: Pick<RouteLocationNormalized, 'fullPath'>,
   router: Pick<Router, 'resolve'>,
 ) {
-  const message = error instanceof Error ? error.message : String(error)
-  if (!MISSING_CHUNK.test(message)) return console.error('Navigation failed:', to.fullPath, error)
+  if (!MISSING_CHUNK.test(messageOf(error))) return console.error('Navigation failed:', to.fullPath, error)
 
   const reloads = Number(sessionStorage.getItem(RELOADS_KEY) ?? 0)
   if (reloads >= 2) return console.error('Route chunk still unreachable after recovery:', to.fullPath)

@@ -1,6 +1,6 @@
 import { getBridge, getPhone } from '../build.ts'
-import { failureText } from '../service/http.ts'
 import { openPhoneBrowser } from '../phone/browser.ts'
+import { failureText } from '../service/http.ts'
 
 /** Makes a whole address of what a player typed, such as "twitch.tv/tamsin". */
 export function normalizeLink(text: string): string {

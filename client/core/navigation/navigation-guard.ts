@@ -1,10 +1,9 @@
 import { START_LOCATION, type NavigationGuard, type RouteLocationNormalized } from 'vue-router'
-import { isMinor } from '../session/age.ts'
 import { isNative } from '../build.ts'
 import { useConfig } from '../config.ts'
-import { useExternalLinks } from './external-links.ts'
 import { useFeatureFlagStore } from '../service/feature-flags.ts'
 import { failureText } from '../service/http.ts'
+import { isMinor } from '../session/age.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import { useGuestGate } from '../session/guest-gate.ts'
 import {
@@ -15,6 +14,7 @@ import {
   mustCreateProfile,
   rememberIntendedRoute,
 } from '../session/sign-in-routes.ts'
+import { useExternalLinks } from './external-links.ts'
 
 type Verdict = Exclude<Awaited<ReturnType<NavigationGuard>>, void>
 const FEED = { name: 'feed' }

@@ -2,9 +2,9 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, markRaw } from 'vue'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
-import { createAppRouter } from './router.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import { useGuestGate } from '../session/guest-gate.ts'
+import { createAppRouter } from './router.ts'
 import { settingsSheetOpen, takeSettingsDetail, takeSettingsRequest } from './settings-sheet.ts'
 
 const PLAYER = { userId: 'u1', displayName: 'mirelle', birthDate: '1998-05-14' }

@@ -1,14 +1,11 @@
 import type { LocationQuery, NavigationGuard, RouteLocationNormalized, RouteRecordRaw } from 'vue-router'
-import { isPhone } from '../build.ts'
-import { exploreReturn } from './explore-return.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
-import { accountTarget, connectionsTarget, openSettings } from './settings-routes.ts'
+import { exploreReturn } from './explore-return.ts'
+import { redirects } from './redirects.ts'
+import { nothing, settingsRoutes } from './settings-routes.ts'
 
 /** Stands in the place of every page that is still to come; a page moves in by its own import here. */
 const placeholder = () => import('../../features/placeholder/PlaceholderPage.vue')
-
-/** For routes that only lead elsewhere. */
-const nothing = { render: () => null }
 
 const ownProfile =
   (query: (to: RouteLocationNormalized) => LocationQuery, replace: boolean): NavigationGuard =>
@@ -18,19 +15,6 @@ const ownProfile =
       ? { name: 'user-profile', params: { displayName }, query: query(to), replace }
       : { name: 'feed', replace }
   }
-
-const explore = (tab?: string) => (to: Pick<RouteLocationNormalized, 'query' | 'params'>) => {
-  const { scope, sort, search } = to.query
-  const query = { tab: tab ?? String(to.params['section']), scope, sort, q: search }
-  return {
-    name: 'explore',
-    params: {},
-    query: Object.fromEntries(Object.entries(query).filter(([, value]) => value !== undefined)),
-  }
-}
-
-/** The legal texts open over the first page. */
-const legalText = (name: string) => () => ({ path: isPhone() ? '/games' : '/', query: { [name]: 'true' } })
 
 export const routes: readonly RouteRecordRaw[] = [
   { path: '/', name: 'home', component: placeholder },
@@ -319,59 +303,14 @@ export const routes: readonly RouteRecordRaw[] = [
   },
 
   { path: '/profile', name: 'my-profile', component: nothing, beforeEnter: ownProfile((to) => to.query, false) },
-  {
-    path: '/dashboard',
-    name: 'dashboard',
-    component: nothing,
-    meta: { opensSettings: true },
-    beforeEnter: openSettings(() => ({ section: 'creator' })),
-  },
-  {
-    path: '/dashboard/connections',
-    name: 'dashboard-connections',
-    component: nothing,
-    meta: { opensSettings: true },
-    beforeEnter: openSettings(connectionsTarget),
-  },
-  {
-    path: '/dashboard/account',
-    name: 'dashboard-account',
-    component: nothing,
-    meta: { opensSettings: true },
-    beforeEnter: openSettings(accountTarget, true),
-  },
-  {
-    path: '/dashboard/news',
-    name: 'dashboard-news',
-    component: nothing,
-    meta: { opensSettings: true },
-    beforeEnter: openSettings(() => ({ section: 'notifications' })),
-  },
+  ...settingsRoutes,
   {
     path: '/dashboard/playlists-reviews',
     component: nothing,
     beforeEnter: ownProfile(() => ({ tab: 'ratings' }), true),
   },
 
-  { path: '/discover', redirect: '/pathlume' },
-  { path: '/games', redirect: '/pathlume' },
-  { path: '/discover/highly-rated', redirect: '/pathlume' },
-  { path: '/tos', redirect: legalText('tos') },
-  { path: '/privacy', redirect: legalText('privacy') },
-  { path: '/gamejam-policy', redirect: legalText('gamejam') },
-  { path: '/support', redirect: legalText('support') },
-  { path: '/captures', name: 'captures', redirect: ({ query }) => ({ name: 'content', query }) },
-  { path: '/playlists', redirect: { name: 'explore', query: { tab: 'playlists' } } },
-  { path: '/community', redirect: ({ query }) => ({ name: 'explore', query }) },
-  { path: '/community/users', redirect: explore('players') },
-  { path: '/community/:section(playlists|reviews)', redirect: explore() },
-  { path: '/community/articles', redirect: ({ query }) => ({ name: 'blog', query }) },
-  { path: '/users', redirect: { name: 'explore', query: { tab: 'players' } } },
-  { path: '/dashboard/assistants', redirect: '/mcp' },
-  { path: '/dashboard/support', redirect: '/support' },
-  { path: '/metrics', redirect: { path: '/management', query: { section: 'metrics' } } },
-  { path: '/resources', redirect: { name: 'blog' } },
-  { path: '/teams/:pathMatch(.*)*', redirect: { name: 'explore', params: {} } },
+  ...redirects,
 
   // Every shared widget in its states, for those who build screens.
   ...(import.meta.env.DEV

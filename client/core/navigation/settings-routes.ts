@@ -1,5 +1,10 @@
-import type { LocationQuery, NavigationGuard, RouteLocationNormalized } from 'vue-router'
+import type { LocationQuery, RouteLocationNormalized, RouteRecordNameGeneric, RouteRecordRaw } from 'vue-router'
+import { INTEGRATION_PLATFORMS } from '../../../shared/integrations.ts'
+import { bareScreens } from './bare-screens.ts'
 import { requestSettingsSheet, type PeopleView, type SettingsSection } from './settings-sheet.ts'
+
+/** For routes that only lead elsewhere. */
+export const nothing = { render: () => null }
 
 interface SettingsTarget {
   section: SettingsSection
@@ -8,19 +13,12 @@ interface SettingsTarget {
 }
 
 /** Screens without the frame, over which no settings can lie. */
-const screensWithoutSettings = new Set([
-  'home',
-  'login',
-  'creators',
-  'creators-apply',
-  'caption-studio',
-  'style-pack-editor',
+const screensWithoutSettings = new Set<RouteRecordNameGeneric>([
+  ...bareScreens,
   'authorize',
   'confirm-email',
   'create-profile',
 ])
-
-const integrations = ['steam', 'twitch', 'discord', 'epicgames', 'youtube', 'itchio', 'roblox', 'xbox', 'minecraft']
 
 const accountAnchors: Readonly<Record<string, SettingsTarget>> = {
   '#email': { section: 'account', anchor: 'email' },
@@ -30,24 +28,40 @@ const accountAnchors: Readonly<Record<string, SettingsTarget>> = {
   '#blocked': { section: 'social', anchor: 'people', people: 'blocked' },
 }
 
-export function accountTarget({ hash, query }: Pick<RouteLocationNormalized, 'hash' | 'query'>): SettingsTarget {
-  const isBackFromIntegration = integrations.some((name) => `${name}_connected` in query)
+function accountTarget({ hash, query }: Pick<RouteLocationNormalized, 'hash' | 'query'>): SettingsTarget {
+  const isBackFromIntegration = INTEGRATION_PLATFORMS.some((name) => `${name}_connected` in query)
   return accountAnchors[hash] ?? { section: 'account', ...(isBackFromIntegration ? { anchor: 'integrations' } : {}) }
 }
 
-export const connectionsTarget = ({ query }: Pick<RouteLocationNormalized, 'query'>): SettingsTarget =>
+const connectionsTarget = ({ query }: Pick<RouteLocationNormalized, 'query'>): SettingsTarget =>
   query['view'] === 'pending' ? { section: 'social', anchor: 'people', people: 'incoming' } : { section: 'social' }
 
 /** Opens the settings over the page where the user is, or over the feed. */
-export const openSettings =
-  (targetOf: (to: RouteLocationNormalized) => SettingsTarget, carriesQuery = false): NavigationGuard =>
-  (to, from) => {
+const settingsRoute = (
+  path: string,
+  name: string,
+  targetOf: (to: RouteLocationNormalized) => SettingsTarget,
+  carriesQuery = false,
+): RouteRecordRaw => ({
+  path,
+  name,
+  component: nothing,
+  meta: { opensSettings: true },
+  beforeEnter(to, from) {
     const { section, anchor, people } = targetOf(to)
     requestSettingsSheet(section, anchor, people)
     const carried: LocationQuery = carriesQuery ? to.query : {}
-    if (from.matched.length === 0 || screensWithoutSettings.has(String(from.name))) {
+    if (from.matched.length === 0 || screensWithoutSettings.has(from.name)) {
       return { path: '/feed', query: carried, replace: true }
     }
     if (Object.keys(carried).length === 0) return false
     return { path: from.path, hash: from.hash, query: { ...from.query, ...carried }, replace: true }
-  }
+  },
+})
+
+export const settingsRoutes: readonly RouteRecordRaw[] = [
+  settingsRoute('/dashboard', 'dashboard', () => ({ section: 'creator' })),
+  settingsRoute('/dashboard/connections', 'dashboard-connections', connectionsTarget),
+  settingsRoute('/dashboard/account', 'dashboard-account', accountTarget, true),
+  settingsRoute('/dashboard/news', 'dashboard-news', () => ({ section: 'notifications' })),
+]

@@ -1,7 +1,7 @@
 import { createEventHook } from '@vueuse/core'
 import { useAchievementsApi } from '../../widgets/achievements/achievements-api.ts'
-import type { TourPage } from './route-meta.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
+import type { TourPage } from './route-meta.ts'
 
 const TOUR_PAGES = ['FEED', 'CONTENT', 'COMMUNITY'] as const
 const PREFIX = 'kestova.achievements.'

@@ -1,5 +1,5 @@
-import type { PhoneBrowser, PhoneRuntime } from './runtime.ts'
 import { failureText } from '../service/http.ts'
+import type { PhoneBrowser, PhoneRuntime } from './runtime.ts'
 
 const BAR = { barColor: '#0a0a0a', controlTintColor: '#ffffff' }
 const SIGN_IN_WINDOW = 'location=no,clearcache=yes,clearsessioncache=yes'

@@ -3,9 +3,9 @@ import { computed, ref } from 'vue'
 import { useKestovaToast } from '../../widgets/toast/index.ts'
 import { getPhone } from '../build.ts'
 import { api, authJsonConfig, failureText } from '../service/http.ts'
-import type { PhonePushMessage } from './runtime.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import { onBeforeLogout, onSessionEnd } from '../session/teardown.ts'
+import type { PhonePushMessage } from './runtime.ts'
 
 const LONGEST_TOKEN = 500
 

@@ -1,4 +1,5 @@
-import { onScopeDispose, readonly, ref } from 'vue'
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
+import { readonly, ref } from 'vue'
 
 const IDLE_MS = 2500
 const SIGNS_OF_USE = ['scroll', 'pointerdown', 'touchstart', 'keydown', 'wheel'] as const
@@ -6,20 +7,12 @@ const SIGNS_OF_USE = ['scroll', 'pointerdown', 'touchstart', 'keydown', 'wheel']
 /** True once nobody has touched the page for a moment. */
 export function useCondensedAfterIdle() {
   const condensed = ref(false)
-  let timer: ReturnType<typeof setTimeout>
+  const idle = useTimeoutFn(() => (condensed.value = true), IDLE_MS)
 
   function restart() {
     condensed.value = false
-    clearTimeout(timer)
-    timer = setTimeout(() => (condensed.value = true), IDLE_MS)
+    idle.start()
   }
-
-  const options = { capture: true, passive: true }
-  for (const sign of SIGNS_OF_USE) window.addEventListener(sign, restart, options)
-  restart()
-  onScopeDispose(() => {
-    clearTimeout(timer)
-    for (const sign of SIGNS_OF_USE) window.removeEventListener(sign, restart, options)
-  })
+  useEventListener(window, [...SIGNS_OF_USE], restart, { capture: true, passive: true })
   return readonly(condensed)
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/message-of.ts'
 import { useConfig } from '../config.ts'
 
 const DEFAULT_TIMEOUT_MS = 10_000
@@ -53,9 +54,8 @@ export const isRateLimited = (error: unknown): boolean => httpStatusOf(error) ==
 
 /** A failure in one line for the log: its status and message, and nothing of the request. */
 export function failureText(error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error)
   const status = httpStatusOf(error)
-  return status === undefined ? message : `${status} ${message}`
+  return status === undefined ? messageOf(error) : `${status} ${messageOf(error)}`
 }
 
 /** Writes a path whose values cannot reach beyond their own segment: path`/api/users/${userId}`. */
@@ -130,7 +130,7 @@ async function readBody(response: Response, type: RequestOptions['responseType']
   }
 }
 
-function messageOf(data: unknown, response: Response): string {
+function refusalText(data: unknown, response: Response): string {
   const message = (data as { message?: unknown } | undefined)?.message
   return typeof message === 'string' && message ? message : response.statusText || `Status ${response.status}`
 }
@@ -145,7 +145,7 @@ async function send<Body>(request: Request, timeoutMs: number): Promise<HttpResp
       signal: request.signal ? AbortSignal.any([request.signal, timeout]) : timeout,
     })
     const data = await readBody(response, request.responseType)
-    if (!response.ok) throw new HttpError(messageOf(data, response), { status: response.status, data })
+    if (!response.ok) throw new HttpError(refusalText(data, response), { status: response.status, data })
     return { status: response.status, headers: response.headers, data: data as Body }
   } catch (error) {
     if (error instanceof HttpError || request.signal?.aborted) throw error

@@ -1,6 +1,6 @@
-export type RunSpaced = <Result>(task: () => Promise<Result>) => Promise<Result>
+import { promiseTimeout } from '@vueuse/core'
 
-const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+export type RunSpaced = <Result>(task: () => Promise<Result>) => Promise<Result>
 
 /** Runs tasks one at a time, with a pause between the end of one and the start of the next. */
 export function createSpacedQueue(gapMs: number): RunSpaced {
@@ -10,7 +10,7 @@ export function createSpacedQueue(gapMs: number): RunSpaced {
   return (task) => {
     const turn = last.then(async () => {
       const pause = endedAt + gapMs - performance.now()
-      if (pause > 0) await sleep(pause)
+      if (pause > 0) await promiseTimeout(pause)
       try {
         return await task()
       } finally {

@@ -1,8 +1,8 @@
 import { ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import type { CloudCopies } from './cloud-copies.ts'
-import type { LocalCaptures } from './local-captures.ts'
-import { tabOfClip, type LibraryView } from './use-library-view.ts'
+import type { CloudCopies } from './library/cloud-copies.ts'
+import type { LocalCaptures } from './library/local-captures.ts'
+import { tabOfClip, type LibraryView } from './library/use-library-view.ts'
 import type { Viewer } from './viewer.ts'
 
 interface DeepLinksOptions {

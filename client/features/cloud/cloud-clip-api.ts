@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core'
 import { api, authJsonConfig, failureText, httpStatusOf, isRateLimited, path } from '../../core/service/http.ts'
 import type { StorageUse } from '../../shell/capture-display/formats.ts'
 import type { CloudClip } from './cloud-clip.ts'
@@ -43,8 +44,6 @@ const trimFailures: Readonly<Record<number, CloudTrimFailure>> = {
   507: 'out-of-storage',
   403: 'not-yours',
 }
-
-const sleep = (ms: number) => new Promise((wait) => setTimeout(wait, ms))
 
 /** Answers what the call brings, or `otherwise` after a line in the log. */
 async function quietly<Answer, Otherwise>(
@@ -122,7 +121,7 @@ export function useCloudClipApi() {
       for (const waitMs of FILMSTRIP_WAITS_MS) {
         if (!stillWanted()) return null
         if (waitMs > 0) {
-          await sleep(waitMs)
+          await promiseTimeout(waitMs)
           if (!stillWanted()) return null
         }
         const { url, isFinal } = await askForFilmstrip(id)
@@ -185,4 +184,3 @@ export function useCloudClipApi() {
       orNull(api.get<CloudClip>(path`/api/cloud-clips/shared/${token}`), 'Failed to load a shared cloud clip:'),
   }
 }
-export type CloudClipApi = ReturnType<typeof useCloudClipApi>

@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core'
 import { httpStatusOf, HttpError, isRateLimited } from '../../core/service/http.ts'
 import type { StorageUse } from '../../shell/capture-display/formats.ts'
 
@@ -53,7 +54,7 @@ export async function retryOnceOn429<Result>(call: () => Promise<Result>): Promi
     return await call()
   } catch (error) {
     if (!isRateLimited(error)) throw error
-    await new Promise((wait) => setTimeout(wait, RETRY_MS))
+    await promiseTimeout(RETRY_MS)
     return call()
   }
 }

@@ -1,15 +1,7 @@
-import { onScopeDispose } from 'vue'
+import { useTimeoutFn } from '@vueuse/core'
 
 /** Calls back once nobody has asked for it again for a while. */
 export function useDebouncedCall<Args extends unknown[]>(callback: (...args: Args) => void, delayMs: number) {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const cancel = () => clearTimeout(timer)
-  onScopeDispose(cancel)
-  return {
-    schedule(...args: Args) {
-      cancel()
-      timer = setTimeout(() => callback(...args), delayMs)
-    },
-    cancel,
-  }
+  const { start, stop } = useTimeoutFn(callback, delayMs, { immediate: false })
+  return { schedule: start, cancel: stop }
 }

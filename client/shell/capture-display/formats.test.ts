@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatCompactTime } from '../relative-time.ts'
+import { formatCompactTime } from '../time/relative-time.ts'
 import { formatClipDuration, relativeDayLabel, storagePair, storageSize } from './formats.ts'
 import { isRealGameName, normalizeGameName } from './names.ts'
 import { clampTrimEnd, clampTrimStart } from './timeline.ts'

@@ -1,4 +1,4 @@
-import { midnight } from '../relative-time.ts'
+import { midnight } from '../time/relative-time.ts'
 
 const MEBIBYTE = 1_048_576
 const MEGABYTE = 1e6

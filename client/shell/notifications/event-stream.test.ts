@@ -1,9 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { fakeService } from '../../test/fakes.ts'
 import { useAppStatusStore } from '../../core/service/app-status.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { fakeService } from '../../test/fakes.ts'
 import { useNotificationSse } from './event-stream.ts'
 import { useNotificationStore } from './notification-store.ts'
 

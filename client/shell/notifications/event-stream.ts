@@ -1,12 +1,12 @@
 import { onScopeDispose, ref, watch } from 'vue'
 import { isDesktop, isPhone } from '../../core/build.ts'
-import { useAppStatusStore } from '../../core/service/app-status.ts'
 import { useConfig } from '../../core/config.ts'
+import { useAppStatusStore } from '../../core/service/app-status.ts'
 import { failureText } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { announceStreamEvent } from './stream-events.ts'
 import { readEventFrames, type EventFrame } from './event-frames.ts'
 import { useNotificationStore, type StreamEvent } from './notification-store.ts'
+import { announceStreamEvent } from './stream-events.ts'
 
 const FIRST_RETRY_MS = 1000
 const LONGEST_RETRY_MS = 30_000

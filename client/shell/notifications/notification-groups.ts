@@ -1,4 +1,4 @@
-import { midnight } from '../relative-time.ts'
+import { midnight } from '../time/relative-time.ts'
 import type { AppNotification } from './notification-api.ts'
 
 const GROUPS = ['new', 'today', 'thisWeek', 'earlier'] as const

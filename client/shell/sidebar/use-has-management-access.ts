@@ -1,4 +1,5 @@
-import { computed, onScopeDispose, watch } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { computed, watch } from 'vue'
 import { api, authJsonConfig } from '../../core/service/http.ts'
 import { useManagementAccess } from '../../core/service/management-access.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
@@ -12,7 +13,6 @@ export function useHasManagementAccess() {
   }
 
   watch(() => session.token, check, { immediate: true })
-  document.addEventListener('resume', check)
-  onScopeDispose(() => document.removeEventListener('resume', check))
+  useEventListener(document, 'resume', check)
   return computed(() => session.isAuthenticated && hasManagementAccess.value)
 }

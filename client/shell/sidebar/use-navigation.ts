@@ -1,13 +1,13 @@
 import { computed, ref } from 'vue'
 import { useRoute } from 'vue-router'
-import { useIsMinor } from '../../core/session/age.ts'
 import { useContentCreateStore, useCreatePost } from '../../core/content/content-create.ts'
+import { settingsSheetOpen } from '../../core/navigation/settings-sheet.ts'
 import { useFeatureFlagStore } from '../../core/service/feature-flags.ts'
+import { useIsMinor } from '../../core/session/age.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useSignInPrompt } from '../../core/session/sign-in-prompt.ts'
-import { settingsSheetOpen } from '../../core/navigation/settings-sheet.ts'
-import { useHasManagementAccess } from './use-has-management-access.ts'
 import { isOwnProfile, isSectionActive, profilePath, type NavigationKey } from './navigation-items.ts'
+import { useHasManagementAccess } from './use-has-management-access.ts'
 
 /** What rail and capsule share: who may go where, where the player is, and what a press does. */
 export function useNavigation() {

@@ -1,6 +1,6 @@
 import { computed, watch } from 'vue'
-import { useAppStatusStore } from '../../core/service/app-status.ts'
 import { getBridge } from '../../core/build.ts'
+import { useAppStatusStore } from '../../core/service/app-status.ts'
 import { useLegalModals } from '../legal/legal-modals.ts'
 import { useDesktopUpdater } from '../updates/desktop-updater.ts'
 import { useUpdateCheck } from './update-check.ts'

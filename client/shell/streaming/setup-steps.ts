@@ -1,4 +1,4 @@
-import type { TwitchStatus } from '../api/integrations.ts'
+import type { TwitchStatus } from '../integrations/integrations-api.ts'
 
 /** What a streamer sets up, one after the other. */
 export type SetupStep = 'twitch' | 'obs' | 'capture' | 'done'

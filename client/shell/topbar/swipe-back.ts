@@ -1,7 +1,7 @@
 import { onBeforeUnmount, onMounted, readonly, ref } from 'vue'
 import { useRouter } from 'vue-router'
-import { dismissTop } from '../../core/navigation/back-dismiss.ts'
 import { isPhone } from '../../core/build.ts'
+import { dismissTop } from '../../core/navigation/back-dismiss.ts'
 
 const EDGE_PX = 30
 const DEAD_PX = 10

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { api, optionalAuthJsonConfig } from '../../core/service/http.ts'
 import { replaysOneTimePrompts } from '../../core/one-time-prompts.ts'
+import { api, optionalAuthJsonConfig } from '../../core/service/http.ts'
 import { readStored, writeStored } from '../../core/stored-values.ts'
 
 const SEEN_KEY = 'kestova.updateLogSeenVersion'

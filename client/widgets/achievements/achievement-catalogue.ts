@@ -1,6 +1,6 @@
 import { useI18n } from 'vue-i18n'
 import { isDesktop } from '../../core/build.ts'
-import { desktopDownloadLink } from '../../shell/download-links.ts'
+import { desktopDownloadLink } from '../../core/navigation/download-links.ts'
 import type { AchievementProgress, EarnedAchievement } from './achievements-api.ts'
 
 const ICONS: Readonly<Record<string, string>> = {

@@ -1,8 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
+import { onTourVisitReported } from '../../core/navigation/tour-visits.ts'
 import { failureText } from '../../core/service/http.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
-import { onTourVisitReported } from '../../core/navigation/tour-visits.ts'
 import { useAchievementsApi, type AchievementProgress } from './achievements-api.ts'
 
 /** The signed-in player's achievements, earned and to come. */

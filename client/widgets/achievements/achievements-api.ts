@@ -1,5 +1,5 @@
-import { api, authJsonConfig, failureText, optionalAuthConfig, path } from '../../core/service/http.ts'
 import type { TourPage } from '../../core/navigation/route-meta.ts'
+import { api, authJsonConfig, failureText, optionalAuthConfig, path } from '../../core/service/http.ts'
 import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
 
 /** How far the signed-in player has come with one achievement. */

@@ -1,14 +1,15 @@
 import type { CaptureAction } from '../../../shared/bridge/shell.ts'
+import type { HotkeyInput } from '../input/hotkeys.ts'
 
 /** What set off a capture. */
-export type CaptureTrigger = { input: 'keyboard' | 'mouse' | 'voice' } | { input: 'pad'; padType?: string }
+export type CaptureTrigger = HotkeyInput | { input: 'voice' }
 
 export type CaptureSource = 'clip_hotkey' | 'snip_hotkey' | 'quick_snip_hotkey' | 'auto_capture'
 
 const actionOf = (source: CaptureSource) =>
   source === 'auto_capture' ? 'auto_clip' : source === 'clip_hotkey' ? 'clip' : 'snip'
 
-export interface ActionReport {
+interface ActionReport {
   saved(details?: Readonly<Record<string, unknown>>): void
   failed(reason: string): void
 }

@@ -1,6 +1,7 @@
 import type { HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
 import type { CaptureAction } from '../../../shared/bridge/shell.ts'
 import type { FailureContext } from '../diagnostics/clip-diagnostics.ts'
+import type { KnownGame } from '../games/clip-games.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
 import type { CaptureBanners } from '../overlay/capture-banners.ts'
 import type { OverlayService } from '../overlay/overlay-service.ts'
@@ -12,9 +13,6 @@ import { createActionReports, type CaptureSource, type CaptureTrigger } from './
 import { createClipActions, type ClipActions, type ClipActionsOptions } from './clip-actions.ts'
 import { isWorthReporting, readContext } from './clip-failure.ts'
 import { createSnipActions, type SnipActionsOptions } from './snip-actions.ts'
-
-/** What names a running game: the overlay's word for it, or the window that is held as the game. */
-export type KnownGame = { name: string; path?: string } | { window: HeldGameWindow }
 
 export interface CaptureActionsOptions {
   recorder: () => RecorderService | undefined

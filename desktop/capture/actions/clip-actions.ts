@@ -1,4 +1,5 @@
 import { clipScore, type MomentContext, type ScoringMoment } from '../../../shared/moments.ts'
+import type { HeldClip } from '../auto-clips/disk-budget.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
 import { captureFailureTexts, type RecordedClip } from '../recorder/capture-result.ts'
 import type { RecorderService } from '../recorder/recorder-service.ts'
@@ -16,7 +17,7 @@ export interface ClipToTakeIn {
   isolatedMicArmed: boolean
 }
 
-export interface TakenInClip {
+interface TakenInClip {
   /** False while the file still waits in the staging folder. */
   ok: boolean
   finalPath: string
@@ -26,7 +27,7 @@ export interface TakenInClip {
 }
 
 /** Work on clips that the library shows as going on. */
-export interface ClipJobs {
+interface ClipJobs {
   run<T>(stage: 'capturing', about: object, task: (jobId: string) => Promise<T>): Promise<T>
   /** Does nothing while another such task runs. */
   runExclusive<T>(task: () => Promise<T>): Promise<T | undefined>
@@ -34,7 +35,7 @@ export interface ClipJobs {
 }
 
 /** A clip that the game's own events ask for. */
-export interface AutomaticCut {
+interface AutomaticCut {
   moments: readonly { context?: MomentContext; mode?: string }[]
   /** For the banner. */
   reason: string
@@ -42,14 +43,6 @@ export interface AutomaticCut {
   event: string
   pastDurationSec: number
   kills?: { shown: number; inRound?: number; spanSec: number }
-}
-
-/** An automatic clip that has reached the library. */
-export interface BookedClip {
-  basename: string
-  path: string
-  score: number
-  capturedAtMs: number
 }
 
 export interface ClipActionsOptions {
@@ -68,7 +61,7 @@ export interface ClipActions {
   /** Saves what has just happened. A second request meanwhile is passed over. */
   takeClip(trigger?: CaptureTrigger): Promise<void>
   /** True when a clip was cut; `book` hears of it once it is in the library. */
-  takeAutomaticClip(cut: AutomaticCut, book: (clip: BookedClip) => Promise<void>): Promise<boolean>
+  takeAutomaticClip(cut: AutomaticCut, book: (clip: HeldClip) => Promise<void>): Promise<boolean>
 }
 
 const SAVED = 'Clip saved to your library.'
@@ -142,7 +135,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
     }
   }
 
-  async function takeAutomaticClip(decision: AutomaticCut, book: (clip: BookedClip) => Promise<void>) {
+  async function takeAutomaticClip(decision: AutomaticCut, book: (clip: HeldClip) => Promise<void>) {
     const { event, reason: label, pastDurationSec, moments, kills } = decision
     const recorder = options.recorder()
     const blocked = recorder?.blockedReason()

@@ -7,7 +7,7 @@ import { captureTargetFor, type WantedGame } from '../sidecar/window-info.ts'
 import type { CaptureSource, CaptureTrigger, StartReport } from './action-report.ts'
 
 /** A picture with what is known of where it was taken. */
-export interface Screenshot extends Frame {
+interface Screenshot extends Frame {
   processName: string
   processPath?: string
   windowTitle: string

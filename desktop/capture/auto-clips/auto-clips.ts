@@ -19,14 +19,14 @@ import { createGepSessionStats } from './session-stats.ts'
 import { createAutoCaptureEngine, type CutDecision, type IgnoreReason, type RoundReport } from './trigger-engine.ts'
 
 /** Read anew at every use. */
-export interface AutoClipSettings {
+interface AutoClipSettings {
   get(name: 'autoClipEnabled'): boolean
   get(name: 'autoClipTriggers'): Readonly<Record<string, string[]>> | undefined
   get(name: 'autoClipKillCounts'): Readonly<Record<string, number>> | undefined
   get(name: 'autoClipsPerSession' | 'autoClipCooldownSec'): number
 }
 
-export interface AutoClipsOptions {
+interface AutoClipsOptions {
   settings: AutoClipSettings
   /** Undefined while no game events come. */
   gameEvents(): GepService | undefined

@@ -55,7 +55,7 @@ export function roundKills(moments: readonly CutMoment[]): readonly CutMoment[] 
   return most
 }
 
-export const isAce = (moments: readonly CutMoment[]) =>
+const isAce = (moments: readonly CutMoment[]) =>
   roundKills(moments.filter(({ aceEligible }) => aceEligible)).length >= ACE_KILLS
 
 export const killsOfRound = (moments: readonly CutMoment[], ledger: RoundLedger | undefined) =>

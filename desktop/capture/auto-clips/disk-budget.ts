@@ -11,7 +11,7 @@ export interface HeldClip {
   capturedAtMs: number
 }
 
-export interface DiskBudgetOptions {
+interface DiskBudgetOptions {
   maxPerSession(): number
   /** Undefined when the disk cannot be asked. */
   freeBytes(): number | undefined
@@ -21,7 +21,7 @@ export interface DiskBudgetOptions {
   remove(clip: HeldClip): Promise<void>
 }
 
-export type BudgetAnswer = { admitted: true; evict?: HeldClip } | { admitted: false; reason: 'disk-floor' | 'budget' }
+type BudgetAnswer = { admitted: true; evict?: HeldClip } | { admitted: false; reason: 'disk-floor' | 'budget' }
 
 /** Bounds what automatic clips leave on the disk in one session of play. Clips that the player asked for don't count. */
 export interface DiskBudget {

@@ -3,7 +3,7 @@ import type { PauseReason } from '../../../shared/game-events/triggers.ts'
 import type { GepSessionRecord } from '../events/session-tracker.ts'
 import type { SettledStats } from './session-stats.ts'
 
-export interface SessionCircumstances {
+interface SessionCircumstances {
   autoClipEnabled: boolean
   /** Why the platform has paused the game's events. */
   paused?: readonly PauseReason[] | undefined

@@ -1,3 +1,5 @@
+import { countUp } from '../events/counts.ts'
+
 const SETTLE_TIMEOUT_MS = 60_000
 const MAX_COUNTED_KILLS = 5
 
@@ -31,12 +33,6 @@ interface GameStats {
   rounds: Record<string, number>
   pending: number
   waiting: (() => void)[]
-}
-
-function countUp(counts: Record<string, number>, name: string) {
-  const count = (counts[name] ?? 0) + 1
-  counts[name] = count
-  return count
 }
 
 export function createGepSessionStats(sleep: (ms: number) => Promise<unknown> = timer): GepSessionStats {

@@ -42,7 +42,7 @@ export interface CutDecision {
 
 export type Refusal = 'no-armed-trigger' | 'disabled' | 'paused' | 'free-play' | 'cooldown' | 'disk-floor' | 'budget'
 export type IgnoreReason = 'disabled' | 'paused' | 'free-play' | 'nothing-armed'
-export type Admission<Ticket> = { admitted: true; ticket: Ticket } | { admitted: false; reason: Refusal }
+type Admission<Ticket> = { admitted: true; ticket: Ticket } | { admitted: false; reason: Refusal }
 
 export interface RoundReport {
   kills: number
@@ -52,7 +52,7 @@ export interface RoundReport {
   missed?: string
 }
 
-export interface AutoCaptureOptions<Ticket> {
+interface AutoCaptureOptions<Ticket> {
   isEnabled(): boolean
   isPaused?(): boolean
   isFreePlay?(owGameId: string): boolean

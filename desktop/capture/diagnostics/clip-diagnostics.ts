@@ -10,7 +10,7 @@ const SEND_TIMEOUT_MS = 20_000
 /** How capturing was set up when a clip failed. */
 export type FailureContext = Readonly<Record<string, unknown>>
 
-export interface SendResult {
+interface SendResult {
   ok: boolean
   status: number
   message?: string

@@ -14,7 +14,7 @@ const failureRecord = z.looseObject({
   sentAt: z.string().optional(),
   dismissedAt: z.string().optional(),
 })
-export type FailureRecord = z.infer<typeof failureRecord>
+type FailureRecord = z.infer<typeof failureRecord>
 
 const storedRecords = z.object({ records: z.array(z.unknown()).catch([]) }).catch({ records: [] })
 

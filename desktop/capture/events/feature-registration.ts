@@ -14,7 +14,7 @@ export type FeatureOutcome = { failedAttempts: number } & (
 
 export type FeaturePackage = Pick<GameEventPackage, 'getFeatures' | 'setRequiredFeatures'>
 
-export interface FeatureRequest {
+interface FeatureRequest {
   gameId: number
   isCancelled: () => boolean
   wait: (ms: number) => Promise<unknown>

@@ -41,7 +41,7 @@ export interface GepListeners {
   onSessionSummary?(session: GepSessionRecord): void
 }
 
-export interface GepServiceOptions extends GepListeners {
+interface GepServiceOptions extends GepListeners {
   /** Without any, only a recorded match can be followed. */
   packages: PackageSet | undefined
   versions: PackageVersions

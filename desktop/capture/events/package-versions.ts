@@ -1,6 +1,6 @@
 import type { PackageSet, PackageSetEvents } from '../../platform/game-platform.ts'
 
-export type PackageVersionListener = (name: string, version: string) => void
+type PackageVersionListener = (name: string, version: string) => void
 
 /** The versions of the platform's packages, as far as they have loaded. */
 export interface PackageVersions {

@@ -1,9 +1,8 @@
 import { defined } from '../../../shared/defined.ts'
 import type { MomentCategory } from '../../../shared/moments.ts'
+import { countUp, type Counts } from './counts.ts'
 import type { FeatureOutcome } from './feature-registration.ts'
 import type { VerdictKind } from './match/win-tracker.ts'
-
-type Counts<Key extends string> = Partial<Record<Key, number>>
 
 /** What the platform's events amounted to while a game ran. */
 export interface GepSessionRecord {
@@ -63,10 +62,6 @@ export const elevatedSession = (owGameId: string, gepVersion?: string): GepSessi
   elevated: true,
 })
 
-function countUp<Key extends string>(counts: Counts<Key>, key: Key) {
-  counts[key] = (counts[key] ?? 0) + 1
-}
-
 export function createGepSessionTracker(now: () => number = Date.now): GepSessionTracker {
   const running = new Map<string, { startedAt: number; record: GepSessionRecord }>()
   const change = (owGameId: string, apply: (record: GepSessionRecord) => void) => {
@@ -85,7 +80,7 @@ export function createGepSessionTracker(now: () => number = Date.now): GepSessio
     event: (owGameId) => change(owGameId, (record) => void (record.events += 1)),
     info: (owGameId) => change(owGameId, (record) => void (record.infos += 1)),
     unparsed: (owGameId) => change(owGameId, (record) => void (record.unparsed += 1)),
-    moment: (owGameId, category) => change(owGameId, (record) => countUp(record.moments, category)),
+    moment: (owGameId, category) => change(owGameId, (record) => void countUp(record.moments, category)),
     killDiscarded: (owGameId) => change(owGameId, (record) => void (record.killsDiscarded += 1)),
     winVerdict: (owGameId, kind, outcomeLeadMs) =>
       change(owGameId, (record) => {

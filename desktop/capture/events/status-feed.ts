@@ -16,7 +16,7 @@ const entrySchema = z.object({
   min_gep_version_electron: z.unknown().optional(),
 })
 
-export type GepStatusEntry = Partial<z.output<typeof entrySchema>>
+type GepStatusEntry = Partial<z.output<typeof entrySchema>>
 
 /** How the platform says that its events fare, game by game. */
 export interface GepStatusFeed {

@@ -35,7 +35,7 @@ export const PLAYER_ID = ['steamid', 'playerid', 'accountid', 'userid']
 
 const hasAny = (tokens: Words, list: ReadonlySet<string>) => tokens.some((token) => list.has(token))
 
-export const tokenize = (text: string): Words =>
+const tokenize = (text: string): Words =>
   text
     .replaceAll(/([a-z0-9])([A-Z])/g, '$1 $2')
     .toLowerCase()
@@ -47,13 +47,13 @@ const valueTokens = (value: unknown): Words => {
   return tokenize(typeof value === 'object' ? JSON.stringify(value) : String(value))
 }
 
-export function readsAsSuccess(tokens: Words, value: unknown): boolean {
+function readsAsSuccess(tokens: Words, value: unknown): boolean {
   if (typeof value === 'boolean') return value
   const all = [...tokens, ...valueTokens(value)]
   return !hasAny(all, FAILURE) && hasAny(all, SUCCESS)
 }
 
-export const readsAsFailure = (tokens: Words, value: unknown): boolean =>
+const readsAsFailure = (tokens: Words, value: unknown): boolean =>
   typeof value === 'boolean' ? !value : hasAny([...tokens, ...valueTokens(value)], FAILURE)
 
 /** True and false in all the spellings of games; undefined for anything else. */
@@ -96,7 +96,7 @@ function personIn(payload: Fields, names: readonly string[]): string | undefined
 }
 
 export const victimOf = (value: unknown) => personIn(objectOf(value) ?? {}, VICTIM)
-export const killedBySelf = (value: unknown, self: Self) => isSelfName(personIn(objectOf(value) ?? {}, ATTACKER), self)
+const killedBySelf = (value: unknown, self: Self) => isSelfName(personIn(objectOf(value) ?? {}, ATTACKER), self)
 
 export function isOwnDeath(feature: string, key: string, value: unknown, self: Self): boolean {
   const tokens = tokenize(`${feature} ${key}`)

@@ -40,7 +40,7 @@ export interface GameIconStore {
   localIcons(): Promise<GameIcon[]>
 }
 
-export interface GameIconStoreOptions {
+interface GameIconStoreOptions {
   userDataFolder: string
   catalogue: Pick<GameCatalogue, 'lookupUnmatchedIcons' | 'uploadProcessIcon'>
   /** Whether somebody is signed in, for whom an icon may be offered to the service. */

@@ -11,7 +11,7 @@ export function steamInstallOf(path: string): { library: string; folder: string 
 }
 
 /** One value of a Steam manifest, which is a list of quoted keys and values. */
-export function manifestValue(text: string, key: string): string | undefined {
+function manifestValue(text: string, key: string): string | undefined {
   for (const [, name, value] of text.matchAll(/"([^"]*)"\s+"([^"]*)"/g))
     if (name?.toLowerCase() === key.toLowerCase()) return value
   return undefined

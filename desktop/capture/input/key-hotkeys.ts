@@ -15,7 +15,7 @@ import {
 } from './key-bindings.ts'
 import type { RecordingSlot } from './recording-slot.ts'
 
-export interface KeySettings {
+interface KeySettings {
   read(): StoredKeys
   write(patch: StoredKeys): Promise<void>
 }

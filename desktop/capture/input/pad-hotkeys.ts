@@ -16,7 +16,7 @@ import type { RecordingSlot } from './recording-slot.ts'
 const HOLD_MS = 600
 
 export type StoredPads = { readonly [Name in `${HotkeyAction}Pad`]?: PadBinding | undefined }
-export interface PadSettings {
+interface PadSettings {
   read(): StoredPads
   write(patch: StoredPads): Promise<void>
 }

@@ -1,6 +1,6 @@
 const RECORDING_TIMEOUT_MS = 15_000
 
-export interface Recording {
+interface Recording {
   kind: 'keys' | 'pad'
   onTimeout: () => void
   /** However it ends. */

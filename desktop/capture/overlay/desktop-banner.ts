@@ -1,4 +1,4 @@
-import { BANNER_SIZE, bannerCells } from '../../../shared/banner-shape.ts'
+import { BANNER_COLOR, BANNER_SIZE, bannerCells } from '../../../shared/banner-shape.ts'
 import type { AppWindow, Windows } from '../../runtime/runtime.ts'
 import { BANNER_MS, BANNER_PAGE, type BannerQuery } from './banner-query.ts'
 import { openWindow } from './open-window.ts'
@@ -47,16 +47,16 @@ export function createDesktopBanner(
           {
             name: 'capture-banner',
             title: 'Kestova',
-            path: `/pages/${BANNER_PAGE}?${new URLSearchParams({ ...query })}`,
+            path: `/pages/${BANNER_PAGE}?${new URLSearchParams({ ...query, cut: '1' })}`,
             width,
             height,
             x: area.x,
             y: area.y + Math.max(0, Math.round((area.height - height) / 2)),
             frameless: true,
             transparent: true,
-            shape: bannerCells(),
+            shape: bannerCells,
             passThrough: true,
-            backgroundColor: '#000000',
+            backgroundColor: BANNER_COLOR,
             alwaysOnTop: true,
             focusable: false,
             skipTaskbar: true,

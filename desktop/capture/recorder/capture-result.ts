@@ -2,7 +2,7 @@ import type { Replay } from '../../platform/game-platform.ts'
 import { errorText } from './error-text.ts'
 
 export type BlockedReason = 'clipping-disabled' | 'recorder-unavailable' | 'mic-optout-unverified' | 'buffer-disarmed'
-export type CaptureFailure =
+type CaptureFailure =
   | BlockedReason
   | 'capture-timeout'
   | 'capture-rejected'

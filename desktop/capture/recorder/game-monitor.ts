@@ -23,7 +23,7 @@ export interface GameMonitor {
   stop(): void
 }
 
-export interface GameMonitorOptions {
+interface GameMonitorOptions {
   sidecar: {
     isAvailable(): boolean
     foreground(): Promise<ForegroundWindow>

@@ -20,7 +20,7 @@ interface Sample extends Readings {
 }
 
 /** The machine has not kept pace for a while. */
-export interface Overload {
+interface Overload {
   tripped: readonly ('cpu' | 'render' | 'encoder')[]
   takingTurns: boolean
   samples: number

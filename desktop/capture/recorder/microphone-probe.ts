@@ -77,7 +77,7 @@ const cells: readonly Cell[] = [
   },
 ]
 
-export interface ProbedTrack {
+interface ProbedTrack {
   index: number
   codec: string
   channels?: number

@@ -13,7 +13,7 @@ import {
 } from './encoder-tuning.ts'
 import type { RecorderSettings } from './recorder-settings.ts'
 
-export interface BufferRequest {
+interface BufferRequest {
   plan: CapturePlan
   window: CaptureWindow | undefined
   game: GameProcess | undefined

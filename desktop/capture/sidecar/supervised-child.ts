@@ -19,7 +19,7 @@ export interface SupervisedChild {
   send(message: object, onFailure?: (error: Error) => void): void
 }
 
-export interface SupervisedChildOptions {
+interface SupervisedChildOptions {
   /** Asked at each start, since an update may bring the program. */
   locate: () => SidecarProgram
   extraArgs?: readonly string[]

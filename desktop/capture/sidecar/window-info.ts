@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
 import type { ForegroundInfo, Frame, GameWindowInfo, WindowInfo } from '../../platform/sidecar-protocol.ts'
 
+// A field that is missing or of another type takes its empty value.
 const text = z.string().catch('')
 const number = z.number().catch(0)
 const exactlyTrue = z.unknown().transform((value) => value === true)
@@ -29,8 +30,6 @@ const foregroundInfo = windowInfo.extend({
 const gameWindowInfo = windowInfo.extend({ found: exactlyTrue, fullscreen: exactlyTrue })
 const frame = z.object({ width: number, height: number, pngBase64: text })
 
-/** What a reply says about a window; a field that is missing or of another type takes its empty value. */
-export const normalizeWindowInfo = (reply: object): WindowInfo => windowInfo.parse(reply)
 export const foregroundInfoOf = (reply: object): ForegroundInfo => defined(foregroundInfo.parse(reply))
 export const gameWindowInfoOf = (reply: object): GameWindowInfo => gameWindowInfo.parse(reply)
 export const frameOf = (reply: object): Frame => frame.parse(reply)

@@ -67,8 +67,11 @@ test('a clip comes to another machine with its camera, and the camera can be tak
   const cloudClipId = await send()
 
   const { player, library } = await open()
-  const [download] = await library.transfers.downloadCloudClips([cloudClipId])
-  expect(download).toMatchObject({ ok: true, cloudClipId })
+  await cloud.disturb('GET /api/cloud-clips/:id/companions', { delayMs: 1000 })
+  const downloads = library.transfers.downloadCloudClips([cloudClipId])
+  const early = await vi.waitUntil(() => library.getClips()[0], { timeout: 10_000 })
+  expect(await library.trimClip(early.id, 0, 0.6)).toEqual({ ok: false, message: 'trim already in progress' })
+  expect(await downloads).toMatchObject([{ ok: true, cloudClipId }])
   const [clip] = library.getClips()
   expect(clip).toMatchObject({ title: 'Nice: one', cloudClipId, hasFacecam: true, facecamInClip: true })
   expect(readFileSync(clip?.filePath ?? '').equals(readFileSync(samples.at('burned.mp4')))).toBe(true)

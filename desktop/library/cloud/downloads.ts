@@ -13,6 +13,7 @@ import { markersFromMoments } from '../captures/capture-intake.ts'
 import { createNewClips } from '../edits/new-clips.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { ClipEntry } from '../list/clip-index.ts'
+import { ownClipId } from '../sources/own-clips.ts'
 import { parseClipManifest } from '../manifests/parse-manifest.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import type { CloudRecords, CloudRow } from './cloud-records.ts'
@@ -66,7 +67,7 @@ export function createCloudDownloads(
     isSignedIn,
   }: { originals: KeptOriginals; records: CloudRecords; userData: string; isSignedIn: () => boolean },
 ): CloudDownloads {
-  const { folders, ledger, manifests, now } = core
+  const { folders, ledger, locks, manifests, now } = core
   const newClips = createNewClips(core)
   const fetchCompanions = createFetchCompanions(core, originals, records)
   const running = new Set<string>()
@@ -90,12 +91,15 @@ export function createCloudDownloads(
     }
     const name = basename(freePath(folders.clips, fileNameOf(row, new Date(now()))))
     const manifest = manifestOf(row, name)
-    const added = await newClips.add({ name, stem: workFile, workFile }, entryOf(row, manifest), async (path) => {
-      if (manifest) await manifests.write(path, manifest)
-      if (isSameAccount()) await ledger.link(path, cloudClipId)
-      if (isShared(row)) await fetchedShares.update((ids) => [...new Set([...ids, cloudClipId])])
-      else await fetchCompanions(cloudClipId, path)
-    })
+    const add = (signal: AbortSignal) =>
+      newClips.add({ name, stem: workFile, workFile }, entryOf(row, manifest), async (path) => {
+        if (manifest) await manifests.write(path, manifest)
+        if (isSameAccount()) await ledger.link(path, cloudClipId)
+        if (isShared(row)) await fetchedShares.update((ids) => [...new Set([...ids, cloudClipId])])
+        else await fetchCompanions(cloudClipId, path, signal)
+      })
+    // The clip may be listed before its original has come; an edit would then lose one of the two.
+    const added = await locks.run(ownClipId(join(folders.clips, name)), add)
     return added ? { cloudClipId, ok: true, path: added.path } : { cloudClipId, ok: false, reason: 'write-failed' }
   }
 

@@ -32,9 +32,9 @@ function manifestOfTake(manifest: ClipManifest, { window, takeDurationSec, micGa
   })
 }
 
-const fetched = async (companion: CompanionRow | undefined, path: string) =>
+const fetched = async (companion: CompanionRow | undefined, path: string, signal: AbortSignal) =>
   companion !== undefined &&
-  fetchFile(companion.url, path).then(
+  fetchFile(companion.url, path, signal).then(
     () => true,
     (error: unknown) => {
       console.warn('[media] could not bring a companion file back', error)
@@ -70,7 +70,7 @@ export function createFetchCompanions(
     })
   }
 
-  return async function fetchCompanions(cloudClipId: string, clipPath: string): Promise<void> {
+  return async function fetchCompanions(cloudClipId: string, clipPath: string, signal: AbortSignal): Promise<void> {
     const manifest = manifests.read(clipPath)
     const { facecam } = manifest?.tracks ?? {}
     if (!manifest || !facecam) return
@@ -78,11 +78,11 @@ export function createFetchCompanions(
     const companion = (wanted: string) => companions.find(({ kind }) => kind === wanted)
 
     const file = cameraTracks.pathFor(clipPath)
-    const hasCamera = await fetched(companion('CAMERA_TRACK'), file)
+    const hasCamera = await fetched(companion('CAMERA_TRACK'), file, signal)
     const tracks = patched(manifest.tracks, { facecam: hasCamera ? { ...facecam, file } : undefined })
     const restored = { ...manifest, tracks }
     const take = companion('CLEAN_TAKE')
-    if (hasCamera && manifest.facecamBurnedIn && (await fetched(take, originals.pathFor(clipPath))))
+    if (hasCamera && manifest.facecamBurnedIn && (await fetched(take, originals.pathFor(clipPath), signal)))
       await keepTake(clipPath, restored, parseCleanTakeDetails(take?.details ?? ''))
     await manifests.write(clipPath, restored)
   }

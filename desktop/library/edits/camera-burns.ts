@@ -1,33 +1,57 @@
 import { constants, copyFile, rename, rm } from 'node:fs/promises'
 import { basename } from 'node:path'
+import { patched } from '../../../shared/defined.ts'
 import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { cutClip, stripAudio } from '../../media/clips/clip-jobs.ts'
 import { applyMicGain } from '../../media/sound/mic-remix.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
-import { changeManifest, changeOriginal, refused, type ClipRewrites, type Rewrite } from '../rewrites/clip-rewrites.ts'
+import {
+  changeManifest,
+  changeOriginal,
+  EditRefused,
+  refused,
+  type ClipRewrites,
+  type Rewrite,
+} from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 
 /** Rendered pictures that take a clip's place, and the way back. */
 export interface CameraBurns {
   /** Puts a version with the camera drawn in into the clip's place. */
   replaceClipWithCameraBurn(clipPath: string, burnedFile: string, layout: FacecamLayout): Promise<boolean>
+  /**
+   * The same for players who keep no recording of the camera: neither that nor the clip without it stays. A clip that
+   * was edited since its capture is left alone.
+   */
+  replaceClipForGood(clipPath: string, burnedFile: string): Promise<boolean>
   /** The same for a version with captions drawn in. */
   replaceClipWithBurn(clipId: string, burnedFile: string): Promise<boolean>
   removeClipCamera(id: string): Promise<ClipEdit>
 }
 
-export function createCameraBurns(core: LibraryCore, originals: KeptOriginals, rewrites: ClipRewrites): CameraBurns {
-  const { access, clips, index, locks, manifests } = core
+const withoutCameraTrack: Rewrite['change'] = ({ markers, manifest }) => ({
+  markers,
+  manifest: manifest && patched(manifest, { tracks: patched(manifest.tracks, { facecam: undefined }) }),
+})
 
-  async function putBurn(clip: LibraryClip | undefined, burnedFile: string, change: Rewrite['change']) {
+export function createCameraBurns(core: LibraryCore, originals: KeptOriginals, rewrites: ClipRewrites): CameraBurns {
+  const { access, cameraTracks, clips, index, locks, manifests } = core
+
+  async function putBurn(
+    clip: LibraryClip | undefined,
+    burnedFile: string,
+    change: Rewrite['change'],
+    more: Partial<Rewrite> = {},
+  ) {
     if (!clip || !(await access.isAllowed(burnedFile))) return false
     const edit = await rewrites.rewrite(clip, {
       make: (output) => rename(burnedFile, output),
       keep: 'first-original',
       change,
       failure: 'could not put the burned clip in place',
+      ...more,
     })
     if (!edit.ok) await rm(burnedFile, { force: true })
     return edit.ok
@@ -43,6 +67,19 @@ export function createCameraBurns(core: LibraryCore, originals: KeptOriginals, r
       const marked = isFree ? changeOriginal(facts, { cameraFree: true, cameraLayout }) : facts
       return changeManifest(marked, { facecamBurnedIn: true })
     })
+  }
+
+  async function replaceClipForGood(clipPath: string, burnedFile: string) {
+    const clip = clips.findByPath(clipPath)
+    const isPlaced = await putBurn(clip, burnedFile, withoutCameraTrack, {
+      async make(output) {
+        if (clip && originals.of(clip)) throw new EditRefused('the clip was edited since its capture')
+        await rename(burnedFile, output)
+      },
+      keep: 'nothing',
+    })
+    if (isPlaced) await cameraTracks.remove(clipPath)
+    return isPlaced
   }
 
   const replaceClipWithBurn = (clipId: string, burnedFile: string) =>
@@ -84,5 +121,5 @@ export function createCameraBurns(core: LibraryCore, originals: KeptOriginals, r
     return !edit.ok && edit.message === 'could not replace original' ? refused('render failed') : edit
   }
 
-  return { replaceClipWithCameraBurn, replaceClipWithBurn, removeClipCamera }
+  return { replaceClipWithCameraBurn, replaceClipForGood, replaceClipWithBurn, removeClipCamera }
 }

@@ -97,3 +97,14 @@ test('without kept recordings a new clip gets the camera for good', async () => 
   expect(library.core.manifests.read(path)?.tracks).toEqual({})
   expect([filesBelow(player.folders.clips), library.getClips()[0]?.processing]).toEqual([[NAME], undefined])
 })
+
+test('a trim during the burn after a capture costs neither the trim nor the camera', async () => {
+  keepsSeparateTrack = false
+  const { path, track, cameras, manifest, id } = await captured()
+  const [isBurned, trim] = await Promise.all([cameras.burnAfterCapture(manifest, path), library.trimClip(id, 1, 3)])
+  expect([isBurned, trim]).toEqual([false, { ok: true, clipId: id }])
+  expect([colorAt(path, 0.5, ...corner), await readMp4Duration(path)]).toEqual(['red', 2])
+  expect([existsSync(track), library.getClips()[0]?.hasOriginal]).toEqual([true, true])
+  expect(await cameras.handlers.burn({ clipId: id })).toMatchObject({ ok: true })
+  expect([colorAt(path, 0.5, ...corner), colorAt(path, 1.5, ...corner)]).toEqual(['lime', 'yellow'])
+})

@@ -1,6 +1,5 @@
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { facecam } from '../../../shared/bridge/facecam.ts'
-import { patched } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { createFacecamBurns, type FacecamBurnsOptions } from '../../media/facecam/facecam-burns.ts'
@@ -15,10 +14,14 @@ export interface ClipCameras {
 }
 
 type ClipFile = Pick<LibraryClip, 'id' | 'filePath'>
-type Choices = Pick<FacecamBurnsOptions, 'layout' | 'keepsSeparateTrack' | 'borderPicturePath'>
+
+interface Choices extends Pick<FacecamBurnsOptions, 'layout' | 'borderPicturePath'> {
+  /** Whether new clips keep their camera's recording, so that it can be taken out again. */
+  keepsSeparateTrack(): boolean
+}
 
 export function createClipCameras(library: ClipLibrary, choices: Choices): ClipCameras {
-  const { processing, replaceClipWithCameraBurn: place } = library
+  const { processing, replaceClipWithCameraBurn, replaceClipForGood } = library
   const { clips, cameraTracks, ffmpegPath, locks, manifests } = library.core
 
   const burns = createFacecamBurns({
@@ -26,10 +29,6 @@ export function createClipCameras(library: ClipLibrary, choices: Choices): ClipC
     ffmpegPath,
     tracks: cameraTracks,
     readManifest: manifests.read,
-    async forgetTrack(clipPath) {
-      const tracks = manifests.read(clipPath)?.tracks
-      if (tracks) await manifests.patch(clipPath, { tracks: patched(tracks, { facecam: undefined }) })
-    },
     cameraFreeTake: library.cameraFreeTake,
   })
 
@@ -42,18 +41,15 @@ export function createClipCameras(library: ClipLibrary, choices: Choices): ClipC
       async burn(wanted) {
         const clip = clips.find(text(wanted?.clipId))
         if (!clip) return { ok: false, reason: 'no-clip' }
-        return draw(clip, (signal) => burns.burnFacecamIntoClip(clip.filePath, place, signal))
+        return draw(clip, (signal) => burns.burnFacecamIntoClip(clip.filePath, replaceClipWithCameraBurn, signal))
       },
     },
     async burnAfterCapture(manifest, clipPath) {
       const clip = clips.findByPath(clipPath)
       if (!clip || !manifest.tracks.facecam) return false
-      const rewritten = async () => {
-        await library.markRewritten(clipPath)
-        await library.onClipWritten()
-      }
+      const place = choices.keepsSeparateTrack() ? replaceClipWithCameraBurn : replaceClipForGood
       try {
-        return await draw(clip, (signal) => burns.maybeBurnFacecam(manifest, clipPath, { place, rewritten, signal }))
+        return await draw(clip, (signal) => burns.maybeBurnFacecam(manifest, clipPath, place, signal))
       } catch (error) {
         console.warn('[facecam] the burn after capture failed', error)
         return false

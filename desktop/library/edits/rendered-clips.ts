@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { LibraryClip } from '../../../shared/records/library.ts'
@@ -17,12 +16,10 @@ export interface RenderedClips {
   originalMicGainDelta(clip: Pick<LibraryClip, 'filePath'>): number | undefined
   /** Makes a clean file the original of a rendered clip; the file moves. */
   adoptOriginal(clipPath: string, cleanFile: string): Promise<boolean>
-  /** Another service has rewritten the clip's file: its original says nothing any more. */
-  markRewritten(clipPath: string): Promise<void>
 }
 
 export function createRenderedClips(core: LibraryCore, originals: KeptOriginals): RenderedClips {
-  const { access, clips, cloud, index, manifests } = core
+  const { access, index, manifests } = core
 
   return {
     captionOriginalFor(clip) {
@@ -52,13 +49,6 @@ export function createRenderedClips(core: LibraryCore, originals: KeptOriginals)
       }
       await manifests.park(clipPath, manifests.read(clipPath))
       return index.patch(basename(clipPath), { original: { savedAt: new Date(core.now()).toISOString() } })
-    },
-    async markRewritten(clipPath) {
-      const clip = clips.findByPath(clipPath)
-      if (clip) await cloud.rewritten(clip)
-      if (index.read(basename(clipPath))?.original) await index.patch(basename(clipPath), { original: undefined })
-      const file = originals.pathFor(clipPath)
-      if (existsSync(file)) await rm(file, { force: true })
     },
   }
 }

@@ -33,6 +33,8 @@ function cameraFacts(manifest: ClipManifest | undefined, entry: ClipEntry, hasOr
   }
 }
 
+export const ownClipId = (path: string) => pathId('clip-kestova-', path)
+
 /** The clips folder of the player's own library. */
 export function ownClipsSource(
   { folders, index, manifests }: Pick<LibraryCore, 'folders' | 'index' | 'manifests'>,
@@ -48,7 +50,7 @@ export function ownClipsSource(
     const hasOriginal = entry.original !== undefined && existsSync(originals.pathFor(path))
     const fileTime = stats.mtime.toISOString()
     return defined({
-      id: pathId('clip-kestova-', path),
+      id: ownClipId(path),
       kind: 'clip' as const,
       filePath: path,
       mediaUrl: mediaUrl(path, fileVersion(stats)),

@@ -1,4 +1,4 @@
-import { copyFile } from 'node:fs/promises'
+import { copyFile, mkdir } from 'node:fs/promises'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import type { ClipLibrary } from '../clip-library.ts'
 import type { Player } from './library-fixture.ts'
@@ -7,6 +7,12 @@ interface SampleEdit {
   /** Brings the clip into the state in which the edit finds it. */
   prepare?: (library: ClipLibrary, clip: LibraryClip) => Promise<unknown>
   run: (library: ClipLibrary, clip: LibraryClip, player: Player) => Promise<unknown>
+}
+
+async function burnedFile(player: Player) {
+  const burned = player.clip('burned.trimming.mp4')
+  await copyFile(player.at('burned.mp4'), burned)
+  return burned
 }
 
 /** One of each kind of edit that rewrites a clip's file. */
@@ -24,11 +30,19 @@ export const edits = {
   },
   cameraBurn: {
     async run(library, { filePath }, player) {
-      const burned = player.clip('burned.trimming.mp4')
-      await copyFile(player.at('burned.mp4'), burned)
       const layout = { corner: 'top-left', widthPercent: 0.2, marginPercent: 0.02 } as const
-      return library.replaceClipWithCameraBurn(filePath, burned, layout)
+      return library.replaceClipWithCameraBurn(filePath, await burnedFile(player), layout)
     },
+  },
+  cameraForGood: {
+    async prepare({ core: { cameraTracks, manifests } }, { filePath }) {
+      const file = cameraTracks.pathFor(filePath)
+      await mkdir(cameraTracks.folder)
+      await copyFile(filePath, file)
+      await manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
+      await manifests.patch(filePath, { tracks: { facecam: { file, offsetSec: 0 } } })
+    },
+    run: async (library, { filePath }, player) => library.replaceClipForGood(filePath, await burnedFile(player)),
   },
   revert: {
     prepare: (library, { id }) => library.trimClip(id, 0.5, 1.5),

@@ -1,4 +1,4 @@
-import { rename, rm, stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { FacecamBurnResult } from '../../../shared/bridge/facecam.ts'
@@ -9,30 +9,22 @@ import { workFileOf } from '../../files/video-names.ts'
 import type { CameraFreeTake } from './camera-free-take.ts'
 import { runFacecamBurn, type FindBorderPicture } from './facecam-burn.ts'
 
-/** Puts a burned file in a clip's place and keeps the clip as it was. False when it could not. */
+/** Puts a burned file in a clip's place. False when it could not; the clip is then as it was. */
 export type PlaceBurn = (clipPath: string, burnedFile: string, layout: FacecamLayout) => Promise<boolean>
 
 /** Draws the camera into clips, one burn a clip at a time. */
 export interface FacecamBurns {
   burnFacecamIntoClip(clipPath: string, place: PlaceBurn, signal?: AbortSignal): Promise<FacecamBurnResult>
-  /** After a capture: burns the camera in as the settings say. True when the clip shows it now. */
-  maybeBurnFacecam(
-    manifest: ClipManifest,
-    clipPath: string,
-    after: { place: PlaceBurn; rewritten: () => Promise<void> | void; signal?: AbortSignal },
-  ): Promise<boolean>
+  /** After a capture: burns the camera in if there is one. True when the clip shows it now. */
+  maybeBurnFacecam(manifest: ClipManifest, clipPath: string, place: PlaceBurn, signal?: AbortSignal): Promise<boolean>
 }
 
 export interface FacecamBurnsOptions {
   ffmpegPath(): string | undefined
   /** The player's present choice. */
   layout(): FacecamLayout
-  /** Whether clips keep their camera's recording, so that it can be taken out again. */
-  keepsSeparateTrack(): boolean
   tracks: CameraTracks
   readManifest(clipPath: string): ClipManifest | undefined
-  /** Takes the camera's recording off the clip's record. */
-  forgetTrack(clipPath: string): Promise<unknown>
   cameraFreeTake(clipPath: string): CameraFreeTake | undefined
   borderPicturePath: FindBorderPicture
 }
@@ -83,7 +75,7 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
     }
   }
 
-  async function burnKeepingTake(
+  async function burn(
     manifest: ClipManifest,
     facecam: FacecamTrack,
     clipPath: string,
@@ -98,7 +90,7 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
     if (!take) return { ok: false, reason: 'no-clean-take' }
 
     const layout = options.layout()
-    const burn = {
+    const job = {
       source: take.file,
       window: take.window,
       facecam,
@@ -109,22 +101,8 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
       micMixGain: manifest.tracks.micMixGain,
       borderPicturePath,
     }
-    const render = (output: string) => runFacecamBurn(ffmpegPath, { ...burn, output }, { signal })
+    const render = (output: string) => runFacecamBurn(ffmpegPath, { ...job, output }, { signal })
     return burnBeside(clipPath, render, (output) => place(clipPath, output, layout))
-  }
-
-  /** For players who keep no recording of the camera: the clip itself gets it, for good. */
-  async function burnInPlace(facecam: FacecamTrack, clipPath: string, durationSec: number, signal?: AbortSignal) {
-    const ffmpegPath = options.ffmpegPath()
-    if (inFlight.has(basename(clipPath)) || !isTrackThere(facecam) || !ffmpegPath) return false
-    const layout = options.layout()
-    const burn = { source: clipPath, facecam, durationSec, layout, borderPicturePath }
-    const render = (output: string) => runFacecamBurn(ffmpegPath, { ...burn, output }, { signal })
-    const { ok } = await burnBeside(clipPath, render, async (output) => {
-      await rename(output, clipPath)
-      return true
-    })
-    return ok
   }
 
   return {
@@ -134,23 +112,16 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
       const { facecam } = manifest.tracks
       if (!facecam || facecam.fromFrame || !hasUsableFacecamTrack(manifest, manifest.capture.durationSec))
         return { ok: false, reason: 'no-facecam' }
-      return burnKeepingTake(manifest, facecam, clipPath, place, signal)
+      return burn(manifest, facecam, clipPath, place, signal)
     },
 
-    async maybeBurnFacecam(manifest, clipPath, { place, rewritten, signal }) {
+    async maybeBurnFacecam(manifest, clipPath, place, signal) {
       const { facecam } = manifest.tracks
-      const { durationSec } = manifest.capture
-      if (!facecam || !hasUsableFacecamTrack(manifest, durationSec) || !existsSync(clipPath)) return false
-      if (options.keepsSeparateTrack()) {
-        const result = await burnKeepingTake(manifest, facecam, clipPath, place, signal)
-        if (!result.ok) console.warn('[facecam] the camera was not burned into the clip', { reason: result.reason })
-        return result.ok
-      }
-      if (!(await burnInPlace(facecam, clipPath, durationSec, signal))) return false
-      await options.forgetTrack(clipPath)
-      await tracks.remove(clipPath)
-      await rewritten()
-      return true
+      if (!facecam || !hasUsableFacecamTrack(manifest, manifest.capture.durationSec) || !existsSync(clipPath))
+        return false
+      const result = await burn(manifest, facecam, clipPath, place, signal)
+      if (!result.ok) console.warn('[facecam] the camera was not burned into the clip', { reason: result.reason })
+      return result.ok
     },
   }
 }

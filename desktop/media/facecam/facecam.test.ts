@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, utimesSync } from 'node:fs'
+import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, utimesSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
@@ -45,10 +45,8 @@ const burns = (stored: ClipManifest | undefined, more: Partial<FacecamBurnsOptio
   createFacecamBurns({
     ffmpegPath: () => ffmpegPath,
     layout: () => normalizeFacecamLayout({ border: { kind: 'color', color: '#ffffff', radiusPercent: 0.2 } }),
-    keepsSeparateTrack: () => true,
     tracks,
     readManifest: () => stored,
-    forgetTrack: async () => {},
     cameraFreeTake: () => undefined,
     borderPicturePath: () => undefined,
     ...more,
@@ -104,18 +102,6 @@ test('a clip that changed during the burn is kept', async () => {
   })
   expect(await service.burnFacecamIntoClip(clip, placed)).toEqual({ ok: false, reason: 'replace-failed' })
   expect(placed).not.toHaveBeenCalled()
-})
-
-test('without a kept recording the capture gets the camera for good', async () => {
-  const own = tracks.pathFor('own.mp4')
-  copyFileSync(track, own)
-  const clipPath = at('own.mp4')
-  copyFileSync(clip, clipPath)
-  const [forgetTrack, rewritten] = [vi.fn<() => Promise<void>>(async () => {}), vi.fn<() => void>()]
-  const service = burns(undefined, { keepsSeparateTrack: () => false, forgetTrack })
-  expect(await service.maybeBurnFacecam(manifest({ file: own }), clipPath, { place, rewritten })).toBe(true)
-  expect([colorAt(clipPath, 1, ...corner), existsSync(own)]).toEqual(['lime', false])
-  expect([forgetTrack, rewritten].map((told) => told.mock.calls.length)).toEqual([1, 1])
 })
 
 test('a camera track is cut from its segments, a missing picture held', async () => {

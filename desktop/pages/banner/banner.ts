@@ -48,9 +48,11 @@ byId('detail').textContent = detail
 byId('keys').replaceChildren(...keys.map(keyElement))
 banner.dataset['news'] = isBad ? 'bad' : 'good'
 
+/** The window itself builds up and comes apart, where none can be seen through. */
+const isCut = query.get('cut') === '1'
 const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
-const comingIn = isCalm ? [STEPS] : masks.map((_, step) => step)
+const comingIn = isCalm || isCut ? [STEPS] : masks.map((_, step) => step)
 await document.fonts.ready
 dissolve(comingIn)
 if (isSaved && query.get('chime') !== 'off') playChime()
-if (query.get('persist') !== '1') setTimeout(dissolve, LEAVE_AFTER_MS, comingIn.toReversed())
+if (query.get('persist') !== '1' && !isCut) setTimeout(dissolve, LEAVE_AFTER_MS, comingIn.toReversed())

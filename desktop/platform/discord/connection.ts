@@ -8,7 +8,7 @@ import { createFrameReader, encodeFrame, Opcode, type Frame } from './frames.ts'
 const ANSWER_TIMEOUT_MS = 5_000
 
 /** The places where a running Discord listens, in the order in which they are tried. */
-export function discordPipes(): readonly string[] {
+function discordPipes(): readonly string[] {
   const folder = process.env['XDG_RUNTIME_DIR'] ?? tmpdir()
   return Array.from({ length: 10 }, (_, digit) =>
     process.platform === 'win32' ? `\\\\?\\pipe\\discord-ipc-${digit}` : join(folder, `discord-ipc-${digit}`),
@@ -32,7 +32,7 @@ export interface DiscordConnection {
   onClose(listener: (reason: string) => void): void
 }
 
-export interface DiscordConnectionOptions {
+interface DiscordConnectionOptions {
   applicationId: string
   pipes?: readonly string[]
   timeoutMs?: number

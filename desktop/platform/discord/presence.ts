@@ -12,7 +12,7 @@ export interface DiscordPresence {
   stop(): void
 }
 
-export interface DiscordPresenceOptions {
+interface DiscordPresenceOptions {
   /** Empty switches the presence off. */
   applicationId: string
   logoUrl: string

@@ -1,6 +1,6 @@
 // Runs as a process of its own: reports the buttons of game controllers, one JSON object a line.
 import type { InputReaderMessage, InputReaderRequest } from '../input-protocol.ts'
-import { createLineSplitter } from '../sidecar-process.ts'
+import { followHost } from '../sidecar-process.ts'
 import { createPadReader, type PadReader } from './pad-reader.ts'
 import { loadSdl } from './sdl.ts'
 
@@ -31,16 +31,10 @@ const reader = start()
 reader.poll()
 let timer = setInterval(reader.poll, IDLE_POLL_MS)
 
-const takeLines = createLineSplitter((line) => {
+followHost((line) => {
   const request = JSON.parse(line) as InputReaderRequest
   if (request.cmd !== 'set-active') return
   reader.setActive(request.active)
   clearInterval(timer)
   timer = setInterval(reader.poll, request.active ? ACTIVE_POLL_MS : IDLE_POLL_MS)
 })
-
-// The host's end of the pipe closes when it goes, however it goes.
-process.stdin
-  .setEncoding('utf8')
-  .on('data', takeLines)
-  .on('end', () => process.exit(0))

@@ -22,7 +22,7 @@ const STOP_TIMEOUT_MS = 2_000
 const RESTART_AFTER_MS = 500
 const MAX_RESTARTS_IN_A_ROW = 5
 
-export interface CaptureRun {
+interface CaptureRun {
   ffmpegPath: string
   /** For the seconds held; removed at the end. */
   folder: string

@@ -3,14 +3,15 @@ import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isRunning } from '../../processes/is-running.ts'
-import type {
-  CaptureSettings,
-  RecorderError,
-  RecorderEvents,
-  RecorderInformation,
-  RecorderPackage,
-  Replay,
-  ReplayOptions,
+import {
+  ALREADY_RUNNING,
+  type CaptureSettings,
+  type RecorderError,
+  type RecorderEvents,
+  type RecorderInformation,
+  type RecorderPackage,
+  type Replay,
+  type ReplayOptions,
 } from '../game-platform.ts'
 import { startCapture, type RunningCapture } from './capture.ts'
 import { listRecorderMonitors, listRecordableWindows, windowPicture } from './picture-source.ts'
@@ -19,7 +20,6 @@ import { createSettingsBuilder, type ChosenPicture } from './settings-builder.ts
 import { listSoundDevices } from './sound-devices.ts'
 import { readToolFeatures, type ToolFeatures } from './tool-features.ts'
 
-const ALREADY_RUNNING = -997
 const STREAM_CATCH_UP_MS = 400
 const MAX_BEHIND_MS = 5_000
 const SAVE_TIMEOUT_MS = 5_000

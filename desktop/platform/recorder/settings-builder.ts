@@ -15,7 +15,7 @@ const FRAME_RATE = 30
 /** What a built recording shows. */
 export type ChosenPicture = { window: RecordableWindow } | { monitor: RecorderMonitor }
 
-export interface DesktopNow {
+interface DesktopNow {
   monitors: readonly RecorderMonitor[]
   windows: readonly RecordableWindow[]
   sounds: SoundDevices

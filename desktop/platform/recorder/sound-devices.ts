@@ -11,7 +11,7 @@ export interface SoundDevices {
   outputs: readonly AudioDevice[]
 }
 
-export const NO_SOUND: SoundDevices = { inputs: [], outputs: [] }
+const NO_SOUND: SoundDevices = { inputs: [], outputs: [] }
 
 interface ServerSource {
   name: string

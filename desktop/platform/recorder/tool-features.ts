@@ -15,7 +15,7 @@ export interface ToolFeatures {
   frameRateMode: '-vsync' | '-fps_mode'
 }
 
-export interface EncoderFeature {
+interface EncoderFeature {
   type: VideoEncoder
   name: string
   codec: string

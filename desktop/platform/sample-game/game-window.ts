@@ -33,6 +33,7 @@ export function openGameWindow({ title, width, height }: { title: string; width:
   const window: unknown = createWindow(title, CENTERED, CENTERED, width, height, 0)
   const renderer: unknown = window && createRenderer(window, -1, 0)
   if (!renderer) throw new Error(`the sample game cannot open a window: ${lastError()}`)
+  sdl('int SDL_ShowCursor(int)')(0) // it plays itself: a pointer would only stand in its clips
   const event = Buffer.alloc(EVENT_BYTES)
 
   return {

@@ -1,13 +1,13 @@
 // Runs as a process of its own: answers questions about the windows on an X11 desktop and takes still pictures of them.
 import { findMediaTool } from '../../media/tool/media-tool.ts'
 import type { SidecarReply, SidecarRequest } from '../sidecar-protocol.ts'
-import { createLineSplitter } from '../sidecar-process.ts'
+import { followHost } from '../sidecar-process.ts'
 import { createWindowAnswers } from './window-answers.ts'
 
 const answer = createWindowAnswers({ ffmpegPath: findMediaTool() })
 const reply = (message: SidecarReply) => process.stdout.write(`${JSON.stringify(message)}\n`)
 
-const takeLines = createLineSplitter((line) => {
+followHost((line) => {
   let request: SidecarRequest
   try {
     request = JSON.parse(line) as SidecarRequest
@@ -19,9 +19,3 @@ const takeLines = createLineSplitter((line) => {
     (error: Error) => reply({ id: request.id, type: 'error', message: error.message }),
   )
 })
-
-// The host's end of the pipe closes when it goes, however it goes.
-process.stdin
-  .setEncoding('utf8')
-  .on('data', takeLines)
-  .on('end', () => process.exit(0))

@@ -35,9 +35,28 @@ interface OpenPage {
 const SETTLE_MS = 1000
 const LOAD_PATIENCE_MS = 2000
 const SETTLE_STEP_MS = 25
+const PAINT_PATIENCE_MS = 1500
+const APPEARING_STEPS = 8
+/** Ends two frames after the page has its size and its typefaces. */
+const paintedAt = ({ width, height }: Rectangle) => `(async () => {
+  const frame = () => new Promise((drawn) => requestAnimationFrame(drawn))
+  await document.fonts.ready
+  while (innerWidth < ${width - 1} || innerHeight < ${height - 1}) await frame()
+  await frame()
+  await frame()
+  return matchMedia('(prefers-reduced-motion: reduce)').matches
+})()`
 
 /** A page that failed without a reason that the browser tells. */
 const LOAD_FAILED = { code: -2, description: 'net::ERR_FAILED' }
+
+/** Waits until the page stands in its window as it should; answers whether its user wants few movements. */
+async function whenPainted({ session }: NewPage, size: Rectangle): Promise<boolean> {
+  const expression = paintedAt(size)
+  const painted = session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
+  const answer = await Promise.race([painted.catch(() => undefined), delay(PAINT_PATIENCE_MS)])
+  return answer?.result.value === true
+}
 
 /**
  * One window of the program. The browser cannot keep a window out of sight, so a hidden one has no page at all: it
@@ -118,7 +137,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
 
   async function noteWindow(focused: boolean) {
     if (!open) return
-    await open.frame?.shape(options)
+    await open.frame?.shape()
     await readBounds(open)
     await keepMinimumSize()
     if (focused === isFocused) return
@@ -205,8 +224,10 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
       await setBounds({ left, top, width, height })
     }
     if (wanted !== 'normal') await setBounds({ windowState: wanted })
-    await frame?.shape(options)
     await readBounds(open)
+    const isCalm = frame && options.shape && (await whenPainted(page, place))
+    await frame?.shape()
+    void frame?.appear(isCalm ? 1 : APPEARING_STEPS)
     isPlaced = true
     emit('show')
   }
@@ -226,6 +247,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     if (!open) return
     isLeaving = how
     const { browser, targetId, onGone: whenGone } = open.page
+    await open.frame?.vanish()
     const gone = new Promise<void>((resolve) => void whenGone(resolve))
     await browser.devtools.send('Target.closeTarget', { targetId }).catch(() => {})
     await gone

@@ -5,7 +5,11 @@ import { connectX11, type X11Connection } from './x11-connection.ts'
 /** What a desktop can do for a window that the browser cannot. */
 export interface WindowFrame {
   /** Cuts the window to its shape. To be done again when its size has changed: the browser then undoes it. */
-  shape(options: Pick<WindowOptions, 'shape' | 'passThrough'>): Promise<void>
+  shape(): Promise<void>
+  /** Lets a window with a shape build up, above the others. Until then it is out of sight. */
+  appear(steps: number): Promise<void>
+  /** Lets a window with a shape come apart; nothing of it is left to be seen. */
+  vanish(): Promise<void>
   fillScreen(): Promise<void>
   /** Puts it above the others without giving it the keyboard. */
   raise(): Promise<void>
@@ -23,12 +27,16 @@ export interface WindowFrames {
 
 const FIND_MS = 2000
 const FIND_STEP_MS = 5
+const REMOVE = 0
 const ADD = 1
 const FROM_APPLICATION = 1
 const FROM_USER = 2
 const ABOVE = 0
 const NO_DECORATIONS = [2, 0, 0, 0, 0]
 const INPUT_HINT = 1
+const STEP_MS = 40
+const LEAVING_STEPS = 6
+const LEAVING_STEP_MS = 16
 
 /** The browser names a window after the address that it was opened with. */
 const windowName = (address: string) => {
@@ -63,19 +71,49 @@ async function soon<T>(find: () => Promise<T | undefined>): Promise<T | undefine
   return undefined
 }
 
+const changeState = async (x11: X11Connection, window: number, change: number, state: string) =>
+  x11.askManager(window, '_NET_WM_STATE', [change, await x11.atom(`_NET_WM_STATE_${state}`), 0, FROM_APPLICATION])
+
 const addState = async (x11: X11Connection, window: number, ...states: string[]) => {
-  for (const state of states)
-    await x11.askManager(window, '_NET_WM_STATE', [ADD, await x11.atom(`_NET_WM_STATE_${state}`), 0, FROM_APPLICATION])
+  for (const state of states) await changeState(x11, window, ADD, state)
 }
 
-const frameOf = (x11: X11Connection, window: number): WindowFrame => ({
-  async shape({ shape, passThrough }) {
-    if (shape) await x11.setShape(window, 'seen', shape)
+function frameOf(x11: X11Connection, window: number, { shape, passThrough, alwaysOnTop }: WindowOptions): WindowFrame {
+  let share = 0
+  let isLeaving = false
+
+  async function cut() {
+    if (shape) await x11.setShape(window, 'seen', shape(share))
     if (passThrough) await x11.setShape(window, 'touched', [])
-  },
-  fillScreen: () => addState(x11, window, 'FULLSCREEN'),
-  raise: () => x11.askManager(window, '_NET_RESTACK_WINDOW', [FROM_USER, 0, ABOVE]),
-})
+  }
+
+  return {
+    shape: cut,
+    async appear(steps) {
+      if (!shape || isLeaving) return
+      await changeState(x11, window, REMOVE, 'BELOW')
+      if (alwaysOnTop) await addState(x11, window, 'ABOVE')
+      for (let step = 1; step <= steps; step += 1) {
+        if (isLeaving) return
+        share = step / steps
+        await cut()
+        await delay(STEP_MS)
+      }
+    },
+    async vanish() {
+      isLeaving = true
+      const whole = share
+      if (!shape || whole === 0) return
+      for (let step = LEAVING_STEPS - 1; step >= 0; step -= 1) {
+        share = (whole * step) / LEAVING_STEPS
+        await cut()
+        await delay(LEAVING_STEP_MS)
+      }
+    },
+    fillScreen: () => addState(x11, window, 'FULLSCREEN'),
+    raise: () => x11.askManager(window, '_NET_RESTACK_WINDOW', [FROM_USER, 0, ABOVE]),
+  }
+}
 
 /** Frames on the X Window System; elsewhere windows keep what the browser gives them. */
 export async function createWindowFrames(): Promise<WindowFrames> {
@@ -85,10 +123,14 @@ export async function createWindowFrames(): Promise<WindowFrames> {
 
   return {
     canTakeOff: true,
-    async dress(address, { backgroundColor, frameless, alwaysOnTop, skipTaskbar, focusable, captureDevices }) {
+    async dress(address, options) {
+      const { backgroundColor, frameless, alwaysOnTop, skipTaskbar, focusable, captureDevices } = options
       const window = await soon(() => findWindow(x11, windowName(address)))
       if (window === undefined) return undefined
-      if (backgroundColor) x11.setBackground(window, Number.parseInt(backgroundColor.slice(1), 16))
+      const frame = frameOf(x11, window, options)
+      await frame.shape()
+      if (options.shape) x11.setBackground(window, undefined)
+      else if (backgroundColor) x11.setBackground(window, Number.parseInt(backgroundColor.slice(1), 16))
       // In time before it shows: the manager would otherwise give it the keyboard for a moment.
       if (focusable === false)
         await x11.setProperty(window, 'WM_HINTS', 'WM_HINTS', [INPUT_HINT, 0, 0, 0, 0, 0, 0, 0, 0])
@@ -96,9 +138,11 @@ export async function createWindowFrames(): Promise<WindowFrames> {
       await soon(() => isManaged(x11, window))
       // The browser writes these too, just before it shows the window.
       if (frameless) await x11.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', NO_DECORATIONS)
-      if (alwaysOnTop) await addState(x11, window, 'ABOVE')
+      // A shape is undone for a moment when the browser sizes the window: below the others that is not seen.
+      if (options.shape) await addState(x11, window, 'BELOW')
+      else if (alwaysOnTop) await addState(x11, window, 'ABOVE')
       if (skipTaskbar || captureDevices) await addState(x11, window, 'SKIP_TASKBAR', 'SKIP_PAGER')
-      return frameOf(x11, window)
+      return frame
     },
     async holdFocus() {
       const active = await x11.property(x11.root, '_NET_ACTIVE_WINDOW')

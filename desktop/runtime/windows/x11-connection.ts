@@ -12,8 +12,8 @@ export interface X11Connection {
   /** The property's raw value; empty when the window has none. */
   property(window: number, name: string): Promise<Buffer>
   setProperty(window: number, name: string, type: string, values: readonly number[]): Promise<void>
-  /** What the server fills a window with where its program has not drawn yet. */
-  setBackground(window: number, color: number): void
+  /** What the server fills a window with where its program has not drawn yet; without a colour, what was there stays. */
+  setBackground(window: number, color: number | undefined): void
   /** Asks the window manager for something about a window. */
   askManager(window: number, message: string, values: readonly number[]): Promise<void>
   children(window: number): Promise<number[]>
@@ -25,6 +25,7 @@ export interface X11Connection {
 }
 
 const ChangeWindowAttributes = 2
+const BACKGROUND_PICTURE = 1
 const BACKGROUND_PIXEL = 2
 const InternAtom = 16
 const ChangeProperty = 18
@@ -198,7 +199,10 @@ export async function connectX11(display = process.env['DISPLAY']): Promise<X11C
       const head = longs(window, await atom(name), await atom(type), 32, values.length)
       send(ChangeProperty, 0, Buffer.concat([head, longs(...values)]))
     },
-    setBackground: (window, color) => void send(ChangeWindowAttributes, 0, longs(window, BACKGROUND_PIXEL, color)),
+    setBackground(window, color) {
+      const background = color === undefined ? [BACKGROUND_PICTURE, 0] : [BACKGROUND_PIXEL, color]
+      send(ChangeWindowAttributes, 0, longs(window, ...background))
+    },
     async askManager(window, message, values) {
       const event = Buffer.alloc(32)
       event.writeUInt8(ClientMessage, 0)

@@ -1,6 +1,7 @@
 import { watchDebounced } from '@vueuse/core'
 import { ref, shallowRef } from 'vue'
-import { useGamesApi, type ExternalGame } from '../../../shell/games-api.ts'
+import { useGamesApi } from '../../../shell/games/games-api.ts'
+import { mapUnifiedSearchHits, type UnifiedGameEntry } from '../../../shell/games/unified-game-search.ts'
 
 const DEBOUNCE_MS = 250
 const MAX_RESULTS = 6
@@ -8,7 +9,7 @@ const MAX_RESULTS = 6
 /** Games by what is typed. Answers to an earlier text are dropped. */
 export function useGameSearch() {
   const query = ref('')
-  const results = shallowRef<readonly ExternalGame[]>([])
+  const results = shallowRef<readonly UnifiedGameEntry[]>([])
   const isLoading = ref(false)
   const active = ref(0)
   let latest = 0
@@ -19,7 +20,7 @@ export function useGameSearch() {
     isLoading.value = text !== ''
     const hits = text ? await useGamesApi().searchGamesUnified(text, 0, MAX_RESULTS) : []
     if (me !== latest) return
-    results.value = hits.flatMap(({ externalGame }) => externalGame ?? [])
+    results.value = mapUnifiedSearchHits(hits)
     active.value = 0
     isLoading.value = false
   }

@@ -1,6 +1,5 @@
-import { TIMELINE_MIN_SPAN_SEC } from '../../../shell/capture-display/timeline.ts'
-
-/** Spans of time along a horizontal timeline: from pointers to seconds, and within bounds. */
+// Spans of time along a horizontal timeline: from pointers to seconds, and within bounds.
+import { clampTrimEnd, clampTrimStart, fractionToSeconds } from '../../../shell/capture-display/timeline.ts'
 
 export interface Span {
   startSec: number
@@ -24,8 +23,8 @@ export const timeToPercent = (sec: number, durationSec: number) =>
 export function handleBounds({ startSec, endSec }: Span, durationSec: number): { start: Bounds; end: Bounds } {
   if (!(durationSec > 0)) return { start: { min: 0, max: 0 }, end: { min: 0, max: 0 } }
   return {
-    start: { min: 0, max: Math.max(0, Math.min(endSec, durationSec) - TIMELINE_MIN_SPAN_SEC) },
-    end: { min: Math.min(durationSec, Math.max(0, startSec) + TIMELINE_MIN_SPAN_SEC), max: durationSec },
+    start: { min: 0, max: clampTrimStart(durationSec, endSec, durationSec) },
+    end: { min: clampTrimEnd(0, startSec, durationSec), max: durationSec },
   }
 }
 
@@ -55,8 +54,8 @@ export function pointerSecondsFree(timeline: Element | null | undefined, clientX
 }
 
 export function pointerSeconds(timeline: Element | null | undefined, clientX: number, durationSec: number): number {
-  if (!(durationSec > 0)) return 0
-  return clampToBounds(pointerSecondsFree(timeline, clientX, durationSec), { min: 0, max: durationSec })
+  const { left = 0, width = 0 } = timeline?.getBoundingClientRect() ?? {}
+  return fractionToSeconds(clientX - left, width, durationSec)
 }
 
 /** Keeps the pointer's events on the element that handles this one. */

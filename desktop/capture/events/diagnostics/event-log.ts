@@ -1,6 +1,7 @@
+import { messageOf } from '../../../../shared/message-of.ts'
 import { objectOf, parseArrival, type Channel } from '../payload.ts'
 import { isWithheldScope, jsonText, redact } from '../redaction.ts'
-import { isSwitchedOn, openNdjsonLog, type NdjsonLog } from './ndjson-log.ts'
+import { isSwitchedOn, openLogFile, type LogFile } from './log-file.ts'
 
 const TAG_WIDTH = 22
 const WITH_DETAIL: ReadonlySet<string> = new Set([
@@ -10,7 +11,7 @@ const WITH_DETAIL: ReadonlySet<string> = new Set([
   'error',
 ])
 
-export type CallOutcome = { ok: true; result: unknown } | { ok: false; error: unknown }
+type CallOutcome = { ok: true; result: unknown } | { ok: false; error: unknown }
 
 /** A log for people to read: what the platform sent, and what the host asked of it. */
 export interface GepEventLogWriter {
@@ -57,8 +58,8 @@ function localTime(time: Date) {
   return `${day} ${clock}.${pad(time.getMilliseconds(), 3)}`
 }
 
-export function createGepEventLog(
-  log: Pick<NdjsonLog, 'writeLine' | 'close'>,
+function createGepEventLog(
+  log: Pick<LogFile, 'writeLine' | 'close'>,
   { appVersion, runtime }: { appVersion: string; runtime: string },
 ): GepEventLogWriter {
   const games = new Map<string, { emitted: number; heard: number; received: number }>()
@@ -104,7 +105,7 @@ export function createGepEventLog(
         ? outcome.result === undefined
           ? 'ok'
           : redactedText(outcome.result)
-        : `FAILED: ${outcome.error instanceof Error ? outcome.error.message : String(outcome.error)}`
+        : `FAILED: ${messageOf(outcome.error)}`
       write(name, `${asked} -> ${answer}`)
     },
     packageVersion: (name, version) => write('package', `${name} ${version}`),
@@ -122,7 +123,7 @@ export function openGepEventLog(
   about: { appVersion: string; runtime: string },
 ): GepEventLogWriter | undefined {
   if (!isSwitchedOn('KESTOVA_GEP_RECORD')) return undefined
-  const log = openNdjsonLog(userData, 'kestova-gep-recordings', 'gep-events', 'log')
+  const log = openLogFile(userData, 'kestova-gep-recordings', 'gep-events', 'log')
   if (log) console.log(`[gep] event log enabled → ${log.directory}`)
   return log && createGepEventLog(log, about)
 }

@@ -1,7 +1,7 @@
 import type { MarkerCategory } from '../../../../shared/moments.ts'
 import type { Arrival, Channel } from '../payload.ts'
 import { jsonText } from '../redaction.ts'
-import { isSwitchedOn, lineTimes, openNdjsonLog, type NdjsonLog } from './ndjson-log.ts'
+import { isSwitchedOn, lineTimes, openLogFile, type LogFile } from './log-file.ts'
 
 const MAX_ARRIVALS = 500_000
 
@@ -25,7 +25,7 @@ export interface GepOffsetTrace {
 }
 
 /** FNV-1a over 16-bit units: tells equal values from different ones without keeping them. */
-export function digestOf(value: unknown): string {
+function digestOf(value: unknown): string {
   const text = jsonText(value)
   let hash = 2_166_136_261
   for (let index = 0; index < text.length; index += 1) hash = Math.imul(hash ^ text.charCodeAt(index), 16_777_619) >>> 0
@@ -34,7 +34,7 @@ export function digestOf(value: unknown): string {
 
 const lineOf = (line: object) => jsonText({ ...line, ...lineTimes() })
 
-export function createGepTrace(log: Pick<NdjsonLog, 'writeLine' | 'close'>): GepOffsetTrace {
+function createGepTrace(log: Pick<LogFile, 'writeLine' | 'close'>): GepOffsetTrace {
   let seq = 0
   const write = (line: object) => log.writeLine(lineOf(line))
   write({ kind: 'session', maxArrivals: MAX_ARRIVALS })
@@ -55,7 +55,7 @@ export function createGepTrace(log: Pick<NdjsonLog, 'writeLine' | 'close'>): Gep
 
 export function openGepTrace(userData: string): GepOffsetTrace | undefined {
   if (!isSwitchedOn('KESTOVA_GEP_TRACE')) return undefined
-  const log = openNdjsonLog(userData, 'kestova-gep-traces', 'gep-trace')
+  const log = openLogFile(userData, 'kestova-gep-traces', 'gep-trace')
   if (log) console.log(`[gep] offset trace enabled → ${log.directory}`)
   return log && createGepTrace(log)
 }

@@ -3,7 +3,7 @@ import type { RecordingLine } from '../../../platform/recorded-match.ts'
 import type { FeatureOutcome } from '../feature-registration.ts'
 import { parseArrival, type Channel } from '../payload.ts'
 import { isWithheldScope, jsonText, redact, redactArrival, shortened } from '../redaction.ts'
-import { isSwitchedOn, lineTimes, openNdjsonLog, type NdjsonLog } from './ndjson-log.ts'
+import { isSwitchedOn, lineTimes, openLogFile, type LogFile } from './log-file.ts'
 
 const MAX_ARRIVALS = 300_000
 const MAX_PAYLOAD_LENGTH = 16_384
@@ -46,7 +46,7 @@ function storedPayload(channel: Channel, payload: unknown): unknown {
 
 const lineOf = (line: Line) => jsonText({ ...lineTimes(), ...line })
 
-export function createGepRecording(log: Pick<NdjsonLog, 'writeLine' | 'close'>): GepRecording {
+function createGepRecording(log: Pick<LogFile, 'writeLine' | 'close'>): GepRecording {
   let arrivals = 0
   let skipped = 0
   const write = (line: Line) => log.writeLine(lineOf(line))
@@ -77,7 +77,7 @@ export function createGepRecording(log: Pick<NdjsonLog, 'writeLine' | 'close'>):
 
 export function openGepRecording(userData: string): GepRecording | undefined {
   if (!isSwitchedOn('KESTOVA_GEP_RECORD')) return undefined
-  const log = openNdjsonLog(userData, 'kestova-gep-recordings', 'gep-recording')
+  const log = openLogFile(userData, 'kestova-gep-recordings', 'gep-recording')
   if (log) console.log(`[gep] raw recording enabled → ${log.directory}`)
   return log && createGepRecording(log)
 }

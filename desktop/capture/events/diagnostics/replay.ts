@@ -1,6 +1,6 @@
 import { createGepReplay, parseGepRecording, type GepReplay } from '../../../platform/recorded-match.ts'
 
-export interface ReplayRequest {
+interface ReplayRequest {
   file: string | undefined
   isPackaged: boolean
   isStagingChannel: () => boolean

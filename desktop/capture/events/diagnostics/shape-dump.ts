@@ -1,5 +1,5 @@
 import { jsonText, shortened } from '../redaction.ts'
-import { isSwitchedOn, openNdjsonLog, type NdjsonLog } from './ndjson-log.ts'
+import { isSwitchedOn, openLogFile, type LogFile } from './log-file.ts'
 
 const MAX_VALUE_LENGTH = 4_096
 
@@ -25,7 +25,7 @@ function storedValue(value: unknown): unknown {
   return text.startsWith('[') && !Array.isArray(value) ? text : value
 }
 
-export function createGepShapeDump(log: Pick<NdjsonLog, 'writeLine' | 'close'>): GepShapeDump {
+function createGepShapeDump(log: Pick<LogFile, 'writeLine' | 'close'>): GepShapeDump {
   const games = new Map<string, Map<string, number>>()
   const seen = new Set<string>()
   const write = (line: object) => log.writeLine(jsonText(line))
@@ -57,7 +57,7 @@ export function createGepShapeDump(log: Pick<NdjsonLog, 'writeLine' | 'close'>):
 
 export function openGepShapeDump(userData: string): GepShapeDump | undefined {
   if (!isSwitchedOn('KESTOVA_GEP_SHAPE_DUMP')) return undefined
-  const log = openNdjsonLog(userData, 'kestova-gep-shapes', 'gep-shapes')
+  const log = openLogFile(userData, 'kestova-gep-shapes', 'gep-shapes')
   if (log) console.log(`[gep] shape dump enabled → ${log.directory}`)
   return log && createGepShapeDump(log)
 }

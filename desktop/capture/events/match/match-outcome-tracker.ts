@@ -30,7 +30,7 @@ export interface GameMoment {
   mode?: string
 }
 
-export interface TrackerListeners {
+interface TrackerListeners {
   now: () => number
   onMode(owGameId: string, mode: string): void
   onKillDiscarded(owGameId: string, reason: 'dead'): void

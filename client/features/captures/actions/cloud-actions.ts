@@ -1,0 +1,136 @@
+import { useI18n } from 'vue-i18n'
+import type { LibraryClip, UploadResult } from '../../../../shared/records/library.ts'
+import { getBridge } from '../../../core/build.ts'
+import { storagePair, type StorageUse } from '../../../shell/capture-display/formats.ts'
+import { isClip, isVod, type LibraryItem } from '../../../shell/capture-display/items.ts'
+import { useKestovaToast } from '../../../widgets/toast/index.ts'
+import { isStorageFull } from '../../cloud/index.ts'
+import type { CloudCopies } from '../library/cloud-copies.ts'
+import type { LocalCaptures } from '../library/local-captures.ts'
+import type { Viewer } from '../viewer.ts'
+import type { FileEdits } from './file-edits.ts'
+import { useIdSet } from './id-set.ts'
+import type { Questions } from './questions.ts'
+
+const STATUS_TOO_LARGE = 413
+const STATUS_NO_ROOM = 507
+
+interface CloudActionsOptions {
+  local: LocalCaptures
+  cloud: CloudCopies
+  viewer: Viewer
+  questions: Questions
+  edits: FileEdits
+}
+
+/** Moves one item to the player's cloud library, out of it, or back to this PC. */
+export function useCloudActions({ local, cloud, viewer, questions, edits }: CloudActionsOptions) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const saving = useIdSet()
+  const removing = useIdSet()
+  const downloading = useIdSet()
+
+  const send = (item: LibraryItem): Promise<UploadResult | undefined> =>
+    Promise.resolve(isClip(item) ? local.uploadClipToCloud(item.id) : local.uploadScreenshotToCloud(item.id)).catch(
+      () => undefined,
+    )
+
+  function tellNoRoom(use: StorageUse) {
+    questions.ask(() => ({
+      title: t('pages.captures.storageLimit.fullTitle'),
+      texts: [t('pages.captures.storageLimit.bytesBody', storagePair(use)), t('pages.captures.storageLimit.fullHint')],
+      cancel: t('pages.captures.storageLimit.dismiss'),
+      choices: [],
+    }))
+  }
+
+  async function explainRefusal(status: number | undefined) {
+    if (status === STATUS_TOO_LARGE) return toast.showError(t('pages.captures.cloudTooLarge'))
+    if (status === STATUS_NO_ROOM) await cloud.refreshAllowance()
+    const use = cloud.allowance.value
+    if (status === STATUS_NO_ROOM && use && isStorageFull(use)) tellNoRoom(use)
+    else toast.showError(t('pages.captures.cloudFailed'))
+  }
+
+  async function save(item: LibraryItem): Promise<string | undefined> {
+    const known = cloud.linkOf(item)
+    if (known || isVod(item) || edits.isBusy(item.id)) return known
+    return saving.during(item.id, async () => {
+      const answer = await send(item)
+      if (!answer?.ok || !answer.cloudClipId) {
+        await explainRefusal(answer?.status)
+        return undefined
+      }
+      cloud.link(item.id, answer.cloudClipId)
+      toast.showSuccess(t('pages.captures.cloudSaved'))
+      await Promise.all([cloud.load(), cloud.refreshAllowance()])
+      return answer.cloudClipId
+    })
+  }
+
+  async function removeCopy(item: LibraryItem, cloudClipId: string): Promise<boolean> {
+    const isRemoved = await cloud.api.remove(cloudClipId)
+    if (isRemoved) {
+      cloud.drop(cloudClipId)
+      cloud.forgetCopy(item)
+    }
+    return isRemoved
+  }
+
+  return {
+    isSaving: saving.has,
+    isRemoving: removing.has,
+    isDownloading: downloading.has,
+    send,
+    save,
+    removeCopy,
+    tellNoRoom,
+
+    remove(item: LibraryItem) {
+      const cloudClipId = cloud.linkOf(item)
+      if (!cloudClipId) return
+      const close = questions.ask(() => ({
+        title: t('pages.captures.confirmCloudRemove.title'),
+        texts: [t('pages.captures.confirmCloudRemove.body')],
+        cancel: t('pages.captures.confirmCloudRemove.cancel'),
+        itemId: item.id,
+        choices: [
+          {
+            label: t('pages.captures.confirmCloudRemove.confirm'),
+            kind: 'danger',
+            async run() {
+              close()
+              const isRemoved = await removing.during(item.id, () => removeCopy(item, cloudClipId))
+              if (isRemoved === false) toast.showError(t('pages.captures.cloudRemoveFailed'))
+              if (!isRemoved) return
+              toast.showSuccess(t('pages.captures.cloudRemoved'))
+              await cloud.refreshAllowance()
+            },
+          },
+        ],
+      }))
+    },
+
+    async download(clip: LibraryClip) {
+      const cloudClipId = cloud.linkOf(clip)
+      if (!cloudClipId) return
+      await downloading.during(clip.id, async () => {
+        const answers = await getBridge()
+          ?.media.downloadCloudClips([cloudClipId])
+          .catch(() => [])
+        if (!answers?.some(({ ok }) => ok)) return toast.showError(t('pages.captures.bulk.downloadFailed'))
+        toast.showSuccess(t('pages.captures.bulk.downloaded', { count: 1 }, 1))
+        if (viewer.isOpen(clip)) viewer.close()
+        await local.refreshClips()
+      })
+    },
+
+    async togglePin(item: LibraryItem) {
+      const record = cloud.recordOf(item)
+      if (record && cloud.pinningId.value === record.cloudClipId) return
+      if (!record || !(await cloud.setPinned(record))) toast.showError(t('pages.captures.cloudPinFailed'))
+    },
+  }
+}
+export type CloudActions = ReturnType<typeof useCloudActions>

@@ -1,0 +1,53 @@
+import { useI18n } from 'vue-i18n'
+import type { VodSummary } from '../../../../shared/records/library.ts'
+import { isClip, isVod, itemDate, type LibraryItem } from '../../../shell/capture-display/items.ts'
+import { useClock } from '../../../shell/time/clock.ts'
+import { formatCompactTime, formatRelativeTime, midnight } from '../../../shell/time/relative-time.ts'
+import type { CloudEntry } from '../library/cloud-copies.ts'
+import { socialScanProgress } from './social-scans.ts'
+
+const SEPARATOR = ' · '
+
+/** The line below an item's title. */
+export function useCardTexts() {
+  const { t, locale } = useI18n()
+  const clock = useClock()
+
+  function dateLabel(item: LibraryItem): string {
+    const date = itemDate(item)
+    return new Date(date) >= midnight(clock.value)
+      ? formatRelativeTime(date, locale.value, 'narrow', clock.value)
+      : formatCompactTime(date, locale.value, clock.value)
+  }
+
+  function scanLabel({ sessionClientId, socialScan }: VodSummary): string | undefined {
+    if (socialScan !== 'queued' && socialScan !== 'scanning') return undefined
+    const progress = socialScanProgress(sessionClientId)
+    const percent = progress === undefined ? '' : ` ${Math.round(progress * 100)}%`
+    return t('pages.captures.vod.timeline.social.card') + percent
+  }
+
+  function vodLabel(vod: VodSummary): string {
+    const state = vod.state === 'ready' ? undefined : t(`pages.captures.vod.state.${vod.state}`)
+    const counts = { moments: vod.momentCount, markers: vod.markerCount }
+    const news = state ?? scanLabel(vod) ?? t('pages.captures.vod.counts', counts)
+    return [t('pages.captures.sections.vod'), news].join(SEPARATOR)
+  }
+
+  function facts(item: LibraryItem, entry: CloudEntry | undefined): string {
+    if (entry?.reportable) {
+      return entry.sharedBy
+        ? t('pages.content.cloud.sharedBy', { name: entry.sharedBy })
+        : t('pages.content.cloud.sharedByUnknown')
+    }
+    if (isVod(item)) return vodLabel(item.vod)
+    const experience = isClip(item) && item.ugc?.name?.trim()
+    if (experience) return t('common.ugc.label', { name: experience })
+    return [item.game, dateLabel(item)].filter(Boolean).join(SEPARATOR)
+  }
+
+  return (item: LibraryItem, entry: CloudEntry | undefined): string => {
+    const posted = isClip(item) && !isVod(item) && entry ? (entry.posted ? 'posted' : 'notPosted') : undefined
+    return [facts(item, entry), ...(posted ? [t(`pages.content.library.${posted}`)] : [])].join(SEPARATOR)
+  }
+}

@@ -1,0 +1,66 @@
+import { computed } from 'vue'
+import type { PendingClip } from '../../../../shared/records/library.ts'
+import { itemTitle, type LibraryItem } from '../../../shell/capture-display/items.ts'
+import type { LocalCaptures } from '../library/local-captures.ts'
+import { useMonthGroupLabels, type RecencyGroup } from '../library/recency-groups.ts'
+import type { LibraryView } from '../library/use-library-view.ts'
+import { isProcessing } from '../viewer.ts'
+import type { GridGroup } from './grid-rows.ts'
+
+/** A place in the grid: an item of the library, or one that is still being made. */
+export type LibraryCell =
+  | { kind: 'item'; key: string; item: LibraryItem }
+  | { kind: 'pending'; key: string; stage: PendingClip['stage']; title?: string; game?: string; source?: LibraryItem }
+
+function cellOf(item: LibraryItem): LibraryCell {
+  if (!isProcessing(item) || item.kind !== 'clip' || !item.processing) return { kind: 'item', key: item.id, item }
+  const title = itemTitle(item) ?? item.game
+  return { kind: 'pending', key: item.id, stage: item.processing, title, game: item.game, source: item }
+}
+
+/** The page's groups with what is being made at the head of today. */
+export function useLibraryCells(view: LibraryView, local: LocalCaptures) {
+  const labels = useMonthGroupLabels()
+
+  function cellOfPending({ id, stage, sourceClipId }: PendingClip): LibraryCell {
+    const source = stage === 'capturing' ? undefined : local.clips.value.find((clip) => clip.id === sourceClipId)
+    if (!source) return { kind: 'pending', key: id, stage }
+    return { kind: 'pending', key: id, stage, title: itemTitle(source) ?? source.game, game: source.game, source }
+  }
+
+  const pending = computed(() => {
+    const isOwnSource = view.source.value === 'both' || view.source.value === 'kestova'
+    const isShown = view.tab.value === 'renders' || (view.tab.value === 'clips' && isOwnSource)
+    if (!isShown || local.pending.value.length === 0) return []
+    const listed = new Set(local.clips.value.map(({ id }) => id))
+    return local.pending.value
+      .filter(
+        ({ clipId, stage }) => !listed.has(clipId ?? '') && (stage === 'styling') === (view.tab.value === 'renders'),
+      )
+      .map(cellOfPending)
+  })
+
+  /** Where a new capture will be listed. */
+  function withToday(groups: readonly RecencyGroup<LibraryItem>[]): readonly RecencyGroup<LibraryItem>[] {
+    const isDated = view.sort.value === 'date'
+    if (pending.value.length === 0 || !isDated || groups.some(({ kind }) => kind === 'today')) return groups
+    const pinned = groups.filter(({ kind }) => kind === 'pinned')
+    return [...pinned, { key: 'today', kind: 'today', items: [] }, ...groups.slice(pinned.length)]
+  }
+
+  return computed<readonly GridGroup<LibraryCell>[]>(() => {
+    const groups = withToday(view.groups.value)
+    const first = groups.find(({ kind }) => kind === 'today') ?? groups[0]
+    const counted = view.tab.value === 'more' ? 'clips' : view.tab.value
+    return groups.map((group) => {
+      const title = labels.title(group)
+      const cells = group.items.map(cellOf)
+      return {
+        key: group.key,
+        title,
+        subtitle: title && labels.subtitle(group, counted, (item) => item.game.trim()),
+        cells: group === first ? [...pending.value, ...cells] : cells,
+      }
+    })
+  })
+}

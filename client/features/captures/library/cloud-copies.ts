@@ -1,0 +1,247 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { getBridge } from '../../../core/build.ts'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { isClip, type LibraryItem } from '../../../shell/capture-display/items.ts'
+import {
+  canPostCloudClip,
+  canPullCloudClip,
+  canShareCloudClip,
+  cloudItemToLibraryItem,
+  isRenderedCloudClip,
+  isVodLikeCloudClip,
+  sharedCloudClipIds,
+  useCloudClipApi,
+  type CloudAllowance,
+  type CloudClip,
+} from '../../cloud/index.ts'
+import type { LocalCaptures } from './local-captures.ts'
+import { loadPinnedClips, savePinnedClips } from './stored-ids.ts'
+
+const PAGE_SIZE = 100
+const MAX_PAGES = 10
+
+/** What the cloud knows of an entry of the library. */
+export interface CloudEntry {
+  pinned: boolean
+  pinning: boolean
+  /** A friend sent it, or it is a copy of what a friend sent. */
+  received: boolean
+  reportable: boolean
+  shareable: boolean
+  postable: boolean
+  posted: boolean
+  sharedBy?: string
+}
+
+export type CloudTab = 'snips' | 'clips' | 'renders' | 'vods'
+
+function tabOf(record: CloudClip, item: LibraryItem): CloudTab {
+  if (isRenderedCloudClip(record)) return 'renders'
+  if (!isClip(item)) return 'snips'
+  return isVodLikeCloudClip(record, item) ? 'vods' : 'clips'
+}
+
+/** The signed-in player's cloud library beside the local one: which entries have a copy there, and what is only there. */
+export function useCloudCopies(local: LocalCaptures) {
+  const { t } = useI18n()
+  const session = useAuthenticationStore()
+  const api = useCloudClipApi()
+  const userId = computed(() => (session.isAuthenticated ? session.currentUser?.userId : undefined))
+
+  const records = shallowRef<readonly CloudClip[]>([])
+  const isLoaded = ref(false)
+  /** Goes up whenever a load has ended, well or not. */
+  const loads = ref(0)
+  const allowance = shallowRef<CloudAllowance>()
+  const pinnedBefore = shallowRef<ReadonlySet<string>>(new Set())
+  const pinningId = ref<string>()
+  /** What was learned since the host listed an entry: its copy's id, or that it has none. */
+  const links = shallowRef<ReadonlyMap<string, string | null>>(new Map())
+  const unlinkedAt = new Map<string, number>()
+  let generation = 0
+
+  const recordsById = computed(() => new Map(records.value.map((record) => [record.cloudClipId, record])))
+  const receivedIds = computed(() => sharedCloudClipIds(records.value))
+
+  function linkOf(item: LibraryItem): string | undefined {
+    if (!userId.value) return undefined
+    const learned = links.value.get(item.id)
+    return learned === undefined ? item.cloudClipId : (learned ?? undefined)
+  }
+
+  const recordOf = (item: LibraryItem) => recordsById.value.get(linkOf(item) ?? '')
+
+  const describe = (record: CloudClip): CloudEntry => ({
+    pinned: record.pinned,
+    pinning: record.cloudClipId === pinningId.value,
+    received: receivedIds.value.has(record.cloudClipId),
+    reportable: record.origin === 'SHARE_CONNECT',
+    shareable: canShareCloudClip(record),
+    postable: canPostCloudClip(record),
+    posted: Boolean(record.postId),
+    ...(record.sharedByDisplayName && { sharedBy: record.sharedByDisplayName }),
+  })
+  // Kept, so that cards see a new entry only when there is news.
+  const entries = computed(() => new Map(records.value.map((record) => [record.cloudClipId, describe(record)])))
+  const entryOf = (item: LibraryItem) => entries.value.get(linkOf(item) ?? '')
+
+  const isPinned = (item: LibraryItem) =>
+    recordOf(item)?.pinned ?? (!isLoaded.value && pinnedBefore.value.has(linkOf(item) ?? ''))
+  const isReceived = (item: LibraryItem) => receivedIds.value.has(linkOf(item) ?? '')
+
+  // The same entry for the same record, so that what is worked out for it stays known.
+  const mapped = new WeakMap<CloudClip, LibraryItem>()
+  function itemOf(record: CloudClip): LibraryItem {
+    const item = mapped.get(record) ?? cloudItemToLibraryItem(record, t('pages.content.cloud.sourceName'))
+    mapped.set(record, item)
+    return item
+  }
+
+  /** What lies in the cloud alone, by tab. */
+  const cloudOnly = computed(() => {
+    const here = new Set(
+      [...local.clips.value, ...local.screenshots.value].flatMap((item) => [linkOf(item), item.cloudClipId]),
+    )
+    const tabs: Record<CloudTab, LibraryItem[]> = { snips: [], clips: [], renders: [], vods: [] }
+    for (const record of records.value) {
+      const item = itemOf(record)
+      if (!here.has(record.cloudClipId)) tabs[tabOf(record, item)].push(item)
+    }
+    return tabs
+  })
+
+  function link(itemId: string, cloudClipId: string | null) {
+    links.value = new Map(links.value).set(itemId, cloudClipId)
+  }
+
+  /** The file has changed since: until the host says otherwise, its old copy is not its copy. */
+  function unlink(itemId: string, since = Date.now()) {
+    link(itemId, null)
+    unlinkedAt.set(itemId, since)
+  }
+
+  function forgetCopy(item: LibraryItem) {
+    unlink(item.id)
+    void getBridge()
+      ?.media.forgetCloudCopy(item.id)
+      .catch(() => {})
+  }
+
+  // Once the host has linked a changed clip anew, its word counts again.
+  watch(local.clips, (clips) => {
+    if (unlinkedAt.size === 0) return
+    const listed = new Map(clips.map((clip) => [clip.id, clip]))
+    const kept = new Map(links.value)
+    for (const [id, since] of unlinkedAt) {
+      const clip = listed.get(id)
+      if (clip && (clip.cloudStale || (clip.cloudLinkedAt ?? 0) < since)) continue
+      unlinkedAt.delete(id)
+      if (clip && kept.get(id) === null) kept.delete(id)
+    }
+    links.value = kept
+  })
+
+  const rememberPins = () =>
+    savePinnedClips(
+      userId.value,
+      records.value.filter(({ pinned }) => pinned).map(({ cloudClipId }) => cloudClipId),
+    )
+
+  async function load() {
+    const mine = (generation += 1)
+    if (!userId.value) return
+    const found = new Map<string, CloudClip>()
+    for (let page = 0; page < MAX_PAGES; page += 1) {
+      const answer = await api.library(page, PAGE_SIZE)
+      if (mine !== generation) return
+      if (!answer) {
+        loads.value += 1
+        return
+      }
+      for (const record of answer) if (!found.has(record.cloudClipId)) found.set(record.cloudClipId, record)
+      if (answer.length < PAGE_SIZE) break
+    }
+    records.value = [...found.values()]
+    isLoaded.value = true
+    rememberPins()
+    loads.value += 1
+  }
+
+  async function refreshAllowance() {
+    const asked = userId.value
+    const answer = asked ? await api.allowance() : null
+    if (answer && asked === userId.value) allowance.value = answer
+  }
+
+  function replace(record: CloudClip) {
+    const isKnown = recordsById.value.has(record.cloudClipId)
+    const others = records.value.map((each) => (each.cloudClipId === record.cloudClipId ? record : each))
+    records.value = isKnown ? others : [record, ...others]
+  }
+
+  async function setPinned({ cloudClipId, pinned }: CloudClip): Promise<boolean> {
+    pinningId.value = cloudClipId
+    const record = await api.setPinned(cloudClipId, !pinned)
+    pinningId.value = undefined
+    if (!record) return false
+    replace(record)
+    if (isLoaded.value) rememberPins()
+    return true
+  }
+
+  function clear() {
+    records.value = []
+    isLoaded.value = false
+    allowance.value = undefined
+    links.value = new Map()
+    unlinkedAt.clear()
+  }
+
+  /** Another account has another library: nothing of the last one may stay on the screen. */
+  watch(
+    userId,
+    (id) => {
+      clear()
+      pinnedBefore.value = loadPinnedClips(id)
+      void load()
+      void refreshAllowance()
+    },
+    { immediate: true, flush: 'sync' },
+  )
+
+  return {
+    userId,
+    isLoaded,
+    loads,
+    allowance,
+    pinningId,
+    cloudOnly,
+    linkOf,
+    recordOf,
+    entryOf,
+    isPinned,
+    isReceived,
+    canPull: (item: LibraryItem) => {
+      const record = item.filePath ? undefined : recordOf(item)
+      return record !== undefined && canPullCloudClip(record)
+    },
+    has: (cloudClipId: string) => recordsById.value.has(cloudClipId),
+    tabOfRecord(cloudClipId: string): CloudTab | undefined {
+      const record = recordsById.value.get(cloudClipId)
+      return record && tabOf(record, itemOf(record))
+    },
+    link,
+    unlink,
+    forgetCopy,
+    replace,
+    drop(cloudClipId: string) {
+      records.value = records.value.filter((record) => record.cloudClipId !== cloudClipId)
+    },
+    setPinned,
+    load,
+    refreshAllowance,
+    api,
+  }
+}
+export type CloudCopies = ReturnType<typeof useCloudCopies>

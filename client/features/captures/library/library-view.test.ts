@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { clipWith } from '../test-items.ts'
+import { ALL, filterLibrary, filterSource, groupGames, sortLibrary, type SortKey } from './library-view.ts'
+import { groupByRecency } from './recency-groups.ts'
+
+const everything = { game: ALL, experience: ALL, search: '' }
+const idsOf = (items: readonly { id: string }[]) => items.map(({ id }) => id).join(' ')
+
+test('all spellings of a game are one game, under its usual name', () => {
+  const clips = ['Apex Legends', 'VALORANT', 'Valorant', 'valorant ', 'Valorant'].map((game) => clipWith({ game }))
+  const games = groupGames(clips)
+  expect(games.map(({ label, count }) => [label, count])).toEqual([
+    ['Valorant', 4],
+    ['Apex Legends', 1],
+  ])
+  expect(filterLibrary(clips, { ...everything, game: games[0]?.key ?? '' })).toHaveLength(4)
+})
+
+test.each([
+  ['its title', 'BELL', 'bell'],
+  ['its file’s name, though it has a title', 'kestova-clip-17', 'bell'],
+  ['its game', ' dust ', 'market'],
+  ['nothing in its folder’s name', 'clips', ''],
+])('a search finds a clip by %s', (_, search, found) => {
+  const clips = [
+    clipWith({ id: 'bell', title: 'The bell at sunset', filePath: 'C:\\clips\\kestova-clip-17.mp4' }),
+    clipWith({ id: 'market', game: 'Dust Quorum', title: 'Untitled', filePath: '/clips/a.mp4' }),
+  ]
+  expect(idsOf(filterLibrary(clips, { ...everything, search }))).toBe(found)
+})
+
+test.each<[SortKey, string]>([
+  ['newest', 'pinned render short old'],
+  ['oldest', 'pinned old short render'],
+  ['game', 'pinned short render old'],
+  ['size', 'pinned old render short'],
+  ['duration', 'pinned old short render'],
+])('sorted by %s, what is pinned leads', (sort, order) => {
+  const items = [
+    clipWith({ id: 'old', capturedAt: '2026-01-01', game: 'Zed', fileSize: 9000, durationSec: 90 }),
+    clipWith({ id: 'render', capturedAt: '2026-01-01', renderedAt: '2026-04-01', game: 'beta' }),
+    clipWith({ id: 'short', capturedAt: '2026-03-01', game: 'Alpha', fileSize: 10, durationSec: 3 }),
+    clipWith({ id: 'pinned', capturedAt: '2025-01-01' }),
+  ]
+  expect(idsOf(sortLibrary(items, sort, ({ id }) => id === 'pinned'))).toBe(order)
+})
+
+test('in one game, experiences come by name and before the rest', () => {
+  const made = ['Obby', 'Bee'].map((name) =>
+    clipWith({ id: name, ugc: { platform: 'ROBLOX', platformExperienceId: name, name } }),
+  )
+  expect(idsOf(sortLibrary([clipWith(), ...made], 'game', () => false))).toBe('Bee Obby clip')
+})
+
+test('what a friend sent is neither recorded nor imported', () => {
+  const items = [clipWith({ id: 'own' }), clipWith({ id: 'medal', sourceId: 'medal' }), clipWith({ id: 'sent' })]
+  const shownFor = (source: 'kestova' | 'imported' | 'shared') =>
+    idsOf(filterSource(items, source, ({ id }) => id === 'sent'))
+  expect([shownFor('kestova'), shownFor('imported'), shownFor('shared')]).toEqual(['own', 'medal', 'sent'])
+})
+
+test('days group by how far they are', () => {
+  const now = new Date(2026, 4, 20, 0, 30)
+  const times = [new Date(2026, 4, 20), new Date(2026, 4, 19, 23), new Date(2026, 4, 14), new Date(2026, 4, 13, 23)]
+  const groups = groupByRecency([...times, new Date(Number.NaN)], (time) => time.getTime(), now)
+  expect(groups.map(({ key, items }) => [key, items.length])).toEqual([
+    ['today', 1],
+    ['thisWeek', 2],
+    ['month-2026-4', 1],
+    [`month-${new Date(0).getFullYear()}-${new Date(0).getMonth()}`, 1],
+  ])
+})

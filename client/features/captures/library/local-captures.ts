@@ -1,0 +1,233 @@
+import { onScopeDispose, ref, shallowRef, type ShallowRef } from 'vue'
+import type {
+  ClipEdit,
+  ClipTrim,
+  LibraryClip,
+  LibrarySummary,
+  PendingClip,
+  PostGame,
+  ScreenshotRecord,
+  TrimSection,
+  UploadProgress,
+} from '../../../../shared/records/library.ts'
+import { getBridge } from '../../../core/build.ts'
+import { failureText } from '../../../core/service/http.ts'
+import { oneAtATime } from './one-at-a-time.ts'
+
+type Consent = 'undecided' | 'enabled' | 'declined'
+
+const NO_EDIT = { ok: false, message: 'Only the desktop app has a library' } as const
+
+const replaceIn = <Item extends { id: string }>(list: ShallowRef<readonly Item[]>, id: string, item: Item) => {
+  list.value = list.value.map((each) => (each.id === id ? item : each))
+}
+const removeFrom = <Item extends { id: string }>(list: ShallowRef<readonly Item[]>, id: string) => {
+  list.value = list.value.filter((each) => each.id !== id)
+}
+
+/** One refused answer costs only what it would have brought. */
+async function tolerate(load: () => Promise<void>): Promise<boolean> {
+  try {
+    await load()
+    return true
+  } catch (error) {
+    console.warn('[captures] a part of the library could not be read:', failureText(error))
+    return false
+  }
+}
+
+const edited = async (edit: Promise<ClipEdit> | undefined): Promise<ClipEdit> => (await edit) ?? NO_EDIT
+const trimmed = async (trim: Promise<ClipTrim> | undefined): Promise<ClipTrim> => (await trim) ?? NO_EDIT
+
+/**
+ * The client's way to the library that the desktop keeps on disk: its lists, always current, and all that can be done
+ * with an entry. Outside the desktop app the lists stay empty and nothing happens.
+ */
+export function useLocalCaptures() {
+  const media = getBridge()?.media
+
+  const screenshots = shallowRef<readonly ScreenshotRecord[]>([])
+  const clips = shallowRef<readonly LibraryClip[]>([])
+  /** Captures that the host is still making. */
+  const pending = shallowRef<readonly PendingClip[]>([])
+  /** Whether Kestova may list what other programs recorded. */
+  const consent = ref<Consent>('undecided')
+  /** False until the host has told; then nobody is asked again for an answer that was given. */
+  const isConsentKnown = ref(false)
+  const summary = shallowRef<LibrarySummary>()
+  const captureHotkey = ref('')
+  const loading = ref(true)
+  const scanning = ref(false)
+  /** The last try to read the lists was refused, so they may lack something. */
+  const failed = ref(false)
+
+  const refreshScreenshots = oneAtATime(async () => {
+    if (media) screenshots.value = await media.getScreenshots()
+  })
+
+  const refreshClips = oneAtATime(async () => {
+    if (!media) return
+    const [listed, underWay] = await Promise.all([media.getClips(), media.getPendingClips().catch(() => [])])
+    clips.value = listed
+    pending.value = underWay
+  })
+
+  async function refreshAll() {
+    const done = await Promise.all([tolerate(refreshScreenshots), tolerate(refreshClips)])
+    failed.value = done.includes(false)
+  }
+
+  async function init() {
+    if (media) {
+      loading.value = true
+      const [isScanned] = await Promise.all([
+        tolerate(async () => void (summary.value = await media.scan())),
+        tolerate(async () => {
+          consent.value = await media.getConsent()
+          isConsentKnown.value = true
+        }),
+        tolerate(async () => void (captureHotkey.value = (await media.getCaptureConfig()).hotkeyName)),
+        // What the index knows shows while the folders are still being read.
+        refreshAll().then(() => (loading.value = false)),
+      ])
+      if (isScanned) await refreshAll()
+    }
+    loading.value = false
+  }
+
+  /** For everything that makes the host read folders: its summary, and the clips that it found. */
+  async function scanned(
+    scan: () => Promise<LibrarySummary | undefined> | undefined,
+  ): Promise<LibrarySummary | undefined> {
+    if (!media) return undefined
+    scanning.value = true
+    try {
+      const found = await scan()
+      summary.value = found ?? summary.value
+      await refreshClips()
+      return found
+    } finally {
+      scanning.value = false
+    }
+  }
+
+  async function replaceClip(id: string, change: Promise<LibraryClip | undefined> | undefined) {
+    const clip = await change
+    if (clip) replaceIn(clips, id, clip)
+    return clip
+  }
+
+  async function replaceSnip(id: string, change: Promise<ScreenshotRecord | undefined> | undefined) {
+    const snip = await change
+    if (snip) replaceIn(screenshots, id, snip)
+    return snip
+  }
+
+  const stopListening = media?.onLibraryChanged(() => void refreshAll())
+  onScopeDispose(() => stopListening?.())
+
+  return {
+    isDesktop: media !== undefined,
+    screenshots,
+    clips,
+    pending,
+    consent,
+    isConsentKnown,
+    summary,
+    captureHotkey,
+    loading,
+    scanning,
+    failed,
+
+    init,
+    refreshClips,
+    async enableClips() {
+      consent.value = 'enabled'
+      return scanned(() => media?.setConsent(true))
+    },
+    async declineClips() {
+      if (!media) return
+      consent.value = 'declined'
+      summary.value = (await media.setConsent(false)) ?? summary.value
+      await refreshClips()
+    },
+    rescan: () =>
+      scanned(async () => {
+        const [found] = await Promise.all([media?.scan(), tolerate(refreshScreenshots)])
+        failed.value = false
+        return found
+      }),
+    locateClipsFolder: (kind?: string) =>
+      scanned(async () => {
+        const found = await media?.locateClipsFolder(kind)
+        consent.value = (await media?.getConsent()) ?? consent.value
+        return found
+      }),
+    getClipFolders: async (kind?: string) => (await media?.getClipFolders(kind)) ?? [],
+    removeClipFolder: (folder: string, kind?: string) => scanned(() => media?.removeClipFolder(folder, kind)),
+
+    async deleteSnip(id: string): Promise<boolean> {
+      const isDeleted = (await media?.deleteScreenshot(id)) ?? false
+      if (isDeleted) removeFrom(screenshots, id)
+      return isDeleted
+    },
+    async deleteClip(id: string): Promise<boolean> {
+      const isDeleted = (await media?.deleteClip(id)) ?? false
+      if (isDeleted) removeFrom(clips, id)
+      return isDeleted
+    },
+    setSnipTitle: (id: string, title: string) => replaceSnip(id, media?.setScreenshotTitle(id, title)),
+    setClipTitle: (id: string, title: string) => replaceClip(id, media?.setClipTitle(id, title)),
+    /** `remembered`: new captures of that game get the new name, too. */
+    async setSnipGame(id: string, name: string) {
+      const change = await media?.setScreenshotGame(id, name)
+      if (!change) return undefined
+      replaceIn(screenshots, id, change.screenshot)
+      return { item: change.screenshot, remembered: change.remembered }
+    },
+    async setClipGame(id: string, name: string) {
+      const change = await media?.setClipGame(id, name)
+      if (!change) return undefined
+      replaceIn(clips, id, change.clip)
+      return { item: change.clip, remembered: change.remembered }
+    },
+    setClipMuted: (id: string, muted: boolean) => replaceClip(id, media?.setClipMuted(id, muted)),
+    trimClip: (id: string, startSec: number, endSec: number) => trimmed(media?.trimClip(id, startSec, endSec)),
+    trimClipSections: (id: string, sections: readonly TrimSection[]) => trimmed(media?.trimClipSections(id, sections)),
+    revertClip: (id: string) => edited(media?.revertClip(id)),
+    setClipMicGain: (id: string, gain: number) => edited(media?.setClipMicGain(id, gain)),
+    removeClipCamera: (id: string) => edited(media?.removeClipCamera(id)),
+    /** Takes the clip off the list; its file stays. */
+    hideClip(id: string) {
+      removeFrom(clips, id)
+      void media?.hideClip(id).catch(() => {})
+    },
+    reveal: (filePath: string) => void media?.reveal(filePath).catch(() => {}),
+    openCaptureFolder: () => void media?.openCaptureFolder().catch(() => {}),
+
+    uploadSnip: (filePath: string, caption: string, game?: PostGame | null) =>
+      media?.uploadScreenshot(filePath, caption, game),
+    uploadClip: (
+      filePath: string,
+      caption: string,
+      title?: string | null,
+      posterSeconds?: number,
+      game?: PostGame | null,
+    ) => media?.uploadClip(filePath, caption, title, posterSeconds, game),
+    stageClipUpload: (clipId: string) => media?.stageClipUpload(clipId),
+    publishStagedClip: (
+      uploadId: string,
+      caption: string,
+      title?: string | null,
+      posterSeconds?: number,
+      game?: PostGame | null,
+    ) => media?.publishStagedClip(uploadId, caption, title, posterSeconds, game),
+    abandonStagedClip: (clipId: string, uploadId?: string) =>
+      void media?.abandonStagedClip(clipId, uploadId).catch(() => {}),
+    uploadClipToCloud: (clipId: string) => media?.uploadClipToCloud(clipId),
+    uploadScreenshotToCloud: (snipId: string) => media?.uploadScreenshotToCloud(snipId),
+    settleCloudCopy: (clipId: string) => media?.settleCloudCopy(clipId),
+    onUploadProgress: (listener: (progress: UploadProgress) => void) => media?.onUploadProgress(listener) ?? (() => {}),
+  }
+}
+export type LocalCaptures = ReturnType<typeof useLocalCaptures>

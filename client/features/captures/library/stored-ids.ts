@@ -1,0 +1,23 @@
+import { readStoredJson, writeStored } from '../../../core/stored-values.ts'
+
+const PULLED_KEY = 'kestova.captures.pulled-for-edit.'
+const PINNED_KEY = 'kestova.captures.pinnedClips.'
+
+export const pulledForEditKey = (userId: string | undefined) => userId && PULLED_KEY + userId
+export const pinnedClipsKey = (userId: string) => PINNED_KEY + userId
+
+/** Reads a stored list of ids. Nothing that could be wrong with it keeps a page from opening. */
+export function loadIdList(key: string | undefined): string[] {
+  if (!key) return []
+  const stored = readStoredJson(key)
+  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : []
+}
+
+export function saveIdList(key: string | undefined, ids: Iterable<string>) {
+  if (key) writeStored(key, JSON.stringify([...ids]))
+}
+
+export const loadPinnedClips = (userId: string | undefined) => new Set(userId ? loadIdList(pinnedClipsKey(userId)) : [])
+
+export const savePinnedClips = (userId: string | undefined, ids: Iterable<string>) =>
+  saveIdList(userId && pinnedClipsKey(userId), ids)

@@ -1,0 +1,139 @@
+import { computed, ref, watch } from 'vue'
+import type { LibraryClip } from '../../../../shared/records/library.ts'
+import { readStored, writeStored } from '../../../core/stored-values.ts'
+import { isOwnRender, isVodLike, itemDate, type LibraryItem } from '../../../shell/capture-display/items.ts'
+import { useClock } from '../../../shell/time/clock.ts'
+import { midnight } from '../../../shell/time/relative-time.ts'
+import { isProcessing } from '../viewer.ts'
+import type { CloudCopies, CloudTab } from './cloud-copies.ts'
+import {
+  ALL,
+  filterLibrary,
+  filterSource,
+  groupExperiences,
+  groupGames,
+  ofGame,
+  sortLibrary,
+  type SortKey,
+  type SourceFilter,
+} from './library-view.ts'
+import type { LocalCaptures } from './local-captures.ts'
+import { groupByRecency, type RecencyGroup } from './recency-groups.ts'
+
+export type MediaTab = CloudTab | 'more'
+
+const TAB_KEY = 'kestova.captures.tab'
+const PLAYER_TABS: readonly MediaTab[] = ['snips', 'clips', 'renders', 'vods']
+const GUEST_TABS: readonly MediaTab[] = ['snips', 'clips', 'more']
+/** These show only when there is something in them. */
+const FILLED_TABS = new Set<MediaTab>(['renders', 'vods'])
+
+export const tabOfClip = (clip: LibraryClip): CloudTab =>
+  isOwnRender(clip) ? 'renders' : isVodLike(clip) ? 'vods' : 'clips'
+
+/** What of the library is on the screen: the tab, what is filtered out, and the order of the rest. */
+export function useLibraryView(local: LocalCaptures, cloud: CloudCopies) {
+  const clock = useClock()
+  const allowed = computed(() => (cloud.userId.value ? PLAYER_TABS : GUEST_TABS))
+  const tab = ref<MediaTab>(allowed.value.find((each) => each === readStored(TAB_KEY)) ?? 'snips')
+
+  const game = ref(ALL)
+  const experience = ref(ALL)
+  const search = ref('')
+  const source = ref<SourceFilter>('both')
+  const sort = ref<SortKey>('newest')
+
+  const listed = computed(() => {
+    const tabs: Record<CloudTab, LibraryItem[]> = {
+      snips: [...local.screenshots.value],
+      clips: [],
+      renders: [],
+      vods: [],
+    }
+    for (const clip of local.clips.value) tabs[tabOfClip(clip)].push(clip)
+    for (const each of Object.keys(tabs) as CloudTab[]) tabs[each].push(...cloud.cloudOnly.value[each])
+    return tabs
+  })
+  const tabs = computed(() =>
+    allowed.value.filter((each) => !FILLED_TABS.has(each) || each === tab.value || countOf(each) !== 0),
+  )
+  const countOf = (each: MediaTab) => (each === 'more' ? undefined : listed.value[each].length)
+
+  /** All of the tab, before any filter. */
+  const items = computed<readonly LibraryItem[]>(() => listed.value[tab.value === 'more' ? 'clips' : tab.value])
+  const games = computed(() => groupGames(items.value))
+  const ofChosenGame = computed(() => ofGame(items.value, game.value))
+  const experiences = computed(() => {
+    const isOneGame = game.value !== ALL || games.value.length < 2
+    return tab.value !== 'snips' && isOneGame ? groupExperiences(ofChosenGame.value) : []
+  })
+
+  // Sorted before it is filtered: typing a search then only picks from what is in order already.
+  const sorted = computed(() => sortLibrary(items.value, sort.value, cloud.isPinned))
+  const found = computed(() =>
+    filterLibrary(sorted.value, { game: game.value, experience: experience.value, search: search.value }),
+  )
+  const shown = computed(() =>
+    tab.value === 'clips' ? filterSource(found.value, source.value, cloud.isReceived) : found.value,
+  )
+  const selectable = computed(() =>
+    shown.value.some(isProcessing) ? shown.value.filter((item) => !isProcessing(item)) : shown.value,
+  )
+
+  const today = computed(() => midnight(clock.value).getTime())
+  const groups = computed<RecencyGroup<LibraryItem>[]>(() => {
+    if (sort.value !== 'date') return [{ key: 'all', kind: 'all', items: [...shown.value] }]
+    const pinned = shown.value.filter(cloud.isPinned)
+    const others = shown.value.slice(pinned.length) // the pinned ones lead
+    const dated = groupByRecency(others, (item) => Date.parse(itemDate(item)), new Date(today.value))
+    return pinned.length > 0 ? [{ key: 'pinned', kind: 'pinned', items: pinned }, ...dated] : dated
+  })
+
+  function clearFilters() {
+    game.value = ALL
+    experience.value = ALL
+    search.value = ''
+  }
+  function resetFilters() {
+    clearFilters()
+    source.value = 'both'
+  }
+
+  function switchTab(next: MediaTab) {
+    tab.value = allowed.value.includes(next) ? next : 'clips'
+    writeStored(TAB_KEY, tab.value)
+    resetFilters()
+    if (tab.value === 'snips' && sort.value === 'duration') sort.value = 'newest'
+  }
+
+  watch(allowed, (next) => {
+    if (!next.includes(tab.value)) switchTab('clips')
+  })
+  watch(experiences, (chips) => {
+    if (!chips.some(({ key }) => key === experience.value)) experience.value = ALL
+  })
+
+  return {
+    tab,
+    tabs,
+    countOf,
+    isAllowed: (name: unknown): name is MediaTab => allowed.value.some((each) => each === name),
+    game,
+    experience,
+    search,
+    source,
+    sort,
+    items,
+    games,
+    ofChosenGame,
+    experiences,
+    found,
+    shown,
+    selectable,
+    groups,
+    clearFilters,
+    resetFilters,
+    switchTab,
+  }
+}
+export type LibraryView = ReturnType<typeof useLibraryView>

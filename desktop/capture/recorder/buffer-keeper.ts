@@ -1,0 +1,407 @@
+import { mkdirSync } from 'node:fs'
+import type { RecorderError, RecorderPackage, RecorderStatistics } from '../../platform/game-platform.ts'
+import type { FindGameWindow } from './add-picture.ts'
+import { ISOLATED_MICROPHONE_MASK } from './audio-tracks.ts'
+import { chooseCapturePlan } from './capture-plan.ts'
+import { isHardwareEncoder } from './encoder-tuning.ts'
+import { learnFromFailedStart } from './failed-start.ts'
+import { createGameMemory, freshLoad } from './game-memory.ts'
+import { gameKeyOf, isSameProgram, type CaptureWindow, type GameProcess } from './game-process.ts'
+import { createLoadRelief } from './load-relief.ts'
+import { prepareBuffer, type PreparedBuffer } from './prepare-buffer.ts'
+import { createReconcileLoop } from './reconcile-loop.ts'
+import type { RecorderSettings } from './recorder-settings.ts'
+
+/** More than a clip needs, so that its first second is still there when it is cut. */
+const EXTRA_BUFFER_SECONDS = 10
+const FAILED_STOP_MS = 1_000
+/** A buffer whose game has just ended is about to be disarmed; only one that is still wanted then is started anew. */
+const LOST_BUFFER_MS = 5_000
+const HOOK_DELIVERY_MS = 150_000
+
+/** A buffer that runs. Each has its own record, so that late answers about an earlier one can be told apart. */
+interface ArmedBuffer {
+  gameKey: string | undefined
+  picture: PreparedBuffer['picture']
+  hookedSinceMs: number
+  hasMicrophone: boolean
+  hasIsolatedMicrophone: boolean
+  /** The hardware encoder at work, when the software encoder could take its place. */
+  leavableEncoder: string | undefined
+}
+
+/** Has the package keep a buffer that suits the game, and repairs it. */
+export interface BufferKeeper {
+  arm(window: CaptureWindow | undefined, game: GameProcess | undefined): void
+  /** Chooses anew what is recorded. */
+  rearmCaptureSource(
+    window: CaptureWindow | undefined,
+    game: GameProcess | undefined,
+    options?: { gameChanged?: boolean },
+  ): void
+  /** The game became known after the buffer was armed for it. */
+  noteGameIdentified(window: CaptureWindow | undefined, game: GameProcess | undefined): void
+  disarm(): void
+  reapplyMicrophone(): void
+  onArmedChange(listener: (armed: boolean) => void): () => void
+
+  buffer(): ArmedBuffer | undefined
+  /** The running buffer, as long as nothing is about to change it. */
+  settledBuffer(): ArmedBuffer | undefined
+  /** Whether the package may be doing something else than is believed here. */
+  isUncertain(): boolean
+  /** Whether there is no buffer because it would record a microphone that is off. */
+  isKeptOffByMicrophone(): boolean
+  clipLengthSeconds(): number
+
+  noteCut(cutFrom: ArmedBuffer | undefined): void
+  noteRejectedCut(cutFrom: ArmedBuffer | undefined, detail: string): void
+  /** The recorder package has arrived; its events are told here from now on. */
+  begin(): void
+  onStatistics(...details: unknown[]): void
+  onPackageError(...details: unknown[]): void
+  onDelivered(): void
+  /** Ends once the buffer has stopped. */
+  end(): Promise<void>
+}
+
+export interface BufferKeeperOptions {
+  findRecorder: () => RecorderPackage | undefined
+  settings: RecorderSettings
+  /** Where new clips wait for the library. */
+  stagingFolder: string
+  findGameWindow: FindGameWindow
+  /** Tries the sound tracks before the first buffer; true when it ran. */
+  probeMicrophoneTracks?: ((recorder: RecorderPackage) => Promise<boolean>) | undefined
+}
+
+export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
+  const { findRecorder, settings, stagingFolder, findGameWindow, probeMicrophoneTracks } = options
+  const loop = createReconcileLoop(bringInLine)
+  const memory = createGameMemory()
+  const relief = createLoadRelief(memory)
+  const listeners = new Set<(armed: boolean) => void>()
+  let hasEnded = false
+
+  let wanted = false
+  let window: CaptureWindow | undefined
+  let game: GameProcess | undefined
+  let rebuildsAsked = 0
+  let rebuildsDone = 0
+
+  let buffer: ArmedBuffer | undefined
+  /** The game that the buffer records, or is about to. */
+  let plannedKey: string | undefined
+  let isUncertain = false
+  let microphoneStays = false
+  let hasProbed = false
+  let clipLengthSeconds = settings.get('clipLengthSeconds')
+
+  let hasDelivered = false
+  let deliveryTimer: NodeJS.Timeout | undefined
+  /** Since when a hook has been waited for, across a rebuild of the same game's buffer. */
+  let heldHook: { gameKey: string | undefined; sinceMs: number } | undefined
+  let rejections = 0
+
+  const planNow = () =>
+    chooseCapturePlan({
+      window,
+      game,
+      mode: settings.get('captureSourceMode'),
+      hookDeadKey: memory.hookDeadKey,
+      foregroundRefusedKey: memory.foregroundRefusedKey,
+    })
+  const isReplayActive = async () => {
+    const state = await findRecorder()
+      ?.getReplayState()
+      .catch(() => undefined)
+    return state === 'active'
+  }
+  const isRebuildAsked = () => rebuildsAsked !== rebuildsDone
+
+  function setBuffer(next: ArmedBuffer | undefined) {
+    buffer = next
+    for (const listener of listeners) {
+      try {
+        listener(next !== undefined)
+      } catch (error) {
+        console.warn('[recorder] an armed-state listener failed', error)
+      }
+    }
+  }
+
+  // --- Bringing the buffer in line with what is wanted ---
+
+  async function bringInLine() {
+    const recorder = findRecorder()
+    if (!recorder) return
+    if (buffer && wanted && (isRebuildAsked() || isUncertain)) {
+      await stopBuffer(recorder)
+      if (buffer) {
+        console.error('[recorder] could not stop the replay buffer to rebuild it — retrying')
+        loop.requestIn(FAILED_STOP_MS)
+        return
+      }
+    }
+    const asked = rebuildsAsked
+    const target = wanted
+    if ((buffer !== undefined) !== target) await (target ? startBuffer(recorder) : stopBuffer(recorder))
+    rebuildsDone = asked
+    if ((buffer !== undefined) !== target) retry(target)
+  }
+
+  function retry(target: boolean) {
+    if (target && microphoneStays) return
+    // A buffer that should have stopped still records the player: that is never given up.
+    if (!loop.retry({ endless: !target }))
+      console.error(
+        '[recorder] the replay buffer did not come back up after 8 retries — giving up until the next game edge',
+      )
+  }
+
+  function rebuild() {
+    rebuildsAsked += 1
+    loop.resetRetries()
+    void loop.request()
+  }
+
+  /** The package does not do what it should: the buffer is stopped and started. */
+  function distrust() {
+    isUncertain = true
+    void loop.request()
+  }
+
+  async function stopBuffer(from: RecorderPackage) {
+    if (!buffer) return
+    try {
+      await from.stopReplays()
+      clearTimeout(deliveryTimer)
+      isUncertain = false
+      setBuffer(undefined)
+    } catch (error) {
+      isUncertain = true
+      console.warn('[recorder] stopping the replay buffer failed', error)
+    }
+  }
+
+  async function startBuffer(on: RecorderPackage) {
+    microphoneStays = false
+    if (probeMicrophoneTracks && !hasProbed && settings.get('recordMicrophoneAudio')) {
+      hasProbed = true
+      if (await probeMicrophoneTracks(on)) return
+    }
+    const plan = planNow()
+    const gameKey = gameKeyOf(game)
+    plannedKey = gameKey
+    const { load } = memory
+    const encoder = load.isRefused ? 'default' : load.isSoftware ? 'software' : 'setting'
+    try {
+      const request = { plan, window, game, tier: load.tier, encoder } as const
+      const prepared = await prepareBuffer(on, request, { settings, findGameWindow })
+      microphoneStays = prepared === 'microphone-stays'
+      if (typeof prepared === 'string') return
+
+      mkdirSync(stagingFolder, { recursive: true })
+      clipLengthSeconds = settings.get('clipLengthSeconds')
+      hasDelivered = false
+      const replayOptions = {
+        bufferSecond: clipLengthSeconds + EXTRA_BUFFER_SECONDS,
+        rootFolder: stagingFolder,
+        ...(prepared.hasIsolatedMicrophone && { audioTrack: ISOLATED_MICROPHONE_MASK }),
+      }
+      await on.startReplays(replayOptions, prepared.settings).catch((error: unknown) => {
+        const mode = settings.get('captureSourceMode')
+        learnFromFailedStart(memory, error, { prepared, plan, gameKey, mode })
+        throw error
+      })
+      noteStarted(prepared, gameKey)
+    } catch (error) {
+      const { code, codeStr, internalError } = (error ?? {}) as Partial<RecorderError>
+      const internal = internalError instanceof Error ? internalError.message : internalError
+      console.error('[recorder] arming replay buffer failed', error, { code, codeStr, internalError: internal })
+    }
+  }
+
+  function noteStarted(prepared: PreparedBuffer, gameKey: string | undefined) {
+    const { picture, hasMicrophone, hasIsolatedMicrophone, hasSoftwareEncoder } = prepared
+    const { type } = prepared.settings.videoEncoderSettings
+    const isSameHook = picture.isHooked && heldHook?.gameKey === gameKey
+    const now = Date.now()
+    const started: ArmedBuffer = {
+      gameKey,
+      picture,
+      hookedSinceMs: isSameHook ? (heldHook?.sinceMs ?? now) : now,
+      hasMicrophone,
+      hasIsolatedMicrophone,
+      leavableEncoder: hasSoftwareEncoder && isHardwareEncoder(type) ? type : undefined,
+    }
+    heldHook = undefined
+    memory.foregroundWorked()
+    memory.load.refusals = 0
+    rejections = 0
+    isUncertain = false
+    loop.resetRetries()
+    relief.noteStarted()
+    setBuffer(started)
+    watchDelivery(started)
+    console.log('[recorder] replay buffer armed')
+    console.log(`[recorder] capture setup: ${prepared.description}`)
+  }
+
+  // --- A hooked game that gives no picture ---
+
+  const isHookPending = (of: ArmedBuffer) => of.picture.isHooked && !hasDelivered
+
+  function watchDelivery(of: ArmedBuffer) {
+    clearTimeout(deliveryTimer)
+    if (!isHookPending(of)) return
+    const dueInMs = Math.max(0, of.hookedSinceMs + HOOK_DELIVERY_MS - Date.now())
+    deliveryTimer = setTimeout(() => void checkDelivery(of), dueInMs)
+    deliveryTimer.unref()
+  }
+
+  async function checkDelivery(of: ArmedBuffer) {
+    const applies = () => wanted && buffer === of && isHookPending(of) && !isUncertain
+    if (!applies()) return
+    const isActive = await isReplayActive()
+    if (!applies()) return
+    if (isActive) hasDelivered = true
+    else giveUpHook(of)
+  }
+
+  function giveUpHook({ gameKey }: ArmedBuffer) {
+    clearTimeout(deliveryTimer)
+    memory.hookDeadKey = gameKey
+    console.warn(
+      '[recorder] game capture never delivered — hook blocked or owned by another capture app; rebuilding on window capture',
+    )
+    loop.resetRetries()
+    distrust()
+  }
+
+  // --- What the package tells ---
+
+  function onDelivered() {
+    hasDelivered = true
+    clearTimeout(deliveryTimer)
+  }
+
+  /** A buffer that ended by itself would only be missed at the next clip. */
+  async function onPackageError(...details: unknown[]) {
+    console.warn('[recorder] package error', ...details)
+    const before = buffer
+    if (!before) return
+    const isActive = await isReplayActive()
+    if (isActive || buffer !== before || !wanted || isUncertain) return
+    isUncertain = true
+    loop.requestIn(LOST_BUFFER_MS)
+  }
+
+  function onStatistics(...details: unknown[]) {
+    const answer = relief.judge((details.at(-1) ?? {}) as RecorderStatistics, buffer)
+    if (answer === 'rebuild') rebuild()
+    if (answer === 'disarm') disarm()
+  }
+
+  function noteRejectedCut(cutFrom: ArmedBuffer | undefined, detail: string) {
+    if (!cutFrom || buffer !== cutFrom || !wanted) return
+    const { gameKey, hookedSinceMs: sinceMs } = cutFrom
+    const isPending = isHookPending(cutFrom)
+    if (isPending && Date.now() - sinceMs >= HOOK_DELIVERY_MS) {
+      void checkDelivery(cutFrom)
+      return
+    }
+    const isInactive = /not\s*active/i.test(detail)
+    if (!isInactive) {
+      rejections += 1
+      if (rejections < 2) return
+      if (cutFrom.picture.isHooked && hasDelivered) {
+        giveUpHook(cutFrom)
+        return
+      }
+    }
+    heldHook = isPending ? { gameKey, sinceMs } : undefined
+    distrust()
+  }
+
+  // --- What callers want ---
+
+  function want(nextWindow: CaptureWindow | undefined, nextGame: GameProcess | undefined) {
+    window = nextWindow
+    game = nextGame
+    wanted = true
+    loop.resetRetries()
+    void loop.request()
+  }
+
+  function disarm() {
+    wanted = false
+    memory.forget()
+    heldHook = undefined
+    loop.resetRetries()
+    void loop.request()
+  }
+
+  return {
+    arm(nextWindow, nextGame) {
+      if (hasEnded || !settings.get('clippingEnabled')) return
+      if ((buffer || loop.isRunning) && gameKeyOf(nextGame) !== plannedKey) {
+        memory.load = freshLoad()
+        rebuildsAsked += 1
+      }
+      want(nextWindow, nextGame)
+    },
+    rearmCaptureSource(nextWindow, nextGame, { gameChanged = false } = {}) {
+      if (hasEnded || !settings.get('clippingEnabled')) return
+      if (gameChanged) memory.load = freshLoad()
+      rebuildsAsked += 1
+      want(nextWindow, nextGame)
+    },
+    noteGameIdentified(nextWindow, nextGame) {
+      if (!settings.get('clippingEnabled') || !wanted || gameKeyOf(game)) return
+      const armedExecutable = buffer?.picture.windowExecutable
+      const isOtherWindow =
+        armedExecutable && nextGame?.executable ? !isSameProgram(armedExecutable, nextGame.executable) : false
+      window = nextWindow
+      game = nextGame
+      const plan = planNow()
+      if (plan === 'foreground' && !isOtherWindow) {
+        plannedKey = gameKeyOf(game) // the buffer records this game already
+        return
+      }
+      const why = isOtherWindow ? `${plan}, armed on another process window` : plan
+      console.log(`[recorder] game identified after the buffer armed — re-planning its capture source (${why})`)
+      rebuild()
+    },
+    disarm,
+    reapplyMicrophone() {
+      if (wanted) rebuild()
+    },
+    onArmedChange(listener) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+    buffer: () => buffer,
+    settledBuffer: () => (wanted && !isRebuildAsked() && !isUncertain ? buffer : undefined),
+    isUncertain: () => isUncertain,
+    isKeptOffByMicrophone: () => microphoneStays,
+    clipLengthSeconds: () => clipLengthSeconds,
+    noteCut(cutFrom) {
+      if (buffer !== cutFrom) return
+      rejections = 0
+      onDelivered()
+    },
+    noteRejectedCut,
+    begin: () => void loop.request(),
+    onStatistics,
+    onPackageError,
+    onDelivered,
+    async end() {
+      hasEnded = true
+      loop.end()
+      clearTimeout(deliveryTimer)
+      wanted = false
+      await loop.request()
+    },
+  }
+}
