@@ -1,4 +1,5 @@
-import { onBeforeUnmount, onMounted, readonly, ref } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { readonly, ref } from 'vue'
 import { useRouter } from 'vue-router'
 import { isPhone } from '../../core/build.ts'
 import { dismissTop } from '../../core/navigation/back-dismiss.ts'
@@ -58,18 +59,12 @@ export function useSwipeBack() {
     if (!dismissTop()) router.back()
   }
 
-  const listeners = { touchstart: onStart, touchmove: onMove, touchend: onEnd, touchcancel: reset }
   if (isPhone()) {
-    onMounted(() => {
-      for (const [name, listener] of Object.entries(listeners)) {
-        document.addEventListener(name, listener as EventListener, { passive: true })
-      }
-    })
-    onBeforeUnmount(() => {
-      for (const [name, listener] of Object.entries(listeners)) {
-        document.removeEventListener(name, listener as EventListener)
-      }
-    })
+    const options = { passive: true }
+    useEventListener(document, 'touchstart', onStart, options)
+    useEventListener(document, 'touchmove', onMove, options)
+    useEventListener(document, 'touchend', onEnd, options)
+    useEventListener(document, 'touchcancel', reset, options)
   }
 
   return { swipeProgress: readonly(swipeProgress), isSwiping: readonly(isSwiping) }

@@ -36,6 +36,8 @@ const SETTLE_MS = 1000
 const LOAD_PATIENCE_MS = 2000
 const SETTLE_STEP_MS = 25
 const PAINT_PATIENCE_MS = 1500
+/** How soon a shape is there again that the browser has undone by giving the window its size. */
+const KEEP_CUT_MS = 4
 const APPEARING_STEPS = 8
 /** Ends two frames after the page has its size and its typefaces. */
 const paintedAt = ({ width, height }: Rectangle) => `(async () => {
@@ -51,10 +53,12 @@ const paintedAt = ({ width, height }: Rectangle) => `(async () => {
 const LOAD_FAILED = { code: -2, description: 'net::ERR_FAILED' }
 
 /** Waits until the page stands in its window as it should; answers whether its user wants few movements. */
-async function whenPainted({ session }: NewPage, size: Rectangle): Promise<boolean> {
+async function whenPainted({ session }: NewPage, size: Rectangle, frame: WindowFrame): Promise<boolean> {
+  const keepCut = setInterval(() => void frame.shape(), KEEP_CUT_MS)
   const expression = paintedAt(size)
   const painted = session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
   const answer = await Promise.race([painted.catch(() => undefined), delay(PAINT_PATIENCE_MS)])
+  clearInterval(keepCut)
   return answer?.result.value === true
 }
 
@@ -225,7 +229,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     }
     if (wanted !== 'normal') await setBounds({ windowState: wanted })
     await readBounds(open)
-    const isCalm = frame && options.shape && (await whenPainted(page, place))
+    const isCalm = frame && options.shape && (await whenPainted(page, place, frame))
     await frame?.shape()
     void frame?.appear(isCalm ? 1 : APPEARING_STEPS)
     isPlaced = true
