@@ -36,7 +36,7 @@ export interface Kestova {
   /** Starts the program a second time, as a link does; answers its exit code. */
   startAgain(...startArguments: string[]): Promise<number>
   /** Ends the host as a crash would, or politely, and starts it again with the same folders. */
-  restart(options?: { kill?: boolean }): Promise<void>
+  restart(options?: { kill?: boolean; meanwhile?: () => Promise<unknown> }): Promise<void>
   stop(): Promise<void>
 }
 
@@ -168,8 +168,9 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
       const [code] = (await once(startHost(startArguments), 'exit')) as [number]
       return code
     },
-    async restart({ kill = false } = {}) {
+    async restart({ kill = false, meanwhile } = {}) {
       await end(kill ? 'SIGKILL' : 'SIGTERM')
+      await meanwhile?.()
       await start()
     },
     async stop() {

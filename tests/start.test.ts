@@ -31,10 +31,13 @@ test('a guest signs in through the browser, gets the wished page and stays signe
 })
 
 test('a session that the provider has ended says so at the next start', async () => {
-  await kestova.control('expire-tokens', { refreshTokens: true })
-  // The notice goes by itself; it must not come before the test can look.
-  await kestova.control('disturb', { route: 'POST /identity/oauth/token', delayMs: 3000 })
-  await kestova.restart()
+  await kestova.restart({
+    async meanwhile() {
+      await kestova.control('expire-tokens', { refreshTokens: true })
+      // The notice goes by itself; it must not come before the test can look.
+      await kestova.control('disturb', { route: 'POST /identity/oauth/token', delayMs: 2000 })
+    },
+  })
   await kestova.page.getByText("You've been signed out. Sign in again to post.").waitFor()
   expect(await storedTokens()).toBeUndefined()
 })
