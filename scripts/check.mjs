@@ -1,0 +1,38 @@
+// The checks that need no test runner: types, lint and format, side by side.
+import { spawn } from 'node:child_process'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+export const bin = (name) => join(root, 'node_modules', '.bin', name)
+
+/** Runs one step. What it prints appears only if it fails, and whole; a live step prints as it goes. */
+export function step(name, command, args, { live = false } = {}) {
+  return new Promise((done) => {
+    const startedAt = Date.now()
+    const child = spawn(command, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'] })
+    const output = []
+    for (const stream of [child.stdout, child.stderr])
+      stream.on('data', (data) => (live ? process.stdout.write(data) : output.push(data)))
+    child.on('error', (error) => output.push(Buffer.from(`${error.message}\n`)))
+    child.on('close', (code) => {
+      const seconds = ((Date.now() - startedAt) / 1000).toFixed(1)
+      if (code !== 0) process.stdout.write(Buffer.concat(output))
+      console.log(`${code === 0 ? 'ok    ' : 'FAILED'}  ${name} (${seconds} s)`)
+      done({ name, ok: code === 0 })
+    })
+  })
+}
+
+export const startChecks = () => [
+  step('types of host and service', bin('tsc'), []),
+  step('types of the flows', bin('tsc'), ['-p', 'tests']),
+  step('types of the client', bin('vue-tsc'), ['-p', 'client']),
+  step('lint', bin('oxlint'), []),
+  step('format', bin('oxfmt'), ['--check']),
+]
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const results = await Promise.all(startChecks())
+  process.exit(results.every(({ ok }) => ok) ? 0 : 1)
+}
