@@ -1,5 +1,6 @@
 import { createApp } from 'vue'
 import App from './App.vue'
+import { boots } from './boots.ts'
 import { loadConfig } from './core/config.ts'
 import { createClient, loadBoots, runBoots } from './core/start.ts'
 import { getAppI18n, loadCurrentTexts } from './i18n/index.ts'
@@ -7,15 +8,15 @@ import './style.css'
 
 async function start() {
   const context = createClient(App)
-  const [boots] = await Promise.all([loadBoots(), loadConfig(), loadCurrentTexts()])
-  await runBoots(boots, context)
+  const [loaded] = await Promise.all([loadBoots(boots), loadConfig(), loadCurrentTexts()])
+  await runBoots(loaded, context)
   context.app.use(context.router)
   context.app.mount('#app')
 }
 
 async function showFailure(error: unknown) {
   console.error('Kestova could not start:', error)
-  const { default: StartFailure } = await import('./core/StartFailure.vue')
+  const { default: StartFailure } = await import('./shell/StartFailure.vue')
   await loadCurrentTexts()
   createApp(StartFailure).use(getAppI18n()).mount('#app')
 }

@@ -3,7 +3,9 @@ import { dirname, relative, resolve } from 'node:path'
 
 const root = resolve(import.meta.dirname, '..')
 
-/** What each room may import besides itself; the longest matching prefix counts. */
+const beforeWidgets = ['shared/', 'client/assets/', 'client/i18n/', 'client/core/']
+
+/** What each room may import besides itself, and with `!` what it may not. The longest matching prefix counts. */
 const rooms = {
   'shared/': [],
   'desktop/files/': ['shared/'],
@@ -24,19 +26,25 @@ const rooms = {
     'desktop/runtime/',
     'desktop/platform/',
   ],
-  'client/core/': ['shared/', 'client/assets/', 'client/shell/', 'client/widgets/', 'client/i18n/'],
-  'client/shell/': ['shared/', 'client/assets/', 'client/core/', 'client/widgets/', 'client/i18n/'],
-  'client/widgets/': ['shared/', 'client/assets/', 'client/core/', 'client/shell/', 'client/i18n/'],
   'client/i18n/': ['shared/', 'client/core/'],
-  'client/features/': ['shared/', 'client/assets/', 'client/core/', 'client/shell/', 'client/widgets/', 'client/i18n/'],
+  'client/core/': ['shared/', 'client/assets/', 'client/i18n/'],
+  'client/widgets/': [...beforeWidgets, '!client/core/service/', '!client/core/session/'],
+  'client/domain/': [...beforeWidgets, 'client/widgets/'],
+  'client/shell/': [...beforeWidgets, 'client/widgets/', 'client/domain/'],
+  'client/features/': [...beforeWidgets, 'client/widgets/', 'client/domain/', 'client/shell/'],
   'client/': ['shared/', 'client/'],
   'standins/': ['shared/'],
   'tests/': [''],
   'scripts/': [''],
 }
 
-/** The route table and the root view name every screen, so they alone outside the features may import from them. */
-const readsFeatures = new Set(['client/core/navigation/routes.ts', 'client/App.vue', 'client/main.ts'])
+/** Outside the features only these may name them: the table that joins their routes, and the root view. */
+const readsFeatures = new Set([
+  'client/routes.ts',
+  'client/core/navigation/routes.ts',
+  'client/App.vue',
+  'client/main.ts',
+])
 
 const prefixes = Object.keys(rooms).toSorted((a, b) => b.length - a.length)
 const roomOf = (path) => {
@@ -53,15 +61,18 @@ function problem(from, to) {
   if (target) {
     if (target[1] === own?.[1]) return undefined
     if (!own && !readsFeatures.has(from)) return `only features, the route table and the root view may import features`
+    if (target[2] === 'index.ts') return undefined
+    if (from === 'client/routes.ts' && target[2] === 'routes.ts') return undefined
     // Pages load lazily; a page behind index.ts would land in the first chunk.
-    if (target[2] === 'index.ts' || (from === 'client/core/navigation/routes.ts' && target[2].endsWith('Page.vue')))
-      return undefined
+    if (from === 'client/core/navigation/routes.ts' && target[2].endsWith('Page.vue')) return undefined
     return `import features/${target[1]}/index.ts, not its insides`
   }
   const room = roomOf(from)
+  if (to.startsWith('client/core/') && to.endsWith('.vue')) return 'client/core/ holds no components'
   if (!room || to.startsWith(room)) return undefined
   const allowed = rooms[room] ?? rooms['desktop/']
-  if (allowed.some((each) => to.startsWith(each))) return undefined
+  const isForbidden = allowed.some((each) => each.startsWith('!') && to.startsWith(each.slice(1)))
+  if (!isForbidden && allowed.some((each) => to.startsWith(each))) return undefined
   return `${room} may not import ${to}`
 }
 

@@ -12,25 +12,8 @@ export interface AppContext {
 
 /** One piece of the start-up. It decides by itself whether it has work on this build. */
 export type Boot = (context: AppContext) => void | Promise<void>
-type BootModule = { default: unknown }
-
-/** They run one after the other, in this order. */
-const boots: Readonly<Record<string, () => Promise<BootModule>>> = {
-  i18n: () => import('./boots/i18n.ts'),
-  'api-client': () => import('./boots/api-client.ts'),
-  'ui-kit': () => import('./boots/ui-kit.ts'),
-  analytics: () => import('./boots/analytics.ts'),
-  'reddit-pixel': () => import('./boots/reddit-pixel.ts'),
-  'google-ads': () => import('./boots/google-ads.ts'),
-  leadsy: () => import('./boots/leadsy.ts'),
-  phone: () => import('./boots/phone.ts'),
-  desktop: () => import('./boots/desktop.ts'),
-  'dev-login': () => import('./boots/dev-login.ts'),
-  'feature-flags': () => import('./boots/feature-flags.ts'),
-  'firebase-push': () => import('./boots/firebase-push.ts'),
-  'signup-attribution': () => import('./boots/signup-attribution.ts'),
-  'document-head': () => import('./boots/document-head.ts'),
-}
+/** Loaders by name. The steps run one after the other, in this order. */
+export type Boots = Readonly<Record<string, () => Promise<{ default: unknown }>>>
 
 export function createClient(root: Component): AppContext {
   const app = createApp(root)
@@ -42,7 +25,7 @@ export function createClient(root: Component): AppContext {
 }
 
 /** Loads all at once. One that cannot be loaded is left out; the others still run. */
-export async function loadBoots(modules = boots): Promise<[name: string, boot: Boot][]> {
+export async function loadBoots(modules: Boots): Promise<[name: string, boot: Boot][]> {
   const names = Object.keys(modules)
   const loads = await Promise.allSettled(Object.values(modules).map((load) => load()))
   return loads.flatMap((load, index) => {

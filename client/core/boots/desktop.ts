@@ -1,14 +1,10 @@
-import {
-  INTEGRATION_RETURNED,
-  INTEGRATION_RETURN_PATH,
-  splitTarget,
-} from '../../shell/integrations/integration-return.ts'
 import { getBridge } from '../build.ts'
 import { watchAbandonedSignIn } from '../desktop/abandoned-sign-in.ts'
 import { attachDesktopTelemetry } from '../desktop/capture-actions.ts'
 import { watchFirstClip } from '../desktop/first-clip-nudge.ts'
 import { createMediaSuspender } from '../desktop/media-suspender.ts'
 import { installMouseBack } from '../navigation/back-dismiss.ts'
+import { INTEGRATION_RETURNED, INTEGRATION_RETURN_PATH, splitTarget } from '../navigation/integration-return.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import type { AppContext } from '../start.ts'
 

@@ -3,7 +3,6 @@ import './route-meta.ts'
 import { forgetRecovery, recoverFromMissingChunk } from './chunk-recovery.ts'
 import { navigationGuard } from './navigation-guard.ts'
 import { routes } from './routes.ts'
-import { recordTourVisit } from './tour-visits.ts'
 
 const HEADER_PX = 80
 
@@ -17,10 +16,8 @@ export function createAppRouter() {
   const router = createRouter({ history: createWebHistory(), routes, scrollBehavior })
   router.beforeEach(navigationGuard)
   router.onError((error, to) => recoverFromMissingChunk(error, to, router))
-  router.afterEach((to, _from, failure) => {
-    if (failure) return
-    recordTourVisit(to.meta.tourPage)
-    forgetRecovery()
+  router.afterEach((_to, _from, failure) => {
+    if (!failure) forgetRecovery()
   })
   return router
 }

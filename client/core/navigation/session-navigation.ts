@@ -1,6 +1,5 @@
 import { ref, watch, watchEffect, type Ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
-import { useContentCreateStore } from '../content/content-create.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import { guestGateReason, mustCreateProfile } from '../session/sign-in-routes.ts'
 
@@ -37,11 +36,6 @@ export function useSessionNavigation(): Ref<number> {
       void replace(target)
     },
     { immediate: true },
-  )
-
-  watch(
-    () => store.isAuthenticated,
-    (isSignedIn) => isSignedIn || useContentCreateStore().closeEditors(),
   )
   return viewKey
 }

@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
-import { toastBus, type ToastMessage } from '../../widgets/toast/index.ts'
+import { toastBus, type ToastMessage } from '../toast/toast-bus.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 import { useSignInPrompt } from './sign-in-prompt.ts'
 

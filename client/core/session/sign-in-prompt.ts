@@ -1,7 +1,7 @@
 import { computed, watch } from 'vue'
 import { appTranslate } from '../../i18n/index.ts'
-import { useKestovaToast } from '../../widgets/toast/index.ts'
 import { captureEvent } from '../analytics/analytics.ts'
+import { useKestovaToast } from '../toast/use-kestova-toast.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 import { isGuestFeature, rememberIntendedRoute } from './sign-in-routes.ts'
 

@@ -1,6 +1,6 @@
-import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { useEventListener } from '@vueuse/core'
-import type { LibraryItem } from '../../shell/capture-display/items.ts'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
+import type { LibraryItem } from '../../domain/captures/items.ts'
 
 /** Several items at once. Choosing one starts it; leaving empties it. */
 export function useSelection(selectable: Readonly<Ref<readonly LibraryItem[]>>) {

@@ -1,6 +1,6 @@
 import { nextTick, shallowRef, watch, type Ref } from 'vue'
-import { isClip, isVod, type LibraryItem } from '../../shell/capture-display/items.ts'
-import { trackDesktopEvent } from '../../shell/streaming/desktop-events.ts'
+import { isClip, isVod, type LibraryItem } from '../../domain/captures/items.ts'
+import { trackDesktopEvent } from '../../domain/streaming/desktop-events.ts'
 import type { LightboxApi } from '../editor/index.ts'
 
 export const isProcessing = (item: LibraryItem) => isClip(item) && item.processing !== undefined

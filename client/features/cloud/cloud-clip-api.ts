@@ -1,6 +1,6 @@
 import { promiseTimeout } from '@vueuse/core'
 import { api, authJsonConfig, failureText, httpStatusOf, isRateLimited, path } from '../../core/service/http.ts'
-import type { StorageUse } from '../../shell/capture-display/formats.ts'
+import type { StorageUse } from '../../domain/captures/formats.ts'
 import type { CloudClip } from './cloud-clip.ts'
 import { cloudLibraryErrorStatus, type CloudPostFailure } from './cloud-limits.ts'
 

@@ -1,6 +1,6 @@
 import { promiseTimeout } from '@vueuse/core'
 import { httpStatusOf, HttpError, isRateLimited } from '../../core/service/http.ts'
-import type { StorageUse } from '../../shell/capture-display/formats.ts'
+import type { StorageUse } from '../../domain/captures/formats.ts'
 
 const MIB = 1024 * 1024
 

@@ -1,5 +1,5 @@
 import { getBridge } from '../../core/build.ts'
-import { isClip, isOwnCapture, isVod } from '../../shell/capture-display/items.ts'
+import { isClip, isOwnCapture, isVod } from '../../domain/captures/items.ts'
 import type { LightboxEvents, LightboxProps } from './lightbox.ts'
 
 export type Hears = (event: keyof LightboxEvents) => boolean

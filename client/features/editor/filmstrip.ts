@@ -1,7 +1,7 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { getBridge } from '../../core/build.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { isClip, type LibraryItem } from '../../shell/capture-display/items.ts'
+import { isClip, type LibraryItem } from '../../domain/captures/items.ts'
 import { useCloudClipApi } from '../cloud/index.ts'
 
 interface FilmstripSource {

@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { takesText } from '../../shell/capture-display/text-entry.ts'
+import { takesText } from '../../core/screen/text-entry.ts'
 
 export interface LightboxKeys {
   /** Something else lies over the viewer and has the keys. */

@@ -1,6 +1,6 @@
 import type { LibraryClip } from '../../../shared/records/library.ts'
-import type { GameArt } from '../../shell/capture-display/game-art.ts'
-import type { LibraryItem } from '../../shell/capture-display/items.ts'
+import type { GameArt } from '../../domain/captures/game-art.ts'
+import type { LibraryItem } from '../../domain/captures/items.ts'
 
 /** The edits of a clip's file that take a while. */
 export type FileEdit = 'mute' | 'mic' | 'revert' | 'camera-remove' | 'camera-add' | 'trim' | 'sections'

@@ -1,11 +1,11 @@
 import { computed, ref } from 'vue'
 import { useRoute } from 'vue-router'
-import { useContentCreateStore, useCreatePost } from '../../core/content/content-create.ts'
 import { settingsSheetOpen } from '../../core/navigation/settings-sheet.ts'
 import { useFeatureFlagStore } from '../../core/service/feature-flags.ts'
 import { useIsMinor } from '../../core/session/age.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useSignInPrompt } from '../../core/session/sign-in-prompt.ts'
+import { useContentCreateStore, useCreatePost } from '../../domain/posts/content-create.ts'
 import { isOwnProfile, isSectionActive, profilePath, type NavigationKey } from './navigation-items.ts'
 import { useHasManagementAccess } from './use-has-management-access.ts'
 

@@ -1,7 +1,8 @@
 import { mount } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
-import { KestovaToastHost, useKestovaToast } from './index.ts'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import { KestovaToastHost } from './index.ts'
 
 const toast = useKestovaToast()
 const shown = () => [...document.querySelectorAll('.toast-stack p')].map((each) => each.textContent)

@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowReactive } from 'vue'
-import { toastBus, type ToastMessage } from './toast-bus.ts'
+import { toastBus, type ToastMessage } from '../../core/toast/toast-bus.ts'
 
 interface ShownToast {
   readonly id: number

@@ -1,5 +1,5 @@
 import { getBridge } from '../../../core/build.ts'
-import { isClip, isOwnCapture, isVod, type LibraryItem } from '../../../shell/capture-display/items.ts'
+import { isClip, isOwnCapture, isVod, type LibraryItem } from '../../../domain/captures/items.ts'
 import type { CloudEntry } from '../library/cloud-copies.ts'
 
 /** What a card asks of its page; each is an event of that name with the item. */

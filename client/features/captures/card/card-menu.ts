@@ -1,4 +1,4 @@
-import { isClip, type LibraryItem } from '../../../shell/capture-display/items.ts'
+import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
 import type { MenuEntry } from '../../../widgets/KestovaMenu.vue'
 import type { CardAction } from './card-abilities.ts'
 

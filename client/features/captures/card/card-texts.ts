@@ -1,8 +1,8 @@
 import { useI18n } from 'vue-i18n'
 import type { VodSummary } from '../../../../shared/records/library.ts'
-import { isClip, isVod, itemDate, type LibraryItem } from '../../../shell/capture-display/items.ts'
-import { useClock } from '../../../shell/time/clock.ts'
-import { formatCompactTime, formatRelativeTime, midnight } from '../../../shell/time/relative-time.ts'
+import { useClock } from '../../../core/time/clock.ts'
+import { formatCompactTime, formatRelativeTime, midnight } from '../../../core/time/relative-time.ts'
+import { isClip, isVod, itemDate, type LibraryItem } from '../../../domain/captures/items.ts'
 import type { CloudEntry } from '../library/cloud-copies.ts'
 import { socialScanProgress } from './social-scans.ts'
 

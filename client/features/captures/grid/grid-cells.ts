@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import type { PendingClip } from '../../../../shared/records/library.ts'
-import { itemTitle, type LibraryItem } from '../../../shell/capture-display/items.ts'
+import { itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import { useMonthGroupLabels, type RecencyGroup } from '../library/recency-groups.ts'
 import type { LibraryView } from '../library/use-library-view.ts'

@@ -2,7 +2,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { getBridge } from '../../../core/build.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
-import { isClip, type LibraryItem } from '../../../shell/capture-display/items.ts'
+import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
 import {
   canPostCloudClip,
   canPullCloudClip,

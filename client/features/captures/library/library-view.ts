@@ -5,8 +5,8 @@ import {
   itemDate,
   itemTitle,
   type LibraryItem,
-} from '../../../shell/capture-display/items.ts'
-import { normalizeGameName } from '../../../shell/capture-display/names.ts'
+} from '../../../domain/captures/items.ts'
+import { normalizeGameName } from '../../../domain/captures/names.ts'
 
 export const ALL = 'all'
 

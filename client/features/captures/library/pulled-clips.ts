@@ -1,7 +1,7 @@
 import { computed, shallowRef, watch, type Ref } from 'vue'
 import type { LibraryClip } from '../../../../shared/records/library.ts'
 import { getBridge } from '../../../core/build.ts'
-import { isClip, type LibraryItem } from '../../../shell/capture-display/items.ts'
+import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
 import { oneAtATime } from './one-at-a-time.ts'
 import { loadIdList, saveIdList } from './stored-ids.ts'
 

@@ -1,5 +1,5 @@
 import { useI18n } from 'vue-i18n'
-import { midnight } from '../../../shell/time/relative-time.ts'
+import { midnight } from '../../../core/time/relative-time.ts'
 
 export interface RecencyGroup<Item> {
   key: string

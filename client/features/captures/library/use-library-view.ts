@@ -1,9 +1,9 @@
 import { computed, ref, watch } from 'vue'
 import type { LibraryClip } from '../../../../shared/records/library.ts'
 import { readStored, writeStored } from '../../../core/stored-values.ts'
-import { isOwnRender, isVodLike, itemDate, type LibraryItem } from '../../../shell/capture-display/items.ts'
-import { useClock } from '../../../shell/time/clock.ts'
-import { midnight } from '../../../shell/time/relative-time.ts'
+import { useClock } from '../../../core/time/clock.ts'
+import { midnight } from '../../../core/time/relative-time.ts'
+import { isOwnRender, isVodLike, itemDate, type LibraryItem } from '../../../domain/captures/items.ts'
 import { isProcessing } from '../viewer.ts'
 import type { CloudCopies, CloudTab } from './cloud-copies.ts'
 import {

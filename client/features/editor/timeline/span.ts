@@ -1,5 +1,5 @@
 // Spans of time along a horizontal timeline: from pointers to seconds, and within bounds.
-import { clampTrimEnd, clampTrimStart, fractionToSeconds } from '../../../shell/capture-display/timeline.ts'
+import { clampTrimEnd, clampTrimStart, fractionToSeconds } from '../../../domain/captures/timeline.ts'
 
 export interface Span {
   startSec: number

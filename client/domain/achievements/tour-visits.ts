@@ -1,0 +1,52 @@
+import { createEventHook } from '@vueuse/core'
+import { onScopeDispose } from 'vue'
+import { useRouter } from 'vue-router'
+import type { TourPage } from '../../core/navigation/route-meta.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useAchievementsApi } from './achievements-api.ts'
+
+const TOUR_PAGES = ['FEED', 'CONTENT', 'COMMUNITY'] as const
+const PREFIX = 'kestova.achievements.'
+
+const reported = createEventHook()
+/** The service counted a visit: achievements may have moved on. */
+export const onTourVisitReported = reported.on
+
+const inFlight = new Set<string>()
+
+async function report(page: TourPage, userId: string) {
+  const reportedKey = `${PREFIX}tourReported.${userId}.${page}`
+  const guestKey = `${PREFIX}guestTourVisit.${page}`
+  if (localStorage.getItem(reportedKey) === '1') return localStorage.removeItem(guestKey)
+  if (inFlight.has(reportedKey)) return
+  inFlight.add(reportedKey)
+  try {
+    await useAchievementsApi().reportTourVisit(page)
+    localStorage.setItem(reportedKey, '1')
+    localStorage.removeItem(guestKey)
+    await reported.trigger()
+  } catch {
+    // The next visit reports it again.
+  } finally {
+    inFlight.delete(reportedKey)
+  }
+}
+
+function record(page: TourPage | undefined) {
+  const store = useAuthenticationStore()
+  const userId = store.currentUser?.userId
+  if (store.isAuthenticated && userId) {
+    for (const each of TOUR_PAGES) {
+      if (each === page || localStorage.getItem(`${PREFIX}guestTourVisit.${each}`)) void report(each, userId)
+    }
+  } else if (page && store.isGuest) localStorage.setItem(`${PREFIX}guestTourVisit.${page}`, '1')
+}
+
+/** Remembers which parts of Kestova a player has seen; a guest's visits count once there is an account. */
+export function useTourVisits() {
+  onScopeDispose(
+    useRouter().afterEach((to, _from, failure) => {
+      if (!failure) record(to.meta.tourPage)
+    }),
+  )
+}

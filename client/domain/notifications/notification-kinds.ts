@@ -1,0 +1,140 @@
+import { flagOf, textOf, type Metadata } from './metadata.ts'
+import type { NotificationActor } from './notification-api.ts'
+
+/** What a notification, or a push message, tells of the place that it is about. */
+export interface NotificationSubject {
+  type: string
+  metadata: Metadata
+  actor?: Pick<NotificationActor, 'displayName'> | null
+}
+
+type Link = (subject: NotificationSubject) => string
+
+interface NotificationKind {
+  icon: string
+  /** Where it leads; without it, the row leads nowhere. */
+  link?: Link
+  /** Coming live, it joins the list and shows a notice. */
+  live?: true
+  /** It is about what another player did: that player's face stands before it. */
+  byActor?: true
+}
+
+const to =
+  (path: string): Link =>
+  () =>
+    path
+
+/** A place named by one of the metadata's values, or `fallback` without that value. */
+const place =
+  (root: string, name: string, fallback: string): Link =>
+  ({ metadata }) => {
+    const id = textOf(metadata, name)
+    return id ? root + encodeURIComponent(id) : fallback
+  }
+
+const post = place('/posts/', 'postId', '/feed')
+const review = place('/reviews/', 'targetSlug', '/feed')
+const playlist = place('/playlists/', 'targetId', '/feed')
+const activity = place('/activities/', 'activityId', '/activities')
+const coop = place('/pathlume/coop/', 'partnerId', '/pathlume')
+
+const comment: Link = (subject) => {
+  const target = textOf(subject.metadata, 'targetType')
+  return (target === 'RATING' ? review : target === 'PLAYLIST' ? playlist : post)(subject)
+}
+
+const mention: Link = (subject) => {
+  const target = textOf(subject.metadata, 'targetType')
+  if (target === 'PLAYLIST') return playlist(subject)
+  if (target !== 'ACTIVITY') return '/feed'
+  const id = textOf(subject.metadata, 'targetId') ?? textOf(subject.metadata, 'targetSlug')
+  return id ? `/activities/${encodeURIComponent(id)}` : '/activities'
+}
+
+const actor: Link = ({ actor: player }) =>
+  player?.displayName ? `/profile/${encodeURIComponent(player.displayName)}` : '/dashboard/connections'
+
+const manageActivity: Link = ({ metadata }) => {
+  const id = textOf(metadata, 'activityId')
+  return id ? `/activities/${encodeURIComponent(id)}/manage` : '/activities'
+}
+
+const gameOnSale: Link = ({ metadata }) => {
+  const id = textOf(metadata, 'gameId')
+  const isListed = textOf(metadata, 'gameType') === 'EXTERNAL' && flagOf(metadata, 'pathlumeEligible')
+  return id && isListed ? `/games/external/${encodeURIComponent(id)}` : '/pathlume'
+}
+
+const verifiedGames = to('/dashboard/account#verified-games')
+
+const kinds: Readonly<Record<string, NotificationKind>> = {
+  CONNECTION_REQUEST: { icon: 'tabler-user-plus', link: to('/dashboard/connections?view=pending'), live: true },
+  CONNECTION_ACCEPTED: { icon: 'tabler-user-check', link: actor, live: true },
+  NEW_FOLLOWER: { icon: 'tabler-user-plus', link: actor, live: true, byActor: true },
+  ACHIEVEMENT: { icon: 'tabler-medal', link: to('/profile?edit=layout&section=ACHIEVEMENTS'), live: true },
+  PLAYLIST_LIKE_MILESTONE: {
+    icon: 'tabler-heart',
+    link: place('/playlists/', 'playlistId', '/explore?tab=playlists'),
+    live: true,
+  },
+  MARKETING_PATHLUME: { icon: 'tabler-sparkles', link: to('/pathlume') },
+  NEWS_ARTICLE: { icon: 'tabler-news', link: place('/resources/', 'slug', '/blog') },
+  NEWS_DIGEST: { icon: 'tabler-news', link: to('/discover/weekly-update'), live: true },
+  MANAGEMENT_BATCH: { icon: 'tabler-shield', link: to('/management') },
+  MANAGEMENT_MILESTONE: { icon: 'tabler-shield', link: to('/management') },
+  SWIPE_POOL_READY: { icon: 'tabler-sparkles', link: to('/pathlume'), live: true },
+  RENDER_READY: { icon: 'tabler-wand', link: to('/captures') },
+  ASSISTANT_RENDER: { icon: 'tabler-wand', link: to('/captures') },
+  CLIP_TRIM_FAILED: {
+    icon: 'tabler-scissors',
+    link: place('/content?clip=', 'sourceCloudClipId', '/content'),
+    live: true,
+  },
+  CLOUD_STORAGE_REMOVAL_SCHEDULED: { icon: 'tabler-cloud-off', link: to('/content'), live: true },
+  CLOUD_STORAGE_CLIPS_REMOVED: { icon: 'tabler-trash', link: to('/content'), live: true },
+  GAME_CLAIM_APPROVED: { icon: 'tabler-rosette-discount-check', link: verifiedGames, live: true },
+  GAME_CLAIM_REJECTED: { icon: 'tabler-circle-x', link: verifiedGames, live: true },
+  UPDATE_LOG: { icon: 'tabler-sparkles', link: to('/feed') },
+  CREATOR_BROADCAST: { icon: 'tabler-star', link: to('/creators') },
+  LIKED_GAME_PRICE_DROP: { icon: 'tabler-tag', link: gameOnSale, live: true },
+  POST_LIKED: { icon: 'tabler-heart', link: post, live: true, byActor: true },
+  POST_COMMENTED: { icon: 'tabler-message-circle', link: post, live: true, byActor: true },
+  COMMENT_LIKED: { icon: 'tabler-message-circle-heart', link: comment, live: true, byActor: true },
+  CONTENT_COMMENTED: { icon: 'tabler-message-circle', link: comment, live: true, byActor: true },
+  COMMENT_REPLIED: { icon: 'tabler-message-reply', link: comment, live: true, byActor: true },
+  NEW_CONNECTION_POST: { icon: 'tabler-affiliate', link: post, live: true, byActor: true },
+  CLIP_SHARED: {
+    icon: 'tabler-video',
+    link: place('/content?clip=', 'cloudClipId', '/content'),
+    live: true,
+    byActor: true,
+  },
+  MENTIONED_IN_POST: { icon: 'tabler-at', link: post, live: true, byActor: true },
+  MENTIONED_IN_COMMENT: { icon: 'tabler-at', link: comment, live: true, byActor: true },
+  MENTIONED_IN_CONTENT: { icon: 'tabler-at', link: mention, live: true, byActor: true },
+  COOP_GAME_MATCHED: { icon: 'tabler-heart-handshake', link: coop, live: true },
+  COOP_SESSION_STARTED: { icon: 'tabler-users', link: coop, live: true },
+  ACTIVITY_APPLICATION_RECEIVED: { icon: 'tabler-user-plus', link: manageActivity, live: true },
+  ACTIVITY_MEMBER_JOINED: { icon: 'tabler-users-plus', link: manageActivity, live: true },
+  ACTIVITY_QUEUE_JOINED: { icon: 'tabler-clock-hour-4', link: manageActivity, live: true },
+  ACTIVITY_APPLICATION_ACCEPTED: { icon: 'tabler-user-check', link: activity, live: true },
+  ACTIVITY_APPLICATION_DECLINED: { icon: 'tabler-user-x', link: activity, live: true },
+  ACTIVITY_MEMBER_REMOVED: { icon: 'tabler-user-minus', link: activity, live: true },
+  ACTIVITY_ARCHIVED: { icon: 'tabler-calendar-off', link: activity, live: true },
+  ACTIVITY_QUEUE_PROMOTED: { icon: 'tabler-user-check', link: activity, live: true },
+  ACTIVITY_QUEUE_DECLINED: { icon: 'tabler-user-x', link: activity, live: true },
+  CONNECTION_REQUEST_CANCELED: { icon: 'tabler-user-x' },
+  CONNECTION_REMOVED: { icon: 'tabler-user-x' },
+  USER_UPDATED: { icon: 'tabler-refresh' },
+  COOP_CARD_PASSED: { icon: 'tabler-heart-handshake' },
+}
+
+const UNKNOWN: NotificationKind = { icon: 'tabler-bell' }
+
+export const isKnownKind = (type: string) => Object.hasOwn(kinds, type)
+export const kindOf = (type: string): NotificationKind => (isKnownKind(type) ? kinds[type] : undefined) ?? UNKNOWN
+
+/** The page that a notification leads to: the one it names itself, else that of its kind. */
+export const notificationLink = (subject: NotificationSubject): string | undefined =>
+  textOf(subject.metadata, 'deeplink') ?? kindOf(subject.type).link?.(subject)

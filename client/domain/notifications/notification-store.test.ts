@@ -1,0 +1,81 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { toastBus, type ToastMessage } from '../../core/toast/toast-bus.ts'
+import { fakeService } from '../../test/fakes.ts'
+import { notificationLink } from './notification-kinds.ts'
+import { useNotificationStore } from './notification-store.ts'
+
+const row = (id: string, more = {}) => ({ id, type: 'POST_LIKED', metadata: {}, readAt: null, ...more })
+const pageOf = (...items: object[]) => ({ items, nextCursor: null, hasMore: false, unreadCount: items.length })
+
+beforeEach(() => setActivePinia(createPinia()))
+
+function shownToasts() {
+  const toasts: ToastMessage[] = []
+  const { off } = toastBus.add.on((toast) => void toasts.push(toast))
+  return { toasts, off }
+}
+
+test('an answer for the filter before changes nothing', async () => {
+  let answerOld: ((page: Response) => void) | undefined
+  fakeService({ 'GET /api/notifications?filter=UNREAD': pageOf(row('unread')) })
+  const quick = fetch
+  vi.stubGlobal('fetch', (url: string, request: RequestInit) =>
+    url.endsWith('filter=ALL') ? new Promise<Response>((answer) => (answerOld = answer)) : quick(url, request),
+  )
+  const store = useNotificationStore()
+  const first = store.fetchFirstPage()
+  await store.setFilter('UNREAD')
+  answerOld?.(Response.json(pageOf(row('a'), row('b'))))
+  await first
+  expect(store.items.map(({ id }) => id)).toEqual(['unread'])
+  expect([store.unreadCount, store.loading]).toEqual([1, false])
+})
+
+test('what arrives while a page loads is kept; a repeated event counts once', async () => {
+  fakeService({ 'GET /api/notifications?filter=ALL': pageOf(row('old')) })
+  const store = useNotificationStore()
+  const loading = store.fetchFirstPage()
+  store.handleSseEvent(row('new'))
+  store.handleSseEvent(row('new'))
+  await loading
+  store.handleSseEvent(row('old'))
+  expect(store.items.map(({ id }) => id)).toEqual(['new', 'old'])
+  expect(store.unreadCount).toBe(2)
+})
+
+test('what a page already counts is not counted again, though it stands on a later one', async () => {
+  fakeService({ 'GET /api/notifications?filter=ALL': pageOf(row('newest')) })
+  const store = useNotificationStore()
+  const loading = store.fetchFirstPage()
+  for (const id of ['older', 'newest']) store.handleSseEvent(row(id))
+  await loading
+  expect(store.unreadCount).toBe(1)
+})
+
+test('notices follow the player’s choices and never come empty', async () => {
+  fakeService({
+    'GET /api/notifications/preferences': { rows: [{ type: 'NEW_FOLLOWER', inAppEnabled: false }] },
+  })
+  const { toasts, off } = shownToasts()
+  const store = useNotificationStore()
+  await store.fetchPreferences()
+  const metadata = { actorUserId: 'u2', actorDisplayName: 'Tamsin' }
+  store.handleSseEvent({ type: 'NEW_FOLLOWER', title: 'Tamsin follows you', metadata })
+  store.handleSseEvent({ type: 'CONNECTION_REQUEST', title: 'Tamsin asks to follow you', metadata })
+  store.handleSseEvent({ type: 'USER_UPDATED' })
+  off()
+  expect(toasts.map(({ summary }) => summary)).toEqual(['Tamsin asks to follow you'])
+  expect(store.unreadCount).toBe(2)
+})
+
+test.each([
+  ['POST_LIKED', { deeplink: '/posts/7' }, '/posts/7'],
+  ['POST_LIKED', {}, '/feed'],
+  ['COMMENT_REPLIED', { targetType: 'RATING', targetSlug: 'saltmere' }, '/reviews/saltmere'],
+  ['MENTIONED_IN_CONTENT', { targetType: 'ACTIVITY' }, '/activities'],
+  ['LIKED_GAME_PRICE_DROP', { gameType: 'EXTERNAL', pathlumeEligible: 'true', gameId: '4' }, '/games/external/4'],
+  ['CONNECTION_REMOVED', {}, undefined],
+])('%s with %j leads to %s', (type, metadata, link) => {
+  expect(notificationLink({ type, metadata })).toBe(link)
+})

@@ -1,0 +1,227 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { failureText } from '../../core/service/http.ts'
+import { onSessionEnd } from '../../core/session/teardown.ts'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import { flagOf, textOf, type Metadata } from './metadata.ts'
+import {
+  useNotificationsApi,
+  type AppNotification,
+  type NotificationActor,
+  type NotificationChannel,
+  type NotificationPage,
+  type NotificationPreferences,
+} from './notification-api.ts'
+import { isKnownKind, kindOf } from './notification-kinds.ts'
+
+/** One event of the stream; whatever is missing gets a sound value here. */
+export type StreamEvent = { type: string } & Partial<Omit<AppNotification, 'type'>>
+
+function actorOf(metadata: Metadata): NotificationActor | null {
+  const userId = textOf(metadata, 'actorUserId')
+  const displayName = textOf(metadata, 'actorDisplayName')
+  if (!userId || !displayName) return null
+  return { userId, displayName, profilePictureLink: textOf(metadata, 'actorAvatarUrl') ?? null }
+}
+
+function notificationOf({ type, metadata = {}, ...event }: StreamEvent): AppNotification {
+  return {
+    id: event.id || crypto.randomUUID(),
+    type,
+    title: event.title ?? '',
+    body: event.body ?? '',
+    metadata,
+    actor: kindOf(type).byActor ? actorOf(metadata) : null,
+    readAt: event.readAt ?? null,
+    dismissedAt: event.dismissedAt ?? null,
+    createdAt: event.createdAt ?? new Date().toISOString(),
+    groupingKey: event.groupingKey ?? null,
+  }
+}
+
+function announce({ type, title, body, metadata }: AppNotification) {
+  const toast = useKestovaToast()
+  if (type === 'ACHIEVEMENT') return toast.showAchievement(title, body)
+  const { icon, byActor } = kindOf(type)
+  const words = flagOf(metadata, 'gifOnly') ? '' : body
+  const saysItAll = !byActor && textOf(metadata, 'actorUserId') !== undefined && words !== ''
+  toast.showNotification(icon, saysItAll ? '' : title, words)
+}
+
+const warn = (operation: string, error: unknown) =>
+  console.warn(`notification-store: ${operation} failed`, failureText(error))
+
+/** True when it worked; a failure is only logged. */
+async function quietly(operation: string, call: () => Promise<unknown>): Promise<boolean> {
+  try {
+    await call()
+    return true
+  } catch (error) {
+    warn(operation, error)
+    return false
+  }
+}
+
+export const useNotificationStore = defineStore('notification', () => {
+  const api = useNotificationsApi()
+  const items = ref<AppNotification[]>([])
+  const unreadCount = ref(0)
+  const nextCursor = ref<string | null>(null)
+  const hasMore = ref(false)
+  const loading = ref(false)
+  const filter = ref('ALL')
+  const preferences = ref<NotificationPreferences | null>(null)
+  /** Each load of a first page, and each reset, makes older answers worthless. */
+  let generation = 0
+  /** Came through the stream while a first page was on its way, which may not know them yet. */
+  let arrived: AppNotification[] = []
+
+  async function load(operation: string, cursor: string | undefined, take: (page: NotificationPage) => void) {
+    const current = ++generation
+    loading.value = true
+    await quietly(operation, async () => {
+      const page = await api.getFeed({ cursor, filter: filter.value })
+      if (current !== generation) return
+      take(page)
+      nextCursor.value = page.nextCursor
+      hasMore.value = page.hasMore
+      unreadCount.value = page.unreadCount
+    })
+    if (current === generation) loading.value = false
+  }
+
+  async function fetchFirstPage() {
+    arrived = []
+    await load('fetchFirstPage', undefined, (page) => {
+      const known = new Set(page.items.map(({ id }) => id))
+      // Newest first: whatever is older than one that the page knows is counted already, on this page or a later one.
+      const firstKnown = arrived.findIndex(({ id }) => known.has(id))
+      const missing = firstKnown < 0 ? arrived : arrived.slice(0, firstKnown)
+      items.value = [...missing, ...page.items]
+      page.unreadCount += missing.length
+    })
+  }
+
+  async function fetchNextPage() {
+    if (!hasMore.value || loading.value || !nextCursor.value) return
+    await load('fetchNextPage', nextCursor.value, (page) => {
+      const known = new Set(items.value.map(({ id }) => id))
+      items.value.push(...page.items.filter(({ id }) => !known.has(id)))
+    })
+  }
+
+  function empty() {
+    items.value = []
+    nextCursor.value = null
+    hasMore.value = false
+  }
+
+  async function setFilter(next: string) {
+    if (next === filter.value) return
+    filter.value = next
+    empty()
+    await fetchFirstPage()
+  }
+
+  const lowerUnread = (count = 1) => {
+    unreadCount.value = Math.max(0, unreadCount.value - count)
+  }
+
+  async function markRead(id: string) {
+    const item = items.value.find((each) => each.id === id)
+    if (item && !item.readAt) {
+      item.readAt = new Date().toISOString()
+      lowerUnread()
+    }
+    await quietly('markRead', () => api.markRead(id))
+  }
+
+  async function markAllRead() {
+    const now = new Date().toISOString()
+    for (const item of items.value) item.readAt ??= now
+    unreadCount.value = 0
+    await quietly('markAllRead', api.markAllRead)
+  }
+
+  function remove(isGone: (item: AppNotification) => boolean) {
+    lowerUnread(items.value.filter((item) => isGone(item) && !item.readAt).length)
+    items.value = items.value.filter((item) => !isGone(item))
+  }
+
+  async function dismiss(id: string) {
+    remove((item) => item.id === id)
+    await quietly('dismiss', () => api.dismiss(id))
+  }
+
+  async function clearAll(): Promise<boolean> {
+    if (!(await quietly('clearAll', api.clearAll))) return false
+    generation++
+    loading.value = false
+    empty()
+    unreadCount.value = 0
+    return true
+  }
+
+  const keepPreferences = (operation: string, call: () => Promise<NotificationPreferences>) =>
+    quietly(operation, async () => (preferences.value = await call()))
+
+  function isPreferenceEnabled(type: string, channel: NotificationChannel): boolean {
+    return preferences.value?.rows.find((row) => row.type === type)?.[`${channel}Enabled`] ?? true
+  }
+
+  /** Takes in what the stream brought, and shows a notice where the player wants one. */
+  function handleSseEvent(event: StreamEvent, { suppressToast = false } = {}) {
+    try {
+      if (!isKnownKind(event.type)) {
+        return console.warn('notification-store: handleSseEvent received unknown type', event.type)
+      }
+      if (!kindOf(event.type).live) return
+      const notification = notificationOf(event)
+      if (items.value.some(({ id }) => id === notification.id)) return
+      if (filter.value === 'ALL') {
+        items.value.unshift(notification)
+        if (loading.value) arrived.unshift(notification)
+      }
+      unreadCount.value++
+      if (!suppressToast && isPreferenceEnabled(event.type, 'inApp')) announce(notification)
+    } catch (error) {
+      warn('handleSseEvent', error)
+    }
+  }
+
+  function clearStore() {
+    generation++
+    empty()
+    unreadCount.value = 0
+    loading.value = false
+    filter.value = 'ALL'
+    preferences.value = null
+  }
+  onSessionEnd('notifications', clearStore)
+
+  return {
+    items,
+    unreadCount,
+    nextCursor,
+    hasMore,
+    loading,
+    filter,
+    preferences,
+    unreadItems: computed(() => items.value.filter(({ readAt }) => !readAt)),
+    byType: (type: string) => items.value.filter((item) => item.type === type),
+    fetchFirstPage,
+    fetchNextPage,
+    setFilter,
+    markRead,
+    markAllRead,
+    dismiss,
+    clearAll,
+    fetchPreferences: () => keepPreferences('fetchPreferences', api.getPreferences),
+    updatePreferences: (patch: unknown) => keepPreferences('updatePreferences', () => api.updatePreferences(patch)),
+    isPreferenceEnabled,
+    handleSseEvent,
+    removeByRequestId: (requestId: string) =>
+      remove((item) => item.type === 'CONNECTION_REQUEST' && item.metadata['requestId'] === requestId),
+    clearStore,
+  }
+})

@@ -1,0 +1,128 @@
+import { defineStore } from 'pinia'
+import { computed, ref } from 'vue'
+import { getPhone } from '../../core/build.ts'
+import type { PhonePushMessage } from '../../core/phone/runtime.ts'
+import { api, authJsonConfig, failureText } from '../../core/service/http.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { onBeforeLogout, onSessionEnd } from '../../core/session/teardown.ts'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+
+const LONGEST_TOKEN = 500
+
+export type PushPlatform = 'IOS' | 'ANDROID'
+type PushError = 'REGISTER_FAILED' | 'UNREGISTER_FAILED' | 'PERMISSION_DENIED' | 'PERMISSION_FAILED'
+
+interface DeviceToken {
+  token: string
+  platform: PushPlatform
+}
+
+export async function registerDeviceToken(device: DeviceToken) {
+  const { length } = device.token
+  if (length < 1 || length > LONGEST_TOKEN) {
+    throw new Error(`Invalid FCM token length: ${length} (must be 1-${LONGEST_TOKEN} chars)`)
+  }
+  try {
+    await api.post('/api/notifications/devices', device, authJsonConfig())
+  } catch (error) {
+    console.error('Failed to register device token:', failureText(error))
+    throw error
+  }
+}
+
+export async function unregisterDeviceToken(token: string) {
+  if (!token) throw new Error('Cannot unregister an empty FCM token')
+  try {
+    await api.post('/api/notifications/devices/unregister', { token }, authJsonConfig())
+  } catch (error) {
+    console.error('Failed to unregister device token:', failureText(error))
+    throw error
+  }
+}
+
+function handleForegroundMessage({ title = '', body = '' }: PhonePushMessage) {
+  const text = [title, body].filter(Boolean).join(' — ')
+  if (text) useKestovaToast().showInfo(text)
+}
+
+/** The route that a tapped message asks for. */
+function handleBackgroundTap({ data = {} }: PhonePushMessage): string | undefined {
+  const link = data['deeplink']
+  if (!link) return undefined
+  if (link.startsWith('/') && !link.startsWith('//')) return link
+  const phone = getPhone()
+  if (phone && link.startsWith(phone.scheme)) phone.openLink?.(link)
+  else console.warn('push-notification-store: ignoring deeplink with non-kestova scheme:', link)
+  return undefined
+}
+
+/** The phone's registration for push messages. */
+export const usePushNotificationStore = defineStore('pushNotification', () => {
+  const currentToken = ref<string>()
+  const lastRegisteredAt = ref<number>()
+  const lastError = ref<PushError>()
+  const pendingTokenForRegistration = ref<DeviceToken>()
+
+  async function registerToken(token: string, platform: PushPlatform): Promise<boolean> {
+    if (!useAuthenticationStore().isAuthenticated) {
+      pendingTokenForRegistration.value = { token, platform }
+      return false
+    }
+    if (token === currentToken.value) return true
+    try {
+      await registerDeviceToken({ token, platform })
+    } catch (error) {
+      console.error('push-notification-store: registerToken failed', failureText(error))
+      lastError.value = 'REGISTER_FAILED'
+      return false
+    }
+    currentToken.value = token
+    lastRegisteredAt.value = Date.now()
+    lastError.value = undefined
+    pendingTokenForRegistration.value = undefined
+    return true
+  }
+
+  async function flushPendingRegistration(): Promise<boolean> {
+    const pending = pendingTokenForRegistration.value
+    return pending ? registerToken(pending.token, pending.platform) : false
+  }
+
+  async function unregisterToken() {
+    if (!currentToken.value) return
+    try {
+      await unregisterDeviceToken(currentToken.value)
+      currentToken.value = undefined
+      lastRegisteredAt.value = undefined
+      lastError.value = undefined
+    } catch (error) {
+      console.error('push-notification-store: unregisterToken failed (logout proceeds anyway)', failureText(error))
+      lastError.value = 'UNREGISTER_FAILED'
+    }
+  }
+
+  function clearState() {
+    currentToken.value = undefined
+    lastRegisteredAt.value = undefined
+    lastError.value = undefined
+    pendingTokenForRegistration.value = undefined
+  }
+
+  onBeforeLogout('push token unregister', unregisterToken)
+  onSessionEnd('push store clearState', clearState)
+
+  return {
+    currentToken,
+    lastRegisteredAt,
+    lastError,
+    pendingTokenForRegistration,
+    isRegistered: computed(() => Boolean(currentToken.value && lastRegisteredAt.value)),
+    hasPendingRegistration: computed(() => pendingTokenForRegistration.value !== undefined),
+    registerToken,
+    flushPendingRegistration,
+    unregisterToken,
+    clearState,
+    handleForegroundMessage,
+    handleBackgroundTap,
+  }
+})

@@ -1,0 +1,86 @@
+import { getBridge } from '../../core/build.ts'
+import { useAccessibilityStore } from '../../core/screen/accessibility.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useAchievementProgressStore } from '../achievements/achievement-progress-store.ts'
+import { useFollowStore } from '../follows/index.ts'
+import { textOf, type Metadata } from './metadata.ts'
+import { useNotificationStore, type StreamEvent } from './notification-store.ts'
+
+type Listener = (metadata: Metadata, event: StreamEvent) => void
+
+const SAME_EVENT_MS = 5000
+const SWEEP_ABOVE = 64
+
+const listeners = new Map<string, Set<Listener>>()
+const quietRules = new Set<(event: StreamEvent) => boolean>()
+const lastSeen = new Map<string, number>()
+
+/** Tells a feature's store of one type of event, after the notification list has taken it in. */
+export function onStreamEvent(type: string, listener: Listener): () => void {
+  const known = listeners.get(type) ?? new Set()
+  listeners.set(type, known.add(listener))
+  return () => known.delete(listener)
+}
+
+/** A screen that already shows what an event tells keeps its notice away. */
+export function keepQuietAbout(rule: (event: StreamEvent) => boolean): () => void {
+  quietRules.add(rule)
+  return () => quietRules.delete(rule)
+}
+
+/** The service may send the same news twice, as the same words under another id. */
+function isRepeated({ type, title, body, metadata = {}, ...event }: StreamEvent & { targetUserId?: string }): boolean {
+  const sorted = Object.entries(metadata).toSorted(([a], [b]) => (a < b ? -1 : 1))
+  const key = [event.targetUserId, type, title, body, JSON.stringify(sorted)].join('|')
+  const now = Date.now()
+  const before = lastSeen.get(key)
+  if (lastSeen.size > SWEEP_ABOVE) {
+    for (const [each, at] of lastSeen) if (now - at >= SAME_EVENT_MS) lastSeen.delete(each)
+  }
+  lastSeen.set(key, now)
+  return before !== undefined && now - before < SAME_EVENT_MS
+}
+
+export function announceStreamEvent(event: StreamEvent) {
+  if (event.type !== 'USER_UPDATED' && isRepeated(event)) return
+  const metadata = event.metadata ?? {}
+  const suppressToast = [...quietRules].some((rule) => rule(event))
+  useNotificationStore().handleSseEvent({ ...event, metadata }, { suppressToast })
+  for (const listener of listeners.get(event.type) ?? []) {
+    try {
+      listener(metadata, event)
+    } catch (error) {
+      console.warn(`A listener of "${event.type}" events failed:`, error)
+    }
+  }
+}
+
+const refreshFollow =
+  (name: string): Listener =>
+  (metadata) => {
+    const userId = textOf(metadata, name)
+    if (userId) useFollowStore().refresh(userId)
+  }
+
+onStreamEvent('CONNECTION_ACCEPTED', refreshFollow('actorUserId'))
+onStreamEvent('NEW_FOLLOWER', refreshFollow('actorUserId'))
+onStreamEvent('CONNECTION_REMOVED', refreshFollow('otherUserId'))
+onStreamEvent('CONNECTION_REMOVED', () => void useNotificationStore().fetchFirstPage())
+onStreamEvent('CONNECTION_REQUEST_CANCELED', (metadata, event) => {
+  const requestId = textOf(metadata, 'requestId')
+  if (metadata['reason'] === 'denied') refreshFollow('otherUserId')(metadata, event)
+  else if (requestId) useNotificationStore().removeByRequestId(requestId)
+})
+
+onStreamEvent('ACHIEVEMENT', () => {
+  void useAchievementProgressStore().refresh()
+  // A browser may refuse to play before the first click.
+  if (useAccessibilityStore().achievementSound) new Audio('/pling.mp3').play().catch(() => {})
+})
+onStreamEvent('CLIP_SHARED', () => {
+  if (!useAuthenticationStore().currentUser?.autoDownloadSharedDesktop) return
+  getBridge()
+    ?.media.downloadSharedClips(true)
+    .catch(() => {})
+})
+onStreamEvent('USER_UPDATED', () => void useAuthenticationStore().refreshCurrentUser())
