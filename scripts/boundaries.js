@@ -38,13 +38,8 @@ const rooms = {
   'scripts/': [''],
 }
 
-/** Outside the features only these may name them: the table that joins their routes, and the root view. */
-const readsFeatures = new Set([
-  'client/routes.ts',
-  'client/core/navigation/routes.ts',
-  'client/App.vue',
-  'client/main.ts',
-])
+/** The route table and the root view name every screen, so they alone outside the features may import from them. */
+const readsFeatures = new Set(['client/routes.ts', 'client/App.vue'])
 
 const prefixes = Object.keys(rooms).toSorted((a, b) => b.length - a.length)
 const roomOf = (path) => {
@@ -61,10 +56,8 @@ function problem(from, to) {
   if (target) {
     if (target[1] === own?.[1]) return undefined
     if (!own && !readsFeatures.has(from)) return `only features, the route table and the root view may import features`
-    if (target[2] === 'index.ts') return undefined
-    if (from === 'client/routes.ts' && target[2] === 'routes.ts') return undefined
-    // Pages load lazily; a page behind index.ts would land in the first chunk.
-    if (from === 'client/core/navigation/routes.ts' && target[2].endsWith('Page.vue')) return undefined
+    // A feature's routes load its pages lazily; a page behind index.ts would land in the first chunk.
+    if (target[2] === 'index.ts' || (from === 'client/routes.ts' && target[2] === 'routes.ts')) return undefined
     return `import features/${target[1]}/index.ts, not its insides`
   }
   const room = roomOf(from)

@@ -2,6 +2,7 @@ import { createPinia, type Pinia } from 'pinia'
 import { createApp, markRaw, type App, type Component } from 'vue'
 import type { Router } from 'vue-router'
 import './navigation/store-router.ts'
+import type { AppRoute } from './navigation/route-meta.ts'
 import { createAppRouter } from './navigation/router.ts'
 
 export interface AppContext {
@@ -15,11 +16,11 @@ export type Boot = (context: AppContext) => void | Promise<void>
 /** Loaders by name. The steps run one after the other, in this order. */
 export type Boots = Readonly<Record<string, () => Promise<{ default: unknown }>>>
 
-export function createClient(root: Component): AppContext {
+export function createClient(root: Component, routes: readonly AppRoute[]): AppContext {
   const app = createApp(root)
   const store = createPinia()
   app.use(store)
-  const router = markRaw(createAppRouter())
+  const router = markRaw(createAppRouter(routes))
   store.use(() => ({ router }))
   return { app, store, router }
 }

@@ -10,7 +10,7 @@ import {
   clearGuestIntent,
   guestGateReason,
   homeRedirect,
-  isPublicRoute,
+  isPublicPage,
   mustCreateProfile,
   rememberIntendedRoute,
 } from '../session/sign-in-routes.ts'
@@ -52,14 +52,14 @@ function checkEntrance(to: RouteLocationNormalized): Verdict | undefined {
     case 'login':
       return store.isAuthenticated || store.isGuest ? FEED : true
     default:
-      return isPublicRoute(to.name, isNative()) ? true : undefined
+      return isPublicPage(to.meta, isNative()) ? true : undefined
   }
 }
 
 async function checkAccount(to: RouteLocationNormalized, isFirst: boolean): Promise<Verdict> {
   const store = useAuthenticationStore()
   if (store.isGuest) {
-    const feature = guestGateReason(to.name, to.params)
+    const feature = guestGateReason(to.meta)
     if (!feature) return true
     useGuestGate().requireAccount(feature, { route: to.fullPath })
     return isFirst ? FEED : false

@@ -1,5 +1,6 @@
-import type { RouteLocationNormalized, RouteRecordRaw } from 'vue-router'
+import type { RouteLocationNormalized } from 'vue-router'
 import { isPhone } from '../build.ts'
+import type { AppRoute } from './route-meta.ts'
 
 const explore = (tab?: string) => (to: Pick<RouteLocationNormalized, 'query' | 'params'>) => {
   const { scope, sort, search } = to.query
@@ -15,7 +16,7 @@ const explore = (tab?: string) => (to: Pick<RouteLocationNormalized, 'query' | '
 const legalText = (name: string) => () => ({ path: isPhone() ? '/games' : '/', query: { [name]: 'true' } })
 
 /** Addresses that pages had before, and short ones for what lies elsewhere. */
-export const redirects: readonly RouteRecordRaw[] = [
+export const redirects: readonly AppRoute[] = [
   { path: '/discover', redirect: '/pathlume' },
   { path: '/games', redirect: '/pathlume' },
   { path: '/discover/highly-rated', redirect: '/pathlume' },

@@ -1,11 +1,32 @@
-import type { RouteParamsGeneric } from 'vue-router'
+import type {
+  RouteLocationNormalized,
+  RouteMeta,
+  RouteParamsGeneric,
+  RouteRecordRedirect,
+  RouteRecordSingleView,
+} from 'vue-router'
+import type { RareSection } from '../../i18n/index.ts'
 import type { FeatureFlag } from '../service/feature-flags.ts'
+import type { GuestFeature } from '../session/sign-in-routes.ts'
+
+/** Who may open a page without an account: visitors in a browser, guests on the desktop, both, or neither. */
+type Access = 'visitors' | 'guests' | 'anyone' | 'account'
 
 /** Pages whose first visit counts towards an achievement. */
 export type TourPage = 'FEED' | 'CONTENT' | 'COMMUNITY'
 
 declare module 'vue-router' {
   interface RouteMeta {
+    access: Access
+    /** What a guest is told that the account is for, where the page asks for one. */
+    guestFeature?: GuestFeature
+    /**
+     * `bare` pages fill the window: landing pages and editors. `entrance` pages belong to signing in and have the frame.
+     * The settings open over neither.
+     */
+    frame?: 'bare' | 'entrance'
+    /** Sections of texts that load with the page. */
+    texts?: readonly RareSection[]
     title?: string
     description?: string
     robots?: string
@@ -22,3 +43,10 @@ declare module 'vue-router' {
     restoresScroll?: () => boolean
   }
 }
+
+/** A page says who may open it; an address that only leads elsewhere has nothing to say. */
+export type AppRoute = (RouteRecordSingleView & { meta: RouteMeta }) | RouteRecordRedirect
+
+/** Before the first page is known there is nothing to frame either. */
+export const isBarePage = ({ matched, meta }: Pick<RouteLocationNormalized, 'matched' | 'meta'>) =>
+  matched.length === 0 || meta.frame === 'bare'

@@ -1,6 +1,8 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, markRaw } from 'vue'
+import { getAppI18n } from '../../i18n/index.ts'
+import { routes } from '../../routes.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import { useGuestGate } from '../session/guest-gate.ts'
@@ -25,7 +27,7 @@ function visit({ desktop = false, user, activities = false }: Visitor = {}) {
 
   const pinia = createPinia()
   createApp({}).use(pinia)
-  const router = markRaw(createAppRouter())
+  const router = markRaw(createAppRouter(routes))
   // Where a visitor ends up doesn't depend on the pages themselves, and some take seconds to load here.
   for (const { components } of router.getRoutes()) if (components) components['default'] = { render: () => null }
   pinia.use(() => ({ router }))
@@ -108,4 +110,9 @@ test.each([
 
 test('the settings as the first page of a visit lie over the feed', async () => {
   expect(await visit({ user: PLAYER }).open('/dashboard')).toBe('/feed')
+})
+
+test('a page brings its texts along', async () => {
+  await visit().open('/explore')
+  expect(getAppI18n().global.t('pages.explore.title')).toBe('Explore')
 })

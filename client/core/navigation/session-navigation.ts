@@ -24,7 +24,7 @@ export function useSessionNavigation(): Ref<number> {
     (isGuest) => {
       if (!isGuest || !route.name) return
       viewKey.value++
-      if (guestGateReason(route.name, route.params)) void replace({ name: 'feed' })
+      if (guestGateReason(route.meta)) void replace({ name: 'feed' })
     },
   )
 

@@ -1,6 +1,6 @@
-import type { LocationQuery, RouteLocationNormalized, RouteRecordNameGeneric, RouteRecordRaw } from 'vue-router'
+import type { LocationQuery, RouteLocationNormalized } from 'vue-router'
 import { INTEGRATION_PLATFORMS } from '../../../shared/integrations.ts'
-import { bareScreens } from './bare-screens.ts'
+import type { AppRoute } from './route-meta.ts'
 import { requestSettingsSheet, type PeopleView, type SettingsSection } from './settings-sheet.ts'
 
 /** For routes that only lead elsewhere. */
@@ -11,14 +11,6 @@ interface SettingsTarget {
   anchor?: string
   people?: PeopleView
 }
-
-/** Screens without the frame, over which no settings can lie. */
-const screensWithoutSettings = new Set<RouteRecordNameGeneric>([
-  ...bareScreens,
-  'authorize',
-  'confirm-email',
-  'create-profile',
-])
 
 const accountAnchors: Readonly<Record<string, SettingsTarget>> = {
   '#email': { section: 'account', anchor: 'email' },
@@ -42,16 +34,16 @@ const settingsRoute = (
   name: string,
   targetOf: (to: RouteLocationNormalized) => SettingsTarget,
   carriesQuery = false,
-): RouteRecordRaw => ({
+): AppRoute => ({
   path,
   name,
   component: nothing,
-  meta: { opensSettings: true },
+  meta: { access: 'account', opensSettings: true },
   beforeEnter(to, from) {
     const { section, anchor, people } = targetOf(to)
     requestSettingsSheet(section, anchor, people)
     const carried: LocationQuery = carriesQuery ? to.query : {}
-    if (from.matched.length === 0 || screensWithoutSettings.has(from.name)) {
+    if (from.matched.length === 0 || from.meta.frame) {
       return { path: '/feed', query: carried, replace: true }
     }
     if (Object.keys(carried).length === 0) return false
@@ -59,7 +51,7 @@ const settingsRoute = (
   },
 })
 
-export const settingsRoutes: readonly RouteRecordRaw[] = [
+export const settingsRoutes: readonly AppRoute[] = [
   settingsRoute('/dashboard', 'dashboard', () => ({ section: 'creator' })),
   settingsRoute('/dashboard/connections', 'dashboard-connections', connectionsTarget),
   settingsRoute('/dashboard/account', 'dashboard-account', accountTarget, true),

@@ -1,4 +1,4 @@
-import type { LocationQuery, RouteParamsGeneric } from 'vue-router'
+import type { LocationQuery, RouteMeta } from 'vue-router'
 
 const INTENDED_ROUTE = 'intended_route'
 const GUEST_INTENT = 'kestova_guest_intent'
@@ -33,67 +33,13 @@ export type GuestFeature = keyof typeof guestFeatures
 
 export const isGuestFeature = (text: string): text is GuestFeature => Object.hasOwn(guestFeatures, text)
 
-/** Open to anyone in a browser. */
-const publicRoutes = new Set([
-  'authorize',
-  'confirm-email',
-  'create-profile',
-  'explore',
-  'blog',
-  'community-browse',
-  'community-style-pack',
-  'user-profile',
-  'post',
-  'shared-clip',
-  'review',
-  'playlist-details',
-  'resources-article',
-  'not-found',
-  'home',
-  'pathlume',
-  'activities',
-  'activity-detail',
-  'activity-bracket',
-  'careers',
-  'careers-detail',
-  'mcp',
-  'creators',
-  'gallery',
-])
-
-const guestRoutes = new Set([
-  'feed',
-  'content',
-  'caption-studio',
-  'post',
-  'user-profile',
-  'explore',
-  'blog',
-  'community-browse',
-  'resources-article',
-  'playlist-details',
-])
-
-const featureOfRoute: Readonly<Record<string, GuestFeature>> = {
-  'style-pack-editor': 'style_packs',
-  'community-style-pack': 'style_packs',
-  'create-playlist': 'save_playlist',
-  'add-review': 'community_write',
-}
-
-type RouteName = string | symbol | null | undefined
-
 /** With `native` set nothing is public: there, guests have rules of their own. */
-export const isPublicRoute = (name: RouteName, native: boolean) => !native && publicRoutes.has(String(name))
+export const isPublicPage = ({ access }: RouteMeta, native: boolean) =>
+  !native && (access === 'visitors' || access === 'anyone')
 
-export const isGuestBrowsable = (name: RouteName) => guestRoutes.has(String(name))
-
-/** The feature for which a guest needs an account on this route, or nothing where guests are welcome. */
-export function guestGateReason(name: RouteName, params: RouteParamsGeneric = {}): GuestFeature | undefined {
-  if (name === 'community-browse' && params['section'] === 'styles') return 'style_packs'
-  if (isGuestBrowsable(name)) return undefined
-  return featureOfRoute[String(name)] ?? 'account'
-}
+/** The feature for which a guest needs an account on this page, or nothing where guests are welcome. */
+export const guestGateReason = ({ access, guestFeature = 'account' }: RouteMeta): GuestFeature | undefined =>
+  access === 'guests' || access === 'anyone' ? undefined : guestFeature
 
 /** The landing page is for visitors; whoever asks for it by `landing` sees it all the same, in a browser. */
 export const homeRedirect = (signedIn: boolean, native: boolean, query: LocationQuery) =>

@@ -1,0 +1,10 @@
+import type { AppRoute } from '../../core/navigation/route-meta.ts'
+
+export const capturesRoutes: readonly AppRoute[] = [
+  {
+    path: '/content',
+    name: 'content',
+    component: () => import('./ContentPage.vue'),
+    meta: { access: 'guests', backLabel: 'content', title: 'Content', tourPage: 'CONTENT' },
+  },
+]

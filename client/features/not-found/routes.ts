@@ -1,0 +1,10 @@
+import type { AppRoute } from '../../core/navigation/route-meta.ts'
+
+export const notFoundRoutes: readonly AppRoute[] = [
+  {
+    path: '/:catchAll(.*)*',
+    name: 'not-found',
+    component: () => import('./NotFoundPage.vue'),
+    meta: { access: 'visitors', title: 'Page Not Found', robots: 'noindex, follow' },
+  },
+]

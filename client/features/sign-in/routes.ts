@@ -1,0 +1,22 @@
+import type { AppRoute } from '../../core/navigation/route-meta.ts'
+
+export const signInRoutes: readonly AppRoute[] = [
+  {
+    path: '/login',
+    name: 'login',
+    component: () => import('./LoginPage.vue'),
+    meta: { access: 'visitors', frame: 'bare' },
+  },
+  {
+    path: '/authorize',
+    name: 'authorize',
+    component: () => import('./OidcCallbackPage.vue'),
+    meta: { access: 'visitors', frame: 'entrance' },
+  },
+  {
+    path: '/confirm-email',
+    name: 'confirm-email',
+    component: () => import('./ConfirmEmailPage.vue'),
+    meta: { access: 'visitors', frame: 'entrance', title: 'Confirm email', robots: 'noindex' },
+  },
+]

@@ -1,0 +1,444 @@
+import type { LocationQuery, NavigationGuard, RouteLocationNormalized } from 'vue-router'
+import { exploreReturn } from './core/navigation/explore-return.ts'
+import { redirects } from './core/navigation/redirects.ts'
+import type { AppRoute } from './core/navigation/route-meta.ts'
+import { nothing, settingsRoutes } from './core/navigation/settings-routes.ts'
+import { useAuthenticationStore } from './core/session/auth-store.ts'
+import { capturesRoutes } from './features/captures/routes.ts'
+import { galleryRoutes } from './features/gallery/routes.ts'
+import { notFoundRoutes } from './features/not-found/routes.ts'
+import { notificationsRoutes } from './features/notifications/routes.ts'
+import { placeholder } from './features/placeholder/index.ts'
+import { signInRoutes } from './features/sign-in/routes.ts'
+
+// Pages still to come, one group a feature. A feature that arrives takes its group along into its own `routes.ts`.
+
+const landingRoutes: readonly AppRoute[] = [
+  { path: '/', name: 'home', component: placeholder, meta: { access: 'visitors', frame: 'bare' } },
+]
+
+const feedRoutes: readonly AppRoute[] = [
+  {
+    path: '/feed',
+    name: 'feed',
+    component: placeholder,
+    meta: { access: 'guests', backLabel: 'feed', title: 'Feed', tourPage: 'FEED' },
+  },
+  {
+    path: '/hashtag/:tag',
+    name: 'hashtag',
+    component: placeholder,
+    meta: { access: 'account', backLabel: 'hashtag', title: 'Hashtag' },
+  },
+  {
+    path: '/discover/weekly-update',
+    name: 'weekly-update',
+    component: placeholder,
+    meta: { access: 'account', backLabel: 'weeklyUpdate', title: 'Weekly News Update' },
+  },
+]
+
+const postRoutes: readonly AppRoute[] = [
+  {
+    path: '/posts/:idOrSlug',
+    name: 'post',
+    component: placeholder,
+    meta: { access: 'anyone', backLabel: 'post', title: 'Post' },
+  },
+  {
+    path: '/clips/shared/:shareToken',
+    name: 'shared-clip',
+    component: placeholder,
+    meta: { access: 'visitors', title: 'Shared clip' },
+  },
+]
+
+const reviewRoutes: readonly AppRoute[] = [
+  {
+    path: '/reviews/add',
+    name: 'add-review',
+    component: placeholder,
+    meta: {
+      access: 'account',
+      guestFeature: 'community_write',
+      texts: ['pages.reviews'],
+      title: 'Write a Review',
+    },
+  },
+  {
+    path: '/reviews/:slug',
+    name: 'review',
+    component: placeholder,
+    meta: { access: 'visitors', texts: ['pages.reviews'], backLabel: 'review', title: 'Review' },
+  },
+]
+
+const pathlumeRoutes: readonly AppRoute[] = [
+  {
+    path: '/pathlume',
+    name: 'pathlume',
+    component: placeholder,
+    meta: {
+      access: 'visitors',
+      texts: ['pages.pathlume'],
+      dormantFeature: 'pathlume',
+      backLabel: 'pathlume',
+      title: 'Pathlume',
+      description:
+        'Swipe to find your next favorite game. Pathlume learns your taste and surfaces games you will actually want to play.',
+    },
+  },
+  {
+    path: '/pathlume/coop/:partnerId',
+    name: 'pathlume-coop',
+    component: placeholder,
+    meta: { access: 'account', texts: ['pages.pathlume'], dormantFeature: 'pathlume', title: 'Co-Op Swipe' },
+  },
+]
+
+const activityRoutes: readonly AppRoute[] = [
+  {
+    path: '/activities',
+    name: 'activities',
+    component: placeholder,
+    meta: {
+      access: 'visitors',
+      texts: ['pages.activities'],
+      dormantFeature: 'activities',
+      backLabel: 'activities',
+      title: 'Activities',
+    },
+  },
+  {
+    path: '/activities/:idOrSlug',
+    name: 'activity-detail',
+    component: placeholder,
+    meta: {
+      access: 'visitors',
+      texts: ['pages.activities'],
+      dormantFeature: 'activities',
+      backLabel: 'activity',
+      title: 'Activity',
+    },
+  },
+  {
+    path: '/activities/:idOrSlug/bracket',
+    name: 'activity-bracket',
+    component: placeholder,
+    meta: {
+      access: 'visitors',
+      texts: ['pages.activities'],
+      dormantFeature: 'activities',
+      backLabel: 'bracket',
+      title: 'Tournament Bracket',
+    },
+  },
+  {
+    path: '/activities/:id/manage',
+    name: 'activity-manage',
+    component: placeholder,
+    meta: { access: 'account', texts: ['pages.activities'], dormantFeature: 'activities', title: 'Manage Activity' },
+  },
+]
+
+const gameRoutes: readonly AppRoute[] = [
+  {
+    path: '/games/external/:externalGameId',
+    name: 'external-game-details',
+    component: placeholder,
+    meta: { access: 'account', texts: ['pages.games'], backLabel: 'game', title: 'Game Details' },
+  },
+]
+
+const captionRoutes: readonly AppRoute[] = [
+  {
+    path: '/captures/:clipId/captions',
+    name: 'caption-studio',
+    component: placeholder,
+    meta: { access: 'guests', frame: 'bare', title: 'Caption Studio' },
+  },
+]
+
+const templateRoutes: readonly AppRoute[] = [
+  {
+    path: '/content/styles/:packId',
+    name: 'style-pack-editor',
+    component: placeholder,
+    meta: {
+      access: 'account',
+      guestFeature: 'style_packs',
+      frame: 'bare',
+      texts: ['pages.community'],
+      title: 'Template Editor',
+    },
+  },
+  {
+    path: '/community/:section(styles)',
+    name: 'community-browse',
+    component: placeholder,
+    meta: {
+      access: 'visitors',
+      guestFeature: 'style_packs',
+      texts: ['pages.community'],
+      backLabel: 'communityStyles',
+      title: 'Templates',
+      tourPage: 'COMMUNITY',
+      description:
+        'Browse Kestova video templates — animated graphics for your clips, made by players, searchable and sorted the way you want them.',
+      blockedForMinors: true,
+    },
+  },
+  {
+    path: '/community/styles/:packId',
+    name: 'community-style-pack',
+    component: placeholder,
+    meta: {
+      access: 'visitors',
+      guestFeature: 'style_packs',
+      texts: ['pages.community'],
+      backLabel: 'stylePack',
+      title: 'Template',
+      tourPage: 'COMMUNITY',
+      description:
+        'A community video template for Kestova clips — preview it, add it to your templates, or fork it in the desktop app.',
+      blockedForMinors: true,
+    },
+  },
+]
+
+const ownProfile =
+  (query: (to: RouteLocationNormalized) => LocationQuery, replace: boolean): NavigationGuard =>
+  (to) => {
+    const displayName = useAuthenticationStore().currentUser?.displayName
+    return displayName
+      ? { name: 'user-profile', params: { displayName }, query: query(to), replace }
+      : { name: 'feed', replace }
+  }
+
+const profileRoutes: readonly AppRoute[] = [
+  {
+    path: '/profile/:displayName',
+    name: 'user-profile',
+    component: placeholder,
+    meta: { access: 'anyone', backLabel: 'profile', title: 'Profile' },
+  },
+  {
+    path: '/profile',
+    name: 'my-profile',
+    component: nothing,
+    meta: { access: 'account' },
+    beforeEnter: ownProfile((to) => to.query, false),
+  },
+  {
+    path: '/dashboard/playlists-reviews',
+    component: nothing,
+    meta: { access: 'account' },
+    beforeEnter: ownProfile(() => ({ tab: 'ratings' }), true),
+  },
+  {
+    path: '/create-profile',
+    name: 'create-profile',
+    component: placeholder,
+    meta: { access: 'visitors', frame: 'entrance', texts: ['pages.userCreate'], title: 'Create Profile' },
+  },
+]
+
+const playlistRoutes: readonly AppRoute[] = [
+  {
+    path: '/playlists/create',
+    name: 'create-playlist',
+    component: placeholder,
+    meta: {
+      access: 'account',
+      guestFeature: 'save_playlist',
+      texts: ['pages.playlists'],
+      title: 'Create Playlist',
+    },
+  },
+  {
+    path: '/playlists/:playlistId',
+    name: 'playlist-details',
+    component: placeholder,
+    meta: { access: 'anyone', texts: ['pages.playlist'], backLabel: 'playlist', title: 'Playlist' },
+  },
+]
+
+const exploreRoutes: readonly AppRoute[] = [
+  {
+    path: '/explore',
+    name: 'explore',
+    component: placeholder,
+    meta: {
+      access: 'anyone',
+      texts: ['pages.explore'],
+      backLabel: 'explore',
+      title: 'Explore',
+      tourPage: 'COMMUNITY',
+      description:
+        'Explore Kestova — trending clips and screenshots, players, playlists and game reviews from across the community.',
+      blockedForMinors: true,
+      restoresScroll: exploreReturn.restoresScroll,
+    },
+  },
+]
+
+const blogRoutes: readonly AppRoute[] = [
+  {
+    path: '/blog',
+    name: 'blog',
+    component: placeholder,
+    props: { section: 'articles' },
+    meta: {
+      access: 'anyone',
+      texts: ['pages.community'],
+      backLabel: 'communityArticles',
+      title: 'Blog',
+      description: 'The Kestova blog — news, updates and long-form writing from the Kestova team.',
+      blockedForMinors: true,
+    },
+  },
+  {
+    path: '/blog/create',
+    name: 'create-blog-post',
+    component: placeholder,
+    meta: { access: 'account', texts: ['pages.blog'], title: 'Write a Blog Post' },
+  },
+  {
+    path: '/blog/edit/:postId',
+    name: 'edit-blog-post',
+    component: placeholder,
+    meta: { access: 'account', texts: ['pages.blog'], title: 'Edit Blog Post' },
+  },
+  {
+    path: '/resources/bookmarks',
+    name: 'resources-bookmarks',
+    component: placeholder,
+    meta: { access: 'account', backLabel: 'bookmarks', title: 'Bookmarks' },
+  },
+  {
+    path: '/resources/:slug',
+    name: 'resources-article',
+    component: placeholder,
+    meta: { access: 'anyone', backLabel: 'article', title: 'Article' },
+  },
+]
+
+const assistantRoutes: readonly AppRoute[] = [
+  {
+    path: '/mcp',
+    name: 'mcp',
+    component: placeholder,
+    meta: {
+      access: 'visitors',
+      title: 'Kestova MCP',
+      description:
+        'Connect your coding or chat assistant to Kestova — it reads your own clips and moments and queues overlay renders that you approve, free on every account.',
+    },
+  },
+]
+
+const creatorRoutes: readonly AppRoute[] = [
+  {
+    path: '/creators',
+    name: 'creators',
+    component: placeholder,
+    meta: {
+      access: 'visitors',
+      frame: 'bare',
+      texts: ['pages.creators'],
+      webOnly: true,
+      title: 'Creator Program',
+      description: 'Join the free Kestova creator program and grow with the players who watch your clips.',
+    },
+  },
+  {
+    path: '/creators/apply',
+    name: 'creators-apply',
+    component: placeholder,
+    meta: {
+      access: 'account',
+      frame: 'bare',
+      texts: ['pages.creators'],
+      webOnly: true,
+      title: 'Apply to the creator program',
+      robots: 'noindex',
+    },
+  },
+]
+
+const managementRoutes: readonly AppRoute[] = [
+  {
+    path: '/management',
+    name: 'management',
+    component: placeholder,
+    meta: {
+      access: 'account',
+      texts: ['pages.management', 'pages.mgmt', 'pages.metrics'],
+      backLabel: 'management',
+      title: 'Management',
+    },
+  },
+]
+
+const careerRoutes: readonly AppRoute[] = [
+  {
+    path: '/careers',
+    name: 'careers',
+    component: placeholder,
+    meta: {
+      access: 'visitors',
+      texts: ['pages.careers'],
+      backLabel: 'careers',
+      title: 'Careers',
+      description:
+        'Join the team building Kestova — open roles in engineering, design, and community for a gaming platform built by gamers.',
+    },
+  },
+  {
+    path: '/careers/:id',
+    name: 'careers-detail',
+    component: placeholder,
+    meta: { access: 'visitors', texts: ['pages.careers'], title: 'Careers' },
+  },
+  {
+    path: '/management/jobs/create',
+    name: 'create-job-posting',
+    component: placeholder,
+    meta: { access: 'account', texts: ['pages.careers'], title: 'New Job Posting' },
+  },
+  {
+    path: '/management/jobs/edit/:id',
+    name: 'edit-job-posting',
+    component: placeholder,
+    meta: { access: 'account', texts: ['pages.careers'], title: 'Edit Job Posting' },
+  },
+]
+
+export const routes: readonly AppRoute[] = [
+  ...capturesRoutes,
+  ...galleryRoutes,
+  ...notificationsRoutes,
+  ...signInRoutes,
+
+  ...landingRoutes,
+  ...feedRoutes,
+  ...postRoutes,
+  ...reviewRoutes,
+  ...pathlumeRoutes,
+  ...activityRoutes,
+  ...gameRoutes,
+  ...captionRoutes,
+  ...templateRoutes,
+  ...profileRoutes,
+  ...playlistRoutes,
+  ...exploreRoutes,
+  ...blogRoutes,
+  ...assistantRoutes,
+  ...creatorRoutes,
+  ...managementRoutes,
+  ...careerRoutes,
+
+  ...settingsRoutes,
+  ...redirects,
+  ...notFoundRoutes,
+]
