@@ -3,8 +3,10 @@ import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, utimesSy
 import { dirname, join, relative } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { VodRecord } from '../../shared/records/vod.ts'
+import { mediaUrl } from '../files/media-url.ts'
 import { readMp4Duration } from '../media/clips/mp4-boxes.ts'
 import { audioStreams, probeStreams } from '../media/tool/probe-streams.ts'
+import { anyMediaJobRunning } from '../media/tool/run-process.ts'
 import type { ClipLibrary } from './clip-library.ts'
 import { noStreamVods } from './sources/vod-clips.ts'
 import { createPlayer, ffmpeg, filesBelow, makeClip, nameOf, type Player } from './test/library-fixture.ts'
@@ -71,7 +73,7 @@ test('trims compose over one original, and reverting brings the first file back 
   expect(await library.trimClip(id, 1, 4)).toEqual({ ok: true, clipId: id })
 
   expect(await readMp4Duration(filePath)).toBeCloseTo(3, 1)
-  expect(library.core.index.read(NAME)?.original?.window).toEqual({ startSec: 6, endSec: 9 })
+  expect(player.records.index.read(NAME)?.original?.window).toEqual({ startSec: 6, endSec: 9 })
   expect(current(id)).toMatchObject({ hasOriginal: true, markers: [{ atSec: 1 }] })
 
   expect(await library.revertClip(id)).toEqual({ ok: true, clipId: id })
@@ -121,11 +123,11 @@ test('a mute taken back at once leaves no clip that is silent but not marked so'
 
 test('muting a clip with drawn captions keeps that picture for the way back', async () => {
   const { id, filePath } = await listed(short)
-  await library.core.manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
+  await player.records.manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
   const burned = player.clip('burned.trimming.mp4')
   copyFileSync(withMic, burned)
   expect(await library.replaceClipWithBurn(id, burned)).toBe(true)
-  await library.core.manifests.patch(filePath, { captionsBurnedIn: true })
+  await player.records.manifests.patch(filePath, { captionsBurnedIn: true })
 
   await library.setClipMuted(id, true)
   await library.setClipMuted(id, false)
@@ -135,22 +137,22 @@ test('muting a clip with drawn captions keeps that picture for the way back', as
 test('the microphone changes in steps, and a silent clip has none', async () => {
   const { id, filePath } = await listed(withMic)
   expect(await library.setClipMicGain(id, 0.5)).toEqual({ ok: false, message: 'no isolated mic' })
-  await library.core.manifests.write(filePath, {
+  await player.records.manifests.write(filePath, {
     ...(await seeded(filePath)),
     tracks: { micStreamIndex: 2 },
   })
   expect(await library.setClipMicGain(id, '1')).toEqual({ ok: false, message: 'invalid gain' })
   expect(await library.setClipMicGain(id, 1.02)).toEqual({ ok: true, clipId: id })
-  expect(library.core.index.read(NAME)?.original).toBeUndefined()
+  expect(player.records.index.read(NAME)?.original).toBeUndefined()
   expect(await library.setClipMicGain(id, 0.5)).toEqual({ ok: true, clipId: id })
   expect(current(id)).toMatchObject({ micMixGain: 0.5, hasIsolatedMic: true })
-  expect(library.core.index.read(NAME)?.original?.micGainDelta).toBe(-0.5)
+  expect(player.records.index.read(NAME)?.original?.micGainDelta).toBe(-0.5)
   await library.setClipMuted(id, true)
   expect(await library.setClipMicGain(id, 1)).toEqual({ ok: false, message: 'audio removed' })
 })
 
 async function seeded(path: string) {
-  const manifest = await library.core.manifests.seed(path, { capturedAt: '', durationSec: 2 })
+  const manifest = await player.records.manifests.seed(path, { capturedAt: '', durationSec: 2 })
   if (!manifest) throw new Error('no manifest')
   const { seeded: _, ...capture } = manifest.capture
   return { ...manifest, capture }
@@ -175,7 +177,7 @@ test('a burned-in camera can be taken out again, and a muted clip stays silent',
 test('a second trim knows the clip as the first one left it', async () => {
   const { id, filePath } = await listed(long)
   const first = library.trimClip(id, 0, 2)
-  await vi.waitFor(() => expect(library.core.locks.isHeld(id)).toBe(true))
+  await vi.waitFor(() => expect(anyMediaJobRunning()).toBe(true))
   const second = vi.waitFor(async () => {
     const trim = await library.trimClip(id, 10, 12)
     expect(trim).not.toMatchObject({ message: 'trim already in progress' })
@@ -187,17 +189,21 @@ test('a second trim knows the clip as the first one left it', async () => {
 })
 
 test('a cut that leaves nothing to play changes nothing', async () => {
-  const { id, filePath } = await listed(short)
-  library.core.clips.update(id, { durationSec: 60 }) // as a damaged header says
+  const damaged = samples.at('damaged.mp4')
+  const bytes = readFileSync(short)
+  bytes.writeUInt32BE(60_000, bytes.indexOf('mvhd') + 20) // its header speaks of a minute
+  writeFileSync(damaged, bytes)
+  const { id, filePath, durationSec } = await listed(damaged)
+  expect(durationSec).toBe(60)
   expect(await library.trimClip(id, 30, 40)).toEqual({ ok: false, message: 'trim failed' })
-  expect(readFileSync(filePath).equals(readFileSync(short))).toBe(true)
+  expect(readFileSync(filePath).equals(bytes)).toBe(true)
   expect(filesBelow(player.folders.clips)).toEqual([NAME])
 })
 
 test('deleting a clip stops its edit, which then does not bring it back', async () => {
   const { id, filePath } = await listed(long)
   const trim = library.trimClip(id, 0, 19)
-  await vi.waitFor(() => expect(library.core.locks.isHeld(id)).toBe(true))
+  await vi.waitFor(() => expect(anyMediaJobRunning()).toBe(true))
   expect(await library.trimClip(id, 0, 5)).toEqual({ ok: false, message: 'trim already in progress' })
   expect(await library.getTrimFilmstrip(id)).toBeNull()
   expect(await library.deleteClip(id)).toBe(true)
@@ -321,18 +327,19 @@ test.each([
   await vi.waitFor(() => expect(library.screenshots.find(screenshot?.id ?? '')?.game).toBe(game))
 })
 
+function play(address: string) {
+  const url = new URL(address.replace('kestova-media://media/', 'http://kestova.localhost/media/'))
+  return library.serveMedia({ method: 'GET', url, headers: new Headers({ range: 'bytes=0-99' }) })
+}
+
 test('only clips may be played, and an original only for its captions', async () => {
-  const { filePath, mediaUrl } = await listed(short)
-  const { access } = library.core
+  const clip = await listed(short)
   mkdirSync(player.folders.originals, { recursive: true })
   const original = put(short, join(player.folders.originals, NAME))
   writeFileSync(player.at('secret.txt'), 'x')
-  expect(await access.isPlayable(filePath)).toBe(true)
-  expect(await access.isPlayable(original)).toBe(false)
-  expect(await access.isPlayable(player.at('secret.txt'))).toBe(false)
-  expect(await access.isPlayable(join(player.folders.clips, '..', '..', '..', 'secret.txt'))).toBe(false)
-  const url = new URL(mediaUrl.replace('kestova-media://media/', 'http://kestova.localhost/media/'))
-  const response = await library.serveMedia({ method: 'GET', url, headers: new Headers({ range: 'bytes=0-99' }) })
+  for (const path of [original, player.at('secret.txt'), `${player.folders.clips}/../../../secret.txt`])
+    expect((await play(mediaUrl(path))).status).toBe(404)
+  const response = await play(clip.mediaUrl)
   expect(response.status).toBe(206)
   expect(Buffer.from(await response.arrayBuffer()).equals(readFileSync(short).subarray(0, 100))).toBe(true)
 })
@@ -375,7 +382,7 @@ test('an edit that a locked file has stopped half-way is finished before the nex
 
 test('a renamed file keeps its link to the cloud; another account sees none', async () => {
   const { filePath } = await listed(short)
-  await library.core.ledger.link(filePath, 'cloud-1')
+  await player.records.ledger.link(filePath, 'cloud-1')
   await library.scan()
   expect(library.getClips()).toMatchObject([{ cloudClipId: 'cloud-1' }])
   renameSync(filePath, player.clip('renamed.mp4'))

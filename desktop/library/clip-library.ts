@@ -1,7 +1,9 @@
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
+import type { Patch } from '../../shared/defined.ts'
+import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip, LibrarySummary, ScreenshotRecord, UploadProgress } from '../../shared/records/library.ts'
-import { cameraTracks } from '../files/camera-tracks.ts'
+import { cameraTracks, type CameraTracks } from '../files/camera-tracks.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
 import { readMp4Duration } from '../media/clips/mp4-boxes.ts'
 import { probeStreams } from '../media/tool/probe-streams.ts'
@@ -17,6 +19,7 @@ import { createAudioEdits, type AudioEdits } from './edits/audio-edits.ts'
 import { createCameraBurns, type CameraBurns } from './edits/camera-burns.ts'
 import { createClipCopies, type ClipCopies } from './edits/clip-copies.ts'
 import { createClipTexts, type ClipTexts } from './edits/clip-texts.ts'
+import { createClipWork, type ClipWork } from './edits/clip-work.ts'
 import { createDeleteClip } from './edits/delete-clip.ts'
 import { createFilmstrips, type Filmstrips } from './edits/filmstrips.ts'
 import { createNewClips } from './edits/new-clips.ts'
@@ -27,7 +30,7 @@ import { createVodCuts } from './edits/vod-cuts.ts'
 import type { GameNames, LibraryCore, LibrarySettings } from './library-core.ts'
 import { createClipCache } from './list/clip-cache.ts'
 import { createClipFolders, type ClipFolders } from './list/clip-folders.ts'
-import { createClipIndex } from './list/clip-index.ts'
+import { createClipIndex, type ClipEntry } from './list/clip-index.ts'
 import { createClipList, type ClipList } from './list/clip-list.ts'
 import { createFolderWatchers } from './list/folder-watchers.ts'
 import { createProcessingJobs } from './list/processing.ts'
@@ -77,6 +80,7 @@ export interface ClipLibrary
     ClipCopies,
     ClipFolders,
     ClipTexts,
+    ClipWork,
     Pick<Filmstrips, 'getTrimFilmstrip' | 'getFilmstripWindow'>,
     RenderedClips,
     Screenshots,
@@ -94,11 +98,19 @@ export interface ClipLibrary
   /** Finds out again which stream of a rendered clip holds the microphone alone. */
   reprobeMicTrack(clipPath: string): Promise<void>
   finalizeCapturedClip: ReturnType<typeof createFinishCapture>
+  /** Stores what is known of a clip that somebody else has made: what the list shows, and its manifest. */
+  describeClip(clipPath: string, entry: Patch<ClipEntry>, manifest: ClipManifest): Promise<boolean>
   /** To be called after every file written into the clips folder. */
   onClipWritten(): Promise<void>
   onLibraryChanged(listener: () => void): () => void
   recordCapture: ReturnType<typeof createRecordCapture>
   onSnipRecorded(listener: (screenshot: ScreenshotRecord) => void): () => void
+  /** Whether the client may see a file: one of the listed folders' or a screenshot, and no work in progress. */
+  mayShow(path: string): Promise<boolean>
+  /** The file names of the clips that something is known of, also of those that are gone. */
+  knownFileNames(): readonly string[]
+  /** Writes at once what waits for more of the same, such as a text that is being typed. */
+  flush(): Promise<void>
   /** Where screenshots go now. */
   screenshotsFolder(): string
   /** Answers the page server's requests below "/media/". */
@@ -110,7 +122,7 @@ export interface ClipLibrary
   readonly processing: ReturnType<typeof createProcessingJobs>
   readonly automaticClips: AutomaticClips
   readonly screenshots: ScreenshotIndex
-  readonly core: LibraryCore
+  readonly cameraTracks: CameraTracks
 }
 
 export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
@@ -241,6 +253,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     ...createClipCopies(core, originals, newClips, audio.setClipMuted),
     ...createClipFolders({ settings, chooseFolders, scan }),
     ...createClipTexts(core, list.sourceTitles),
+    ...createClipWork(core, processing),
     ...createRenderedClips(core, originals),
     reprobeMicTrack: rewrites.reprobeMicTrack,
     ...screenshots,
@@ -252,6 +265,10 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     deleteClip,
     revertClip: createRevert(core, originals, rewrites),
     finalizeCapturedClip: createFinishCapture(core),
+    async describeClip(clipPath, entry, manifest) {
+      const kept = await Promise.all([core.index.patch(clipPath, entry), core.manifests.write(clipPath, manifest)])
+      return kept.every(Boolean)
+    },
     async start() {
       processing.onChange(changed)
       await scan()
@@ -281,6 +298,9 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       snipListeners.add(listener)
       return () => snipListeners.delete(listener)
     },
+    mayShow: core.access.isAllowed,
+    knownFileNames: core.index.fileNames,
+    flush: () => core.manifests.flush(),
     screenshotsFolder,
     serveMedia: createMediaFiles(core.access),
     nameExperience: createExperienceNames(options.service),
@@ -288,6 +308,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     processing,
     automaticClips: createAutomaticClips(core, deleteClip),
     screenshots: screenshotIndex,
-    core,
+    cameraTracks: core.cameraTracks,
   }
 }

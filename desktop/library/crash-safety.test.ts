@@ -41,7 +41,7 @@ async function prepare(name: EditName): Promise<Player> {
   await library.start()
   const clip = library.getClips()[0]
   const edit = edits[name]
-  if (clip && 'prepare' in edit) await edit.prepare(library, clip)
+  if (clip && 'prepare' in edit) await edit.prepare(library, clip, player)
   await library.stop()
   return player
 }
@@ -71,11 +71,11 @@ async function checkAfterRestart(player: Player, name: EditName) {
   const probe = await probeStreams(ffmpeg, player.clip(NAME))
   expect(probe?.streams.some(({ kind }) => kind === 'video')).toBe(true)
 
-  const original = library.core.index.read(NAME)?.original
+  const original = player.records.index.read(NAME)?.original
   const isSilent = !probe?.streams.some(({ kind }) => kind === 'audio')
   expect(original?.audioStripped === true).toBe(isSilent)
   const isShorter = ((await readMp4Duration(player.clip(NAME))) ?? 0) < 1.5
-  const { cameraTracks, manifests } = library.core
+  const { cameraTracks, manifests } = player.records
   const track = manifests.read(NAME)?.tracks.facecam
   expect(!track || existsSync(cameraTracks.pathFor(NAME))).toBe(true)
   const isForGood = name === 'cameraForGood' && !track

@@ -8,7 +8,7 @@ import type { ClipManifests } from './manifests/manifest-store.ts'
 import type { PathAccess } from './path-access.ts'
 import type { EditLocks } from './rewrites/edit-locks.ts'
 
-/** What all parts of the clip library share. */
+/** What the parts of the clip library share. Each part names what it uses of it; nothing outside the library has it. */
 export interface LibraryCore {
   readonly folders: MediaFolders
   /** For files that live only as long as one operation. */

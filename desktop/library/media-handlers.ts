@@ -55,7 +55,7 @@ export function createMediaHandlers(options: MediaHandlersOptions): MediaHandler
       library.getFilmstripWindow(text(id), number(startSec), number(endSec), number(frames)),
     hideClip: (id) => library.hideClip(text(id)),
     async reveal(path) {
-      if (await library.core.access.isAllowed(text(path))) await system.reveal(text(path))
+      if (await library.mayShow(text(path))) await system.reveal(text(path))
     },
     async openCaptureFolder() {
       const folder = library.screenshotsFolder()

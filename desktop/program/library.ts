@@ -63,7 +63,7 @@ export function createLibraryPart({ runtime, configuration, settings, tokens, ac
   pages.serve(MEDIA_PATH_START, library.serveMedia)
   Object.assign(neighbours, {
     library,
-    manifests: library.core.manifests,
+    manifests: library,
     mediaJobs: { killAll: killAllMediaJobs },
   })
 
@@ -72,6 +72,7 @@ export function createLibraryPart({ runtime, configuration, settings, tokens, ac
     ffmpegPath: () => ffmpegPath,
   })
   const cameras = createClipCameras(library, {
+    ffmpegPath: () => ffmpegPath,
     layout: () => settings.get('facecamLayout'),
     keepsSeparateTrack: () => settings.get('facecamSeparateTrack'),
     borderPicturePath,

@@ -24,7 +24,12 @@ interface Ending {
 }
 
 /** What keeps the program itself in order: its updates, the platform's packages and ads, and achievements. */
-export function createUpdatesPart(host: Host, { library, service }: LibraryPart, capture: CapturePart, ending: Ending) {
+export function createUpdatesPart(
+  host: Host,
+  { folders, library, service }: LibraryPart,
+  capture: CapturePart,
+  ending: Ending,
+) {
   const { runtime, configuration, flags, settings, tokens, mainWindow, gameWatch, neighbours } = host
   const { app, bridge, dialogs, windows } = runtime
   const { packages, ads: platformAds } = capture.platform
@@ -40,8 +45,8 @@ export function createUpdatesPart(host: Host, { library, service }: LibraryPart,
     accountKey: tokens.accountKey,
     credit: async () =>
       countLibraryDeeds({
-        clipsFolder: library.core.folders.clips,
-        indexedClips: Object.keys(library.core.index.entries),
+        clipsFolder: folders.clips,
+        indexedClips: library.knownFileNames(),
         snips: library.screenshots.count(),
         hasOwnStyle: false,
       }),

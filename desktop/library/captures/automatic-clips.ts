@@ -13,14 +13,15 @@ export interface AutomaticClips {
 }
 
 export function createAutomaticClips(
-  { clips, cloud, index, ledger, locks, manifests }: LibraryCore,
+  core: Pick<LibraryCore, 'clips' | 'cloud' | 'index' | 'ledger' | 'locks' | 'manifests'>,
   deleteClip: (id: string) => Promise<boolean>,
 ): AutomaticClips {
+  const { clips, cloud, index, ledger, locks, manifests } = core
   return {
     playersWorkOn({ path }) {
       const clip = clips.findByPath(path)
       if (!clip) return undefined
-      const { title, gamePicked, markers, original } = index.read(basename(path)) ?? {}
+      const { title, gamePicked, markers, original } = index.read(path) ?? {}
       // A kept original alone does not count: the camera is burned in without the player's doing.
       const { window, audioStripped, micGainDelta, pixelsEdited } = original ?? {}
       const isInCloud = cloud.isSending(clip.id) || ledger.linkOf(path) !== undefined

@@ -31,8 +31,7 @@ const witnesses = (): CaptureWitnesses => ({
   ],
   probeMicTrack: async () => undefined,
   traceClipWindow() {},
-  recordMeta: library.core.index.patch,
-  writeManifest: (manifest) => library.core.manifests.write(manifest.clipBasename, manifest),
+  describeClip: library.describeClip,
   onClipWritten: library.onClipWritten,
 })
 
@@ -57,7 +56,7 @@ test('a capture comes into the library with its exact length, its game and its m
       sessionId: 'session-1',
     },
   ])
-  expect(library.core.manifests.read('kestova-clip-1.mp4')?.moments).toMatchObject([
+  expect(library.readManifest(result.finalPath)?.moments).toMatchObject([
     { category: 'ace', rank: 0, handles: { preSec: 3, postSec: 1 } },
     { category: 'save', rank: 1 },
   ])
@@ -76,12 +75,12 @@ test('a clip whose game service fails is kept all the same', async () => {
       currentMatch: fail,
       resolveGame: fail,
       collectMoments: fail,
-      recordMeta: fail,
+      describeClip: fail,
     },
     { stagedPath, targetSec: 2, requestedAtMs: 0, origin: 'manual' },
   )
   expect(result).toMatchObject({ ok: true })
-  expect(library.core.clips.findByName('kestova-clip-2.mp4')).toMatchObject({ title: 'Untitled', game: 'Kestova' })
+  expect(library.findClipAt(player.clip('kestova-clip-2.mp4'))).toMatchObject({ title: 'Untitled', game: 'Kestova' })
 })
 
 test('a recorder that reports more than it wrote, or a name that is taken, costs no clip', async () => {

@@ -63,8 +63,8 @@ export interface CaptureWitnesses {
     anchoredToRecorder: boolean
     markerCount: number
   }): void
-  recordMeta(basename: string, patch: Patch<ClipEntry>): Promise<unknown>
-  writeManifest(manifest: ClipManifest): Promise<unknown>
+  /** Stores what is known of the new clip. */
+  describeClip(clipPath: string, entry: Patch<ClipEntry>, manifest: ClipManifest): Promise<unknown>
   /** Lists the new clip. */
   onClipWritten(): Promise<void>
 }
@@ -147,19 +147,17 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
     )
 
   const known = markers.length > 0 ? markers : undefined
-  await attempt('record clip metadata', () =>
-    witnesses.recordMeta(file, {
-      game: game?.name || undefined,
-      program: game?.program,
-      gamePicked: game?.picked ? true : undefined,
-      title: event ? clipTitle(game?.name, event) : undefined,
-      capturedAt: manifest.capture.capturedAt,
-      markers: known,
-      match: manifest.match && defined({ ...manifest.match, owGameId: session?.owGameId }),
-      ugc: named ?? experience,
-    }),
-  )
-  await attempt('write the clip manifest', () => witnesses.writeManifest(manifest))
+  const entry: Patch<ClipEntry> = {
+    game: game?.name || undefined,
+    program: game?.program,
+    gamePicked: game?.picked ? true : undefined,
+    title: event ? clipTitle(game?.name, event) : undefined,
+    capturedAt: manifest.capture.capturedAt,
+    markers: known,
+    match: manifest.match && defined({ ...manifest.match, owGameId: session?.owGameId }),
+    ugc: named ?? experience,
+  }
+  await attempt('describe the clip', () => witnesses.describeClip(finalPath, entry, manifest))
   await attempt('refresh the clip library', witnesses.onClipWritten)
   return defined({ ...finished, basename: file, game: game?.name || undefined, manifest, markers: known })
 }

@@ -44,7 +44,10 @@ export interface ClipPostsParts {
   onProgress: (id: string) => OnSent
 }
 
-export function createClipPosts(core: LibraryCore, parts: ClipPostsParts): ClipPosts {
+export function createClipPosts(
+  core: Pick<LibraryCore, 'access' | 'clips' | 'manifests'>,
+  parts: ClipPostsParts,
+): ClipPosts {
   const { access, clips, manifests } = core
   const { cloud, posts, transfers, screenshots, onProgress } = parts
   const staged = new Map<string, StagedClip>()

@@ -59,9 +59,10 @@ async function checkSize(path: string, maxBytes: number) {
 }
 
 export function createClipTransfers(
-  { access, clips, ffmpegPath, locks, tempFolder }: LibraryCore,
+  core: Pick<LibraryCore, 'access' | 'clips' | 'ffmpegPath' | 'locks' | 'tempFolder'>,
   processing: Pick<ProcessingJobs, 'list' | 'onChange'>,
 ): ClipTransfers {
+  const { access, clips, ffmpegPath, locks, tempFolder } = core
   const running = new Map<string, { abort: AbortController; version?: string }>()
 
   const isInTheMaking = (path: string) =>

@@ -50,13 +50,16 @@ export const hashForUpload = (file: string, signal?: AbortSignal) =>
 const isSendable = async (file: string) => existsSync(file) && (await sizeOf(file)) <= MAX_CLOUD_BYTES
 
 /** Sends clips into the cloud library and keeps what became of it in the ledger. */
-export function createClipUpload(core: LibraryCore, parts: ClipUploadParts) {
+export function createClipUpload(
+  core: Pick<LibraryCore, 'cameraTracks' | 'changed' | 'clips' | 'index' | 'ledger' | 'manifests'>,
+  parts: ClipUploadParts,
+) {
   const { cameraTracks, clips, index, ledger, manifests } = core
   const { originals, records, transfers, uploads, onProgress, onOutdated } = parts
 
   /** Empty while the player has not named the clip. */
   function cloudTitle(clip: LibraryClip) {
-    const isUnnamed = isOwn(clip) && clip.title === UNTITLED && !index.read(basename(clip.filePath))?.title
+    const isUnnamed = isOwn(clip) && clip.title === UNTITLED && !index.read(clip.filePath)?.title
     return isUnnamed ? '' : clampTitle(clip.title)
   }
 

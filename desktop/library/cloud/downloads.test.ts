@@ -55,13 +55,13 @@ async function upload({ player, library }: Awaited<ReturnType<typeof open>>) {
 test('a clip comes to another machine with its camera, and the camera can be taken out there', async () => {
   const first = await open()
   const { send } = await upload(first)
-  const { core } = first.library
+  const { cameraTracks, manifests } = first.player.records
   const filePath = first.player.clip(NAME)
-  const track = core.cameraTracks.pathFor(filePath)
+  const track = cameraTracks.pathFor(filePath)
   put('burned.mp4', track)
-  const manifest = await core.manifests.seed(filePath, { capturedAt: '2026-01-02T03:04:05.000Z', durationSec: 2 })
+  const manifest = await manifests.seed(filePath, { capturedAt: '2026-01-02T03:04:05.000Z', durationSec: 2 })
   if (!manifest) throw new Error('no manifest')
-  await core.manifests.write(filePath, { ...manifest, tracks: { facecam: { file: track, offsetSec: 0.5 } } })
+  await manifests.write(filePath, { ...manifest, tracks: { facecam: { file: track, offsetSec: 0.5 } } })
   put('burned.mp4', first.player.at('burned.mp4'))
   await edits.cameraBurn.run(first.library, first.library.getClips()[0] ?? never(), first.player)
   const cloudClipId = await send()
@@ -75,7 +75,7 @@ test('a clip comes to another machine with its camera, and the camera can be tak
   const [clip] = library.getClips()
   expect(clip).toMatchObject({ title: 'Nice: one', cloudClipId, hasFacecam: true, facecamInClip: true })
   expect(readFileSync(clip?.filePath ?? '').equals(readFileSync(samples.at('burned.mp4')))).toBe(true)
-  expect(library.core.manifests.read(clip?.filePath ?? '')?.tracks.facecam?.file).toMatch(player.at('userData'))
+  expect(player.records.manifests.read(clip?.filePath ?? '')?.tracks.facecam?.file).toMatch(player.at('userData'))
   expect(await library.revertClip(clip?.id ?? '')).toMatchObject({ ok: true })
   expect(readFileSync(clip?.filePath ?? '').equals(readFileSync(samples.at('clip.mp4')))).toBe(true)
 })

@@ -10,14 +10,13 @@ import { createJsonFile } from '../../files/json-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { isPlainId } from '../../service/service-api.ts'
 import { markersFromMoments } from '../captures/capture-intake.ts'
-import { createNewClips } from '../edits/new-clips.ts'
+import type { NewClips } from '../edits/new-clips.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { ClipEntry } from '../list/clip-index.ts'
 import { ownClipId } from '../sources/own-clips.ts'
 import { parseClipManifest } from '../manifests/parse-manifest.ts'
-import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import type { CloudRecords, CloudRow } from './cloud-records.ts'
-import { createFetchCompanions } from './fetch-companions.ts'
+import type { FetchCompanions } from './fetch-companions.ts'
 import { SHARED_ORIGIN } from './link-search.ts'
 
 /** Brings clips from the cloud into the player's library. */
@@ -58,18 +57,18 @@ function entryOf({ title, gameName, capturedAt, ugc }: CloudRow, manifest: ClipM
   })
 }
 
+export interface CloudDownloadsParts {
+  newClips: Pick<NewClips, 'add'>
+  fetchCompanions: FetchCompanions
+  records: Pick<CloudRecords, 'get' | 'list'>
+  userData: string
+  isSignedIn: () => boolean
+}
+
 export function createCloudDownloads(
-  core: LibraryCore,
-  {
-    originals,
-    records,
-    userData,
-    isSignedIn,
-  }: { originals: KeptOriginals; records: CloudRecords; userData: string; isSignedIn: () => boolean },
+  { folders, ledger, locks, manifests, now }: Pick<LibraryCore, 'folders' | 'ledger' | 'locks' | 'manifests' | 'now'>,
+  { newClips, fetchCompanions, records, userData, isSignedIn }: CloudDownloadsParts,
 ): CloudDownloads {
-  const { folders, ledger, locks, manifests, now } = core
-  const newClips = createNewClips(core)
-  const fetchCompanions = createFetchCompanions(core, originals, records)
   const running = new Set<string>()
   /** A shared clip that the player has deleted must not come back. */
   const fetchedShares = createJsonFile<readonly string[]>({

@@ -1,4 +1,3 @@
-import { basename } from 'node:path'
 import { defined, patched } from '../../../shared/defined.ts'
 import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
 import { fetchFile } from '../../files/fetch-file.ts'
@@ -43,21 +42,22 @@ const fetched = async (companion: CompanionRow | undefined, path: string, signal
   )
 
 /** Brings back what belongs to a downloaded clip: the camera's recording, and the clip without the camera. */
+export type FetchCompanions = (cloudClipId: string, clipPath: string, signal: AbortSignal) => Promise<void>
+
 export function createFetchCompanions(
-  { cameraTracks, index, manifests, now }: LibraryCore,
+  { cameraTracks, index, manifests, now }: Pick<LibraryCore, 'cameraTracks' | 'index' | 'manifests' | 'now'>,
   originals: KeptOriginals,
   records: Pick<CloudRecords, 'companions'>,
-) {
+): FetchCompanions {
   async function keepTake(clipPath: string, manifest: ClipManifest, details: CleanTakeDetails) {
     const { window, audioStripped, cameraLayout, micGainDelta } = details
-    const name = basename(clipPath)
-    const markers = index.read(name)?.markers?.map((marker) => ({
+    const markers = index.read(clipPath)?.markers?.map((marker) => ({
       ...marker,
       atSec: marker.atSec + (window?.startSec ?? 0),
     }))
     const savedAt = new Date(now()).toISOString()
     await manifests.park(clipPath, manifestOfTake(manifest, details))
-    await index.patch(name, {
+    await index.patch(clipPath, {
       original: defined({
         savedAt,
         markers,
@@ -70,7 +70,7 @@ export function createFetchCompanions(
     })
   }
 
-  return async function fetchCompanions(cloudClipId: string, clipPath: string, signal: AbortSignal): Promise<void> {
+  return async function fetchCompanions(cloudClipId, clipPath, signal) {
     const manifest = manifests.read(clipPath)
     const { facecam } = manifest?.tracks ?? {}
     if (!manifest || !facecam) return

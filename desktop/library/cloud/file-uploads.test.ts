@@ -38,7 +38,7 @@ test('a picked file goes up under its key, can be stopped, and frees the key', a
   expect(await first).toMatchObject({ ok: false, status: 0, message: 'aborted' })
   expect(await upload(file, 'key', 2)).toMatchObject({ ok: true })
   expect(cloud.progress.at(-1)?.clipId).toBe('key')
-  expect(library.core.ledger.links()).toEqual([])
+  expect(player.records.ledger.links()).toEqual([])
 })
 
 test.each([

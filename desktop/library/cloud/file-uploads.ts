@@ -30,7 +30,10 @@ export interface FileUploadsParts {
   onProgress: (id: string) => OnSent
 }
 
-export function createFileUploads({ access, ledger }: LibraryCore, parts: FileUploadsParts): FileUploads {
+export function createFileUploads(
+  { access, ledger }: Pick<LibraryCore, 'access' | 'ledger'>,
+  parts: FileUploadsParts,
+): FileUploads {
   const { records, screenshots, uploads, onProgress } = parts
   const running = createSharedTasks<UploadResult>()
   const picked = new Map<string, AbortController>()

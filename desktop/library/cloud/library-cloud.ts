@@ -1,6 +1,7 @@
 import type { ScreenshotRecord, UploadProgress } from '../../../shared/records/library.ts'
 import type { OnSent } from '../../service/send-file.ts'
 import type { ServiceApi } from '../../service/service-api.ts'
+import { createNewClips } from '../edits/new-clips.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { ProcessingJobs } from '../list/processing.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
@@ -11,6 +12,7 @@ import { createCloudRecords } from './cloud-records.ts'
 import { createCloudUploads } from './cloud-upload.ts'
 import { createCloudDownloads } from './downloads.ts'
 import { createFeedPosts } from './feed-posts.ts'
+import { createFetchCompanions } from './fetch-companions.ts'
 import { createFileUploads } from './file-uploads.ts'
 import { createTransferHandlers, type TransferHandlers } from './transfer-handlers.ts'
 
@@ -53,7 +55,13 @@ export function createLibraryCloud(
       clips,
       ledger,
       cloud,
-      downloads: createCloudDownloads(core, { originals, records, userData, isSignedIn: api.isSignedIn }),
+      downloads: createCloudDownloads(core, {
+        newClips: createNewClips(core),
+        fetchCompanions: createFetchCompanions(core, originals, records),
+        records,
+        userData,
+        isSignedIn: api.isSignedIn,
+      }),
       files: createFileUploads(core, { records, uploads, screenshots, onProgress }),
       posts: createClipPosts(core, { cloud, posts: createFeedPosts(api), transfers, screenshots, onProgress }),
       screenshotPath: async (id) => (await listScreenshots()).find((each) => each.id === id)?.filePath,

@@ -9,7 +9,10 @@ import type { CloudRecords, CloudRow } from './cloud-records.ts'
 export const SHARED_ORIGIN = 'SHARE_CONNECT'
 
 /** Links clips to the copies in the cloud that have the same bytes, as after a new installation. */
-export function createLinkSearch({ changed, clips, ledger }: LibraryCore, records: CloudRecords) {
+export function createLinkSearch(
+  { changed, clips, ledger }: Pick<LibraryCore, 'changed' | 'clips' | 'ledger'>,
+  records: CloudRecords,
+) {
   /** Tells the service what only this machine knows of the clip. */
   function offerCaptureFacts({ capturedAt, durationSec = 0, ugc, ...clip }: LibraryClip, row: CloudRow) {
     const facts = defined({

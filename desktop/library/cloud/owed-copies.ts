@@ -15,7 +15,7 @@ export interface OwedCopies {
 }
 
 export function createOwedCopies(
-  { clips, ledger }: LibraryCore,
+  { clips, ledger }: Pick<LibraryCore, 'clips' | 'ledger'>,
   upload: (clipId: string, owed: OwedCopy) => Promise<UploadResult>,
 ): OwedCopies {
   let pass: { paths: Set<string>; ended: Promise<void> } | undefined

@@ -1,4 +1,3 @@
-import { basename } from 'node:path'
 import { patched } from '../../../shared/defined.ts'
 import type { ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
 import { stripAudio } from '../../media/clips/clip-jobs.ts'
@@ -16,7 +15,14 @@ export interface AudioEdits {
   recordMuteOf(id: string, muted: boolean): Promise<void>
 }
 
-export function createAudioEdits(core: LibraryCore, originals: KeptOriginals, rewrites: ClipRewrites): AudioEdits {
+export function createAudioEdits(
+  core: Pick<
+    LibraryCore,
+    'access' | 'changed' | 'clips' | 'cloud' | 'ffmpegPath' | 'index' | 'locks' | 'manifests' | 'settings'
+  >,
+  originals: KeptOriginals,
+  rewrites: ClipRewrites,
+): AudioEdits {
   const { clips, cloud, index, locks, manifests, settings } = core
 
   async function markMuted(id: string, muted: boolean) {
@@ -72,7 +78,7 @@ export function createAudioEdits(core: LibraryCore, originals: KeptOriginals, re
 
   /** Nothing when the file need not, or cannot, follow. */
   async function applyToFile(clip: LibraryClip, muted: boolean): Promise<ClipEdit | undefined> {
-    const isStripped = index.read(basename(clip.filePath))?.original?.audioStripped === true
+    const isStripped = index.read(clip.filePath)?.original?.audioStripped === true
     if (!isOwn(clip) || isStripped === muted) return undefined
     const ffmpeg = core.ffmpegPath()
     if (!ffmpeg) return muted ? undefined : refused('ffmpeg unavailable')

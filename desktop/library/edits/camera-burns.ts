@@ -1,5 +1,4 @@
 import { constants, copyFile, rename, rm } from 'node:fs/promises'
-import { basename } from 'node:path'
 import { patched } from '../../../shared/defined.ts'
 import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
@@ -36,7 +35,14 @@ const withoutCameraTrack: Rewrite['change'] = ({ markers, manifest }) => ({
   manifest: manifest && patched(manifest, { tracks: patched(manifest.tracks, { facecam: undefined }) }),
 })
 
-export function createCameraBurns(core: LibraryCore, originals: KeptOriginals, rewrites: ClipRewrites): CameraBurns {
+export function createCameraBurns(
+  core: Pick<
+    LibraryCore,
+    'access' | 'cameraTracks' | 'clips' | 'ffmpegPath' | 'index' | 'locks' | 'manifests' | 'written'
+  >,
+  originals: KeptOriginals,
+  rewrites: ClipRewrites,
+): CameraBurns {
   const { access, cameraTracks, clips, index, locks, manifests } = core
 
   async function putBurn(
@@ -60,7 +66,7 @@ export function createCameraBurns(core: LibraryCore, originals: KeptOriginals, r
   async function replaceClipWithCameraBurn(clipPath: string, burnedFile: string, cameraLayout: FacecamLayout) {
     if (!clips.findByPath(clipPath)) await core.written() // the clip may be brand new
     const wasBurned = manifests.read(clipPath)?.facecamBurnedIn === true
-    const wasDrawnOver = index.read(basename(clipPath))?.original?.pixelsEdited === true
+    const wasDrawnOver = index.read(clipPath)?.original?.pixelsEdited === true
     return putBurn(clips.findByPath(clipPath), burnedFile, (facts) => {
       // Only an original from before the first burn, and without other drawings, lets the camera be taken out.
       const isFree = (!wasBurned && !wasDrawnOver) || facts.original?.cameraFree === true

@@ -28,7 +28,7 @@ afterEach(async () => {
 
 /** A captured clip: red, then blue, with the camera beside it: lime, then yellow. */
 async function captured() {
-  const { cameraTracks, manifests } = library.core
+  const { cameraTracks, manifests } = player.records
   const path = player.clip(NAME)
   const track = cameraTracks.pathFor(path)
   for (const folder of [player.folders.clips, cameraTracks.folder]) mkdirSync(folder, { recursive: true })
@@ -40,6 +40,7 @@ async function captured() {
   await manifests.write(path, withCamera)
   await library.start()
   const cameras: ClipCameras = createClipCameras(library, {
+    ffmpegPath: () => ffmpeg,
     layout: () => normalizeFacecamLayout(undefined),
     keepsSeparateTrack: () => keepsSeparateTrack,
     borderPicturePath: () => undefined,
@@ -94,7 +95,7 @@ test('without kept recordings a new clip gets the camera for good', async () => 
   const { path, track, cameras, manifest } = await captured()
   expect(await cameras.burnAfterCapture(manifest, path)).toBe(true)
   expect([colorAt(path, 1), colorAt(path, 1, ...corner), existsSync(track)]).toEqual(['red', 'lime', false])
-  expect(library.core.manifests.read(path)?.tracks).toEqual({})
+  expect(player.records.manifests.read(path)?.tracks).toEqual({})
   expect([filesBelow(player.folders.clips), library.getClips()[0]?.processing]).toEqual([[NAME], undefined])
 })
 

@@ -1,10 +1,10 @@
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { facecam } from '../../../shared/bridge/facecam.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
-import type { LibraryClip } from '../../../shared/records/library.ts'
 import { createFacecamBurns, type FacecamBurnsOptions } from '../../media/facecam/facecam-burns.ts'
-import type { ClipLibrary } from '../clip-library.ts'
 import { text } from '../page-values.ts'
+import type { CameraBurns } from './camera-burns.ts'
+import type { ClipWork } from './clip-work.ts'
 
 /** Draws the camera into the library's clips: when the player asks for it, and after a capture. */
 export interface ClipCameras {
@@ -13,43 +13,38 @@ export interface ClipCameras {
   burnAfterCapture(manifest: ClipManifest, clipPath: string): Promise<boolean>
 }
 
-type ClipFile = Pick<LibraryClip, 'id' | 'filePath'>
+/** The part of the clip library that cameras are drawn with. */
+type Library = ClipWork &
+  Pick<CameraBurns, 'replaceClipWithCameraBurn' | 'replaceClipForGood'> &
+  Pick<FacecamBurnsOptions, 'cameraFreeTake'> & { cameraTracks: FacecamBurnsOptions['tracks'] }
 
-interface Choices extends Pick<FacecamBurnsOptions, 'layout' | 'borderPicturePath'> {
+interface Choices extends Pick<FacecamBurnsOptions, 'ffmpegPath' | 'layout' | 'borderPicturePath'> {
   /** Whether new clips keep their camera's recording, so that it can be taken out again. */
   keepsSeparateTrack(): boolean
 }
 
-export function createClipCameras(library: ClipLibrary, choices: Choices): ClipCameras {
-  const { processing, replaceClipWithCameraBurn, replaceClipForGood } = library
-  const { clips, cameraTracks, ffmpegPath, locks, manifests } = library.core
-
-  const burns = createFacecamBurns({
-    ...choices,
-    ffmpegPath,
-    tracks: cameraTracks,
-    readManifest: manifests.read,
-    cameraFreeTake: library.cameraFreeTake,
-  })
-
-  /** Shows the clip as busy, and ends with it. */
-  const draw = <T>({ id, filePath }: ClipFile, task: (signal: AbortSignal) => Promise<T>) =>
-    processing.run('facecam', { filePath }, () => locks.read(id, task))
+export function createClipCameras(library: Library, choices: Choices): ClipCameras {
+  const { cameraFreeTake, cameraTracks, readManifest, replaceClipWithCameraBurn, replaceClipForGood } = library
+  const burns = createFacecamBurns({ ...choices, tracks: cameraTracks, readManifest, cameraFreeTake })
 
   return {
     handlers: {
       async burn(wanted) {
-        const clip = clips.find(text(wanted?.clipId))
+        const clip = library.findClip(text(wanted?.clipId))
         if (!clip) return { ok: false, reason: 'no-clip' }
-        return draw(clip, (signal) => burns.burnFacecamIntoClip(clip.filePath, replaceClipWithCameraBurn, signal))
+        return library.workOnClip(clip, 'facecam', (signal) =>
+          burns.burnFacecamIntoClip(clip.filePath, replaceClipWithCameraBurn, signal),
+        )
       },
     },
     async burnAfterCapture(manifest, clipPath) {
-      const clip = clips.findByPath(clipPath)
+      const clip = library.findClipAt(clipPath)
       if (!clip || !manifest.tracks.facecam) return false
       const place = choices.keepsSeparateTrack() ? replaceClipWithCameraBurn : replaceClipForGood
       try {
-        return await draw(clip, (signal) => burns.maybeBurnFacecam(manifest, clipPath, place, signal))
+        return await library.workOnClip(clip, 'facecam', (signal) =>
+          burns.maybeBurnFacecam(manifest, clipPath, place, signal),
+        )
       } catch (error) {
         console.warn('[facecam] the burn after capture failed', error)
         return false

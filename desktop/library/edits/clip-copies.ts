@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { constants, copyFile, mkdir, rm } from 'node:fs/promises'
-import { basename, dirname, extname } from 'node:path'
+import { dirname, extname } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { ClipCopy, ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
@@ -23,7 +23,10 @@ export interface ClipCopies {
 const copyBytes = (from: string, to: string) => copyFile(from, to, constants.COPYFILE_FICLONE)
 
 export function createClipCopies(
-  core: LibraryCore,
+  core: Pick<
+    LibraryCore,
+    'access' | 'cameraTracks' | 'clips' | 'durationOf' | 'ffmpegPath' | 'index' | 'manifests' | 'settings'
+  >,
   originals: KeptOriginals,
   newClips: NewClips,
   setClipMuted: AudioEdits['setClipMuted'],
@@ -36,7 +39,7 @@ export function createClipCopies(
       (clip) =>
         isOwn(clip) &&
         !hidden.has(clip.id) &&
-        index.read(basename(clip.filePath))?.adoptedFrom === filePath &&
+        index.read(clip.filePath)?.adoptedFrom === filePath &&
         existsSync(clip.filePath),
     )
   }
@@ -120,7 +123,7 @@ export function createClipCopies(
     }
     const parked = manifests.readParked(source.filePath)
     await manifests.park(copyPath, parked && patched(parked, withOwnCamera(parked, copyPath)))
-    await index.patch(basename(copyPath), { original: original.record })
+    await index.patch(copyPath, { original: original.record })
   }
 
   async function copyReceivedClip(id: string): Promise<ClipEdit> {
@@ -129,7 +132,7 @@ export function createClipCopies(
     if (!isOwn(source) || !(await access.isAllowed(source.filePath))) return refused('file unavailable')
     const copy = await writeCopy(source, extname(source.filePath) || '.mp4')
     if (!copy) return refused('copy failed')
-    const { game, title, capturedAt, markers } = index.read(basename(source.filePath)) ?? {}
+    const { game, title, capturedAt, markers } = index.read(source.filePath) ?? {}
     const added = await newClips.add(copy, { game, title, capturedAt, markers }, async (path) => {
       await copyCamera(source, path)
       const own = withOwnCamera(manifests.read(source.filePath), path)

@@ -1,4 +1,3 @@
-import { basename } from 'node:path'
 import { defined, patched } from '../../../shared/defined.ts'
 import { clampText, clampTitle, MAX_TITLE_UNITS } from '../../../shared/moments.ts'
 import type { ManifestMoment } from '../../../shared/records/clip-manifest.ts'
@@ -43,14 +42,14 @@ export function cleanUserMarkers(markers: unknown, durationSec: number | undefin
 const isOwnMoment = ({ category, source }: ManifestMoment) => category === 'custom' && source === 'manual'
 
 export function createClipTexts(
-  core: LibraryCore,
+  core: Pick<LibraryCore, 'access' | 'changed' | 'clips' | 'cloud' | 'games' | 'index' | 'manifests' | 'settings'>,
   /** The titles that other programs gave their clips. */
   sourceTitles: { get(id: string): string | undefined },
 ): ClipTexts {
   const { access, clips, cloud, games, index, manifests, settings } = core
 
   async function storeTitle(clip: LibraryClip, title: string) {
-    if (isOwn(clip)) return index.patch(basename(clip.filePath), { title: title || undefined })
+    if (isOwn(clip)) return index.patch(clip.filePath, { title: title || undefined })
     await settings.update(({ importedClipTitles = {} }) => {
       const { [clip.id]: _, ...others } = importedClipTitles
       return { importedClipTitles: title ? { ...others, [clip.id]: title } : others }
@@ -75,11 +74,11 @@ export function createClipTexts(
       const clip = clips.find(id)
       const game = pickedGameName(name)
       if (!clip || !game || !isOwn(clip)) return undefined
-      const fileName = basename(clip.filePath)
-      if (!(await index.patch(fileName, { game, gamePicked: true }))) return undefined
-      const manifest = manifests.read(clip.filePath)
-      if (manifest) await manifests.patch(clip.filePath, { game: { ...manifest.game, name: game } })
-      const program = index.read(fileName)?.program
+      const { filePath } = clip
+      if (!(await index.patch(filePath, { game, gamePicked: true }))) return undefined
+      const manifest = manifests.read(filePath)
+      if (manifest) await manifests.patch(filePath, { game: { ...manifest.game, name: game } })
+      const program = index.read(filePath)?.program
       const remembered = program ? await games.remember(program, game) : false
       const renamed = clips.update(id, { game })
       if (clip.cloudClipId) cloud.setGame(clip.cloudClipId, clampText(game, MAX_TITLE_UNITS))
@@ -93,12 +92,12 @@ export function createClipTexts(
       const { filePath, capturedAt, durationSec = 0 } = clip
       if (!(await access.isAllowed(filePath))) return refused('file unavailable')
       const own = cleanUserMarkers(wanted, durationSec)
-      const others = (index.read(basename(filePath))?.markers ?? []).filter(({ category }) => category !== 'custom')
+      const others = (index.read(filePath)?.markers ?? []).filter(({ category }) => category !== 'custom')
       const markers = [...others, ...own.map((marker): ClipMarker => ({ ...marker, category: 'custom' }))].toSorted(
         (a, b) => a.atSec - b.atSec,
       )
       const kept = markers.length > 0 ? markers : undefined
-      if (!(await index.patch(basename(filePath), { markers: kept }))) return refused('markers not saved')
+      if (!(await index.patch(filePath, { markers: kept }))) return refused('markers not saved')
 
       const manifest =
         manifests.read(filePath) ??

@@ -1,6 +1,5 @@
 import { rm, unlink } from 'node:fs/promises'
 import { existsSync } from 'node:fs'
-import { basename } from 'node:path'
 import { isLocked, whileLocked } from '../../files/move-file.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
@@ -8,7 +7,10 @@ import type { Filmstrips } from './filmstrips.ts'
 
 /** Deletes a clip with all that is kept about it. A running edit is stopped first, or it would bring the clip back. */
 export function createDeleteClip(
-  core: LibraryCore,
+  core: Pick<
+    LibraryCore,
+    'access' | 'cameraTracks' | 'changed' | 'clips' | 'cloud' | 'folders' | 'index' | 'ledger' | 'locks' | 'manifests'
+  >,
   originals: KeptOriginals,
   filmstrips: Pick<Filmstrips, 'settle' | 'forget'>,
 ) {
@@ -25,11 +27,15 @@ export function createDeleteClip(
         return false
       }
     } else if (!existsSync(folders.clips)) return false // its drive is not there, and would bring it back
-    const name = basename(filePath)
     await rm(originals.pathFor(filePath), { force: true }).catch((error: unknown) =>
       console.warn('[media] the original of a deleted clip is left for the next start’s sweep', error),
     )
-    await Promise.all([index.remove(name), cameraTracks.remove(name), manifests.remove(name), ledger.unlink(filePath)])
+    await Promise.all([
+      index.remove(filePath),
+      cameraTracks.remove(filePath),
+      manifests.remove(filePath),
+      ledger.unlink(filePath),
+    ])
     return true
   }
 

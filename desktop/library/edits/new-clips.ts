@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import type { Patch } from '../../../shared/defined.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { moveFile } from '../../files/move-file.ts'
@@ -38,7 +38,8 @@ export interface AddedClip {
   clip?: LibraryClip
 }
 
-export function createNewClips({ folders, index, clips, now, written }: LibraryCore): NewClips {
+export function createNewClips(core: Pick<LibraryCore, 'clips' | 'folders' | 'index' | 'now' | 'written'>): NewClips {
+  const { clips, folders, index, now, written } = core
   return {
     async begin(ending = '.mp4') {
       await mkdir(folders.staging, { recursive: true })
@@ -60,7 +61,7 @@ export function createNewClips({ folders, index, clips, now, written }: LibraryC
         await rm(workFile, { force: true })
         return undefined
       }
-      await index.patch(basename(path), entry)
+      await index.patch(path, entry)
       await describe(path)
       await written()
       const clip = clips.findByPath(path)

@@ -1,5 +1,4 @@
 import { rm } from 'node:fs/promises'
-import { basename } from 'node:path'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { moveFile } from '../../files/move-file.ts'
 import type { CameraFreeTake } from '../../media/facecam/camera-free-take.ts'
@@ -18,7 +17,10 @@ export interface RenderedClips {
   adoptOriginal(clipPath: string, cleanFile: string): Promise<boolean>
 }
 
-export function createRenderedClips(core: LibraryCore, originals: KeptOriginals): RenderedClips {
+export function createRenderedClips(
+  core: Pick<LibraryCore, 'access' | 'index' | 'manifests' | 'now'>,
+  originals: KeptOriginals,
+): RenderedClips {
   const { access, index, manifests } = core
 
   return {
@@ -36,7 +38,7 @@ export function createRenderedClips(core: LibraryCore, originals: KeptOriginals)
       return { file: original.file, window, audioStripped, layout, micGainDelta }
     },
     originalMicGainDelta(clip) {
-      const delta = index.read(basename(clip.filePath))?.original?.micGainDelta
+      const delta = index.read(clip.filePath)?.original?.micGainDelta
       return isAudibleDelta(delta) ? delta : undefined
     },
     async adoptOriginal(clipPath, cleanFile) {
@@ -48,7 +50,7 @@ export function createRenderedClips(core: LibraryCore, originals: KeptOriginals)
         return false
       }
       await manifests.park(clipPath, manifests.read(clipPath))
-      return index.patch(basename(clipPath), { original: { savedAt: new Date(core.now()).toISOString() } })
+      return index.patch(clipPath, { original: { savedAt: new Date(core.now()).toISOString() } })
     },
   }
 }

@@ -17,7 +17,11 @@ function revertedManifest({ manifest, original, parked }: ClipFacts): ClipManife
 }
 
 /** Gives a clip back as it was before its first edit, byte for byte. */
-export function createRevert(core: LibraryCore, originals: KeptOriginals, rewrites: ClipRewrites) {
+export function createRevert(
+  core: Pick<LibraryCore, 'access' | 'changed' | 'clips' | 'locks' | 'settings'>,
+  originals: KeptOriginals,
+  rewrites: ClipRewrites,
+) {
   return async function revertClip(id: string): Promise<ClipEdit> {
     const clip = core.clips.find(id)
     if (!clip) return refused('clip not found')

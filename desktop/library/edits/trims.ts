@@ -69,7 +69,10 @@ async function cutCopy(ffmpeg: string, pieces: readonly VodPiece[], { workFile, 
   else await cutSections(ffmpeg, { input: first.input, output: workFile, sections: pieces, stem }, { signal })
 }
 
-export function createTrims(core: LibraryCore, parts: Parts): Trims {
+export function createTrims(
+  core: Pick<LibraryCore, 'access' | 'clips' | 'durationOf' | 'ffmpegPath' | 'locks'>,
+  parts: Parts,
+): Trims {
   const { access, clips, locks } = core
   const { rewrites, newClips, vodCuts, filmstrips, setClipMuted } = parts
 

@@ -35,7 +35,7 @@ export interface VodCuts {
 const SHORTEST_PIECE_SEC = 0.05
 
 export function createVodCuts(
-  { cameraTracks, ffmpegPath, manifests, now }: LibraryCore,
+  { cameraTracks, ffmpegPath, manifests, now }: Pick<LibraryCore, 'cameraTracks' | 'ffmpegPath' | 'manifests' | 'now'>,
   vods: StreamVods,
   locale?: string,
 ): VodCuts {

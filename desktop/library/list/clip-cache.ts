@@ -12,7 +12,6 @@ export interface ClipCache {
   remove(id: string): void
   find(id: string): LibraryClip | undefined
   findByPath(path: string): LibraryClip | undefined
-  findByName(fileName: string): LibraryClip | undefined
   findByCloudId(cloudClipId: string): LibraryClip | undefined
 }
 
@@ -58,10 +57,6 @@ export function createClipCache(): ClipCache {
     remove: (id) => change((clips) => clips.filter((clip) => clip.id !== id)),
     find: (id) => byId.get(id),
     findByPath: (path) => byPath.get(path),
-    findByName: (fileName) => all.find((clip) => fileNameOf(clip) === fileName),
     findByCloudId: (cloudClipId) => all.find((clip) => clip.cloudClipId === cloudClipId),
   }
 }
-
-const fileNameOf = ({ filePath }: LibraryClip) =>
-  filePath.slice(Math.max(filePath.lastIndexOf('/'), filePath.lastIndexOf('\\')) + 1)

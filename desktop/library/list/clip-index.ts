@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { z } from 'zod'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import { normalizeFacecamLayout, type FacecamLayout } from '../../../shared/facecam-layout.ts'
@@ -41,13 +41,16 @@ export interface KeptOriginal {
   cameraLayout?: FacecamLayout
 }
 
-/** Entries by the name of the clip's file. */
+/** One entry a clip, given by the clip's path. */
 export interface ClipIndex {
-  readonly entries: Readonly<Record<string, ClipEntry>>
-  read(name: string): ClipEntry | undefined
+  read(clipPath: string): ClipEntry | undefined
+  /** Reads many clips' entries from one look at the file. */
+  reader(): (clipPath: string) => ClipEntry | undefined
   /** Makes the entry when there is none. False when it could not be kept. */
-  patch(name: string, patch: Patch<ClipEntry>): Promise<boolean>
-  remove(name: string): Promise<boolean>
+  patch(clipPath: string, patch: Patch<ClipEntry>): Promise<boolean>
+  remove(clipPath: string): Promise<boolean>
+  /** Also those of clips that were deleted outside of Kestova. */
+  fileNames(): string[]
 }
 
 const text = z.string().min(1).optional().catch(undefined)
@@ -121,6 +124,9 @@ function parseIndex(stored: unknown): StoredIndex {
   return { version: 1, clips: Object.fromEntries(clips) }
 }
 
+/** The name under which the file keeps a clip's entry. */
+const keyOf = (clipPath: string) => basename(clipPath)
+
 export function createClipIndex({ userData }: { userData: string }): ClipIndex {
   const file = createJsonFile<StoredIndex>({
     path: join(userData, 'kestova-clip-index.json'),
@@ -128,24 +134,26 @@ export function createClipIndex({ userData }: { userData: string }): ClipIndex {
     empty: () => ({ version: 1, clips: {} }),
     warn: (message, error, during) => console.warn(`[media] failed to ${during} clip index:`, message, error),
   })
-  const read = (name: string) => {
-    const { clips } = file.current
-    return Object.hasOwn(clips, name) ? clips[name] : undefined
-  }
+  const entryIn = ({ clips }: StoredIndex, key: string) => (Object.hasOwn(clips, key) ? clips[key] : undefined)
+  const read = (clipPath: string) => entryIn(file.current, keyOf(clipPath))
 
   return {
-    get entries() {
-      return file.current.clips
-    },
     read,
-    patch: (name, patch) =>
-      file.update(({ clips }) => ({
-        version: 1,
-        clips: { ...clips, [name]: patched((Object.hasOwn(clips, name) && clips[name]) || {}, patch) },
-      })),
-    async remove(name) {
-      if (!read(name)) return true
-      return file.update(({ clips: { [name]: _, ...clips } }) => ({ version: 1, clips }))
+    reader() {
+      const { current } = file
+      return (clipPath) => entryIn(current, keyOf(clipPath))
     },
+    patch(clipPath, patch) {
+      const key = keyOf(clipPath)
+      return file.update((now) => ({
+        version: 1,
+        clips: { ...now.clips, [key]: patched(entryIn(now, key) ?? {}, patch) },
+      }))
+    },
+    async remove(clipPath) {
+      if (!read(clipPath)) return true
+      return file.update(({ clips: { [keyOf(clipPath)]: _, ...clips } }) => ({ version: 1, clips }))
+    },
+    fileNames: () => Object.keys(file.current.clips),
   }
 }

@@ -40,7 +40,10 @@ async function scanSource(source: ClipSource) {
   }
 }
 
-export function createClipList(core: LibraryCore, { sources, processing, accountKey }: Parts): ClipList {
+export function createClipList(
+  core: Pick<LibraryCore, 'access' | 'clips' | 'ledger' | 'settings'>,
+  { sources, processing, accountKey }: Parts,
+): ClipList {
   const { access, clips, ledger, settings } = core
   const sourceTitles = new Map<string, string>()
   let linksStampedFor: string | undefined

@@ -9,7 +9,7 @@ import { foreignFields, parseClipManifest } from './parse-manifest.ts'
 /** Texts and styles are typed; one write holds what came within this time. */
 const PATCH_DELAY_MS = 400
 
-/** One file of facts a clip, named after the clip's file. A clip may be given by its path or its name. */
+/** One file of facts a clip, given by the clip's path. */
 export interface ClipManifests {
   read(clip: string): ClipManifest | undefined
   write(clip: string, manifest: ClipManifest): Promise<boolean>

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, rm } from 'node:fs/promises'
-import { basename, extname, join } from 'node:path'
+import { extname, join } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { ClipEdit, ClipMarker, EditRefusal, LibraryClip } from '../../../shared/records/library.ts'
@@ -62,7 +62,10 @@ function parseFacts(stored: unknown, clipPath: string): ClipFacts {
 }
 
 export function createClipRewrites(
-  core: LibraryCore,
+  core: Pick<
+    LibraryCore,
+    'access' | 'cloud' | 'ffmpegPath' | 'folders' | 'index' | 'ledger' | 'locks' | 'manifests' | 'now' | 'written'
+  >,
   originals: KeptOriginals,
   filmstrips: Pick<Filmstrips, 'settle' | 'forget'>,
 ): ClipRewrites {
@@ -74,7 +77,7 @@ export function createClipRewrites(
     parseFacts,
     async storeFacts(clipPath, { markers, original, manifest, parked }) {
       const stored = await Promise.all([
-        index.patch(basename(clipPath), { markers: markers.length > 0 ? markers : undefined, original }),
+        index.patch(clipPath, { markers: markers.length > 0 ? markers : undefined, original }),
         manifest ? manifests.write(clipPath, manifest) : true,
         // One that could not be read just now stays for as long as the original does.
         parked || !original ? manifests.park(clipPath, parked) : true,
@@ -85,7 +88,7 @@ export function createClipRewrites(
   })
 
   function factsOf(clipPath: string, keeps: boolean): ClipFacts {
-    const { markers = [], original } = index.read(basename(clipPath)) ?? {}
+    const { markers = [], original } = index.read(clipPath) ?? {}
     const manifest = manifests.read(clipPath)
     if (!keeps) return { markers, original, manifest, parked: manifests.readParked(clipPath) }
     const savedAt = new Date(core.now()).toISOString()

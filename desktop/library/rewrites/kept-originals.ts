@@ -28,7 +28,7 @@ export function createKeptOriginals({
     join(folders.originals, pathInside(folders.clips, clipPath) ?? basename(clipPath))
 
   function of({ filePath }: Pick<LibraryClip, 'filePath'>) {
-    const record = index.read(basename(filePath))?.original
+    const record = index.read(filePath)?.original
     const file = pathFor(filePath)
     return record && existsSync(file) ? { file, record } : undefined
   }

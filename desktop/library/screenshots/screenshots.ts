@@ -17,7 +17,11 @@ export interface Screenshots {
   saveSnipEdits(id: string, edits: { pngBase64?: string; title?: string }): Promise<ScreenshotRecord | undefined>
 }
 
-export function createScreenshots(core: LibraryCore, index: ScreenshotIndex, folder: () => string): Screenshots {
+export function createScreenshots(
+  core: Pick<LibraryCore, 'changed' | 'cloud' | 'games' | 'ledger'>,
+  index: ScreenshotIndex,
+  folder: () => string,
+): Screenshots {
   const { cloud, games, ledger } = core
 
   return {

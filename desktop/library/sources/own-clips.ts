@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs'
-import { basename } from 'node:path'
 import { defined } from '../../../shared/defined.ts'
 import { cleanGameTitle } from '../../../shared/game-title.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
@@ -84,12 +83,9 @@ export function ownClipsSource(
     folders: roots,
     watchPaths: roots,
     async scan() {
-      const { entries } = index
+      const entryOf = index.reader()
       const files = await findVideos(folders.clips)
-      return readFiles(files, (file) => {
-        const name = basename(file.path)
-        return read(file, (Object.hasOwn(entries, name) && entries[name]) || {})
-      })
+      return readFiles(files, (file) => read(file, entryOf(file.path) ?? {}))
     },
   }
 }

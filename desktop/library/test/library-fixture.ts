@@ -3,14 +3,20 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
+import { cameraTracks } from '../../files/camera-tracks.ts'
 import { mediaFolders } from '../../files/media-folders.ts'
 import { findMediaTool } from '../../media/tool/media-tool.ts'
 import { createServiceApi } from '../../service/service-api.ts'
 import { createClipLibrary, type ClipLibraryOptions } from '../clip-library.ts'
+import { createCloudLedger } from '../cloud/cloud-ledger.ts'
 import type { LibraryChoices } from '../library-core.ts'
+import { createClipIndex } from '../list/clip-index.ts'
+import { createClipManifests } from '../manifests/manifest-store.ts'
 
 const run = promisify(execFile)
 export const ffmpeg = findMediaTool() ?? 'ffmpeg'
+
+const accountKey = () => 'player-one'
 
 export interface SampleClip {
   seconds?: number
@@ -43,13 +49,14 @@ export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-
       return {}
     }
   }
-  mkdirSync(at('userData'), { recursive: true })
+  const userData = at('userData')
+  mkdirSync(userData, { recursive: true })
   mkdirSync(at('temp'), { recursive: true })
 
   const open = (options: Partial<ClipLibraryOptions> = {}) =>
     createClipLibrary({
       folders,
-      userData: at('userData'),
+      userData,
       tempFolder: at('temp'),
       settings: {
         read: readSettings,
@@ -59,7 +66,7 @@ export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-
         },
       },
       ffmpegPath: () => ffmpeg,
-      accountKey: () => 'player-one',
+      accountKey,
       service: createServiceApi({ serviceUrl: 'http://service.invalid', accessToken: () => undefined }),
       onUploadProgress() {},
       games: {
@@ -82,6 +89,13 @@ export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-
     open,
     setSettings: (choices: LibraryChoices) => writeFileSync(settingsFile, JSON.stringify(choices)),
     clip: (name: string) => join(folders.clips, name),
+    /** The files in which the library keeps what it knows of the clips, beside the library that works with them. */
+    records: {
+      index: createClipIndex({ userData }),
+      manifests: createClipManifests({ userData }),
+      ledger: createCloudLedger({ userData, accountKey }),
+      cameraTracks: cameraTracks({ userData }),
+    },
     remove: () => rmSync(home, { recursive: true, force: true }),
   }
 }

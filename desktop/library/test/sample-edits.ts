@@ -5,7 +5,7 @@ import type { Player } from './library-fixture.ts'
 
 interface SampleEdit {
   /** Brings the clip into the state in which the edit finds it. */
-  prepare?: (library: ClipLibrary, clip: LibraryClip) => Promise<unknown>
+  prepare?: (library: ClipLibrary, clip: LibraryClip, player: Player) => Promise<unknown>
   run: (library: ClipLibrary, clip: LibraryClip, player: Player) => Promise<unknown>
 }
 
@@ -20,11 +20,11 @@ export const edits = {
   trim: { run: (library, { id }) => library.trimClip(id, 0.5, 1.5) },
   mute: { run: (library, { id }) => library.setClipMuted(id, true) },
   gain: {
-    async prepare(library, { filePath }) {
-      const manifest = await library.core.manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
+    async prepare(_library, { filePath }, { records: { manifests } }) {
+      const manifest = await manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
       if (!manifest) throw new Error('no manifest')
       const { seeded: _, ...capture } = manifest.capture
-      await library.core.manifests.write(filePath, { ...manifest, capture, tracks: { micStreamIndex: 2 } })
+      await manifests.write(filePath, { ...manifest, capture, tracks: { micStreamIndex: 2 } })
     },
     run: (library, { id }) => library.setClipMicGain(id, 0.5),
   },
@@ -35,7 +35,7 @@ export const edits = {
     },
   },
   cameraForGood: {
-    async prepare({ core: { cameraTracks, manifests } }, { filePath }) {
+    async prepare(_library, { filePath }, { records: { cameraTracks, manifests } }) {
       const file = cameraTracks.pathFor(filePath)
       await mkdir(cameraTracks.folder)
       await copyFile(filePath, file)
