@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createServiceApi } from '../desktop/service/service-api.ts'
 import type { UploadProgress } from '../shared/records/library.ts'
-import type { CloudClip } from '../standins/service/data/records.ts'
+import type { CloudClip } from '../standins/service/clips/records.ts'
 import { startService } from '../standins/service/service.ts'
 import { signInAs } from '../standins/service/sign-in-as.ts'
 

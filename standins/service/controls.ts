@@ -4,7 +4,7 @@ import { z } from 'zod'
 import { drain } from './http/body.ts'
 import { notFound } from './http/refusal.ts'
 import { route, sendJson, type Route } from './http/router.ts'
-import type { Service } from './service.ts'
+import type { Service } from './topics.ts'
 
 /** Lets a test make the service misbehave, and look at what was asked of it. */
 export interface Controls {
@@ -38,13 +38,13 @@ interface LoggedRequest {
 
 const MAX_LOGGED = 2000
 
-export function createControls(service: Service): Controls {
-  const { store, tokens, grants, events, settings, now } = service
+export function createControls(service: Service, resetData: () => Promise<void>): Controls {
+  const { people, config, notifications, tokens, grants, events, settings, now } = service
   let disturbances: z.infer<typeof disturbance>[] = []
   let log: LoggedRequest[] = []
 
   function playerNamed(name: string) {
-    const player = store.players.find(({ displayName, userId }) => displayName === name || userId === name)
+    const player = people.cards().find(({ displayName, userId }) => displayName === name || userId === name)
     if (!player) throw notFound(`player as ${name}`)
     return player
   }
@@ -91,8 +91,8 @@ export function createControls(service: Service): Controls {
       },
       ({ body: { player, actor, liveOnly, ...news } }) => {
         const { userId } = playerNamed(player)
-        if (liveOnly) service.notifier.signal(userId, news.type, news.metadata)
-        else service.notifier.notify(userId, { ...news, ...(actor && { actorId: playerNamed(actor).userId }) })
+        if (liveOnly) notifications.signal(userId, news.type, news.metadata)
+        else notifications.notify(userId, { ...news, ...(actor && { actorId: playerNamed(actor).userId }) })
       },
     ),
     route(
@@ -108,8 +108,8 @@ export function createControls(service: Service): Controls {
       'PUT /__test/config/:key',
       { access: 'anyone', body: z.object({ value: z.string().nullable() }) },
       ({ params: { key }, body: { value } }) => {
-        if (value === null) store.config.remove((row) => row.key === key)
-        else store.config.put({ key, value })
+        if (value === null) config.remove((row) => row.key === key)
+        else config.put({ key, value })
         events.send('everybody', { name: 'version-floor', data: { key, value } })
       },
     ),
@@ -119,7 +119,7 @@ export function createControls(service: Service): Controls {
       disturbances = []
       log = []
       events.setSilent(false)
-      return service.resetData()
+      return resetData()
     }),
   ]
 

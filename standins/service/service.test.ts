@@ -155,6 +155,24 @@ test.each([
   expect(response.status).toBe(status)
 })
 
+test.each([
+  [undefined, false],
+  ['sefa', false],
+  ['mirelle', true], // follows him
+  ['brandt', true],
+])('to %s, a private player’s post shows: %s', async (name, isShown) => {
+  await call('PATCH /api/users/player-brandt', await as('brandt'), { privateAccount: true })
+  const session = name ? await as(name) : undefined
+  const reads = [
+    session ? 'feed' : 'guest/feed',
+    'posts/post-2',
+    'posts/slug/third-to-first-in-one-corner-2',
+    'posts/by-user/player-brandt',
+  ]
+  const answers = await Promise.all(reads.map(async (path) => (await call(`GET /api/${path}`, session)).text()))
+  expect(answers.map((text) => text.includes('Third to first'))).toEqual(reads.map(() => isShown))
+})
+
 describe('uploading a clip', () => {
   const content = 'pretend that this is a film'
   const hash = createHash('sha256').update(content).digest('hex')

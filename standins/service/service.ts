@@ -1,26 +1,18 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
-import { createAchievements, type Achievements } from './achievements.ts'
 import { createControls, type Controls } from './controls.ts'
-import { newPlayerSettings } from './data/players.ts'
-import type { Account, Player } from './data/records.ts'
-import { createStore, type Store } from './data/store.ts'
-import { createEventStreams, type EventStreams } from './events.ts'
+import { createStore } from './data/store.ts'
 import { drain } from './http/body.ts'
 import { Refusal, notFound } from './http/refusal.ts'
 import { createRouter, sendJson, type Router } from './http/router.ts'
-import { createClipMedia, type ClipMedia } from './media/clip-media.ts'
-import { createFiles, type Files } from './media/files.ts'
+import { createClipMedia } from './media/clip-media.ts'
+import { createFiles } from './media/files.ts'
 import { createFilms } from './media/films.ts'
 import { createMediaTool } from './media/media-tool.ts'
-import { createNotifier, type Notifier } from './notifier.ts'
-import { allRoutes } from './routes/index.ts'
 import { AUDIENCE, DEFAULT_PORT, DESKTOP_ORIGIN } from './settings.ts'
-import { createGrants, type Grants } from './sign-in/grants.ts'
-import { createTokens, type Tokens } from './sign-in/tokens.ts'
-import { createUploads, type Uploads } from './uploads.ts'
-import { createViews, type Views } from './views.ts'
+import { createTokens } from './sign-in/tokens.ts'
+import { allRoutes, createTopics, type Service } from './topics.ts'
 
 export interface ServiceOptions {
   /** 0 takes any free port. */
@@ -43,31 +35,6 @@ export interface ServiceOptions {
   now?: () => number
 }
 
-/** What the routes work with. */
-export interface Service {
-  readonly url: string
-  readonly settings: {
-    tokenSeconds: number
-    newAccountsHaveProfile: boolean
-    siteOrigins: readonly string[]
-    clientFolder: string
-  }
-  readonly now: () => number
-  readonly store: Store
-  readonly tokens: Tokens
-  readonly grants: Grants
-  readonly files: Files
-  readonly uploads: Uploads
-  readonly clipMedia: ClipMedia
-  readonly events: EventStreams
-  readonly achievements: Achievements
-  readonly notifier: Notifier
-  readonly views: Views
-  /** Back to the sample data. */
-  resetData(): Promise<void>
-  createPlayer(account: Account, fields: Pick<Player, 'displayName' | 'locale'> & Partial<Player>): Player
-}
-
 export interface RunningService {
   url: string
   port: number
@@ -88,31 +55,14 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
   const url = `http://127.0.0.1:${takenPort}`
 
   const store = createStore({ folder, now })
-  for (const { cloudClipId, status } of store.clips.all()) {
-    // Whatever was being made when the service stopped will not be finished.
-    if (status === 'PROCESSING') store.clips.change(cloudClipId, { status: 'FAILED' })
-  }
   const mediaTool = createMediaTool()
   const films = createFilms({
     pathOf: (file) => files.pathOf(file),
     tool: mediaTool,
-    onMade: measureClips,
+    onMade: () => service.clips.measure(),
   })
   const files = createFiles({ folder, url, now, whenMade: films.whenMade })
-  const tokens = createTokens({ folder, issuer: `${url}/identity/`, now })
-  const events = createEventStreams()
-  const views = createViews({ store, files, now })
-  const notifier = createNotifier({ store, events, views, now })
-
-  /** Sample clips learn their size and content once their file is there. */
-  async function measureClips() {
-    for (const { cloudClipId, file } of store.clips.filter(({ sizeBytes }) => sizeBytes === 0)) {
-      const sizeBytes = await files.sizeOf(file)
-      if (sizeBytes) store.clips.change(cloudClipId, { sizeBytes, contentHash: await files.hashOf(file) })
-    }
-  }
-
-  const service: Service = {
+  const service: Service = createTopics({
     url,
     settings: {
       tokenSeconds: options.tokenSeconds ?? HOUR_SECONDS,
@@ -122,43 +72,22 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     },
     now,
     store,
-    tokens,
-    grants: createGrants({ refreshTokens: store.refreshTokens, now }),
     files,
-    uploads: createUploads({ store, files, now }),
     clipMedia: createClipMedia({ files, tool: mediaTool, whenMade: films.whenMade }),
-    events,
-    notifier,
-    achievements: createAchievements({ store, notifier, views, now }),
-    views,
-    async resetData() {
-      store.reset()
-      await measureClips()
-    },
-    createPlayer: (account, fields) =>
-      store.players.put({
-        userId: crypto.randomUUID(),
-        accountId: account.accountId,
-        email: account.email,
-        bio: '',
-        createdAt: new Date(now()).toISOString(),
-        staff: false,
-        developer: false,
-        verified: false,
-        userTag: null,
-        crowd: { followers: 0, following: 0 },
-        settings: newPlayerSettings,
-        integrations: {},
-        ...fields,
-      }),
+    tokens: createTokens({ folder, issuer: `${url}/identity/`, now }),
+  })
+
+  async function resetData() {
+    store.reset()
+    await service.clips.measure()
   }
 
-  const controls = options.controls ? createControls(service) : undefined
+  const controls = options.controls ? createControls(service, resetData) : undefined
   const router = createRouter({
     routes: [...(controls?.routes ?? []), ...allRoutes(service)],
     gate: {
-      checkToken: (token) => tokens.check(token, AUDIENCE),
-      playerOf: ({ sub }) => store.players.find(({ accountId }) => accountId === sub),
+      checkToken: (token) => service.tokens.check(token, AUDIENCE),
+      playerOf: ({ sub }) => service.people.ofAccount(sub),
     },
     now,
   })
@@ -176,7 +105,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     port: takenPort,
     async close() {
       mediaTool.stop()
-      events.closeAll()
+      service.events.closeAll()
       server.closeAllConnections()
       await new Promise((done) => server.close(done))
       store.flush()

@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { z } from 'zod'
-import type { Player } from '../data/records.ts'
+import type { Player } from '../people/records.ts'
 import type { AccessClaims } from '../sign-in/tokens.ts'
 import { drain, readForm, readJson } from './body.ts'
 import { Refusal } from './refusal.ts'
@@ -120,11 +120,13 @@ export function createRouter({
   gate: Gate
   now: () => number
 }): Router {
+  // Whatever order the files come in, the route that names most of a path answers it.
+  const inOrder = routes.toSorted((a, b) => opennessOf(a).localeCompare(opennessOf(b)))
   const recentCalls = new Map<string, number[]>()
 
   function find(method: string, path: string) {
     const parts = path.split('/').slice(1)
-    for (const found of routes) {
+    for (const found of inOrder) {
       const params = found.method === method && matchParts(found.parts, parts)
       if (params) return { found, params }
     }
@@ -184,6 +186,10 @@ export function createRouter({
 
   return { find, answer }
 }
+
+/** Sorts fixed parts before those of any name, and these before the rest of a path. */
+const opennessOf = ({ parts }: Route) =>
+  parts.map((part) => (part.endsWith('*') ? 2 : part.startsWith(':') ? 1 : 0)).join('')
 
 function matchParts(pattern: readonly string[], parts: readonly string[]): Record<string, string> | undefined {
   const takesRest = pattern.at(-1)?.endsWith('*')

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
 import { rename } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { films } from '../data/clips.ts'
 import { makeFolder } from '../data/table.ts'
 import type { MediaTool } from './media-tool.ts'
+import { sampleFilms } from './sample-films.ts'
 
 export interface Films {
   /** Makes the missing films, one after another. */
@@ -47,11 +47,11 @@ export function createFilms({ pathOf, tool, onMade }: FilmsOptions): Films {
 
   return {
     async makeAll() {
-      for (const name of Object.keys(films)) await make(name)
+      for (const name of Object.keys(sampleFilms)) await make(name)
     },
     async whenMade(file) {
       const name = /^films\/([\w-]+)\.mp4$/.exec(file)?.[1]
-      if (name && name in films) await make(name)
+      if (name && name in sampleFilms) await make(name)
     },
   }
 }
@@ -59,8 +59,8 @@ export function createFilms({ pathOf, tool, onMade }: FilmsOptions): Films {
 const words = (text: string) => text.split(' ')
 
 function filmInputs(name: string, picture: string): string[] {
-  const seconds = films[name] ?? 6
-  const index = Object.keys(films).indexOf(name)
+  const seconds = sampleFilms[name] ?? 6
+  const index = Object.keys(sampleFilms).indexOf(name)
   const progress = `on/${seconds * FRAMES_A_SECOND}`
   const moves = [
     `z='1.05+0.25*${progress}':x='(iw-iw/zoom)/2':y='(ih-ih/zoom)/2'`,

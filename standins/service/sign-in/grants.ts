@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import type { Table } from '../data/table.ts'
+import type { Store } from '../data/store.ts'
 
 /** What an account allowed a client to do. */
 export interface Grant {
@@ -8,7 +8,7 @@ export interface Grant {
 }
 
 /** A refresh token as it is kept: never the token itself. */
-export interface RefreshRecord extends Grant {
+interface RefreshRecord extends Grant {
   readonly hash: string
   /** All tokens that stem from one sign-in. */
   readonly familyId: string
@@ -49,13 +49,8 @@ const REUSE_MS = 5000
 const randomText = () => randomBytes(32).toString('base64url')
 const digest = (text: string) => createHash('sha256').update(text).digest('base64url')
 
-export function createGrants({
-  refreshTokens,
-  now,
-}: {
-  refreshTokens: Table<RefreshRecord>
-  now: () => number
-}): Grants {
+export function createGrants({ store, now }: { store: Store; now: () => number }): Grants {
+  const refreshTokens = store.table<RefreshRecord>('refresh-tokens', ({ hash }) => hash)
   const codes = new Map<string, Code>()
 
   function endFamily(familyId: string) {

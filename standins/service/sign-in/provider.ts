@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { z } from 'zod'
-import type { Account, Player } from '../data/records.ts'
 import { Refusal } from '../http/refusal.ts'
 import { HANDLED, reply, route, type Handled, type Route } from '../http/router.ts'
-import type { Service } from '../service.ts'
+import type { Player } from '../people/records.ts'
 import { AUDIENCE, CLIENT_ID, PHONE_SCHEME } from '../settings.ts'
+import type { Service } from '../topics.ts'
+import type { Account } from './accounts.ts'
 import { errorPage, signInPage } from './page.ts'
 import type { Grant } from './grants.ts'
 
@@ -54,7 +55,7 @@ function onPage(response: ServerResponse, step: () => Handled): Handled {
 
 /** OpenID Connect as the clients use it: authorization code with PKCE, rotating refresh tokens, end of session. */
 export function signInRoutes(service: Service): Route[] {
-  const { store, tokens, grants, settings } = service
+  const { accounts, people, tokens, grants, settings } = service
   const address = (path: string) => `${service.url}/identity/${path}`
 
   const sites = [service.url, service.url.replace('127.0.0.1', 'localhost'), ...settings.siteOrigins]
@@ -78,12 +79,12 @@ export function signInRoutes(service: Service): Route[] {
   }
 
   function createAccount(): Account {
-    const names = new Set(store.players.all().map((player) => player.displayName))
+    const names = new Set(people.cards().map(({ displayName }) => displayName))
     let number = 1
     while (names.has(`Player${number}`)) number++
-    const account = store.accounts.put({ accountId: `email|${randomUUID()}`, email: `player${number}@kestova.example` })
+    const account = accounts.put({ accountId: `email|${randomUUID()}`, email: `player${number}@kestova.example` })
     if (settings.newAccountsHaveProfile) {
-      service.createPlayer(account, { displayName: `Player${number}`, birthDate: '2000-01-01', locale: 'en-US' })
+      people.create(account, { displayName: `Player${number}`, birthDate: '2000-01-01', locale: 'en-US' })
     }
     return account
   }
@@ -118,14 +119,14 @@ export function signInRoutes(service: Service): Route[] {
   function accountOfBrowser(request: IncomingMessage): Account | undefined {
     const cookie = new RegExp(`${SESSION_COOKIE}=([^;]+)`).exec(request.headers.cookie ?? '')?.[1]
     try {
-      return cookie ? store.accounts.get(tokens.check(cookie, 'session').sub) : undefined
+      return cookie ? accounts.get(tokens.check(cookie, 'session').sub) : undefined
     } catch {
       return undefined // an old cookie: ask again
     }
   }
 
   function tokenAnswer(grant: Grant, familyId: string, nonce?: string) {
-    const account = store.accounts.get(grant.accountId)
+    const account = accounts.get(grant.accountId)
     if (!account) return reply(400, { error: 'invalid_grant', error_description: 'The account is gone' })
     const seconds = settings.tokenSeconds
     return reply(200, {
@@ -139,7 +140,7 @@ export function signInRoutes(service: Service): Route[] {
   }
 
   function claimsOf(account: Account) {
-    const player = store.players.find(({ accountId }) => accountId === account.accountId)
+    const player = people.ofAccount(account.accountId)
     return {
       sub: account.accountId,
       email: account.email,
@@ -189,7 +190,7 @@ export function signInRoutes(service: Service): Route[] {
           if (known) return finish(response, known, authorize)
           return goBack(response, redirectUri, { error: 'login_required', state })
         }
-        const players = store.players.filter(({ accountId }) => store.accounts.get(accountId) !== undefined)
+        const players = people.forSignIn().filter(({ accountId }) => accounts.get(accountId) !== undefined)
         return sendPage(
           response,
           200,
@@ -217,7 +218,7 @@ export function signInRoutes(service: Service): Route[] {
           })
         }
         const chosen = String(choice.get('account'))
-        const account = chosen === 'new' ? createAccount() : store.accounts.get(chosen)
+        const account = chosen === 'new' ? createAccount() : accounts.get(chosen)
         if (!account) throw new Refusal(400, 'invalid_request', 'There is no such player')
         return finish(response, account, authorize)
       })
@@ -243,7 +244,7 @@ export function signInRoutes(service: Service): Route[] {
     }),
 
     route('GET /identity/userinfo', { access: 'account' }, ({ account }) => {
-      const known = store.accounts.get(account.sub)
+      const known = accounts.get(account.sub)
       return known ? claimsOf(known) : reply(401, { error: 'invalid_token' })
     }),
     route('GET /identity/v2/logout', { access: 'anyone' }, ({ query, response }) =>

@@ -1,0 +1,31 @@
+import type { Experience } from '../games/records.ts'
+import type { Companion, MediaKind } from '../media/records.ts'
+
+export interface CloudClip {
+  cloudClipId: string
+  ownerId: string
+  file: string
+  poster?: string | undefined
+  filmstrip?: string | undefined
+  title?: string | undefined
+  gameName?: string | undefined
+  ugc?: Experience | undefined
+  manifest?: string | undefined
+  durationSec?: number | undefined
+  capturedAt?: string | undefined
+  createdAt: string
+  sizeBytes: number
+  origin: string
+  status: 'READY' | 'PROCESSING' | 'FAILED'
+  mediaKind: MediaKind
+  safetyStatus: 'APPROVED' | 'PENDING' | 'FLAGGED'
+  render?: boolean | undefined
+  postId?: string | undefined
+  pinned: boolean
+  contentHash?: string | undefined
+  sharedBy?: string | undefined
+  /** The sender's clip that this one is a copy of. */
+  sharedFrom?: string | undefined
+  shareToken?: string | undefined
+  companions: readonly Companion[]
+}

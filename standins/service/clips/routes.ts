@@ -1,0 +1,348 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { nameKeyOf } from '../../../shared/game-title.ts'
+import { findExperience } from '../games/catalogue.ts'
+import { Refusal, forbidden, notFound } from '../http/refusal.ts'
+import { reply, route, type Route } from '../http/router.ts'
+import { STORAGE_BYTES } from '../media/uploads.ts'
+import type { Player } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import type { CloudClip } from './records.ts'
+import { clipView } from './views.ts'
+
+const MAX_MANIFEST_BYTES = 256_000
+const MAX_RECIPIENTS = 10
+
+const hash = z.string().regex(/^[0-9a-f]{64}$/)
+const size = z.number().int().positive()
+const title = z.string().trim().max(200)
+const gameName = z.string().trim().max(200)
+const manifest = z.string().refine((text) => Buffer.byteLength(text) <= MAX_MANIFEST_BYTES, 'Too large')
+const moment = z.iso.datetime({ offset: true })
+
+const announcement = z.object({
+  filename: z.string().min(1).max(300),
+  contentType: z.string(),
+  sizeBytes: size,
+  posterSizeBytes: size.optional(),
+  contentHash: hash.optional(),
+  replacesCloudClipId: z.string().optional(),
+  render: z.boolean().optional(),
+  companions: z
+    .array(
+      z.object({ kind: z.string(), sizeBytes: size, contentHash: hash.optional(), details: z.unknown().optional() }),
+    )
+    .max(4)
+    .optional(),
+})
+
+const captureFacts = {
+  capturedAt: moment.optional(),
+  durationSec: z.number().positive().optional(),
+  gameName: gameName.optional(),
+  robloxUniverseId: z.union([z.string(), z.number()]).optional(),
+}
+
+const commit = z.object({
+  uploadId: z.string(),
+  origin: z.string().max(40).default('DESKTOP_UPLOAD'),
+  render: z.boolean().optional(),
+  replacesCloudClipId: z.string().optional(),
+  title: title.optional(),
+  manifest: manifest.optional(),
+  matchId: z.string().optional(),
+  matchStartedAt: z.union([z.string(), z.number()]).optional(),
+  contentHash: hash.optional(),
+  ...captureFacts,
+})
+
+const byText = (a = '', b = '') => a.localeCompare(b)
+
+function countBy<Key extends string>(clips: readonly CloudClip[], keyOf: (clip: CloudClip) => Key | undefined) {
+  const counts = new Map<Key, number>()
+  for (const key of clips.map(keyOf)) if (key) counts.set(key, (counts.get(key) ?? 0) + 1)
+  return [...counts].toSorted((a, b) => b[1] - a[1])
+}
+
+export function clipRoutes(service: Service): Route[] {
+  const { clips, people, follows, files, uploads, notifications, clipMedia, now } = service
+  const view = (clip: CloudClip) => clipView(service, clip)
+  const timestamp = () => new Date(now()).toISOString()
+
+  const change = (player: Player, id: string, fields: Partial<CloudClip>) =>
+    view(clips.change(clips.findOwn(player, id), fields))
+
+  function filtered(player: Player, query: URLSearchParams) {
+    const [game, ugc, render, media] = ['game', 'ugc', 'render', 'media'].map((name) => query.get(name))
+    const search = (query.get('search') ?? '').toLowerCase()
+    const found = clips
+      .ownedBy(player)
+      .filter(
+        (clip) =>
+          (!game || nameKeyOf(clip.gameName ?? '') === nameKeyOf(game)) &&
+          (!ugc || clip.ugc?.ugcExperienceId === ugc) &&
+          (!render || String(clip.render ?? false) === render) &&
+          (!media || clip.mediaKind === media) &&
+          `${clip.title} ${clip.gameName}`.toLowerCase().includes(search),
+      )
+    const orders: Readonly<Record<string, (a: CloudClip, b: CloudClip) => number>> = {
+      oldest: (a, b) => byText(a.createdAt, b.createdAt),
+      game: (a, b) => byText(a.gameName, b.gameName),
+      size: (a, b) => b.sizeBytes - a.sizeBytes,
+      duration: (a, b) => (b.durationSec ?? 0) - (a.durationSec ?? 0),
+    }
+    const order = orders[query.get('sort') ?? '']
+    return order ? found.toSorted(order) : found
+  }
+
+  async function finishUpload(player: Player, body: z.infer<typeof commit>) {
+    const { uploadId, robloxUniverseId, matchId, matchStartedAt, replacesCloudClipId, contentHash, ...facts } = body
+    const replaced = replacesCloudClipId ? clips.findOwn(player, replacesCloudClipId) : undefined
+    const upload = await uploads.complete(player, uploadId, 'library', contentHash)
+    const isImage = upload.contentType.startsWith('image/')
+    const clip = clips.add({
+      cloudClipId: randomUUID(),
+      ownerId: player.userId,
+      createdAt: timestamp(),
+      pinned: false,
+      safetyStatus: 'APPROVED',
+      ...replaced,
+      ...facts,
+      ...(robloxUniverseId !== undefined && { ugc: findExperience(String(robloxUniverseId)) }),
+      file: upload.file,
+      poster: upload.poster ?? (isImage ? upload.file : undefined),
+      filmstrip: undefined,
+      companions: upload.companions,
+      contentHash: upload.contentHash,
+      sizeBytes: upload.sizeBytes,
+      status: 'READY',
+      mediaKind: isImage ? 'IMAGE' : 'VIDEO',
+    })
+    if (replaced) await uploads.discard(replaced)
+    if (!clip.poster) void addPoster(clip)
+    return view(clip)
+  }
+
+  async function addPoster(clip: CloudClip) {
+    const poster = await clipMedia.poster(clip.file).catch(() => undefined) // a film that cannot be read has no poster
+    if (poster) clips.change(clip, { poster })
+  }
+
+  async function trim(source: CloudClip, part: CloudClip, start: number, end: number) {
+    try {
+      const file = await clipMedia.cut(source.file, start, end)
+      const facts = { sizeBytes: (await files.sizeOf(file)) ?? 0, contentHash: await files.hashOf(file) }
+      clips.change(part, { file, ...facts, poster: await clipMedia.poster(file), status: 'READY' })
+    } catch (error) {
+      console.warn('[service] a clip could not be trimmed:', error instanceof Error ? error.message : error)
+      clips.change(part, { status: 'FAILED' })
+      notifications.notify(source.ownerId, {
+        type: 'CLIP_TRIM_FAILED',
+        title: 'A clip could not be trimmed',
+        body: source.title ?? '',
+        metadata: { sourceCloudClipId: source.cloudClipId },
+      })
+    }
+  }
+
+  function share(player: Player, clip: CloudClip, recipientIds: readonly string[]) {
+    const result = { delivered: [] as string[], alreadyHeld: [] as string[], refused: [] as string[] }
+    for (const userId of new Set(recipientIds)) {
+      const isOpen = people.settingsOf(userId)?.shareConnectPrivacy !== 'NO_ONE'
+      const mayGet = isOpen && follows.isFriend(player.userId, userId)
+      if (!mayGet) result.refused.push(userId)
+      else if (clips.holdersOf(clip).includes(userId)) result.alreadyHeld.push(userId)
+      else {
+        deliver(player, clip, userId)
+        result.delivered.push(userId)
+      }
+    }
+    return result
+  }
+
+  function deliver(player: Player, clip: CloudClip, userId: string) {
+    const { postId, shareToken, ...shared } = clip
+    const copy = clips.add({
+      ...shared,
+      cloudClipId: randomUUID(),
+      ownerId: userId,
+      createdAt: timestamp(),
+      origin: 'SHARE_CONNECT',
+      sharedBy: player.userId,
+      sharedFrom: clip.cloudClipId,
+      pinned: false,
+      companions: [],
+    })
+    const summary = 'shared a clip with you'
+    notifications.notify(userId, {
+      type: 'CLIP_SHARED',
+      title: `${player.displayName} ${summary}`,
+      body: clip.title ?? '',
+      actorId: player.userId,
+      metadata: { cloudClipId: copy.cloudClipId, summary },
+    })
+  }
+
+  return [
+    route('GET /api/cloud-clips', { access: 'player' }, ({ player, query }) => {
+      const pageSize = Math.min(Math.max(Number(query.get('size')) || 40, 1), 100)
+      const start = Math.max(Number(query.get('page')) || 0, 0) * pageSize
+      return filtered(player, query)
+        .slice(start, start + pageSize)
+        .map(view)
+    }),
+    route('GET /api/cloud-clips/me/games', { access: 'player' }, ({ player, query }) =>
+      countBy(filtered(player, query), (clip) => clip.gameName).map(([name, count]) => ({ name, count })),
+    ),
+    route('GET /api/cloud-clips/me/ugc', { access: 'player' }, ({ player, query }) => {
+      const found = filtered(player, query)
+      return countBy(found, (clip) => clip.ugc?.ugcExperienceId).map(([id, count]) => {
+        const example = found.find(({ ugc }) => ugc?.ugcExperienceId === id)
+        return { gameName: example?.gameName, ugc: example?.ugc, count }
+      })
+    }),
+    route('GET /api/cloud-clips/me/kinds', { access: 'player' }, ({ player }) => {
+      const own = clips.ownedBy(player)
+      const renders = own.filter(({ render }) => render).length
+      const screenshots = own.filter(({ render, mediaKind }) => !render && mediaKind === 'IMAGE').length
+      return { screenshots, clips: own.length - renders - screenshots, renders }
+    }),
+    route('GET /api/cloud-clips/me/allowance', { access: 'player' }, ({ player }) => {
+      const own = clips.ownedBy(player)
+      const received = own.filter(({ origin }) => origin === 'SHARE_CONNECT').length
+      return {
+        usedBytes: clips.usedBytes(player),
+        limitBytes: STORAGE_BYTES,
+        ownedUsed: own.length - received,
+        receivedUsed: received,
+      }
+    }),
+    route('GET /api/cloud-clips/by-hash/:hash', { access: 'player' }, ({ player, params }) => {
+      const found = clips.ownedBy(player).find(({ contentHash }) => contentHash === params.hash)
+      if (!found) throw notFound('clip')
+      return view(found)
+    }),
+    route('GET /api/cloud-clips/shared/:token', { access: 'anyone' }, ({ params }) => {
+      const clip = clips.findByLink(params.token)
+      const { manifest: _private, ...shared } = view(clip)
+      return { ...shared, sharedByDisplayName: people.card(clip.ownerId)?.displayName }
+    }),
+    route(
+      'POST /api/cloud-clips/presign',
+      { access: 'player', body: announcement, perMinute: 120 },
+      ({ player, body }) => {
+        if (body.replacesCloudClipId) clips.findOwn(player, body.replacesCloudClipId)
+        else if (body.contentHash) {
+          const same = clips.ownedBy(player).find(({ contentHash }) => contentHash === body.contentHash)
+          if (same) return { alreadyInLibrary: same.cloudClipId }
+        }
+        const { filename, render, ...announced } = body
+        return uploads.announce(player, { ...announced, purpose: 'library' })
+      },
+    ),
+    route(
+      'POST /api/cloud-clips/commit',
+      { access: 'player', body: commit, perMinute: 120 },
+      async ({ player, body }) => reply(201, await finishUpload(player, body)),
+    ),
+
+    route('GET /api/cloud-clips/:id', { access: 'player' }, ({ player, params }) =>
+      view(clips.findOwn(player, params.id)),
+    ),
+    route('DELETE /api/cloud-clips/:id', { access: 'player' }, async ({ player, params }) => {
+      const clip = clips.findOwn(player, params.id)
+      clips.remove(clip)
+      await uploads.discard(clip)
+    }),
+    route('GET /api/cloud-clips/:id/companions', { access: 'player' }, ({ player, params }) =>
+      clips.findOwn(player, params.id).companions.map(({ file, ...companion }) => ({
+        ...companion,
+        url: files.address(file),
+      })),
+    ),
+    route(
+      'PATCH /api/cloud-clips/:id/title',
+      { access: 'player', body: z.object({ title }) },
+      ({ player, params, body }) => change(player, params.id, body),
+    ),
+    route(
+      'PATCH /api/cloud-clips/:id/game',
+      { access: 'player', body: z.object({ gameName }) },
+      ({ player, params, body }) => change(player, params.id, body),
+    ),
+    route(
+      'PATCH /api/cloud-clips/:id/manifest',
+      { access: 'player', body: z.object({ manifest }) },
+      ({ player, params, body }) => change(player, params.id, body),
+    ),
+    route(
+      'PATCH /api/cloud-clips/:id/capture',
+      { access: 'player', body: z.object(captureFacts) },
+      ({ player, params, body: { robloxUniverseId, ...facts } }) =>
+        change(player, params.id, {
+          ...facts,
+          ...(robloxUniverseId !== undefined && { ugc: findExperience(String(robloxUniverseId)) }),
+        }),
+    ),
+    route(
+      'PATCH /api/cloud-clips/:id/pin',
+      { access: 'player', body: z.object({ pinned: z.boolean() }) },
+      ({ player, params, body }) => change(player, params.id, body),
+    ),
+    route('POST /api/cloud-clips/:id/filmstrip', { access: 'player' }, ({ player, params }) => {
+      const clip = clips.findOwn(player, params.id)
+      if (clip.mediaKind === 'IMAGE') throw notFound('film')
+      if (!clip.filmstrip) {
+        void clipMedia
+          .filmstrip(clip.file, clip.durationSec ?? 30)
+          .then((filmstrip) => clips.change(clip, { filmstrip }))
+          .catch((error) => console.warn('[service] a filmstrip could not be made:', error.message))
+      }
+      return clip.filmstrip ? { filmstripUrl: files.address(clip.filmstrip) } : {}
+    }),
+    route(
+      'POST /api/cloud-clips/:id/trim',
+      { access: 'player', body: z.object({ startSeconds: z.number().nonnegative(), endSeconds: z.number() }) },
+      ({ player, params, body: { startSeconds, endSeconds } }) => {
+        const clip = clips.findOwn(player, params.id)
+        if (clip.status !== 'READY') throw new Refusal(409, 'NOT_READY', 'The clip is still being made')
+        const isInside = startSeconds < endSeconds && endSeconds <= (clip.durationSec ?? Infinity) + 0.5
+        if (!isInside || clip.mediaKind === 'IMAGE') throw new Refusal(400, 'BAD_RANGE', 'The clip has no such part')
+        const { postId, shareToken, filmstrip, ...source } = clip
+        const part = clips.add({
+          ...source,
+          cloudClipId: randomUUID(),
+          createdAt: timestamp(),
+          durationSec: endSeconds - startSeconds,
+          status: 'PROCESSING',
+          pinned: false,
+          contentHash: undefined,
+          companions: [],
+        })
+        void trim(clip, part, startSeconds, endSeconds)
+        return reply(202, view(part))
+      },
+    ),
+    route('POST /api/cloud-clips/:id/share-link', { access: 'player' }, ({ player, params }) => {
+      const clip = clips.findOwn(player, params.id)
+      const shareToken = clip.shareToken ?? randomBytes(12).toString('base64url')
+      clips.change(clip, { shareToken })
+      return { shareToken }
+    }),
+    route('DELETE /api/cloud-clips/:id/share-link', { access: 'player' }, ({ player, params }) => {
+      clips.change(clips.findOwn(player, params.id), { shareToken: undefined })
+    }),
+    route('GET /api/cloud-clips/:id/recipients', { access: 'player' }, ({ player, params }) => ({
+      recipientIds: clips.holdersOf(clips.findOwn(player, params.id)),
+    })),
+    route(
+      'POST /api/cloud-clips/:id/share',
+      { access: 'player', body: z.object({ recipientIds: z.array(z.string()).min(1).max(MAX_RECIPIENTS) }) },
+      ({ player, params, body }) => {
+        const clip = clips.findOwn(player, params.id)
+        if (clip.origin === 'SHARE_CONNECT') throw forbidden('Clips from friends stay between you')
+        return share(player, clip, body.recipientIds)
+      },
+    ),
+  ]
+}

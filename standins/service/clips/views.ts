@@ -1,0 +1,14 @@
+import type { Service } from '../topics.ts'
+import type { CloudClip } from './records.ts'
+
+/** A clip as its owner receives it. */
+export function clipView({ files, people }: Pick<Service, 'files' | 'people'>, clip: CloudClip) {
+  const { ownerId, file, poster, filmstrip, sharedBy, sharedFrom, companions, ...rest } = clip
+  return {
+    ...rest,
+    clipUrl: files.address(file),
+    posterUrl: poster && files.address(poster),
+    filmstripUrl: filmstrip && files.address(filmstrip),
+    sharedByDisplayName: people.card(sharedBy)?.displayName,
+  }
+}

@@ -1,0 +1,21 @@
+export interface Game {
+  externalGameId: string
+  name: string
+  source: string
+  hashtag: string
+  /** Other names under which the game is searched. */
+  aliases: readonly string[]
+  steamAppId?: string
+  /** Only the made-up games have one. */
+  picture?: string
+  description?: string
+  genres?: readonly string[]
+  developer?: string
+}
+
+/** What players made inside a game of its own platform. */
+export interface Experience {
+  ugcExperienceId: string
+  platformExperienceId: string
+  name: string
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { createRouter, route } from './router.ts'
+
+const names = [
+  'GET /:path*',
+  'GET /api/:rest*',
+  'GET /api/posts/:postId',
+  'GET /api/posts/:postId/reactions',
+  'GET /api/posts',
+  'GET /api/posts/slug/:slug',
+  'GET /api/posts/newest',
+]
+const routes = names.map((name) => route(name, { access: 'anyone' }, () => undefined))
+const gate = { checkToken: () => expect.unreachable(), playerOf: () => undefined }
+
+test.each([
+  ['/api/posts/newest', 'GET /api/posts/newest'],
+  ['/api/posts/7', 'GET /api/posts/:postId'],
+  ['/api/posts/slug/reactions', 'GET /api/posts/slug/:slug'],
+  ['/api/posts/7/reactions', 'GET /api/posts/:postId/reactions'],
+  ['/api/nothing/here', 'GET /api/:rest*'],
+  ['/feed', 'GET /:path*'],
+])('%s is answered by %s, whichever was declared first', (path, name) => {
+  for (const order of [routes, routes.toReversed()]) {
+    expect(createRouter({ routes: order, gate, now: Date.now }).find('GET', path)?.found.name).toBe(name)
+  }
+})

@@ -1,0 +1,33 @@
+/** The films that are made from pictures at the first start: file name, length in seconds. */
+export const sampleFilms: Readonly<Record<string, number>> = {
+  'reach-1': 8,
+  'reach-2': 7,
+  'quorum-1': 6,
+  'quorum-2': 5,
+  'saltmere-1': 7,
+  'saltmere-2': 8,
+  'driftline-1': 6,
+  'driftline-2': 5,
+  'emberwake-1': 7,
+  'emberwake-2': 8,
+  'longnight-1': 6,
+  'debt-1': 5,
+  'debt-2': 6,
+  'derby-1': 5,
+  'gloamwood-1': 8,
+}
+
+const gameOfFilm: Readonly<Record<string, string>> = {
+  reach: 'Hollow Reach',
+  quorum: 'Dust Quorum',
+  saltmere: 'Saltmere',
+  driftline: 'Driftline 88',
+  emberwake: 'Emberwake',
+  longnight: 'Longnight',
+  debt: 'Orbital Debt',
+  derby: 'Pocket Derby',
+  gloamwood: 'Gloamwood',
+}
+
+/** The game that a film shows. */
+export const gameNameOf = (film: string) => gameOfFilm[film.split('-')[0] ?? ''] ?? ''

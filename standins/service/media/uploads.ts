@@ -1,0 +1,143 @@
+import { randomUUID } from 'node:crypto'
+import { contentTypeOf, uploadEndingOf } from '../../../shared/content-types.ts'
+import type { Clips } from '../clips/clips.ts'
+import type { CloudClip } from '../clips/records.ts'
+import type { Store } from '../data/store.ts'
+import { Refusal, forbidden, notFound } from '../http/refusal.ts'
+import type { Player } from '../people/records.ts'
+import type { Posts } from '../posts/posts.ts'
+import type { PostMedia } from '../posts/records.ts'
+import type { Files } from './files.ts'
+import type { Companion, Upload } from './records.ts'
+
+export const MAX_CLIP_BYTES = 500 * 1024 * 1024
+export const STORAGE_BYTES = 10 * 1024 ** 3
+
+const ADDRESS_MS = 15 * 60_000
+const UPLOAD_MS = 60 * 60_000
+
+interface Announcement {
+  purpose: Upload['purpose']
+  contentType: string
+  sizeBytes: number
+  contentHash?: string | undefined
+  posterSizeBytes?: number | undefined
+  companions?: readonly Omit<Companion, 'file'>[] | undefined
+  replacesCloudClipId?: string | undefined
+}
+
+interface UploadsOptions {
+  store: Store
+  files: Files
+  clips: Clips
+  posts: Posts
+  now: () => number
+}
+
+/**
+ * An upload goes in three steps: the client announces a file and gets an address, sends the file there, and says what
+ * to make of it.
+ */
+export function createUploads({ store, files, clips, posts, now }: UploadsOptions) {
+  const uploads = store.table<Upload>('uploads', ({ uploadId }) => uploadId)
+
+  function announce(player: Player, { purpose, companions = [], posterSizeBytes, ...announced }: Announcement) {
+    const { contentType, sizeBytes } = announced
+    const extension = uploadEndingOf(contentType)
+    if (!extension) throw new Refusal(400, 'UNSUPPORTED', `${contentType} is not a picture or a video`)
+    if (sizeBytes > MAX_CLIP_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
+    if (clips.usedBytes(player) + sizeBytes > STORAGE_BYTES)
+      throw new Refusal(507, 'STORAGE_FULL', 'Your storage is full')
+    const uploadId = randomUUID()
+    const base = `uploads/${player.userId}/${uploadId}`
+    const urlExpiresAt = now() + ADDRESS_MS
+    const upload = uploads.put({
+      ...announced,
+      uploadId,
+      ownerId: player.userId,
+      purpose,
+      file: `${base}${extension}`,
+      poster: posterSizeBytes ? `${base}-poster.jpg` : undefined,
+      companions: companions.map((companion, index) => ({ ...companion, file: `${base}-companion-${index}.mp4` })),
+      expiresAt: new Date(now() + UPLOAD_MS).toISOString(),
+    })
+    const address = (file: string, type: string, size: number) => files.uploadAddress(file, type, size, urlExpiresAt)
+    return {
+      uploadId,
+      uploadUrl: address(upload.file, contentType, sizeBytes),
+      contentType,
+      urlExpiresAt: new Date(urlExpiresAt).toISOString(),
+      expiresAt: upload.expiresAt,
+      ...(upload.poster &&
+        posterSizeBytes && { posterUploadUrl: address(upload.poster, 'image/jpeg', posterSizeBytes) }),
+      companionUploadUrls: Object.fromEntries(
+        upload.companions.map((companion) => [
+          companion.kind,
+          address(companion.file, 'video/mp4', companion.sizeBytes),
+        ]),
+      ),
+    }
+  }
+
+  /** The upload with everything that really arrived; it is used up by this. */
+  async function complete(
+    player: Player,
+    uploadId: string,
+    purpose: Upload['purpose'],
+    contentHash?: string,
+  ): Promise<Upload> {
+    const upload = uploads.get(uploadId)
+    if (!upload || upload.purpose !== purpose) throw notFound('upload')
+    if (upload.ownerId !== player.userId) throw forbidden('This upload is not yours')
+    if (Date.parse(upload.expiresAt) < now()) throw new Refusal(410, 'UPLOAD_EXPIRED', 'The upload has expired')
+    if ((await files.sizeOf(upload.file)) !== upload.sizeBytes) {
+      throw new Refusal(409, 'NOT_UPLOADED', 'The file has not arrived yet')
+    }
+    const actualHash = await files.hashOf(upload.file)
+    for (const expected of [upload.contentHash, contentHash]) {
+      if (expected && expected !== actualHash)
+        throw new Refusal(422, 'HASH_MISMATCH', 'The file is not the one announced')
+    }
+    uploads.remove((each) => each === upload)
+    const arrived = await Promise.all(upload.companions.map(({ file }) => files.sizeOf(file)))
+    return {
+      ...upload,
+      contentHash: actualHash,
+      poster: upload.poster && (await files.sizeOf(upload.poster)) ? upload.poster : undefined,
+      companions: upload.companions.filter((_, index) => arrived[index]),
+    }
+  }
+
+  async function cancel(player: Player, uploadId: string) {
+    const upload = uploads.get(uploadId)
+    if (upload?.ownerId !== player.userId) throw notFound('upload')
+    uploads.remove((each) => each === upload)
+    for (const file of [upload.file, upload.poster, ...upload.companions.map((each) => each.file)])
+      await files.remove(file)
+  }
+
+  /** Keeps a file that came with a form. */
+  async function keep(player: Player, upload: File) {
+    const extension = uploadEndingOf(upload.type) ?? uploadEndingOf(contentTypeOf(upload.name))
+    if (!extension) throw new Refusal(415, 'UNSUPPORTED', 'This is not a picture or a video')
+    const file = `uploads/${player.userId}/${randomUUID()}${extension}`
+    await files.save(file, new Uint8Array(await upload.arrayBuffer()))
+    return file
+  }
+
+  /** Posts, clips and friends' copies of them may show the same file. */
+  const isUsed = (name: string) => clips.showsFile(name) || posts.showsFile(name)
+
+  /** Removes the files of what is gone from the store, but for those that something else shows. */
+  async function discard(...gone: readonly (Partial<CloudClip> | PostMedia)[]) {
+    for (const item of gone) {
+      const companions = 'companions' in item ? (item.companions ?? []) : []
+      const filmstrip = 'filmstrip' in item ? item.filmstrip : undefined
+      for (const name of [item.file, item.poster, filmstrip, ...companions.map(({ file }) => file)]) {
+        if (name && !isUsed(name)) await files.remove(name)
+      }
+    }
+  }
+
+  return { announce, complete, cancel, keep, discard }
+}

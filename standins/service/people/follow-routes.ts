@@ -1,0 +1,173 @@
+import { randomUUID } from 'node:crypto'
+import { pageOf } from '../http/paging.ts'
+import { Refusal, notFound } from '../http/refusal.ts'
+import { route, type Route } from '../http/router.ts'
+import type { Service } from '../topics.ts'
+import type { Follow, Player, Viewer } from './records.ts'
+
+/** Following, and what comes of it: two who follow each other are friends ("connections"). */
+export function followRoutes({ people, follows, clips, notifications, achievements }: Service): Route[] {
+  function settingsOfOther(player: Player, userId: string) {
+    const settings = people.settingsOf(userId)
+    if (!settings || follows.isBlocked(player.userId, userId)) throw notFound('player')
+    if (userId === player.userId) throw new Refusal(400, 'YOURSELF', 'Nobody follows themselves')
+    return settings
+  }
+
+  function follow(player: Player, userId: string) {
+    const { privateAccount } = settingsOfOther(player, userId)
+    const { following, outgoingRequestId } = follows.state(player.userId, userId)
+    if (!following && !outgoingRequestId) {
+      const requestId = privateAccount ? randomUUID() : undefined
+      follows.add(player, userId, requestId)
+      if (requestId) announceRequest(player, userId, requestId)
+      else announceFollower(player, userId)
+      achievements.review(player)
+    }
+    return follows.state(player.userId, userId)
+  }
+
+  function announceRequest(player: Player, userId: string, requestId: string) {
+    const summary = 'asks to follow you'
+    const title = `${player.displayName} ${summary}`
+    notifications.notify(userId, {
+      type: 'CONNECTION_REQUEST',
+      title,
+      actorId: player.userId,
+      metadata: { requestId, summary },
+    })
+  }
+
+  function announceFollower(player: Player, userId: string) {
+    const friends = follows.isFriend(player.userId, userId)
+    const summary = friends ? 'followed you back. You’re friends now' : 'started following you'
+    const type = friends ? 'CONNECTION_ACCEPTED' : 'NEW_FOLLOWER'
+    notifications.notify(userId, {
+      type,
+      title: `${player.displayName} ${summary}`,
+      actorId: player.userId,
+      metadata: { summary },
+    })
+  }
+
+  function unfollow(player: Player, userId: string) {
+    const { outgoingRequestId: requestId } = follows.state(player.userId, userId)
+    const wereFriends = follows.isFriend(player.userId, userId)
+    follows.remove(player.userId, userId)
+    if (requestId) {
+      notifications.signal(userId, 'CONNECTION_REQUEST_CANCELED', { requestId, otherUserId: player.userId })
+    } else if (wereFriends) notifications.signal(userId, 'CONNECTION_REMOVED', { otherUserId: player.userId })
+    return follows.state(player.userId, userId)
+  }
+
+  function friendsPage(viewer: Viewer, ownerId: string, query: URLSearchParams) {
+    const search = (query.get('search') ?? '').toLowerCase()
+    const friends = follows
+      .friendsFor(viewer, ownerId)
+      .map(({ followedId: userId, since }) => ({
+        connectionId: [ownerId, userId].toSorted().join('~'),
+        ...people.card(userId),
+        bio: people.bioFor(viewer, userId),
+        mutualConnectionCount: follows.mutualFriendCount(ownerId, userId),
+        connectedAt: since,
+      }))
+      .filter(({ displayName = '' }) => displayName.toLowerCase().includes(search))
+    if (query.get('sort') === 'NAME') friends.sort((a, b) => (a.displayName ?? '').localeCompare(b.displayName ?? ''))
+    if (query.get('sort') === 'MOST_SHARED_WITH') {
+      const shares = (userId = '') => clips.countShared(ownerId, userId)
+      friends.sort((a, b) => shares(b.userId) - shares(a.userId))
+    }
+    return pageOf(friends, query, (each) => each)
+  }
+
+  const requestView = (player: Player, userId: string, { requestId, since }: Follow) => ({
+    requestId,
+    ...people.card(userId),
+    bio: people.bioFor(player, userId),
+    createdAt: since,
+    mutualConnectionCount: follows.mutualFriendCount(player.userId, userId),
+    connectionCount: null,
+  })
+
+  /** Followers, or those who are followed. */
+  function listPage(rows: readonly Follow[], side: 'followerId' | 'followedId', query: URLSearchParams) {
+    const search = (query.get('search') ?? '').toLowerCase()
+    const found = rows.filter((row) => people.card(row[side])?.displayName.toLowerCase().includes(search))
+    return pageOf(found, query, (row) => ({ ...people.card(row[side]), followedAt: row.since }))
+  }
+
+  const batch = (player: Player, query: URLSearchParams) => {
+    const ids = (query.get('userIds') ?? '').split(',').filter(Boolean).slice(0, 100)
+    return Object.fromEntries(ids.map((id) => [id, follows.state(player.userId, id)]))
+  }
+
+  return [
+    route('GET /api/follows/status', { access: 'player' }, ({ player, query }) => batch(player, query)),
+    route('GET /api/follows/status/:userId', { access: 'player' }, ({ player, params }) =>
+      follows.state(player.userId, params.userId),
+    ),
+    route('GET /api/follows/users/:userId/followers', { access: 'visitor' }, ({ params, player, query }) =>
+      listPage(follows.followersFor(player, params.userId), 'followerId', query),
+    ),
+    route('GET /api/follows/users/:userId/following', { access: 'visitor' }, ({ params, player, query }) =>
+      listPage(follows.followedFor(player, params.userId), 'followedId', query),
+    ),
+    route('DELETE /api/follows/followers/:userId', { access: 'player' }, ({ player, params }) =>
+      follows.remove(params.userId, player.userId),
+    ),
+    route('POST /api/follows/:userId', { access: 'player', perMinute: 60 }, ({ player, params }) =>
+      follow(player, params.userId),
+    ),
+    route('DELETE /api/follows/:userId', { access: 'player' }, ({ player, params }) => unfollow(player, params.userId)),
+
+    route('GET /api/connections', { access: 'player' }, ({ player, query }) =>
+      friendsPage(player, player.userId, query),
+    ),
+    route('GET /api/connections/requests/incoming/count', { access: 'player' }, ({ player }) => ({
+      count: follows.requestsTo(player).length,
+    })),
+    route('GET /api/connections/requests/incoming', { access: 'player' }, ({ player, query }) =>
+      pageOf(follows.requestsTo(player), query, (row) => requestView(player, row.followerId, row)),
+    ),
+    route('GET /api/connections/requests/outgoing', { access: 'player' }, ({ player, query }) =>
+      pageOf(follows.requestsBy(player), query, (row) => requestView(player, row.followedId, row)),
+    ),
+    route('POST /api/connections/requests/:requestId/accept', { access: 'player' }, ({ player, params }) => {
+      const row = follows.accept(follows.request(player, params.requestId, 'followedId'))
+      const summary = 'accepted your request'
+      const title = `${player.displayName} ${summary}`
+      notifications.notify(row.followerId, {
+        type: 'CONNECTION_ACCEPTED',
+        title,
+        actorId: player.userId,
+        metadata: { summary },
+      })
+    }),
+    route(
+      'POST /api/connections/requests/:requestId/deny',
+      { access: 'player' },
+      ({ player, params: { requestId } }) => {
+        const row = follows.request(player, requestId, 'followedId')
+        follows.remove(row.followerId, row.followedId)
+        const metadata = { requestId, reason: 'denied', otherUserId: player.userId }
+        notifications.signal(row.followerId, 'CONNECTION_REQUEST_CANCELED', metadata)
+      },
+    ),
+    route('DELETE /api/connections/requests/:requestId', { access: 'player' }, ({ player, params }) => {
+      unfollow(player, follows.request(player, params.requestId, 'followerId').followedId)
+    }),
+    route('POST /api/connections/requests/:userId', { access: 'player' }, ({ player, params }) => {
+      follow(player, params.userId)
+    }),
+    route('GET /api/connections/status', { access: 'player' }, ({ player, query }) => batch(player, query)),
+    route('GET /api/connections/status/:userId', { access: 'player' }, ({ player, params }) =>
+      follows.state(player.userId, params.userId),
+    ),
+    route('GET /api/connections/users/:userId', { access: 'visitor' }, ({ player, params, query }) =>
+      friendsPage(player, params.userId, query),
+    ),
+    route('DELETE /api/connections/:userId', { access: 'player' }, ({ player, params }) => {
+      unfollow(player, params.userId)
+    }),
+  ]
+}

@@ -1,0 +1,120 @@
+import type { Store } from '../data/store.ts'
+import { forbidden, notFound } from '../http/refusal.ts'
+import type { Block, Follow, Player, PlayerSettings, Viewer } from './records.ts'
+import { sampleFollows } from './samples.ts'
+
+export type Follows = ReturnType<typeof createFollows>
+
+interface FollowsOptions {
+  store: Store
+  now: () => number
+  settingsOf: (userId: string) => PlayerSettings | undefined
+}
+
+const newestFirst = (rows: readonly Follow[]) => rows.toSorted((a, b) => b.since.localeCompare(a.since))
+
+/**
+ * Who follows whom, and who keeps whom out. Two who follow each other are friends ("connections"). Lists of somebody
+ * else's followers and friends are read through the functions that take the viewer.
+ */
+export function createFollows({ store, now, settingsOf }: FollowsOptions) {
+  const follows = store.table<Follow>('follows', (row) => `${row.followerId} ${row.followedId}`, sampleFollows)
+  const blocks = store.table<Block>('blocks', (row) => `${row.blockerId} ${row.blockedId}`)
+  const timestamp = () => new Date(now()).toISOString()
+
+  const accepted = (test: (row: Follow) => boolean) => newestFirst(follows.filter((row) => !row.requestId && test(row)))
+  const open = (test: (row: Follow) => boolean) => newestFirst(follows.filter((row) => !!row.requestId && test(row)))
+
+  const followersOf = (userId: string) => accepted(({ followedId }) => followedId === userId)
+  const followedBy = (userId: string) => accepted(({ followerId }) => followerId === userId)
+  const friendsOf = (userId: string) => followedBy(userId).filter(({ followedId }) => isFriend(userId, followedId))
+
+  function state(viewerId: string, otherId: string) {
+    const own = follows.get(`${viewerId} ${otherId}`)
+    const theirs = follows.get(`${otherId} ${viewerId}`)
+    return {
+      userId: otherId,
+      following: own !== undefined && !own.requestId,
+      followedBy: theirs !== undefined && !theirs.requestId,
+      outgoingRequestId: own?.requestId ?? null,
+      incomingRequestId: theirs?.requestId ?? null,
+    }
+  }
+
+  function isFriend(oneId: string, otherId: string) {
+    const both = state(oneId, otherId)
+    return both.following && both.followedBy
+  }
+
+  function settingsOfKnown(userId: string) {
+    const settings = settingsOf(userId)
+    if (!settings) throw notFound('player')
+    return settings
+  }
+
+  function refuseHiddenList(viewer: Viewer, userId: string) {
+    const { hideFollowerCount, privateAccount } = settingsOfKnown(userId)
+    if ((hideFollowerCount || privateAccount) && viewer?.userId !== userId) throw forbidden('This list is private')
+  }
+
+  return {
+    state,
+    isFriend,
+    isFollowing: (viewer: Viewer, userId: string) => viewer !== undefined && state(viewer.userId, userId).following,
+    isBlocked: (oneId: string, otherId: string) =>
+      (blocks.get(`${oneId} ${otherId}`) ?? blocks.get(`${otherId} ${oneId}`)) !== undefined,
+    counts: (userId: string) => ({ followers: followersOf(userId).length, following: followedBy(userId).length }),
+    mutualFriendCount: (oneId: string, otherId: string) =>
+      friendsOf(oneId).filter(({ followedId }) => isFriend(followedId, otherId)).length,
+
+    followersFor(viewer: Viewer, userId: string) {
+      refuseHiddenList(viewer, userId)
+      return followersOf(userId)
+    },
+    followedFor(viewer: Viewer, userId: string) {
+      refuseHiddenList(viewer, userId)
+      return followedBy(userId)
+    },
+    friendsFor(viewer: Viewer, userId: string) {
+      const { connectionPrivacy } = settingsOfKnown(userId)
+      const mayLook =
+        viewer?.userId === userId ||
+        connectionPrivacy === 'VISIBLE_TO_ALL' ||
+        (connectionPrivacy === 'CONNECTIONS_ONLY' && viewer !== undefined && isFriend(viewer.userId, userId))
+      if (!mayLook) throw forbidden('This list is private')
+      return friendsOf(userId)
+    },
+
+    /** Whether the player follows anybody, or has asked to. */
+    hasAny: (player: Player) => follows.find(({ followerId }) => followerId === player.userId) !== undefined,
+    requestsTo: (player: Player) => open(({ followedId }) => followedId === player.userId),
+    requestsBy: (player: Player) => open(({ followerId }) => followerId === player.userId),
+    /** An open request that the player got, or made. */
+    request(player: Player, requestId: string, side: 'followedId' | 'followerId') {
+      const found = follows.find((each) => each.requestId === requestId)
+      if (!found) throw notFound('request')
+      if (found[side] !== player.userId) throw forbidden('This request is not yours')
+      return found
+    },
+    /** With a request id, the follow waits until it is accepted. */
+    add: (player: Player, userId: string, requestId?: string) =>
+      follows.put({ followerId: player.userId, followedId: userId, since: timestamp(), requestId }),
+    accept: ({ requestId: _closed, ...follow }: Follow) => follows.put(follow),
+    remove(followerId: string, followedId: string) {
+      follows.remove((each) => each.followerId === followerId && each.followedId === followedId)
+    },
+
+    blockedBy: (player: Player) => blocks.filter(({ blockerId }) => blockerId === player.userId),
+    block(player: Player, userId: string) {
+      const between = new Set([player.userId, userId])
+      follows.remove(({ followerId, followedId }) => between.has(followerId) && between.has(followedId))
+      blocks.put({ blockerId: player.userId, blockedId: userId, since: timestamp() })
+    },
+    unblock(player: Player, userId: string) {
+      blocks.remove(({ blockerId, blockedId }) => blockerId === player.userId && blockedId === userId)
+    },
+    forget({ userId }: Player) {
+      follows.remove(({ followerId, followedId }) => followerId === userId || followedId === userId)
+    },
+  }
+}

@@ -1,0 +1,166 @@
+import { z } from 'zod'
+import { Refusal, forbidden, notFound } from '../http/refusal.ts'
+import { reply, route, type Route } from '../http/router.ts'
+import type { Service } from '../topics.ts'
+import type { Player } from './records.ts'
+
+const displayName = z
+  .string()
+  .trim()
+  .min(3)
+  .max(16)
+  .regex(/^[\p{L}\p{Nd}_-]+$/u, 'Letters, digits, "_" and "-" only')
+const birthDate = z.iso.date().refine((date) => Date.parse(date) < Date.now(), 'Lies in the future')
+const bio = z.string().trim().max(500)
+const pronouns = z.string().trim().max(40)
+const locale = z.string().regex(/^[a-z]{2}(-[A-Za-z]{2,4})?$/)
+
+const newPlayer = z.object({
+  displayName,
+  birthDate,
+  locale: locale.default('en-US'),
+  bio: bio.default(''),
+  pronouns: pronouns.optional(),
+})
+
+const profileChange = z.object({
+  displayName: displayName.optional(),
+  birthDate: birthDate.optional(),
+  bio: bio.optional(),
+  pronouns: pronouns.nullish(),
+  locale: locale.optional(),
+})
+
+const settingsChange = z
+  .object({
+    privateAccount: z.boolean(),
+    sharedProfilePublic: z.boolean(),
+    hideFollowerCount: z.boolean(),
+    connectionPrivacy: z.enum(['VISIBLE_TO_ALL', 'CONNECTIONS_ONLY', 'HIDDEN']),
+    shareConnectPrivacy: z.enum(['CONNECTIONS_ONLY', 'NO_ONE']),
+    autoDownloadSharedMobile: z.boolean(),
+    autoDownloadSharedDesktop: z.boolean(),
+    showCreatorPosts: z.boolean(),
+    showPronounsOnShared: z.boolean(),
+    showBadgesOnShared: z.boolean(),
+  })
+  .partial()
+
+const playerChange = z.strictObject({ ...profileChange.shape, ...settingsChange.shape })
+
+/** Players change their own record only. */
+function refuseForeign(player: Player, userId: string) {
+  if (player.userId !== userId) throw forbidden('This is another player’s profile')
+}
+
+export function userRoutes(service: Service): Route[] {
+  const { people, follows, posts, clips, notifications, accounts } = service
+
+  function refuseTaken(name: string, by?: Player) {
+    if (people.isNameTaken(name, by)) throw new Refusal(409, 'NAME_TAKEN', 'Somebody else has this name')
+  }
+
+  return [
+    route('GET /api/users/authenticated', { access: 'account' }, () => ({ authenticated: true })),
+    route('GET /api/users/authorized', { access: 'account' }, ({ player }) => {
+      if (!player) throw new Refusal(404, 'NO_PROFILE', 'This account has no profile yet')
+      return people.me(player)
+    }),
+    route('GET /api/users/exists/:name', { access: 'anyone', perMinute: 120 }, ({ params }) =>
+      people.isNameTaken(params.name),
+    ),
+    route('POST /api/users', { access: 'account', body: newPlayer }, ({ account, player, body }) => {
+      if (player) throw new Refusal(409, 'HAS_PROFILE', 'This account has a profile already')
+      refuseTaken(body.displayName)
+      const known = accounts.get(account.sub)
+      if (!known) throw new Refusal(401, 'NO_ACCOUNT', 'This account is gone')
+      return reply(201, people.me(people.create(known, body)))
+    }),
+    route('PATCH /api/users/me/locale', { access: 'player', body: z.object({ locale }) }, ({ player, body }) => {
+      people.change(player, body)
+      return body
+    }),
+    route('POST /api/users/me/desktop-download-email', { access: 'player', perMinute: 3 }, () => reply(202)),
+    route('GET /api/users/me/email', { access: 'player' }, ({ player }) => ({ email: player.email, confirmed: true })),
+    route(
+      'POST /api/users/email/confirm',
+      { access: 'anyone', body: z.object({ token: z.string().min(1) }) },
+      ({ body }) => {
+        // Links from a mail: no mail is ever sent here, so two fixed ones stand for them.
+        if (body.token === 'confirm-expired') throw new Refusal(410, 'EXPIRED', 'This link has expired')
+        if (body.token !== 'confirm-me') throw notFound('link')
+      },
+    ),
+
+    route('GET /api/users/by-displayname/:name/profile', { access: 'visitor' }, ({ params, player }) =>
+      people.profileNamedFor(player, params.name),
+    ),
+    route('GET /api/users/:userId/profile', { access: 'visitor' }, ({ params, player }) =>
+      people.profileFor(player, params.userId),
+    ),
+    route('PATCH /api/users/:userId', { access: 'player', body: playerChange }, ({ params, player, body }) => {
+      refuseForeign(player, params.userId)
+      if (body.displayName) refuseTaken(body.displayName, player)
+      const changed = people.change(player, {
+        ...withoutGaps(profileChange.parse(body)),
+        settings: withoutGaps(settingsChange.parse(body)),
+      })
+      notifications.signal(player.userId, 'USER_UPDATED')
+      return people.me(changed)
+    }),
+    route('DELETE /api/users/:userId', { access: 'player' }, async ({ params, player }) => {
+      refuseForeign(player, params.userId)
+      const [ownClips, ownPosts] = [clips.ownedBy(player), posts.writtenBy(player)]
+      ownClips.forEach(clips.remove)
+      ownPosts.forEach(posts.remove)
+      await service.uploads.discard(...ownClips, ...ownPosts.flatMap(({ media }) => media))
+      follows.forget(player)
+      notifications.forget(player)
+      people.remove(player)
+      accounts.remove(({ accountId }) => accountId === player.accountId)
+      service.grants.revoke(player.accountId)
+    }),
+
+    route(
+      'POST /api/users/me/now-playing',
+      { access: 'player', body: z.object({ externalGameId: z.string(), startedAt: z.iso.datetime() }) },
+      ({ player, body }) => people.startPlaying(player, body),
+    ),
+    route('DELETE /api/users/me/now-playing', { access: 'player' }, ({ player }) => people.stopPlaying(player)),
+
+    route('GET /api/users/me/blocked', { access: 'player' }, ({ player }) =>
+      follows.blockedBy(player).map(({ blockedId, since }) => ({ ...people.card(blockedId), blockedAt: since })),
+    ),
+    route('POST /api/users/:userId/block', { access: 'player' }, ({ params: { userId }, player }) => {
+      if (!people.card(userId) || userId === player.userId) throw notFound('player')
+      follows.block(player, userId)
+    }),
+    route('DELETE /api/users/:userId/block', { access: 'player' }, ({ params, player }) =>
+      follows.unblock(player, params.userId),
+    ),
+
+    route(
+      'POST /api/dev/login',
+      { access: 'anyone', body: z.object({ admin: z.boolean().default(false) }) },
+      ({ body }) => {
+        const player = people.forSignIn().find(({ staff }) => staff === body.admin)
+        if (!player) throw notFound('player')
+        const { accountId, email } = player
+        const seconds = service.settings.tokenSeconds
+        return {
+          token: service.tokens.signAccess({ accountId, scope: 'openid profile email' }, seconds),
+          expiresIn: seconds,
+          accountId,
+          email,
+        }
+      },
+    ),
+  ]
+}
+
+/** Leaves out the fields that were not given. */
+function withoutGaps<Fields extends object>(fields: Fields) {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as {
+    [Key in keyof Fields]: Exclude<Fields[Key], undefined>
+  }
+}

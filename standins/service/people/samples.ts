@@ -1,0 +1,199 @@
+import { newPlayerSettings, type Follow, type Player, type PlayerSettings } from './records.ts'
+
+interface Sample {
+  name: string
+  bio: string
+  born: string
+  joined: string
+  picture?: string
+  banner?: string
+  pronouns?: string
+  favorite?: string
+  crowd?: Player['crowd']
+  verified?: boolean
+  staff?: boolean
+  tag?: NonNullable<Player['userTag']>
+  settings?: Partial<PlayerSettings>
+}
+
+/** The first one is who a visitor signs in as without choosing. */
+const samples: readonly Sample[] = [
+  {
+    name: 'mirelle',
+    bio: 'I play things at night and press F7 too late. Emberwake, Saltmere, anything with a boat.',
+    born: '1998-05-14',
+    joined: '2025-03-04',
+    picture: 'mirelle',
+    banner: 'banner',
+    pronouns: 'she/her',
+    favorite: 'Saltmere',
+    crowd: { followers: 2409, following: 179 },
+  },
+  {
+    name: 'okto_9',
+    bio: 'No flask, no map, no plan.',
+    born: '1995-11-02',
+    joined: '2024-08-19',
+    picture: 'okto',
+    banner: 'emberwake-2',
+    favorite: 'Emberwake',
+    crowd: { followers: 48_211, following: 64 },
+    verified: true,
+    tag: { label: 'No flask', colorKey: 'orange', iconKey: 'flame' },
+  },
+  {
+    name: 'Brandt',
+    bio: 'Third is just first with patience.',
+    born: '2001-02-27',
+    joined: '2025-01-11',
+    picture: 'brandt',
+    banner: 'driftline-2',
+    favorite: 'Driftline 88',
+    crowd: { followers: 612, following: 203 },
+  },
+  {
+    name: 'Tamsin',
+    bio: 'Loud on voice, quiet on bombsites.',
+    born: '1999-09-09',
+    joined: '2024-12-01',
+    pronouns: 'she/they',
+    favorite: 'Dust Quorum',
+    crowd: { followers: 1304, following: 311 },
+  },
+  {
+    name: 'juno_exe',
+    bio: 'Who let the fire go out? Not me. Probably me.',
+    born: '2003-07-21',
+    joined: '2025-06-30',
+    picture: 'juno',
+    favorite: 'Gloamwood',
+    crowd: { followers: 87, following: 92 },
+  },
+  {
+    name: 'halvard',
+    bio: 'Night 212 and counting.',
+    born: '1988-01-03',
+    joined: '2024-10-10',
+    picture: 'halvard',
+    banner: 'longnight-1',
+    pronouns: 'he/him',
+    favorite: 'Longnight',
+    crowd: { followers: 940, following: 41 },
+  },
+  {
+    name: 'pipsqueak',
+    bio: 'Small car. Big horn.',
+    born: '2006-04-18',
+    joined: '2025-09-01',
+    picture: 'pip',
+    favorite: 'Pocket Derby',
+    crowd: { followers: 233, following: 260 },
+  },
+  {
+    name: 'IlseVanDoorn',
+    bio: 'Freight pilot. Still owes 381 deliveries.',
+    born: '1992-12-30',
+    joined: '2025-02-14',
+    picture: 'ilse',
+    banner: 'debt-1',
+    favorite: 'Orbital Debt',
+    crowd: { followers: 5120, following: 118 },
+    verified: true,
+  },
+  {
+    name: 'quietmoth',
+    bio: 'Friends only, thanks.',
+    born: '2000-10-05',
+    joined: '2025-04-22',
+    favorite: 'Hollow Reach',
+    settings: { privateAccount: true, hideFollowerCount: true },
+  },
+  {
+    name: 'rook-and-rye',
+    bio: 'Two people, one keyboard.',
+    born: '1997-03-17',
+    joined: '2025-05-05',
+    favorite: 'Hollow Reach',
+    crowd: { followers: 51, following: 77 },
+  },
+  { name: 'Sefa', bio: '', born: '2002-08-08', joined: '2026-01-20', favorite: 'Emberwake' },
+  {
+    name: 'little_wren',
+    bio: 'My sister set this up.',
+    born: '2015-06-01',
+    joined: '2026-02-02',
+    favorite: 'Pocket Derby',
+  },
+  {
+    name: 'Kestrel',
+    bio: 'I work on Kestova. Tell me what broke.',
+    born: '1990-02-11',
+    joined: '2024-01-08',
+    banner: 'reach-1',
+    favorite: 'Hollow Reach',
+    crowd: { followers: 3300, following: 402 },
+    verified: true,
+    staff: true,
+    tag: { label: 'Staff', colorKey: 'teal', iconKey: 'shield' },
+  },
+]
+
+/** The user id of a sample player, for the samples of other topics. */
+export const idOf = (name: string) => `player-${name.toLowerCase().replaceAll(/[^a-z0-9]/g, '')}`
+
+const emailOf = (name: string) => `${name.toLowerCase().replaceAll(/[^a-z0-9]/g, '')}@kestova.example`
+
+export const samplePlayers = (): Player[] =>
+  samples.map((sample) => ({
+    userId: idOf(sample.name),
+    accountId: `email|${idOf(sample.name)}`,
+    email: emailOf(sample.name),
+    displayName: sample.name,
+    birthDate: sample.born,
+    bio: sample.bio,
+    pronouns: sample.pronouns,
+    locale: 'en-US',
+    picture: sample.picture && `pictures/face-${sample.picture}.webp`,
+    banner: sample.banner && `pictures/${sample.banner}.webp`,
+    createdAt: `${sample.joined}T18:20:00.000Z`,
+    staff: sample.staff ?? false,
+    developer: false,
+    verified: sample.verified ?? false,
+    userTag: sample.tag ?? null,
+    favoriteGame: sample.favorite,
+    crowd: sample.crowd ?? { followers: 0, following: 0 },
+    settings: { ...newPlayerSettings, ...sample.settings },
+    integrations:
+      sample.name === 'mirelle' ? { twitch: { username: 'mirelle_plays', linkedAt: '2025-03-05T20:00:00.000Z' } } : {},
+  }))
+
+/** Who follows whom; two who follow each other are friends. */
+const follows: Readonly<Record<string, readonly string[]>> = {
+  mirelle: ['okto_9', 'Brandt', 'Tamsin', 'juno_exe', 'halvard', 'IlseVanDoorn', 'Kestrel'],
+  okto_9: ['mirelle', 'Tamsin'],
+  Brandt: ['mirelle', 'pipsqueak', 'okto_9'],
+  Tamsin: ['mirelle', 'Brandt', 'okto_9'],
+  juno_exe: ['mirelle', 'Tamsin', 'Brandt', 'halvard'],
+  halvard: ['mirelle', 'juno_exe'],
+  pipsqueak: ['Brandt', 'mirelle', 'okto_9'],
+  'rook-and-rye': ['quietmoth', 'mirelle', 'okto_9'],
+  Sefa: ['okto_9'],
+  Kestrel: ['okto_9', 'IlseVanDoorn'],
+}
+
+export const sampleFollows = (): Follow[] => [
+  ...Object.entries(follows).flatMap(([follower, names], row) =>
+    names.map((followed, column) => ({
+      followerId: idOf(follower),
+      followedId: idOf(followed),
+      since: new Date(Date.UTC(2026, row, 1 + column, 19)).toISOString(),
+    })),
+  ),
+  { followerId: idOf('quietmoth'), followedId: idOf('mirelle'), since: '2026-11-02T20:11:00.000Z' },
+  {
+    followerId: idOf('mirelle'),
+    followedId: idOf('quietmoth'),
+    since: '2026-12-01T20:11:00.000Z',
+    requestId: 'request-1',
+  },
+]

@@ -1,0 +1,53 @@
+import type { Store } from '../data/store.ts'
+import { forbidden, notFound } from '../http/refusal.ts'
+import type { People } from '../people/people.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import type { Post } from './records.ts'
+import { samplePosts } from './samples.ts'
+
+export type Posts = ReturnType<typeof createPosts>
+
+/** The posts, each reached only by those who may see it. Lists are newest first. */
+export function createPosts({ store, people }: { store: Store; people: People }) {
+  const posts = store.table<Post>('posts', ({ postId }) => postId, samplePosts)
+
+  const newest = (test: (post: Post) => boolean) =>
+    posts.filter(test).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
+
+  function shown(post: Post | undefined, viewer: Viewer) {
+    if (!post || !people.mayRead(viewer, post.authorId)) throw notFound('post')
+    return post
+  }
+
+  const findFor = (viewer: Viewer, postId: string) => shown(posts.get(postId), viewer)
+
+  return {
+    visibleTo: (viewer: Viewer) => newest(({ authorId }) => people.mayRead(viewer, authorId)),
+    findFor,
+    findBySlugFor: (viewer: Viewer, slug: string) =>
+      shown(
+        posts.find((post) => post.slug === slug),
+        viewer,
+      ),
+
+    writtenBy: (author: Player) => newest(({ authorId }) => authorId === author.userId),
+    /** For those who may change or remove it: its author, and staff. */
+    findToEdit(player: Player, postId: string) {
+      const post = findFor(player, postId)
+      if (post.authorId !== player.userId && !player.staff) throw forbidden('This post is not yours')
+      return post
+    },
+
+    add: (post: Post) => posts.put(post),
+    /** A post that has been removed meanwhile stays so. */
+    change: (post: Post, fields: Partial<Post>) => posts.change(post.postId, fields) ?? { ...post, ...fields },
+    remove({ postId }: Post) {
+      posts.remove((each) => each.postId === postId)
+    },
+
+    countTouchedBy: ({ userId }: Player) =>
+      posts.filter(({ reactions, reposterIds }) => userId in reactions || reposterIds.includes(userId)).length,
+    showsFile: (name: string) =>
+      posts.find(({ media }) => media.some(({ file, poster }) => file === name || poster === name)) !== undefined,
+  }
+}

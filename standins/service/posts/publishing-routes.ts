@@ -1,0 +1,154 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { findExperience, findGame, games } from '../games/catalogue.ts'
+import { Refusal, forbidden } from '../http/refusal.ts'
+import { reply, route, type Route } from '../http/router.ts'
+import type { Player } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import type { Post, PostMedia } from './records.ts'
+import { postView } from './views.ts'
+
+const MAX_DIRECT_BYTES = 99 * 1024 * 1024
+const MAX_MEDIA = 5
+
+const text = (max: number) => z.string().trim().max(max).optional()
+
+/** What a player says about a post; forms carry it as texts. */
+const postFields = z.object({
+  caption: text(2000),
+  title: text(200),
+  posterSeconds: z.coerce.number().min(0).max(36_000).optional(),
+  eventCategory: text(100),
+  gameEventMeta: text(10_000),
+  externalGameId: text(100),
+  gameName: text(200),
+  noGame: z.boolean().optional(),
+  robloxUniverseId: z.coerce.string().optional(),
+  cloudClipId: z.string().optional(),
+})
+type PostFields = z.infer<typeof postFields>
+
+const announcement = z.object({
+  filename: z.string().min(1).max(300),
+  contentType: z.string().startsWith('video/'),
+  sizeBytes: z.number().int().positive(),
+})
+
+/** Making posts: from a file of the form, from an upload, from clips of the library. */
+export function publishingRoutes(service: Service): Route[] {
+  const { posts, clips, follows, uploads, notifications, clipMedia, now } = service
+
+  function publish(player: Player, fields: PostFields, media: readonly PostMedia[]) {
+    const postId = randomUUID()
+    const game =
+      games.find(({ externalGameId }) => externalGameId === fields.externalGameId) ?? findGame(fields.gameName)
+    const post = posts.add({
+      postId,
+      slug: `${(fields.title ?? 'post').toLowerCase().replaceAll(/[^a-z0-9]+/g, '-')}-${postId.slice(0, 8)}`,
+      authorId: player.userId,
+      createdAt: new Date(now()).toISOString(),
+      title: fields.title || undefined,
+      caption: fields.caption || undefined,
+      media,
+      ...(!fields.noGame && { gameId: game?.externalGameId, gameName: fields.gameName }),
+      ...(fields.robloxUniverseId && { ugc: findExperience(fields.robloxUniverseId) }),
+      eventCategory: fields.eventCategory,
+      gameEventMeta: fields.gameEventMeta,
+      viewCount: 0,
+      commentCount: 0,
+      reactions: {},
+      reposterIds: [],
+      crowd: { likes: 0, reposts: 0 },
+    })
+    const clip = clips.ownedBy(player).find(({ cloudClipId }) => cloudClipId === fields.cloudClipId)
+    if (clip) clips.change(clip, { postId })
+    announce(player, post)
+    return postView(service, post, player)
+  }
+
+  function announce(player: Player, post: Post) {
+    const metadata = { postId: post.postId, summary: 'posted a clip' }
+    const title = `${player.displayName} posted`
+    for (const { followedId: friendId } of follows.friendsFor(player, player.userId)) {
+      notifications.notify(friendId, {
+        type: 'NEW_CONNECTION_POST',
+        title,
+        body: post.title ?? '',
+        actorId: player.userId,
+        metadata,
+      })
+    }
+  }
+
+  async function postFromForm(player: Player, form: FormData, kind: 'image/' | 'video/') {
+    const { file: upload, ...texts } = Object.fromEntries(form)
+    if (!(upload instanceof File)) throw new Refusal(400, 'INVALID', 'There is no file')
+    const fields = postFields.safeParse(texts)
+    if (!fields.success) throw new Refusal(400, 'INVALID', fields.error.issues[0]?.message ?? 'Not valid')
+    if (!upload.type.startsWith(kind)) throw new Refusal(415, 'UNSUPPORTED', `This takes ${kind}* files`)
+    if (upload.size > MAX_DIRECT_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
+    const file = await uploads.keep(player, upload)
+    return reply(201, publish(player, fields.data, [await mediaOf(file, kind, fields.data.posterSeconds)]))
+  }
+
+  async function mediaOf(file: string, kind: 'image/' | 'video/', posterSeconds = 0): Promise<PostMedia> {
+    if (kind === 'image/') return { mediaType: 'IMAGE', file }
+    const poster = await clipMedia.poster(file, posterSeconds).catch(() => undefined)
+    return { mediaType: 'VIDEO', file, poster, posterSeconds }
+  }
+
+  function fromLibrary(player: Player, id: string) {
+    const clip = clips.findOwn(player, id)
+    if (clip.origin === 'SHARE_CONNECT') throw forbidden('This clip is not yours')
+    if (clip.postId) throw new Refusal(409, 'ALREADY_POSTED', 'This clip has been posted')
+    return clip
+  }
+
+  function publishFromLibrary(player: Player, ids: readonly string[], fields: PostFields) {
+    const chosen = ids.map((id) => fromLibrary(player, id))
+    const media = chosen.map(({ cloudClipId, mediaKind, file, poster, durationSec }) => ({
+      mediaType: mediaKind,
+      file,
+      poster,
+      durationSec,
+      cloudClipId,
+    }))
+    const gameName = fields.gameName ?? chosen[0]?.gameName
+    const post = publish(player, { ...fields, gameName }, media)
+    for (const clip of chosen) clips.change(clip, { postId: post.postId })
+    return reply(201, post)
+  }
+
+  const access = 'player'
+  return [
+    route('POST /api/posts', { access, perMinute: 60 }, async ({ player, form }) =>
+      postFromForm(player, await form(), 'image/'),
+    ),
+    route('POST /api/posts/clip', { access, perMinute: 60 }, async ({ player, form }) =>
+      postFromForm(player, await form(), 'video/'),
+    ),
+    route('POST /api/posts/clip/staged/presign', { access, body: announcement, perMinute: 60 }, ({ player, body }) => {
+      const { filename, ...announced } = body
+      return uploads.announce(player, { ...announced, purpose: 'post' })
+    }),
+    route(
+      'POST /api/posts/clip/staged/:uploadId/publish',
+      { access, body: postFields },
+      async ({ player, params, body }) => {
+        const { file } = await uploads.complete(player, params.uploadId, 'post')
+        return reply(201, publish(player, body, [await mediaOf(file, 'video/', body.posterSeconds)]))
+      },
+    ),
+    route('DELETE /api/posts/clip/staged/:uploadId', { access }, ({ player, params }) =>
+      uploads.cancel(player, params.uploadId),
+    ),
+    route(
+      'POST /api/posts/clip/library',
+      { access, body: postFields.extend({ cloudClipIds: z.array(z.string()).min(1).max(MAX_MEDIA) }) },
+      ({ player, body: { cloudClipIds, ...fields } }) => publishFromLibrary(player, cloudClipIds, fields),
+    ),
+    route('POST /api/posts/clip/library/:clipId', { access, body: postFields }, ({ player, params, body }) =>
+      publishFromLibrary(player, [params.clipId], body),
+    ),
+  ]
+}

@@ -1,0 +1,120 @@
+import { z } from 'zod'
+import { pageOf } from '../http/paging.ts'
+import { route, type Route } from '../http/router.ts'
+import { STORAGE_BYTES } from '../media/uploads.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import type { Post } from './records.ts'
+import { postView, reactionView } from './views.ts'
+
+const REACTIONS = ['LIKE', 'FUNNY', 'SHOCKED', 'SAD'] as const
+
+/** Reading posts, and what readers do with them. */
+export function postRoutes(service: Service): Route[] {
+  const { posts, clips, people, uploads, notifications, achievements } = service
+
+  const visibleOf = (userId: string, viewer: Viewer) =>
+    posts.visibleTo(viewer).filter(({ authorId }) => authorId === userId)
+
+  function react(player: Player, postId: string, type: string | undefined) {
+    const post = posts.findFor(player, postId)
+    const { [player.userId]: before, ...others } = post.reactions
+    const changed = posts.change(post, { reactions: type ? { ...others, [player.userId]: type } : others })
+    if (type && !before) {
+      const summary = 'liked your post'
+      const title = `${player.displayName} ${summary}`
+      const metadata = { postId, summary }
+      notifications.notify(post.authorId, {
+        type: 'POST_LIKED',
+        title,
+        body: post.title ?? '',
+        actorId: player.userId,
+        metadata,
+      })
+      achievements.review(player)
+    }
+    const { liked, likeCount, viewerReaction, reactionCounts } = reactionView(changed, player)
+    return { liked, likeCount, reactionType: viewerReaction, reactionCounts }
+  }
+
+  function repost(player: Player, postId: string, isOn: boolean) {
+    const post = posts.findFor(player, postId)
+    const others = post.reposterIds.filter((id) => id !== player.userId)
+    const changed = posts.change(post, { reposterIds: isOn ? [...others, player.userId] : others })
+    const { reposted, repostCount } = reactionView(changed, player)
+    return { reposted, repostCount }
+  }
+
+  const access = 'player'
+  return [
+    route('GET /api/posts/me/stats', { access }, ({ player }) => {
+      const own = posts.writtenBy(player)
+      const sum = (pick: (post: Post) => number) => own.reduce((total, post) => total + pick(post), 0)
+      return {
+        postCount: own.length,
+        viewCount: sum((post) => post.viewCount),
+        likeCount: sum((post) => reactionView(post, player).likeCount),
+      }
+    }),
+    route('GET /api/posts/me/storage', { access }, ({ player }) => ({
+      usedBytes: clips.usedBytes(player),
+      limitBytes: STORAGE_BYTES,
+    })),
+    route('GET /api/posts/slug/:slug', { access: 'visitor' }, ({ player, params }) =>
+      postView(service, posts.findBySlugFor(player, params.slug), player),
+    ),
+    route('GET /api/posts/by-user/:userId', { access: 'visitor' }, ({ player, params, query }) =>
+      pageOf(visibleOf(params.userId, player), query, (post) => postView(service, post, player)),
+    ),
+    route(
+      'GET /api/posts/by-user/:userId/count',
+      { access: 'visitor' },
+      ({ player, params }) => visibleOf(params.userId, player).length,
+    ),
+    route('GET /api/posts/:postId', { access: 'visitor' }, ({ player, params }) =>
+      postView(service, posts.findFor(player, params.postId), player),
+    ),
+    route(
+      'PATCH /api/posts/:postId',
+      { access, body: z.object({ caption: z.string().trim().max(2000) }) },
+      ({ player, params, body }) =>
+        postView(service, posts.change(posts.findToEdit(player, params.postId), body), player),
+    ),
+    route('DELETE /api/posts/:postId', { access }, async ({ player, params }) => {
+      const post = posts.findToEdit(player, params.postId)
+      posts.remove(post)
+      clips.releaseFrom(post.postId)
+      await uploads.discard(...post.media)
+    }),
+    route('PATCH /api/posts/:postId/like', { access }, ({ player, params }) => react(player, params.postId, 'LIKE')),
+    route('PATCH /api/posts/:postId/unlike', { access }, ({ player, params }) =>
+      react(player, params.postId, undefined),
+    ),
+    route(
+      'PATCH /api/posts/:postId/react',
+      { access, body: z.object({ type: z.enum(REACTIONS) }) },
+      ({ player, params, body }) => react(player, params.postId, body.type),
+    ),
+    route('PATCH /api/posts/:postId/repost', { access }, ({ player, params }) => repost(player, params.postId, true)),
+    route('PATCH /api/posts/:postId/unrepost', { access }, ({ player, params }) =>
+      repost(player, params.postId, false),
+    ),
+    route('GET /api/posts/:postId/reactions', { access: 'visitor' }, ({ player, params, query }) => {
+      const { reactions } = posts.findFor(player, params.postId)
+      const rows = Object.entries(reactions).filter(([, type]) => !query.get('type') || type === query.get('type'))
+      return pageOf(rows, query, ([userId, reactionType]) => ({ user: people.card(userId), reactionType }))
+    }),
+    route('POST /api/posts/:postId/views', { access }, ({ player, params }) => {
+      const post = posts.findFor(player, params.postId)
+      if (post.authorId !== player.userId) posts.change(post, { viewCount: post.viewCount + 1 })
+    }),
+    route('POST /api/posts/:postId/hide', { access }, ({ player, params }) => {
+      const post = posts.findFor(player, params.postId)
+      posts.change(post, { hiddenBy: [...new Set([...(post.hiddenBy ?? []), player.userId])] })
+    }),
+    route('DELETE /api/posts/:postId/hide', { access }, ({ player, params }) => {
+      const post = posts.findFor(player, params.postId)
+      posts.change(post, { hiddenBy: (post.hiddenBy ?? []).filter((id) => id !== player.userId) })
+    }),
+  ]
+}

@@ -1,0 +1,15 @@
+import type { Store } from '../data/store.ts'
+import { samplePlayers } from '../people/samples.ts'
+
+/** An account of the sign-in provider; it may exist before its player does. */
+export interface Account {
+  accountId: string
+  email: string
+}
+
+export const openAccounts = (store: Store) =>
+  store.table<Account>(
+    'accounts',
+    ({ accountId }) => accountId,
+    () => samplePlayers().map(({ accountId, email }) => ({ accountId, email })),
+  )

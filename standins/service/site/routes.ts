@@ -1,0 +1,73 @@
+import { existsSync, statSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join, resolve, sep } from 'node:path'
+import { Refusal, notFound } from '../http/refusal.ts'
+import { HANDLED, route, type Route } from '../http/router.ts'
+import { sendFile } from '../http/send-file.ts'
+import type { Service } from '../topics.ts'
+import { AUDIENCE, CLIENT_ID, PHONE_SCHEME } from '../settings.ts'
+
+const SITE = join(import.meta.dirname, 'pages')
+const PROJECT = resolve(import.meta.dirname, '..', '..', '..')
+const FONT = join(
+  PROJECT,
+  'node_modules/@fontsource-variable/wix-madefor-display/files/wix-madefor-display-latin-wght-normal.woff2',
+)
+
+const PAGES = ['desktop-auth-callback', 'desktop-auth-signed-out', 'youtube-embed'] as const
+
+/** The product's web site: its few pages of its own, and the client for ordinary browsers. */
+export function siteRoutes({ url, settings }: Service): Route[] {
+  const pages = PAGES.map((page) =>
+    route(`GET /${page}`, { access: 'anyone' }, (call) => sendFile(call, join(SITE, `${page}.html`))),
+  )
+
+  return [
+    ...pages,
+    route('GET /kestova-config.json', { access: 'anyone' }, () => ({
+      serviceUrl: url,
+      issuer: `${url}/identity/`,
+      clientId: CLIENT_ID,
+      audience: AUDIENCE,
+      siteUrl: url,
+      phoneScheme: PHONE_SCHEME,
+      analytics: { projectKey: 'kestova-local', ingestionUrl: `${url}/analytics` },
+      links: {
+        supportEmail: 'support@kestova.localhost',
+        communityInvite: `${url}/?landing=true`,
+        desktopDownload: `${url}/?landing=true`,
+        appStore: `${url}/?landing=true`,
+        playStore: `${url}/?landing=true`,
+      },
+    })),
+    route('GET /site/theme.css', { access: 'anyone' }, async ({ response }) => {
+      const theme = await readFile(join(PROJECT, 'client', 'theme.css'), 'utf8')
+      // Tailwind's token blocks are plain custom properties once they have a selector.
+      const css = theme.replaceAll(/@theme(?: inline)?/g, ':root')
+      response.writeHead(200, { 'Content-Type': 'text/css' }).end(css)
+      return HANDLED
+    }),
+    route('GET /site/madefor.woff2', { access: 'anyone' }, (call) => sendFile(call, FONT)),
+    route('GET /site/:file', { access: 'anyone' }, (call) => sendFile(call, inside(SITE, call.params.file))),
+    route('GET /api/:rest*', { access: 'anyone' }, () => {
+      throw notFound('endpoint')
+    }),
+    route('GET /:path*', { access: 'anyone' }, async (call) => {
+      const { path } = call.params
+      const file = inside(settings.clientFolder, path || 'index.html')
+      const headers = { 'Cache-Control': path.startsWith('assets/') ? 'max-age=31536000, immutable' : 'no-cache' }
+      if (existsSync(file) && statSync(file).isFile()) return sendFile(call, file, headers)
+      // Every other page address is one of the client's own.
+      if (!call.request.headers.accept?.includes('text/html')) throw notFound('file')
+      const index = join(settings.clientFolder, 'index.html')
+      if (!existsSync(index)) throw new Refusal(404, 'NOT_BUILT', 'The client is not built yet: run npm run build')
+      return sendFile(call, index, { 'Cache-Control': 'no-cache' })
+    }),
+  ]
+}
+
+function inside(folder: string, path: string): string {
+  const file = resolve(folder, path)
+  if (!file.startsWith(folder + sep)) throw notFound('file')
+  return file
+}

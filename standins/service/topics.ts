@@ -1,0 +1,105 @@
+import { createAchievements } from './achievements/achievements.ts'
+import { achievementRoutes } from './achievements/routes.ts'
+import { createClips } from './clips/clips.ts'
+import { clipRoutes } from './clips/routes.ts'
+import { openConfig } from './config/config.ts'
+import { configRoutes } from './config/routes.ts'
+import { creatorRoutes } from './creators/routes.ts'
+import type { Store } from './data/store.ts'
+import { feedRoutes } from './feed/routes.ts'
+import { fontRoutes } from './fonts/routes.ts'
+import { gameRoutes } from './games/routes.ts'
+import type { Route } from './http/router.ts'
+import { integrationRoutes } from './integrations/routes.ts'
+import type { ClipMedia } from './media/clip-media.ts'
+import { descriptionRoutes } from './media/description-routes.ts'
+import type { Files } from './media/files.ts'
+import { createUploads } from './media/uploads.ts'
+import { createEventStreams } from './notifications/events.ts'
+import { createNotifications } from './notifications/notifications.ts'
+import { notificationRoutes } from './notifications/routes.ts'
+import { followRoutes } from './people/follow-routes.ts'
+import { createFollows } from './people/follows.ts'
+import { createPeople, type People } from './people/people.ts'
+import { userRoutes } from './people/routes.ts'
+import { createPosts } from './posts/posts.ts'
+import { publishingRoutes } from './posts/publishing-routes.ts'
+import { postRoutes } from './posts/routes.ts'
+import { createReports } from './reports/reports.ts'
+import { reportRoutes } from './reports/routes.ts'
+import { openAccounts } from './sign-in/accounts.ts'
+import { createGrants } from './sign-in/grants.ts'
+import { signInRoutes } from './sign-in/provider.ts'
+import type { Tokens } from './sign-in/tokens.ts'
+import { releaseRoutes } from './site/release-routes.ts'
+import { siteRoutes } from './site/routes.ts'
+import { streamRoutes } from './streams/routes.ts'
+
+/** What every topic may build on. */
+interface Ground {
+  readonly url: string
+  readonly settings: {
+    tokenSeconds: number
+    newAccountsHaveProfile: boolean
+    siteOrigins: readonly string[]
+    clientFolder: string
+  }
+  readonly now: () => number
+  readonly store: Store
+  readonly files: Files
+  readonly clipMedia: ClipMedia
+  readonly tokens: Tokens
+}
+
+/** What the routes work with. */
+export type Service = ReturnType<typeof createTopics>
+
+/** The topics that others ask for something, each after those that it asks itself. */
+export function createTopics(ground: Ground) {
+  const { store, files, now } = ground
+  const follows = createFollows({ store, now, settingsOf: (userId) => people.settingsOf(userId) })
+  const people: People = createPeople({ store, files, follows, now })
+  const clips = createClips({ store, files })
+  const posts = createPosts({ store, people })
+  const events = createEventStreams()
+  const notifications = createNotifications({ store, events, people, now })
+  return {
+    ...ground,
+    accounts: openAccounts(store),
+    grants: createGrants({ store, now }),
+    follows,
+    people,
+    clips,
+    posts,
+    uploads: createUploads({ store, files, clips, posts, now }),
+    events,
+    notifications,
+    achievements: createAchievements({ store, notifications, follows, posts, now }),
+    reports: createReports({ store, now }),
+    config: openConfig(store),
+  }
+}
+
+/** In any order: the router finds the route that fits a path best. */
+export const allRoutes = (service: Service): Route[] => [
+  ...achievementRoutes(service),
+  ...clipRoutes(service),
+  ...configRoutes(service),
+  ...creatorRoutes(service),
+  ...descriptionRoutes(service),
+  ...feedRoutes(service),
+  ...service.files.routes,
+  ...followRoutes(service),
+  ...fontRoutes(service),
+  ...gameRoutes(service),
+  ...integrationRoutes(service),
+  ...notificationRoutes(service),
+  ...postRoutes(service),
+  ...publishingRoutes(service),
+  ...releaseRoutes(service),
+  ...reportRoutes(service),
+  ...signInRoutes(service),
+  ...siteRoutes(service),
+  ...streamRoutes(service),
+  ...userRoutes(service),
+]
