@@ -1,37 +1,31 @@
 // First, so that the browser starts while the rest loads.
 import { build, configuration, flags, project, runtime } from './program/desktop.ts'
 import { join } from 'node:path'
-import { gameState } from '../shared/bridge/game-state.ts'
-import { capture, telemetry } from '../shared/bridge/shell.ts'
+import { telemetry } from '../shared/bridge/shell.ts'
 import { signIn } from '../shared/bridge/sign-in.ts'
 import { windowControls } from '../shared/bridge/window-controls.ts'
-import { createCapturePart } from './program/capture.ts'
+import { type CapturePart, createCapturePart } from './program/capture.ts'
 import type { Host } from './program/host.ts'
 import { createLibraryPart } from './program/library.ts'
-import { createUpdatesPart } from './program/updates.ts'
-import { absentServices } from './shell/absent-services.ts'
+import { stopServices } from './program/shutdown.ts'
+import { createUpdatesPart, type UpdatesPart } from './program/updates.ts'
+import { absentCamera, absentServices, absentVoiceClip } from './shell/absent-services.ts'
 import { createAccountPresence } from './shell/sign-in/account-presence.ts'
 import { answerPages } from './shell/answer-pages.ts'
 import { createBackgroundRun } from './shell/window/background-run.ts'
 import { createCaptureActionRelay } from './shell/telemetry/capture-action-relay.ts'
-import { createCaptureLock } from './shell/game/capture-lock.ts'
 import { CLIENT_CONFIGURATION_PATH, tokenEndpointOf } from './shell/start/configuration.ts'
 import { createElevation } from './shell/start/elevation.ts'
 import { noteFirstLaunch } from './shell/telemetry/first-launch.ts'
-import { createGameWatch } from './shell/game/game-watch.ts'
 import { createLinkDelivery, findLink, LINK_SCHEME } from './shell/sign-in/links.ts'
 import { createMainWindow, MAIN_WINDOW } from './shell/window/main-window.ts'
-import type { Neighbours } from './shell/neighbours.ts'
-import { createHeldSessionReview } from './shell/game/session-review.ts'
 import { settingsHandlers } from './shell/settings/settings-channels.ts'
 import { createSettingsStore } from './shell/settings/settings-store.ts'
 import { shellHandlers } from './shell/shell-channels.ts'
-import { releaseHandles, stopAllServices } from './shell/start/shutdown.ts'
 import { createTokenExchange, signInHandlers } from './shell/sign-in/sign-in.ts'
 import { startService } from './shell/start/start-service.ts'
 import { createStartAtLogin, HIDDEN_START } from './shell/start/start-at-login.ts'
 import { createTokenStore } from './shell/sign-in/token-store.ts'
-import { createWindowPlacement } from './shell/window/window-placement.ts'
 
 const { app, bridge, dialogs, instance, notices, pages, secrets, system, windows } = runtime
 
@@ -41,9 +35,12 @@ const isQuitting = () => quitting
 /** Ends everything that holds a file or a program, so that this process can be replaced. */
 async function stopEverything() {
   quitting = true
-  stopAllServices(neighbours, backgroundRun)
-  await releaseHandles(neighbours)
-  await capturePart.stop()
+  await stopServices({
+    ...libraryPart.stops,
+    ...capturePart.stops,
+    ...updatesPart.stops,
+    tray: backgroundRun.stopTray,
+  })
 }
 
 const exit = () => void runtime.close().finally(() => process.exit(0))
@@ -55,14 +52,12 @@ async function quit() {
   exit()
 }
 
-const neighbours: Neighbours = {}
 const settings = createSettingsStore({
   folder: app.folders.userData,
-  capturingCamera: () => neighbours.facecam?.capturingCamera() ?? '',
+  capturingCamera: absentCamera.capturingCamera,
 })
 const tokens = createTokenStore({ folder: app.folders.userData, secrets })
 const account = createAccountPresence(() => tokens.accessToken() !== undefined)
-const captureLock = createCaptureLock()
 const mainWindow = createMainWindow({
   windows,
   isQuitting,
@@ -75,7 +70,7 @@ const mainWindow = createMainWindow({
     },
     maximizeChanged: (maximized) => bridge.send(windowControls.onMaximizeChange, maximized),
     foregroundChanged: (inForeground) => bridge.send(windowControls.onForegroundChange, inForeground),
-    focused: () => neighbours.clipFailures?.maybePrompt(gameWatch.isInGame()),
+    focused: () => capturePart.offerReport(),
     closed: () => flags.qaMode && void quit(),
   },
 })
@@ -102,29 +97,6 @@ const backgroundRun = createBackgroundRun({
   isQuitting,
   quit: () => void quit(),
 })
-const sessionReview = createHeldSessionReview({
-  announce() {
-    bridge.send(gameState.onSessionReviewReady, undefined)
-    void mainWindow.bringForward()
-  },
-})
-const placement = createWindowPlacement({
-  windows,
-  mainWindow: () => mainWindow.current ?? mainWindow.open({ show: false }),
-  isEnabled: () => settings.get('moveToSecondScreenInGame'),
-  isQuitting,
-  neighbours,
-})
-const gameWatch = createGameWatch({
-  neighbours,
-  placement,
-  news: {
-    armedChanged: () => bridge.send(gameState.onArmedGameChanged, undefined),
-    gameLaunched: () => bridge.send(gameState.onGameLaunched, undefined),
-    elevationBlocked: (block) => bridge.send(capture.onElevationBlocked, block),
-  },
-  onEntered: () => sessionReview.drop(),
-})
 const elevation = createElevation({
   packaged: app.packaged,
   beforeExit: stopEverything,
@@ -140,13 +112,15 @@ const host: Host = {
   account,
   mainWindow,
   captureActions,
-  captureLock,
-  gameWatch,
-  neighbours,
+  isQuitting,
 }
-const libraryPart = createLibraryPart(host)
-const capturePart = createCapturePart(host, libraryPart)
-const updatesPart = createUpdatesPart(host, libraryPart, capturePart, { stopEverything, exit })
+const libraryPart = createLibraryPart(host, () => capturePart.captureHotkeyName())
+const capturePart: CapturePart = createCapturePart(host, libraryPart, {
+  onClipRecorded: () => updatesPart.achievements.recordClip(),
+  onGameExit: () => updatesPart.reevaluate(),
+})
+const updatesPart: UpdatesPart = createUpdatesPart(host, libraryPart, capturePart, { stopEverything, exit })
+const { following } = capturePart
 const startAtLogin = createStartAtLogin({ app, loginItem: system.loginItem, store: settings })
 
 answerPages(bridge, {
@@ -154,12 +128,9 @@ answerPages(bridge, {
   ...shellHandlers({
     mainWindow,
     backgroundRun,
-    gameWatch,
-    sessionReview,
     elevation,
+    elevationBlock: following.gameWatch.elevationBlock,
     captureActions,
-    captureLock,
-    neighbours,
   }),
   ...libraryPart.handlers,
   ...capturePart.handlers,
@@ -170,15 +141,25 @@ answerPages(bridge, {
     tokens,
     account,
     exchange: createTokenExchange(tokenEndpointOf(configuration)),
-    neighbours,
+    nowPlaying: following.nowPlaying,
+    achievements: updatesPart.achievements,
+    ads: updatesPart.ads,
   }),
   settings: settingsHandlers({
     store: settings,
-    neighbours,
-    dialogs,
+    services: {
+      recorder: capturePart.recorder,
+      autoClips: capturePart.autoClips,
+      discord: following.discord,
+      nowPlaying: following.nowPlaying,
+      voiceClip: absentVoiceClip,
+      camera: absentCamera,
+      ads: updatesPart.ads,
+      reevaluateUpdates: updatesPart.reevaluate,
+      undoWindowPlacement: following.undoWindowPlacement,
+    },
     backgroundRun,
     applyLoginItem: startAtLogin.apply,
-    undoWindowPlacement: () => void placement.undo(),
   }),
 })
 pages.serve(CLIENT_CONFIGURATION_PATH, () => Response.json(configuration))
@@ -208,7 +189,7 @@ instance.onSecondStart((startArguments) => {
   void mainWindow.bringForward()
 })
 
-await startService('[startup] the clip library could not start', libraryPart.library.start)
+await libraryPart.start()
 await capturePart.start()
 await updatesPart.start()
 capturePart.platform.load() // everybody who waits for the packages listens by now

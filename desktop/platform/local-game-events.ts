@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
 import type { GameEventEvents, GameEventPackage } from './game-platform.ts'
-import { SAMPLE_GAME } from './game-process.ts'
-import type { GameWatch, RunningGame } from './game-watch.ts'
+import { SAMPLE_GAME } from './process-details.ts'
+import type { GameLaunches, RunningGame } from './game-launches.ts'
 import { createGepReplay, parseGepRecording, type GepReplay } from './recorded-match.ts'
 import { MATCH_STARTS_AFTER_MS, sampleMatchFile } from './sample-game/sample-match.ts'
 
@@ -12,7 +12,7 @@ const REPLAYED: readonly (keyof GameEventEvents)[] = ['game-detected', 'new-info
  * Game events for machines without the platform's provider. Only the sample game has any here: its recorded match plays
  * along with it. Of other games nothing is known, so nothing is told.
  */
-export function createLocalGameEvents({ games }: { games: GameWatch }): GameEventPackage & { stop(): void } {
+export function createLocalGameEvents({ games }: { games: GameLaunches }): GameEventPackage & { stop(): void } {
   const events = new EventEmitter()
   const match = parseGepRecording(readFileSync(sampleMatchFile, 'utf8'))
   const matchGame = match.find((line) => line.kind === 'game-detected')

@@ -3,14 +3,14 @@ import { basename } from 'node:path'
 import { BANNER_COLOR, bannerCells } from '../../shared/banner-shape.ts'
 import type { AppWindow, WindowOptions } from '../runtime/runtime.ts'
 import type { OverlayEvents, OverlayGameInfo, OverlayPackage, OverlayWindowOptions } from './game-platform.ts'
-import type { GameWatch, RunningGame } from './game-watch.ts'
+import type { GameLaunches, RunningGame } from './game-launches.ts'
 import { grabWindow } from './window-picture.ts'
 import { readWindow, type DesktopWindow } from './x11/windows.ts'
 
 const LOOK_AT_SIZE_MS = 2_000
 
 interface LocalOverlayOptions {
-  games: GameWatch
+  games: GameLaunches
   ffmpegPath: string | undefined
   /** Opens a window of the desktop runtime. */
   openWindow: (options: WindowOptions) => AppWindow

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { join } from 'node:path'
 import type { AppWindow, WindowOptions } from '../runtime/runtime.ts'
 import type { GamePlatform, PackageSetEvents } from './game-platform.ts'
-import { createGameWatch } from './game-watch.ts'
+import { watchGameLaunches } from './game-launches.ts'
 import { createLocalGameEvents } from './local-game-events.ts'
 import { createLocalOverlay } from './local-overlay.ts'
 import { createLocalRecorder } from './recorder/local-recorder.ts'
@@ -28,7 +28,7 @@ export function createLocalPlatform({
   openWindow,
 }: LocalPlatformOptions): LocalPlatform {
   const events = new EventEmitter<PackageSetEvents>()
-  const games = createGameWatch()
+  const games = watchGameLaunches()
   const packages = {
     gep: createLocalGameEvents({ games }),
     overlay: createLocalOverlay({ games, ffmpegPath, openWindow }),

@@ -2,18 +2,15 @@ import { join } from 'node:path'
 import { gameState } from '../../shared/bridge/game-state.ts'
 import { diagnostics } from '../../shared/bridge/shell.ts'
 import { createCaptureActions } from '../capture/actions/capture-actions.ts'
+import { createCaptureLock } from '../capture/actions/capture-lock.ts'
 import { createAutoClips } from '../capture/auto-clips/auto-clips.ts'
+import { createCaptureHandlers } from '../capture/capture-handlers.ts'
 import { createClipDiagnostics } from '../capture/diagnostics/clip-diagnostics.ts'
 import { startGepService, type GepService } from '../capture/events/game-event-service.ts'
 import { watchPackageEvents } from '../capture/events/package-versions.ts'
-import { createNowPlayingReporter } from '../capture/games/now-playing.ts'
-import { createHotkeyHandlers } from '../capture/input/hotkey-handlers.ts'
-import { createHotkeys } from '../capture/input/hotkeys.ts'
-import { createInputReader } from '../capture/input/input-reader.ts'
 import { createCaptureBanners } from '../capture/overlay/capture-banners.ts'
 import { type OverlayService, startOverlayService } from '../capture/overlay/overlay-service.ts'
 import { createSnipOverlay } from '../capture/overlay/snip-overlay.ts'
-import { startGameMonitor } from '../capture/recorder/game-monitor.ts'
 import { createMicrophoneProbe } from '../capture/recorder/microphone-probe.ts'
 import { type RecorderService, startRecorderService } from '../capture/recorder/recorder-service.ts'
 import { createCaptureSidecar } from '../capture/sidecar/capture-sidecar.ts'
@@ -21,25 +18,30 @@ import { processCapturedClip } from '../library/captures/capture-intake.ts'
 import { createFeedPosts } from '../library/cloud/feed-posts.ts'
 import { micTracks } from '../media/sound/mic-remix.ts'
 import { probeStreams } from '../media/tool/probe-streams.ts'
-import { createDiscordPresence } from '../platform/discord/presence.ts'
-import { createKeyHook } from '../platform/key-hook.ts'
 import { createLocalPlatform } from '../platform/local-platform.ts'
 import { locateSidecar, type SidecarName } from '../platform/sidecar-process.ts'
 import { startService } from '../shell/start/start-service.ts'
+import { createFollowingPart } from './following.ts'
 import type { Host } from './host.ts'
+import { createHotkeysPart } from './hotkeys.ts'
 import type { LibraryPart } from './library.ts'
 
 export type CapturePart = ReturnType<typeof createCapturePart>
 
+interface CaptureListeners {
+  onClipRecorded(): void
+  /** The overlay saw a game's end. */
+  onGameExit(): void
+}
+
 /** Everything between a game in the foreground and a new file in the library. */
-export function createCapturePart(host: Host, { library, folders, ffmpegPath, service, ...games }: LibraryPart) {
-  const { runtime, configuration, flags, project, settings, tokens, account, mainWindow, gameWatch, neighbours } = host
+export function createCapturePart(host: Host, libraryPart: LibraryPart, listeners: CaptureListeners) {
+  const { runtime, configuration, flags, project, settings, account, mainWindow } = host
+  const { library, folders, ffmpegPath, service } = libraryPart
   const { app, bridge, notices, windows } = runtime
-  const { serviceUrl, siteUrl, packageServerUrl } = configuration
-  const { accessToken } = tokens
   const { userData, temp, application } = app.folders
-  const { clipGames, gameCatalogue } = games
   const record = host.captureActions.record
+  const lock = createCaptureLock()
 
   const platform = createLocalPlatform({
     version: app.version,
@@ -56,32 +58,12 @@ export function createCapturePart(host: Host, { library, folders, ffmpegPath, se
     isWindowInView: () => mainWindow.current?.isVisible === true && !mainWindow.current.isMinimized,
     prompt: (failures) => bridge.send(diagnostics.onPrompt, failures),
   })
-  const nowPlaying = createNowPlayingReporter({
-    serviceUrl,
-    accessToken,
-    isEnabled: () => settings.get('nowPlayingEnabled'),
-    catalogue: gameCatalogue,
-  })
-  const discord = createDiscordPresence({
-    applicationId: configuration.discordApplicationId,
-    logoUrl: `${siteUrl}/presence-logo.png`,
-    siteUrl,
-    isEnabled: () =>
-      neighbours.recorder?.isBufferArmed() === true &&
-      settings.get('discordActivityEnabled') &&
-      settings.get('clippingEnabled'),
-  })
 
   const locate = (name: SidecarName) => () =>
     locateSidecar(name, { packaged: app.packaged, resources: project, application })
   const sidecar = createCaptureSidecar({ locate: locate('kestova-desktop-capture') })
-  const padMonitor = createInputReader({ locate: locate('kestova-input') })
-  const hotkeys = createHotkeys({
-    hook: createKeyHook(),
-    reader: padMonitor,
-    settings,
-    bridge,
-    report: record,
+  const hotkeys = createHotkeysPart(host, {
+    locateReader: locate('kestova-input'),
     onAction: (action, used) => void actions.run(action, used),
   })
 
@@ -105,6 +87,23 @@ export function createCapturePart(host: Host, { library, folders, ffmpegPath, se
     restoreFocus: sidecar.restoreFocus,
   })
 
+  const following = createFollowingPart(host, libraryPart, {
+    recorder: () => recorder,
+    overlay: () => overlay,
+    sidecar,
+    banners,
+    isBusy: () => actions.isBusy() || banners.isOpening(),
+    onEntered: () => hotkeys.setInGame(true),
+    onLeft() {
+      hotkeys.setInGame(false)
+      offerReport()
+    },
+    onGameExit: listeners.onGameExit,
+  })
+  const { gameWatch, clipGames } = following
+  /** Asks the player to send what went wrong with clips, unless a game runs. */
+  const offerReport = () => clipFailures.maybePrompt(gameWatch.isInGame())
+
   /** The stream that holds the microphone alone. */
   const probeMicTrack = async (path: string) =>
     ffmpegPath ? micTracks(await probeStreams(ffmpegPath, path))?.micIndex : undefined
@@ -121,7 +120,7 @@ export function createCapturePart(host: Host, { library, folders, ffmpegPath, se
         {
           finalize: library.finalizeCapturedClip,
           onPromoted: (path) => library.processing.setFile(jobId, path),
-          onRecorded: () => neighbours.achievements?.recordClip(),
+          onRecorded: listeners.onClipRecorded,
           resolveGame: clipGames.resolveClipGame,
           resolveUgc: library.nameExperience,
           probeMicTrack,
@@ -140,11 +139,11 @@ export function createCapturePart(host: Host, { library, folders, ffmpegPath, se
     notify: (body) => notices.show({ title: 'Kestova', body }),
     record,
     captureClipFailure: clipFailures.captureClipFailure,
-    lockReason: () => host.captureLock.reason,
+    lockReason: () => lock.reason,
     isInGame: gameWatch.isInGame,
     isSignedIn: account.hasAccount,
     bringMainWindowForward: () => void mainWindow.bringForward(),
-    heldGameWindow: () => neighbours.gameMonitor?.heldGameWindow(),
+    heldGameWindow: following.heldGameWindow,
     nameGame: clipGames.nameGame,
   })
 
@@ -153,27 +152,15 @@ export function createCapturePart(host: Host, { library, folders, ffmpegPath, se
     settings,
     gameEvents: () => gameEvents,
     versions: packageVersions,
-    statusAddress: `${packageServerUrl}/platform/gamestatus_prod.json`,
+    statusAddress: `${configuration.packageServerUrl}/platform/gamestatus_prod.json`,
     clipsFolder: () => folders.clips,
     maxClipSec: () => (recorder?.isBufferArmed() ? recorder.armedClipLengthSeconds() : 0),
-    isPaused: () => host.captureLock.reason !== undefined,
+    isPaused: () => lock.reason !== undefined,
     capture: actions.takeAutomaticClip,
     onFreePlay: banners.showAutoClipOff,
     playersWorkOn: library.automaticClips.playersWorkOn,
     removeClip: library.automaticClips.removeClip,
     reportSession: record,
-  })
-  Object.assign(neighbours, {
-    autoClips,
-    clipFailures,
-    nowPlaying,
-    discord,
-    sidecar,
-    padMonitor,
-    hotkeys,
-    captureBanners: banners,
-    snipOverlay,
-    captureActions: actions,
   })
 
   /** Starts the services in the order in which they lean on each other; one that fails stays absent. */
@@ -189,12 +176,6 @@ export function createCapturePart(host: Host, { library, folders, ffmpegPath, se
         isStagingChannel: () => flags.staging,
       }),
     )
-    neighbours.gameEvents = {
-      stop() {
-        autoClips.stop()
-        gameEvents?.stop()
-      },
-    }
     recorder = await startService('[recorder] failed to start recorder service', () =>
       startRecorderService({
         packages: platform.packages,
@@ -207,7 +188,6 @@ export function createCapturePart(host: Host, { library, folders, ffmpegPath, se
       }),
     )
     recorder?.onArmedChange(() => bridge.send(gameState.onArmedGameChanged, undefined))
-    neighbours.recorder = recorder
     overlay = await startService('[overlay] failed to start overlay service', () =>
       startOverlayService({
         packages: platform.packages,
@@ -219,25 +199,47 @@ export function createCapturePart(host: Host, { library, folders, ffmpegPath, se
         ...gameWatch.overlay,
       }),
     )
-    neighbours.overlay = overlay
 
     sidecar.start()
-    padMonitor.start()
-    void hotkeys.start()
-    neighbours.gameMonitor = startGameMonitor({
-      sidecar,
-      isBusy: () => actions.isBusy() || banners.isOpening(),
-      overlaySeesGame: () => overlay?.isGameDetected() ?? false,
-      closeBanners: banners.close,
-      ...gameWatch.monitor,
-    })
+    hotkeys.start()
+    following.start()
   }
 
   return {
     platform,
     logRing: clipFailures.logRing,
+    following,
+    recorder: () => recorder,
+    autoClips,
+    captureHotkeyName: () => hotkeys.labelsOf('capture').hotkey,
+    isBusy: actions.isBusy,
+    offerReport,
     start,
-    stop: platform.close,
-    handlers: { hotkeys: createHotkeyHandlers({ hotkeys, bridge }), overlayAPI: snipOverlay.handlers },
+    stops: {
+      ...hotkeys.stops,
+      ...following.stops,
+      gameEvents() {
+        autoClips.stop()
+        gameEvents?.stop()
+      },
+      overlay: () => overlay?.stop(),
+      captureBanners: banners.close,
+      snipOverlay: snipOverlay.close,
+      sidecar: sidecar.stopAndWait,
+      recorder: () => recorder?.shutdown(),
+      platform: platform.close,
+    },
+    handlers: {
+      ...hotkeys.handlers,
+      ...createCaptureHandlers({
+        isBufferArmed: () => recorder?.isBufferArmed() ?? false,
+        actions,
+        gameWatch,
+        sessionReview: following.sessionReview,
+        clipFailures,
+        lock,
+      }),
+      overlayAPI: snipOverlay.handlers,
+    },
   }
 }

@@ -1,7 +1,4 @@
 import type { DesktopRuntime } from '../runtime/runtime.ts'
-import type { CaptureLock } from '../shell/game/capture-lock.ts'
-import type { GameWatch } from '../shell/game/game-watch.ts'
-import type { Neighbours } from '../shell/neighbours.ts'
 import type { SettingsStore } from '../shell/settings/settings-store.ts'
 import type { AccountPresence } from '../shell/sign-in/account-presence.ts'
 import type { TokenStore } from '../shell/sign-in/token-store.ts'
@@ -10,7 +7,10 @@ import type { HostConfiguration } from '../shell/start/configuration.ts'
 import type { CaptureActionRelay } from '../shell/telemetry/capture-action-relay.ts'
 import type { MainWindow } from '../shell/window/main-window.ts'
 
-/** What the parts of the program share: the desktop, the player's choices and the state that many look at. */
+/**
+ * What the parts of the program share: the desktop, the player's choices and the state that many look at. Each part
+ * answers its `handlers` for the pages, its `start` and its `stops`.
+ */
 export interface Host {
   runtime: DesktopRuntime
   configuration: HostConfiguration
@@ -22,8 +22,5 @@ export interface Host {
   account: AccountPresence
   mainWindow: MainWindow
   captureActions: CaptureActionRelay
-  captureLock: CaptureLock
-  gameWatch: GameWatch
-  /** Each part puts its services here once they have started. */
-  neighbours: Neighbours
+  isQuitting: () => boolean
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { media } from '../../shared/bridge/media.ts'
 import { nameOfForeground } from '../../shared/game-title.ts'
 import { MEDIA_PATH_START } from '../../shared/media-url.ts'
-import { createClipGames } from '../capture/games/clip-games.ts'
+import { createChosenGames } from '../capture/games/chosen-games.ts'
 import { createGameCatalogue } from '../capture/games/game-catalogue.ts'
 import { createGameIconStore } from '../capture/games/game-icon-store.ts'
 import { mediaFolders } from '../files/media-folders.ts'
@@ -14,12 +14,17 @@ import { createBorderPictures } from '../media/facecam/border-pictures.ts'
 import { findMediaTool } from '../media/tool/media-tool.ts'
 import { killAllMediaJobs } from '../media/tool/run-process.ts'
 import { createServiceApi } from '../service/service-api.ts'
+import { startService } from '../shell/start/start-service.ts'
 import type { Host } from './host.ts'
 
 export type LibraryPart = ReturnType<typeof createLibraryPart>
 
 /** The player's clips and screenshots, and the names and icons of their games. */
-export function createLibraryPart({ runtime, configuration, settings, tokens, account, neighbours }: Host) {
+export function createLibraryPart(
+  { runtime, configuration, settings, tokens, account }: Host,
+  /** The hotkey that takes a screenshot, as players read it. */
+  captureHotkeyName: () => string,
+) {
   const { app, bridge, dialogs, pages, system } = runtime
   const { serviceUrl } = configuration
   const { accessToken, accountKey } = tokens
@@ -31,17 +36,7 @@ export function createLibraryPart({ runtime, configuration, settings, tokens, ac
     canShare: account.hasAccount,
     onChanged: () => bridge.send(media.onGameIconsChanged, undefined),
   })
-  const clipGames = createClipGames({
-    overlayGame: () => ({
-      name: neighbours.overlay?.getActiveGameName(),
-      path: neighbours.overlay?.getActiveGamePath(),
-    }),
-    foreground: async () => neighbours.sidecar?.foreground(),
-    heldGame: () => neighbours.gameMonitor?.heldGameWindow(),
-    catalogue: gameCatalogue,
-    icons: gameIcons,
-    settings,
-  })
+  const chosenGames = createChosenGames(settings)
 
   const folders = mediaFolders(app.folders)
   const ffmpegPath = findMediaTool()
@@ -54,18 +49,13 @@ export function createLibraryPart({ runtime, configuration, settings, tokens, ac
     settings,
     ffmpegPath: () => ffmpegPath,
     accountKey,
-    games: { ...clipGames, nameOfWindow: nameOfForeground, canonicalName: gameCatalogue.resolveGameName },
+    games: { ...chosenGames, nameOfWindow: nameOfForeground, canonicalName: gameCatalogue.resolveGameName },
     chooseFolders: (title) => dialogs.open({ title, kind: 'folder' }),
     service,
     onUploadProgress: (progress) => bridge.send(media.onUploadProgress, progress),
   })
   library.onLibraryChanged(() => bridge.send(media.onLibraryChanged, undefined))
   pages.serve(MEDIA_PATH_START, library.serveMedia)
-  Object.assign(neighbours, {
-    library,
-    manifests: library,
-    mediaJobs: { killAll: killAllMediaJobs },
-  })
 
   const { borderPicturePath } = createBorderPictures({
     folder: join(app.folders.userData, 'facecam-borders'),
@@ -84,8 +74,19 @@ export function createLibraryPart({ runtime, configuration, settings, tokens, ac
       gameIcons: gameIcons.localIcons,
       system,
       makeFolder: (path) => mkdir(path, { recursive: true }),
-      captureHotkeyName: () => neighbours.hotkeys?.labelsOf('capture').hotkey ?? '',
+      captureHotkeyName,
     }),
   }
-  return { library, folders, ffmpegPath, service, gameCatalogue, clipGames, handlers }
+  return {
+    library,
+    folders,
+    ffmpegPath,
+    service,
+    gameCatalogue,
+    gameIcons,
+    chosenGames,
+    start: () => startService('[startup] the clip library could not start', library.start),
+    stops: { library: library.stop, mediaJobs: killAllMediaJobs, manifests: library.flush },
+    handlers,
+  }
 }

@@ -23,6 +23,8 @@ interface Ending {
   exit(): void
 }
 
+export type UpdatesPart = ReturnType<typeof createUpdatesPart>
+
 /** What keeps the program itself in order: its updates, the platform's packages and ads, and achievements. */
 export function createUpdatesPart(
   host: Host,
@@ -30,7 +32,7 @@ export function createUpdatesPart(
   capture: CapturePart,
   ending: Ending,
 ) {
-  const { runtime, configuration, flags, settings, tokens, mainWindow, gameWatch, neighbours } = host
+  const { runtime, configuration, flags, settings, tokens, mainWindow } = host
   const { app, bridge, dialogs, windows } = runtime
   const { packages, ads: platformAds } = capture.platform
 
@@ -63,9 +65,8 @@ export function createUpdatesPart(
     startInstaller,
     automaticUpdates: () => settings.get('automaticUpdates'),
     installHold: createInstallHold({
-      neighbours,
-      isGameInFront: gameWatch.isGameInFront,
-      isMediaJobRunning: anyMediaJobRunning,
+      isPlaying: capture.following.gameWatch.isPlaying,
+      isWorking: () => capture.isBusy() || anyMediaJobRunning(),
       isConsentOpen: () => adConsent.isOpen,
     }),
     beforeInstall: ending.stopEverything,
@@ -74,10 +75,11 @@ export function createUpdatesPart(
     isWindowVisible: () => mainWindow.current?.isVisible ?? false,
     offerRestart: offerRestart(dialogs),
   })
-  Object.assign(neighbours, { ads, achievements, updater: updates })
+
+  let packageWatchdog: ReturnType<typeof startPackageWatchdog> | undefined
 
   async function start() {
-    neighbours.packageWatchdog = await startService('[ow-packages] failed to start the package watchdog', () =>
+    packageWatchdog = await startService('[ow-packages] failed to start the package watchdog', () =>
       startPackageWatchdog({
         packages,
         log: capture.logRing,
@@ -92,8 +94,12 @@ export function createUpdatesPart(
   }
 
   return {
-    start,
+    ads,
+    achievements,
+    reevaluate: updates.reevaluate,
     installAtQuit: updates.installAtQuit,
+    start,
+    stops: { packageWatchdog: () => packageWatchdog?.stop() },
     handlers: { ads: ads.handlers, cmpAPI: adConsent.handlers, updater: updates.handlers },
   }
 }

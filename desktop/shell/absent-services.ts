@@ -2,6 +2,7 @@ import type { Handlers } from '../../shared/bridge/define.ts'
 import type { captions, exportFamily, obs, overlays, Refusal, stylePacks, vod } from '../../shared/bridge/later.ts'
 import type { facecamAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
 import type { CAPTION_LANGUAGES } from './settings/settings-record.ts'
+import type { Camera, VoiceClip } from './settings/settings-services.ts'
 import type { SettingsStore } from './settings/settings-store.ts'
 import type { AccountPresence } from './sign-in/account-presence.ts'
 
@@ -137,6 +138,19 @@ const smallWindowAnswers: {
   facecamAPI: { segment: nothing, failed: nothing, ready: nothing },
   wakeWordAPI: { audio: nothing, failed: nothing, ready: nothing },
 }
+
+/** Stands for the camera until its service is there. */
+export const absentCamera: Camera = {
+  refresh: nothing,
+  capturingCamera: () => '',
+  access: () => ({ state: 'unknown', canPrompt: false }),
+  ensureAccess: async () => 'unknown',
+  openPrivacySettings: async () => false,
+  chooseBorder: async () => ({ ok: false, problem: 'unreadable' }),
+  borderPreview: async () => null,
+}
+
+export const absentVoiceClip: VoiceClip = { refresh: nothing, status: () => 'off' }
 
 /** How families answer whose service this program does not have yet. A family leaves this file with its service. */
 export const absentServices = (host: { settings: SettingsStore; account: AccountPresence }) => ({

@@ -1,11 +1,6 @@
 import type { Handlers } from '../../shared/bridge/define.ts'
-import type { gameState } from '../../shared/bridge/game-state.ts'
-import type { appStatus, capture, diagnostics, telemetry } from '../../shared/bridge/shell.ts'
+import type { capture, ElevationBlock, telemetry } from '../../shared/bridge/shell.ts'
 import type { windowControls } from '../../shared/bridge/window-controls.ts'
-import type { CaptureLock } from './game/capture-lock.ts'
-import type { GameWatch } from './game/game-watch.ts'
-import type { HeldSessionReview } from './game/session-review.ts'
-import type { Neighbours } from './neighbours.ts'
 import type { Elevation } from './start/elevation.ts'
 import type { CaptureActionRelay } from './telemetry/capture-action-relay.ts'
 import type { BackgroundRun } from './window/background-run.ts'
@@ -14,26 +9,23 @@ import type { MainWindow } from './window/main-window.ts'
 /** The small families that belong to the shell itself. */
 export interface ShellHandlers {
   windowControls: Handlers<typeof windowControls>
-  gameState: Handlers<typeof gameState>
   capture: Handlers<typeof capture>
-  diagnostics: Handlers<typeof diagnostics>
   telemetry: Handlers<typeof telemetry>
-  appStatus: Handlers<typeof appStatus>
 }
 
-export function shellHandlers(options: {
+export function shellHandlers({
+  mainWindow,
+  backgroundRun,
+  elevation,
+  elevationBlock,
+  captureActions,
+}: {
   mainWindow: MainWindow
   backgroundRun: BackgroundRun
-  gameWatch: GameWatch
-  sessionReview: HeldSessionReview
   elevation: Elevation
+  elevationBlock: () => ElevationBlock
   captureActions: CaptureActionRelay
-  captureLock: CaptureLock
-  neighbours: Neighbours
 }): ShellHandlers {
-  const { mainWindow, backgroundRun, gameWatch, sessionReview, elevation, captureActions, captureLock } = options
-  const { neighbours } = options
-
   return {
     windowControls: {
       minimize: () => mainWindow.current?.minimize(),
@@ -52,20 +44,8 @@ export function shellHandlers(options: {
       isMaximized: () => mainWindow.current?.isMaximized ?? false,
     },
 
-    gameState: {
-      async getArmedGame() {
-        if (!neighbours.recorder?.isBufferArmed()) return null
-        return { name: (await neighbours.captureActions?.armedGameName()) ?? null }
-      },
-      isInGame: () => gameWatch.isGameInFront(),
-      takeSessionReview: () => sessionReview.take(),
-    },
-
     capture: {
-      getElevationBlocked: () => ({
-        blocked: neighbours.overlay?.isElevationBlocked() ?? false,
-        game: neighbours.overlay?.getElevationBlockedGame() ?? null,
-      }),
+      getElevationBlocked: elevationBlock,
       async getElevation() {
         const state = await elevation.state()
         return { state, canRelaunch: elevation.canRelaunch(state) }
@@ -73,18 +53,6 @@ export function shellHandlers(options: {
       relaunchElevated: () => elevation.relaunch(),
     },
 
-    diagnostics: {
-      getClipFailures: () => ({ count: neighbours.clipFailures?.unsentCount() ?? 0 }),
-      sendClipFailures: (note) =>
-        neighbours.clipFailures?.send(typeof note === 'string' ? note : undefined) ?? { ok: true },
-      dismissClipFailures: () => neighbours.clipFailures?.dismiss(),
-      checkPrompt() {
-        neighbours.clipFailures?.promptListenerAttached()
-        neighbours.clipFailures?.maybePrompt(gameWatch.isInGame())
-      },
-    },
-
     telemetry: { drainCaptureActions: () => captureActions.drain() },
-    appStatus: { setCaptureLock: (reason) => captureLock.set(reason) },
   }
 }

@@ -2,7 +2,7 @@ import type { ForegroundInfo, Frame } from '../../platform/sidecar-protocol.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
 import type { OverlayService } from '../overlay/overlay-service.ts'
 import type { SnipOverlay } from '../overlay/snip-overlay.ts'
-import type { ForegroundWindow } from '../recorder/game-monitor.ts'
+import type { ForegroundWindow } from '../following/game-monitor.ts'
 import { captureTargetFor, type WantedGame } from '../sidecar/window-info.ts'
 import type { CaptureSource, CaptureTrigger, StartReport } from './action-report.ts'
 

@@ -1,9 +1,7 @@
 import { nameOfForeground } from '../../../shared/game-title.ts'
+import type { ChosenGames } from './chosen-games.ts'
 import type { GameCatalogue } from './game-catalogue.ts'
 import type { GameIconStore } from './game-icon-store.ts'
-import { isExcludedExecutable, programKeyOf } from './game-programs.ts'
-
-type ProgramGames = Readonly<Record<string, string>>
 
 /** A window that may show the game. */
 interface GameWindow {
@@ -27,10 +25,6 @@ export interface ClipGames {
   /** The game that a new clip shows. */
   resolveClipGame(): Promise<ClipGame | undefined>
   nameGame(game: KnownGame): Promise<string>
-  /** The game that the player has picked for a program. */
-  chosenFor(program: string): string | undefined
-  /** From now on the program's clips show this game. False for launchers and the like, which start many games. */
-  remember(program: string, game: string): Promise<boolean>
 }
 
 export function createClipGames({
@@ -39,7 +33,7 @@ export function createClipGames({
   heldGame,
   catalogue,
   icons,
-  settings,
+  chosenFor,
 }: {
   overlayGame: () => { name?: string | undefined; path?: string | undefined }
   foreground: () => Promise<(GameWindow & { isGame: boolean }) | undefined>
@@ -47,19 +41,8 @@ export function createClipGames({
   heldGame: () => GameWindow | undefined
   catalogue: Pick<GameCatalogue, 'resolveGameName' | 'steamCatalogEntry'>
   icons: Pick<GameIconStore, 'noteClipGame'>
-  settings: {
-    read(): { programGames?: ProgramGames | undefined }
-    update(
-      change: (now: { programGames?: ProgramGames | undefined }) => { programGames: Record<string, string> },
-    ): Promise<void>
-  }
+  chosenFor: ChosenGames['chosenFor']
 }): ClipGames {
-  function chosenFor(program: string) {
-    const games = settings.read().programGames ?? {}
-    const key = programKeyOf(program)
-    return Object.hasOwn(games, key) ? games[key] : undefined
-  }
-
   async function catalogueNameOf(path: string | undefined, name: string) {
     const [steamGame, canonicalName] = await Promise.all([
       path ? catalogue.steamCatalogEntry(path) : undefined,
@@ -97,12 +80,5 @@ export function createClipGames({
       return { name, ...(program && { program }), ...(picked && { picked: true }) }
     },
     nameGame: async (game) => (await identify(game)).name,
-    chosenFor,
-    async remember(program, game) {
-      const key = programKeyOf(program)
-      if (!key || !game || isExcludedExecutable(program)) return false
-      await settings.update(({ programGames }) => ({ programGames: { ...programGames, [key]: game } }))
-      return true
-    },
   }
 }

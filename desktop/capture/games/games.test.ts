@@ -6,6 +6,7 @@ import { inflateSync } from 'node:zlib'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startService, type RunningService } from '../../../standins/service/service.ts'
 import { signInAs } from '../../../standins/service/sign-in-as.ts'
+import { createChosenGames } from './chosen-games.ts'
 import { createClipGames } from './clip-games.ts'
 import { createGameCatalogue } from './game-catalogue.ts'
 import { createGameIconStore } from './game-icon-store.ts'
@@ -133,6 +134,10 @@ test('small, generic and foreign icons are refused', async () => {
 
 let programGames: Record<string, string>
 beforeEach(() => void (programGames = {}))
+const chosenGames = createChosenGames({
+  read: () => ({ programGames }),
+  update: async (change) => void ({ programGames } = change({ programGames })),
+})
 
 function gamesOf(options: Partial<Parameters<typeof createClipGames>[0]>) {
   return createClipGames({
@@ -141,10 +146,7 @@ function gamesOf(options: Partial<Parameters<typeof createClipGames>[0]>) {
     heldGame: () => undefined,
     catalogue: { resolveGameName: async (name) => name, steamCatalogEntry: async () => undefined },
     icons: { noteClipGame: async () => {} },
-    settings: {
-      read: () => ({ programGames }),
-      update: async (change) => void ({ programGames } = change({ programGames })),
-    },
+    chosenFor: chosenGames.chosenFor,
     ...options,
   })
 }
@@ -166,7 +168,7 @@ test.each([
 
 test('the game that a player picks for a program stays with it, but not with a launcher', async () => {
   const games = gamesOf({ foreground: async () => ({ ...window, isGame: true }) })
-  expect(await games.remember('c:\\games\\HALO.exe', 'Halo Infinite')).toBe(true)
-  expect(await games.remember('c:\\games\\launcher.exe', 'Halo Infinite')).toBe(false)
+  expect(await chosenGames.remember('c:\\games\\HALO.exe', 'Halo Infinite')).toBe(true)
+  expect(await chosenGames.remember('c:\\games\\launcher.exe', 'Halo Infinite')).toBe(false)
   expect(await games.resolveClipGame()).toMatchObject({ name: 'Halo Infinite', picked: true })
 })

@@ -8,7 +8,7 @@ import type {
   PackageSet,
 } from '../../platform/game-platform.ts'
 import type { Frame } from '../../platform/sidecar-protocol.ts'
-import { gameKeyOf, type GameProcess } from '../recorder/game-process.ts'
+import { gameKeyOf, type GameProcess } from '../following/game-process.ts'
 import { BANNER_MS, type BannerQuery } from './banner-query.ts'
 import { takeGameFrame } from './game-frame.ts'
 import { describeGame, exclusionOf, isLauncher, mayBeSameProcess, processOf } from './running-game.ts'
@@ -46,12 +46,12 @@ export interface OverlayServiceOptions {
   ffmpegPath: string | undefined
   developerTools: boolean
   /** The overlay has settled in a game. */
-  onGameEnter?(): void
-  onActiveGameChanged?(): void
+  onGameEnter(): void
+  onActiveGameChanged(): void
   /** The game that runs became known. */
-  onGameIdentified?(): void
-  onGameExit?(): void
-  onElevationBlocked?(game?: string): void
+  onGameIdentified(): void
+  onGameExit(): void
+  onElevationBlocked(game?: string): void
 }
 
 interface Banner {
@@ -105,12 +105,12 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
 
     if (!isOther) return
     if (before === undefined) {
-      options.onGameIdentified?.()
+      options.onGameIdentified()
       return
     }
     console.log('[overlay] active game changed — re-arming the recorder')
     elevated = undefined
-    options.onActiveGameChanged?.()
+    options.onActiveGameChanged()
   }
 
   function onLaunched(launch: OverlayEvents['game-launched'][0], game: OverlayGameInfo) {
@@ -143,7 +143,7 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
     if (entered && entered.key === key) return
     entered = { key }
     clearTimeout(enterTimer)
-    enterTimer = setTimeout(() => isInjected && options.onGameEnter?.(), GAME_ENTER_MS)
+    enterTimer = setTimeout(() => isInjected && options.onGameEnter(), GAME_ENTER_MS)
   }
 
   function onExit(game: OverlayGameInfo, wasInjected: boolean) {
@@ -151,7 +151,7 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
     forgetGame()
     closeBanner()
     console.log(`[overlay] game-exit ${describeGame(game)} (wasInjected=${wasInjected})`)
-    options.onGameExit?.()
+    options.onGameExit()
   }
 
   function onInjectionError(game: OverlayGameInfo, error: unknown) {
@@ -161,7 +161,7 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
     const name = game.name || active.name
     elevated = { game: name }
     console.warn(`[overlay] ${name ?? 'the game'} is elevated — the capture hotkey and the overlay are both blocked`)
-    options.onElevationBlocked?.(name)
+    options.onElevationBlocked(name)
   }
 
   // --- The banner in the game ---

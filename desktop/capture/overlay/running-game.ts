@@ -1,5 +1,6 @@
 import type { OverlayGameInfo } from '../../platform/game-platform.ts'
-import { isSameProgram, type GameProcess } from '../recorder/game-process.ts'
+import { isSameProgram } from '../../processes/program-name.ts'
+import type { GameProcess } from '../following/game-process.ts'
 
 /** Games whose guard against cheats takes an overlay for a cheat. Their ids may carry one more digit. */
 const GUARDED_GAMES = new Set([10_760, 25_482])

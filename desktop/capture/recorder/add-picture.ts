@@ -1,6 +1,7 @@
 import type { RecorderInformation, SettingsBuilder } from '../../platform/game-platform.ts'
 import type { GameWindowInfo } from '../../platform/sidecar-protocol.ts'
-import { isSameProgram, type CaptureWindow, type GameProcess } from './game-process.ts'
+import { isSameProgram } from '../../processes/program-name.ts'
+import type { CaptureWindow, GameProcess } from '../following/game-process.ts'
 import { chooseMonitor, windowTargetOf, type CapturePlan } from './capture-plan.ts'
 
 /** Asks where a game's own window is; nothing while nobody can tell. */

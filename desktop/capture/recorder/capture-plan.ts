@@ -1,5 +1,6 @@
 import type { RecorderMonitor } from '../../platform/game-platform.ts'
-import { gameKeyOf, isSameProgram, type CaptureWindow, type GameProcess } from './game-process.ts'
+import { isSameProgram } from '../../processes/program-name.ts'
+import { gameKeyOf, type CaptureWindow, type GameProcess } from '../following/game-process.ts'
 
 /**
  * How the game's picture is taken: by hooking its process, by recording what the player sees (the window or its

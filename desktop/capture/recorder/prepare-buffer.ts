@@ -1,5 +1,5 @@
 import type { CaptureSettings, RecorderPackage } from '../../platform/game-platform.ts'
-import type { CaptureWindow, GameProcess } from './game-process.ts'
+import type { CaptureWindow, GameProcess } from '../following/game-process.ts'
 import { addPicture, type AddedPicture, type FindGameWindow } from './add-picture.ts'
 import { addMicrophone, chooseMicrophone, createAudioBase, keepOnlyMicrophone } from './audio-tracks.ts'
 import type { CapturePlan } from './capture-plan.ts'

@@ -8,7 +8,7 @@ import {
   createScriptedRecorder,
   type ScriptedRecorderOptions,
 } from '../../platform/scripted.ts'
-import type { GameProcess } from './game-process.ts'
+import type { GameProcess } from '../following/game-process.ts'
 import { startRecorderService, type RecorderService } from './recorder-service.ts'
 
 const preferences = {

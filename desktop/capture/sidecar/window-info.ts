@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
+import { isSameProgram } from '../../processes/program-name.ts'
 import type { ForegroundInfo, Frame, GameWindowInfo, WindowInfo } from '../../platform/sidecar-protocol.ts'
 
 // A field that is missing or of another type takes its empty value.
@@ -48,7 +49,6 @@ export function captureTargetFor(
   const pid = game?.pid && game.pid > 0 ? game.pid : undefined
   const executable = game?.executable || undefined
   if (pid === undefined && executable === undefined) return { kind: 'foreground' }
-  const isInFront = executable !== undefined && executable.toLowerCase() === foreground?.processName.toLowerCase()
-  if (isInFront) return { kind: 'foreground' }
+  if (isSameProgram(executable, foreground?.processName)) return { kind: 'foreground' }
   return { kind: 'game', ...defined({ pid, executable }) }
 }

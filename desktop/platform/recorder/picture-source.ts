@@ -1,5 +1,5 @@
 import type { RecorderMonitor } from '../game-platform.ts'
-import { describeProcess } from '../game-process.ts'
+import { describeProcess } from '../process-details.ts'
 import { listMonitors } from '../x11/monitors.ts'
 import { listWindows, readWindow } from '../x11/windows.ts'
 

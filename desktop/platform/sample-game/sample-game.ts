@@ -1,5 +1,5 @@
 // A small game that plays itself: a window with a moving picture and sound, for tests and for showing Kestova.
-import { SAMPLE_GAME } from '../game-process.ts'
+import { SAMPLE_GAME } from '../process-details.ts'
 import { openGameWindow } from './game-window.ts'
 import { readMatchBeats } from './sample-match.ts'
 import { createArena } from './arena.ts'

@@ -1,4 +1,5 @@
-import { describeProcess, type ProcessDetails } from '../game-process.ts'
+import { isSameProgram } from '../../processes/program-name.ts'
+import { describeProcess, type ProcessDetails } from '../process-details.ts'
 import type { SidecarAnswer, SidecarCommand, WindowInfo } from '../sidecar-protocol.ts'
 import { grabWindow } from '../window-picture.ts'
 import { listMonitors, monitorOf } from '../x11/monitors.ts'
@@ -75,9 +76,9 @@ async function findWindow({ pid, executable }: Target) {
       owner: window.pid ? await describeProcess(window.pid) : undefined,
     })),
   )
-  const sameProgram = (owner: ProcessDetails | undefined) =>
-    !!executable && owner?.executable.toLowerCase() === executable.toLowerCase()
-  const found = owned.find(({ owner }) => pid && owner?.pid === pid) ?? owned.find(({ owner }) => sameProgram(owner))
+  const found =
+    owned.find(({ owner }) => pid && owner?.pid === pid) ??
+    owned.find(({ owner }) => isSameProgram(owner?.executable, executable))
   const window = found && (await readWindow(found.id))
   return window && { window, owner: found.owner }
 }

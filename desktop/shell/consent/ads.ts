@@ -1,7 +1,12 @@
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { ads } from '../../../shared/bridge/shell.ts'
 import type { PlatformAds } from '../../platform/game-platform.ts'
-import type { Ads } from '../neighbours.ts'
+
+export interface Ads {
+  readonly handlers: Handlers<typeof ads>
+  openPrivacySettings(): Promise<void>
+  clearUserEmail(): void
+}
 
 /** What the player has allowed the platform's ads to know. Outside the platform there are none, and nothing is done. */
 export function createAds({
@@ -10,7 +15,7 @@ export function createAds({
 }: {
   platform: PlatformAds | undefined
   isTargetingAllowed: () => boolean
-}): Ads & { readonly handlers: Handlers<typeof ads> } {
+}): Ads {
   function clearUserEmail() {
     try {
       platform?.setUserEmailHashes()

@@ -2,10 +2,9 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { settings } from '../../../shared/bridge/settings.ts'
 import { normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
-import type { Dialogs } from '../../runtime/runtime.ts'
-import type { Neighbours } from '../neighbours.ts'
 import type { BackgroundRun } from '../window/background-run.ts'
 import { accepts, CAPTURE_SOUNDS, type PreferenceName, type PreferenceValue } from './settings-record.ts'
+import type { SettingsServices } from './settings-services.ts'
 import type { SettingsStore } from './settings-store.ts'
 
 /** How long the list of triggers waits to hear which games' events are paused. */
@@ -16,16 +15,18 @@ type Switch = { [Name in PreferenceName]: PreferenceValue<Name> extends boolean 
 const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
 /** Answers the page's settings. Whatever the page sends is checked; the answer is what the file then holds. */
-export function settingsHandlers(options: {
+export function settingsHandlers({
+  store,
+  services,
+  backgroundRun,
+  applyLoginItem,
+}: {
   store: SettingsStore
-  neighbours: Neighbours
-  dialogs: Dialogs
+  services: SettingsServices
   backgroundRun: BackgroundRun
   applyLoginItem: (on: boolean) => Promise<void>
-  /** Moves the main window back after a game had pushed it to another screen. */
-  undoWindowPlacement: () => void
 }): Handlers<typeof settings> {
-  const { store, neighbours, dialogs, backgroundRun, applyLoginItem, undoWindowPlacement } = options
+  const { recorder, autoClips, discord, nowPlaying, voiceClip, camera, ads } = services
 
   const read =
     <Name extends PreferenceName>(name: Name) =>
@@ -46,10 +47,9 @@ export function settingsHandlers(options: {
       return store.get(name)
     }
 
-  const refreshFacecam = () => neighbours.facecam?.refresh()
   function refreshMicrophone() {
-    neighbours.recorder?.reapplyMicrophone()
-    refreshFacecam()
+    recorder()?.reapplyMicrophone()
+    camera.refresh()
   }
 
   function captureSounds() {
@@ -61,7 +61,7 @@ export function settingsHandlers(options: {
     }
   }
 
-  const triggerView = () => neighbours.autoClips?.view() ?? []
+  const triggerView = () => autoClips.view()
   const sendsAdsEmail = () => !store.get('adsEmailTargetingOptOut')
 
   return {
@@ -82,33 +82,33 @@ export function settingsHandlers(options: {
 
     getClipping: read('clippingEnabled'),
     setClipping: turn('clippingEnabled', (on) => {
-      if (!on) neighbours.recorder?.disarm()
-      neighbours.discord?.refresh()
-      neighbours.voiceClip?.refresh()
+      if (!on) recorder()?.disarm()
+      discord.refresh()
+      voiceClip.refresh()
     }),
     getAutoClip: read('autoClipEnabled'),
     setAutoClip: turn('autoClipEnabled'),
     getVoiceClipOffered: () => true,
     getVoiceClip: read('voiceClipEnabled'),
-    setVoiceClip: turn('voiceClipEnabled', () => neighbours.voiceClip?.refresh()),
-    getVoiceClipStatus: () => neighbours.voiceClip?.status() ?? 'off',
+    setVoiceClip: turn('voiceClipEnabled', () => voiceClip.refresh()),
+    getVoiceClipStatus: () => voiceClip.status(),
     getAutoClipPauseDuringVod: read('autoClipPauseDuringVod'),
     setAutoClipPauseDuringVod: turn('autoClipPauseDuringVod'),
     async getAutoClipTriggers() {
-      const refreshed = neighbours.autoClips?.refreshStatus().catch(() => undefined)
-      if (refreshed) await Promise.race([refreshed, delay(STATUS_WAIT_MS)])
+      const refreshed = autoClips.refreshStatus().catch(() => undefined)
+      await Promise.race([refreshed, delay(STATUS_WAIT_MS)])
       return triggerView()
     },
     async setAutoClipTriggers(gameId, triggers) {
       await store.update(({ autoClipTriggers = {} }) => {
-        const changed = neighbours.autoClips?.withTriggers(autoClipTriggers, gameId, triggers)
+        const changed = autoClips.withTriggers(autoClipTriggers, gameId, triggers)
         return changed ? { autoClipTriggers: changed } : {}
       })
       return triggerView()
     },
     async setAutoClipKillCount(gameId, count) {
       await store.update(({ autoClipKillCounts = {} }) => {
-        const changed = neighbours.autoClips?.withKillCount(autoClipKillCounts, gameId, count)
+        const changed = autoClips.withKillCount(autoClipKillCounts, gameId, count)
         return changed ? { autoClipKillCounts: changed } : {}
       })
       return triggerView()
@@ -128,12 +128,12 @@ export function settingsHandlers(options: {
       return captureSounds()
     },
     getDiscordActivity: read('discordActivityEnabled'),
-    setDiscordActivity: turn('discordActivityEnabled', () => neighbours.discord?.refresh()),
+    setDiscordActivity: turn('discordActivityEnabled', () => discord.refresh()),
     getNowPlaying: read('nowPlayingEnabled'),
-    setNowPlaying: turn('nowPlayingEnabled', () => neighbours.nowPlaying?.refresh()),
+    setNowPlaying: turn('nowPlayingEnabled', () => nowPlaying.refresh()),
     getGameWindowPlacement: read('moveToSecondScreenInGame'),
     setGameWindowPlacement: turn('moveToSecondScreenInGame', (on) => {
-      if (!on) undoWindowPlacement()
+      if (!on) services.undoWindowPlacement()
     }),
     getSessionReview: read('sessionReviewEnabled'),
     setSessionReview: turn('sessionReviewEnabled'),
@@ -144,20 +144,20 @@ export function settingsHandlers(options: {
     setCaptureHeight: choose('captureHeight'),
     getVideoEncoder: read('videoEncoder'),
     setVideoEncoder: choose('videoEncoder'),
-    listVideoEncoders: () => neighbours.recorder?.listVideoEncoders() ?? [],
+    listVideoEncoders: () => recorder()?.listVideoEncoders() ?? [],
     getVideoBitrate: read('videoBitrateKbps'),
     setVideoBitrate: choose('videoBitrateKbps'),
 
-    openAdPrivacy: () => neighbours.ads?.openPrivacySettings(),
+    openAdPrivacy: () => ads.openPrivacySettings(),
     getAdsEmailTargeting: sendsAdsEmail,
     async setAdsEmailTargeting(on) {
       await store.write({ adsEmailTargetingOptOut: on !== true })
-      if (!sendsAdsEmail()) neighbours.ads?.clearUserEmail()
+      if (!sendsAdsEmail()) ads.clearUserEmail()
       return sendsAdsEmail()
     },
 
     getAutomaticUpdates: read('automaticUpdates'),
-    setAutomaticUpdates: turn('automaticUpdates', () => neighbours.updater?.reevaluate()),
+    setAutomaticUpdates: turn('automaticUpdates', services.reevaluateUpdates),
     getLaunchOnStartup: read('launchOnStartup'),
     setLaunchOnStartup: turn('launchOnStartup', applyLoginItem),
     getBackgroundRun: () => backgroundRun.isEnabled(),
@@ -171,13 +171,13 @@ export function settingsHandlers(options: {
       refreshMicrophone()
       return store.get('microphoneDeviceId') ?? ''
     },
-    listMicrophones: () => neighbours.recorder?.listMicrophones() ?? [],
+    listMicrophones: () => recorder()?.listMicrophones() ?? [],
 
     getFacecamEnabled: read('facecamEnabled'),
-    setFacecamEnabled: turn('facecamEnabled', refreshFacecam),
-    ensureCameraAccess: () => neighbours.facecam?.ensureCameraAccess() ?? 'unknown',
-    getCameraAccess: () => neighbours.facecam?.cameraAccess() ?? { state: 'unknown', canPrompt: false },
-    openCameraPrivacySettings: () => neighbours.facecam?.openCameraPrivacySettings() ?? false,
+    setFacecamEnabled: turn('facecamEnabled', camera.refresh),
+    ensureCameraAccess: () => camera.ensureAccess(),
+    getCameraAccess: () => camera.access(),
+    openCameraPrivacySettings: () => camera.openPrivacySettings(),
     getFacecamDevice: read('facecamDeviceId'),
     async setFacecamDevice(deviceId, label) {
       const chosen = isFilledText(deviceId)
@@ -185,7 +185,7 @@ export function settingsHandlers(options: {
         facecamDeviceId: chosen ? deviceId : '',
         facecamDeviceLabel: chosen && isFilledText(label) ? label : '',
       })
-      refreshFacecam()
+      camera.refresh()
       return store.get('facecamDeviceId')
     },
     getFacecamLayout: read('facecamLayout'),
@@ -193,18 +193,13 @@ export function settingsHandlers(options: {
       await store.write({ facecamLayout: normalizeFacecamLayout(layout) })
       return store.get('facecamLayout')
     },
-    async chooseFacecamBorder() {
-      if (!neighbours.facecam) return { ok: false, problem: 'unreadable' }
-      const filters = [{ name: 'PNG or WebP', extensions: ['png', 'webp'] }]
-      const [path] = await dialogs.open({ kind: 'file', filters })
-      return path ? neighbours.facecam.importBorder(path) : { ok: false, problem: 'cancelled' }
-    },
-    facecamBorderPreview: (file) => neighbours.facecam?.borderPreview(file) ?? null,
+    chooseFacecamBorder: () => camera.chooseBorder(),
+    facecamBorderPreview: (file) => camera.borderPreview(file),
     getFacecamOffset: () => store.facecamOffset(),
     async setFacecamOffset(offsetMs, label) {
-      const camera = isFilledText(label) ? label : store.facecamOffset().label
-      await store.setFacecamOffset(offsetMs, camera)
-      return store.facecamOffset(camera)
+      const device = isFilledText(label) ? label : store.facecamOffset().label
+      await store.setFacecamOffset(offsetMs, device)
+      return store.facecamOffset(device)
     },
     getFacecamSeparateTrack: read('facecamSeparateTrack'),
     async setFacecamSeparateTrack(on) {

@@ -2,10 +2,11 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Neighbours } from '../neighbours.ts'
+import { absentCamera, absentVoiceClip } from '../absent-services.ts'
 import type { BackgroundRun } from '../window/background-run.ts'
 import { settingsHandlers } from './settings-channels.ts'
 import { normalizeSettings } from './settings-record.ts'
+import type { RecorderChoices } from './settings-services.ts'
 import { createSettingsStore, SETTINGS_FILE } from './settings-store.ts'
 
 let folder: string
@@ -22,16 +23,26 @@ afterEach(() => {
 const stored = () => JSON.parse(readFileSync(path, 'utf8'))
 const openStore = () => createSettingsStore({ folder, capturingCamera: () => '' })
 
-function openPage(neighbours: Neighbours = {}) {
+const nothing = () => undefined
+
+function openPage(recorder?: RecorderChoices) {
   const store = openStore()
   const backgroundRun = { isEnabled: () => false, enable: async () => false } as unknown as BackgroundRun
   const handlers = settingsHandlers({
     store,
-    neighbours,
+    services: {
+      recorder: () => recorder,
+      autoClips: { refreshStatus: async () => {}, view: () => [], withTriggers: nothing, withKillCount: nothing },
+      discord: { refresh: nothing },
+      nowPlaying: { refresh: nothing },
+      voiceClip: absentVoiceClip,
+      camera: absentCamera,
+      ads: { openPrivacySettings: async () => {}, clearUserEmail: nothing },
+      reevaluateUpdates: nothing,
+      undoWindowPlacement: nothing,
+    },
     backgroundRun,
-    dialogs: { message: async () => 0, open: async () => [], save: async () => undefined },
     applyLoginItem: async () => undefined,
-    undoWindowPlacement: () => undefined,
   })
   return { store, handlers }
 }
@@ -125,7 +136,12 @@ test('a cloud choice that is not given keeps its stored value', async () => {
 
 test('turning clipping off ends the recording buffer', async () => {
   const disarm = vi.fn<() => void>()
-  const { handlers } = openPage({ recorder: { disarm } as unknown as NonNullable<Neighbours['recorder']> })
+  const { handlers } = openPage({
+    disarm,
+    reapplyMicrophone: nothing,
+    listMicrophones: async () => [],
+    listVideoEncoders: async () => [],
+  })
   await handlers.setClipping(true)
   expect(disarm).not.toHaveBeenCalled()
   await handlers.setClipping(false)

@@ -2,7 +2,6 @@ import { z } from 'zod'
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { signIn } from '../../../shared/bridge/sign-in.ts'
 import type { SystemServices } from '../../runtime/runtime.ts'
-import type { Neighbours } from '../neighbours.ts'
 import type { AccountPresence } from './account-presence.ts'
 import type { LinkDelivery } from './links.ts'
 import type { TokenStore } from './token-store.ts'
@@ -38,14 +37,18 @@ export function signInHandlers({
   tokens,
   account,
   exchange,
-  neighbours,
+  nowPlaying,
+  achievements,
+  ads,
 }: {
   system: Pick<SystemServices, 'openExternal'>
   links: LinkDelivery
   tokens: TokenStore
   account: AccountPresence
   exchange: ReturnType<typeof createTokenExchange>
-  neighbours: Pick<Neighbours, 'nowPlaying' | 'achievements' | 'ads'>
+  nowPlaying: { refresh(): void; forget(): void }
+  achievements: { sessionAvailable(): void }
+  ads: { clearUserEmail(): void }
 }): Handlers<typeof signIn> {
   return {
     async openExternalAuth(address) {
@@ -56,15 +59,15 @@ export function signInHandlers({
     storeDesktopTokens(record) {
       // Without them the host's own services have no account to act for.
       if (tokens.store(storedTokens.parse(record))) account.signedIn()
-      neighbours.nowPlaying?.refresh()
-      neighbours.achievements?.sessionAvailable()
+      nowPlaying.refresh()
+      achievements.sessionAvailable()
     },
     readDesktopTokens: () => tokens.read(),
     clearDesktopTokens() {
-      neighbours.nowPlaying?.forget()
+      nowPlaying.forget()
       tokens.clear()
       account.signedOut()
-      neighbours.ads?.clearUserEmail()
+      ads.clearUserEmail()
     },
   }
 }

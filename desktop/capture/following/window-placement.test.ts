@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Display, Rectangle } from '../../runtime/runtime.ts'
-import type { ForegroundWindow } from '../neighbours.ts'
+import type { ForegroundWindow } from './game-monitor.ts'
 import { createPlacementController, type Origin, planPlacement } from './window-placement.ts'
 
 const display = (name: string, x: number, primary = false): Display => {

@@ -1,10 +1,10 @@
-import type { ForegroundWindow, GameProcess } from '../neighbours.ts'
+import { isSameProgram } from '../../processes/program-name.ts'
+import type { ForegroundWindow } from './game-monitor.ts'
+import type { GameProcess } from './game-process.ts'
 
 /** Each test looks at the foreground on every poll and says when the recorder must choose its source anew. */
 
 const POLLS = 2
-
-export const sameProgram = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
 
 /** Says yes once, when the same thing was seen on two polls in a row. */
 function createStreak() {
@@ -46,8 +46,8 @@ export function createInjectionBlockedReturn(): InjectionBlockedReturn {
     note(game, foreground) {
       if (!game?.executable || !(game.injectionBlocked || game.oopo)) return false
       const { executable } = game
-      const inFront = sameProgram(executable, foreground.processName)
-      if (!followed || !sameProgram(followed.executable, executable)) {
+      const inFront = isSameProgram(executable, foreground.processName)
+      if (!followed || !isSameProgram(followed.executable, executable)) {
         followed = { executable, state: inFront ? 'done' : 'away' }
         return false
       }
@@ -72,7 +72,7 @@ export function createFullscreenFlip(): FullscreenFlip {
   return {
     reset: streak.reset,
     note(armed, { processName, fullscreen }) {
-      if (!armed || fullscreen === undefined || !sameProgram(armed.executable, processName)) streak.interrupt()
+      if (!armed || fullscreen === undefined || !isSameProgram(armed.executable, processName)) streak.interrupt()
       else if (fullscreen === armed.fullscreen) streak.reset()
       else return streak.note(`${armed.executable} ${fullscreen}`)
       return false
@@ -119,7 +119,7 @@ export function createWindowGone({
       const alive = await isAlive(executable)
       if (armedExecutable() !== executable) return undefined
       if (alive) streak.reset()
-      else if (alive === undefined || !gameInFront || sameProgram(activeGame() ?? '', executable)) streak.interrupt()
+      else if (alive === undefined || !gameInFront || isSameProgram(activeGame(), executable)) streak.interrupt()
       else if (streak.note(executable)) return executable
       return undefined
     },

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { isRunning } from '../processes/is-running.ts'
-import { describeProcess, type ProcessDetails } from './game-process.ts'
+import { describeProcess, type ProcessDetails } from './process-details.ts'
 import { listWindows, readWindow } from './x11/windows.ts'
 
 const LOOK_EVERY_MS = 1_000
@@ -13,21 +13,21 @@ export interface RunningGame extends ProcessDetails {
   startedAtMs: number
 }
 
-interface GameWatchEvents {
+interface GameLaunchEvents {
   launched: [game: RunningGame]
   exited: [game: RunningGame]
 }
 
 /** Notices games that open a window, and their end. */
-export interface GameWatch {
+export interface GameLaunches {
   readonly running: readonly RunningGame[]
-  on<Name extends keyof GameWatchEvents>(name: Name, listener: (...details: GameWatchEvents[Name]) => void): void
+  on<Name extends keyof GameLaunchEvents>(name: Name, listener: (...details: GameLaunchEvents[Name]) => void): void
   start(): void
   stop(): void
 }
 
-export function createGameWatch({ lookEveryMs = LOOK_EVERY_MS } = {}): GameWatch {
-  const events = new EventEmitter<GameWatchEvents>()
+export function watchGameLaunches({ lookEveryMs = LOOK_EVERY_MS } = {}): GameLaunches {
+  const events = new EventEmitter<GameLaunchEvents>()
   const games = new Map<number, RunningGame>()
   /** Asked once for each process; most are no games. */
   const known = new Set<number>()

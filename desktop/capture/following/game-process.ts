@@ -1,4 +1,5 @@
 import type { ForegroundInfo } from '../../platform/sidecar-protocol.ts'
+import { plainProgramName } from '../../processes/program-name.ts'
 
 /** The running game, as far as the overlay knows it. */
 export interface GameProcess {
@@ -17,12 +18,6 @@ export type CaptureWindow = Pick<ForegroundInfo, 'processName' | 'title'> &
     Pick<ForegroundInfo, 'fullscreen' | 'clientWidth' | 'clientHeight' | 'monitorDevice' | 'monitorLeft' | 'monitorTop'>
   >
 
-const plain = (name: string | undefined) => name?.trim().toLowerCase() || undefined
-
-/** Whether two executables are named alike; two missing names are not. */
-export const isSameProgram = (one: string | undefined, other: string | undefined) =>
-  plain(one) !== undefined && plain(one) === plain(other)
-
 /** What is remembered of a game is kept under this key. */
 export const gameKeyOf = (game: Pick<GameProcess, 'pid' | 'executable'> | undefined) =>
-  game?.pid === undefined ? plain(game?.executable) : `pid:${game.pid}`
+  game?.pid === undefined ? plainProgramName(game?.executable) : `pid:${game.pid}`

@@ -1,23 +1,37 @@
-import { expect, test, vi } from 'vitest'
-import type { ForegroundWindow, Neighbours, Recorder } from '../neighbours.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { RecorderService } from '../recorder/recorder-service.ts'
+import type { ForegroundWindow } from './game-monitor.ts'
 import { createGameWatch } from './game-watch.ts'
 
 const game: ForegroundWindow = { processName: 'game.exe', title: 'Game', isGame: true, fullscreen: true, pid: 7 }
 
-function watch(neighbours: Neighbours) {
+beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => undefined))
+afterEach(() => void vi.restoreAllMocks())
+
+const down = () => Promise.reject(new Error('the sidecar does not run'))
+
+/** A watch whose sidecar does not run and whose overlay has not started. */
+function watch(recorder?: RecorderService) {
   const happened: string[] = []
   const tell = (what: string) => () => void happened.push(what)
   const gameWatch = createGameWatch({
-    neighbours,
+    recorder: () => recorder,
+    overlay: () => undefined,
+    sidecar: { isAvailable: () => false, foreground: down, windowAlive: down },
+    heldGameWindow: () => undefined,
+    discord: { setSession: () => undefined, refresh: () => undefined },
+    nowPlaying: { setSession: (session) => void happened.push(session ? 'playing' : 'not playing') },
     placement: { poll: async () => undefined, undo: async () => tell('window back')() },
     news: { armedChanged: tell('armed'), gameLaunched: tell('launched'), elevationBlocked: tell('blocked') },
+    showHotkeyHint: tell('hint'),
     onEntered: tell('entered'),
+    onLeft: tell('left'),
+    onGameExit: tell('exit'),
   })
   return { gameWatch, happened }
 }
 
 test('the recorder follows the game, from entering to leaving', async () => {
-  vi.spyOn(console, 'log').mockImplementation(() => undefined)
   const calls: string[] = []
   const recorder = {
     arm: (window) => calls.push(`arm ${window?.processName}`),
@@ -25,8 +39,8 @@ test('the recorder follows the game, from entering to leaving', async () => {
     rearmCaptureSource: () => calls.push('replan'),
     armedWindowExecutable: () => 'Game.exe',
     armedCaptureMode: () => ({ executable: 'game.exe', fullscreen: false }),
-  } as Partial<Recorder> as Recorder
-  const { gameWatch, happened } = watch({ recorder })
+  } as Partial<RecorderService> as RecorderService
+  const { gameWatch, happened } = watch(recorder)
 
   gameWatch.monitor.onInGameChanged(true, game)
   expect([gameWatch.isInGame(), gameWatch.monitor.isBufferScopedTo('GAME.EXE ')]).toEqual([true, true])
@@ -34,18 +48,15 @@ test('the recorder follows the game, from entering to leaving', async () => {
   await gameWatch.monitor.whileInGame(game)
   gameWatch.monitor.onInGameChanged(false)
   expect(calls).toEqual(['arm game.exe', 'replan', 'disarm'])
-  expect(happened).toEqual(['launched', 'entered', 'window back'])
-  vi.restoreAllMocks()
+  expect(happened).toEqual(['entered', 'playing', 'launched', 'left', 'not playing', 'window back'])
 })
 
-test('without any service around it, the watch still tells whether a game runs', async () => {
-  vi.spyOn(console, 'log').mockImplementation(() => undefined)
-  const { gameWatch } = watch({})
+test('without a service around it, the watch still tells whether a game runs', async () => {
+  const { gameWatch } = watch()
   gameWatch.monitor.onInGameChanged(true)
   await gameWatch.monitor.whileInGame(game)
   await gameWatch.overlay.onActiveGameChanged()
   expect(gameWatch.isGameInFront()).toBe(true)
   gameWatch.monitor.onInGameChanged(false)
   expect(gameWatch.isInGame()).toBe(false)
-  vi.restoreAllMocks()
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ForegroundWindow } from '../neighbours.ts'
+import type { ForegroundWindow } from './game-monitor.ts'
 import { createFullscreenFlip, createInjectionBlockedReturn, createWindowGone } from './foreground-tests.ts'
 
 const front = (processName: string, fullscreen?: boolean): ForegroundWindow => ({

@@ -1,6 +1,8 @@
+import type { GameWindowInfo, WindowInfo } from '../../platform/sidecar-protocol.ts'
 import type { AppWindow, Display, Rectangle, Windows } from '../../runtime/runtime.ts'
 import { fittedInto } from '../../runtime/windows/places.ts'
-import type { ForegroundWindow, Neighbours, WindowOrigin } from '../neighbours.ts'
+import type { ForegroundWindow } from './game-monitor.ts'
+import type { GameProcess } from './game-process.ts'
 
 /** How many polls in a row must find the game on a new screen before the window follows. */
 const STEADY_POLLS = 2
@@ -77,7 +79,7 @@ export function planPlacement(situation: PlacementSituation): PlacementPlan {
   }
 }
 
-export function originOf(window: WindowOrigin): Origin | undefined {
+export function originOf(window: Partial<WindowInfo>): Origin | undefined {
   const own = { device: window.windowMonitorDevice, left: window.windowMonitorLeft, top: window.windowMonitorTop }
   const screen = { device: window.monitorDevice, left: window.monitorLeft, top: window.monitorTop }
   const { device = '', left = 0, top = 0 } = own.device || own.left || own.top ? own : screen
@@ -149,14 +151,16 @@ export function createWindowPlacement({
   mainWindow,
   isEnabled,
   isQuitting,
-  neighbours,
+  activeGame,
+  findGameWindow,
 }: {
   windows: Pick<Windows, 'displays'>
   /** Opens the main window without showing it if it is absent. */
   mainWindow: () => AppWindow
   isEnabled: () => boolean
   isQuitting: () => boolean
-  neighbours: Pick<Neighbours, 'overlay' | 'sidecar'>
+  activeGame: () => GameProcess | undefined
+  findGameWindow: (game: GameProcess) => Promise<GameWindowInfo>
 }): WindowPlacement {
   let remembered: RememberedPlacement | undefined
   let counted = { screens: 0, at: -Infinity }
@@ -184,8 +188,8 @@ export function createWindowPlacement({
   }
 
   async function locate(foreground: ForegroundWindow) {
-    const game = neighbours.overlay?.getActiveGameProcess()
-    const window = game && (await neighbours.sidecar?.gameWindow(game).catch(() => undefined))
+    const game = activeGame()
+    const window = game && (await findGameWindow(game).catch(() => undefined))
     if (window?.found) return originOf(window)
     return foreground.isGame ? originOf(foreground) : undefined
   }

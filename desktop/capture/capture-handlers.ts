@@ -1,0 +1,47 @@
+import type { Handlers } from '../../shared/bridge/define.ts'
+import type { gameState } from '../../shared/bridge/game-state.ts'
+import type { appStatus, diagnostics } from '../../shared/bridge/shell.ts'
+import type { CaptureActions } from './actions/capture-actions.ts'
+import type { CaptureLock } from './actions/capture-lock.ts'
+import type { ClipDiagnostics } from './diagnostics/clip-diagnostics.ts'
+import type { GameWatch } from './following/game-watch.ts'
+import type { HeldSessionReview } from './following/session-review.ts'
+
+/** Tells the page what is played, what went wrong with clips, and hears from it when nothing may be captured. */
+export function createCaptureHandlers({
+  isBufferArmed,
+  actions,
+  gameWatch,
+  sessionReview,
+  clipFailures,
+  lock,
+}: {
+  isBufferArmed: () => boolean
+  actions: CaptureActions
+  gameWatch: GameWatch
+  sessionReview: HeldSessionReview
+  clipFailures: ClipDiagnostics
+  lock: CaptureLock
+}): {
+  gameState: Handlers<typeof gameState>
+  diagnostics: Handlers<typeof diagnostics>
+  appStatus: Handlers<typeof appStatus>
+} {
+  return {
+    gameState: {
+      getArmedGame: async () => (isBufferArmed() ? { name: (await actions.armedGameName()) ?? null } : null),
+      isInGame: gameWatch.isGameInFront,
+      takeSessionReview: sessionReview.take,
+    },
+    diagnostics: {
+      getClipFailures: () => ({ count: clipFailures.unsentCount() }),
+      sendClipFailures: (note) => clipFailures.send(typeof note === 'string' ? note : undefined),
+      dismissClipFailures: clipFailures.dismiss,
+      checkPrompt() {
+        clipFailures.promptListenerAttached()
+        clipFailures.maybePrompt(gameWatch.isInGame())
+      },
+    },
+    appStatus: { setCaptureLock: (reason) => lock.set(reason) },
+  }
+}

@@ -1,0 +1,111 @@
+import { gameState } from '../../shared/bridge/game-state.ts'
+import { capture } from '../../shared/bridge/shell.ts'
+import { type GameMonitor, startGameMonitor } from '../capture/following/game-monitor.ts'
+import { createGameWatch, type GameWatchOptions } from '../capture/following/game-watch.ts'
+import { createHeldSessionReview } from '../capture/following/session-review.ts'
+import { createWindowPlacement } from '../capture/following/window-placement.ts'
+import { createClipGames } from '../capture/games/clip-games.ts'
+import { createNowPlayingReporter } from '../capture/games/now-playing.ts'
+import type { CaptureBanners } from '../capture/overlay/capture-banners.ts'
+import type { CaptureSidecar } from '../capture/sidecar/capture-sidecar.ts'
+import { createDiscordPresence } from '../platform/discord/presence.ts'
+import type { Host } from './host.ts'
+import type { LibraryPart } from './library.ts'
+
+interface FollowingOptions extends Pick<GameWatchOptions, 'recorder' | 'overlay' | 'onGameExit'> {
+  sidecar: CaptureSidecar
+  banners: CaptureBanners
+  /** A capture is being taken: what is in front now says nothing. */
+  isBusy: () => boolean
+  onEntered: () => void
+  onLeft: () => void
+}
+
+/** Notices when the player is in a game, and lets the recorder, the window and the player's friends follow. */
+export function createFollowingPart(host: Host, libraryPart: LibraryPart, options: FollowingOptions) {
+  const { runtime, configuration, settings, tokens, mainWindow, isQuitting } = host
+  const { bridge, windows } = runtime
+  const { gameCatalogue, gameIcons, chosenGames } = libraryPart
+  const { recorder, overlay, sidecar, banners } = options
+  let monitor: GameMonitor | undefined
+
+  const nowPlaying = createNowPlayingReporter({
+    serviceUrl: configuration.serviceUrl,
+    accessToken: tokens.accessToken,
+    isEnabled: () => settings.get('nowPlayingEnabled'),
+    catalogue: gameCatalogue,
+  })
+  const discord = createDiscordPresence({
+    applicationId: configuration.discordApplicationId,
+    logoUrl: `${configuration.siteUrl}/presence-logo.png`,
+    siteUrl: configuration.siteUrl,
+    isEnabled: () =>
+      recorder()?.isBufferArmed() === true && settings.get('discordActivityEnabled') && settings.get('clippingEnabled'),
+  })
+  const placement = createWindowPlacement({
+    windows,
+    mainWindow: () => mainWindow.current ?? mainWindow.open({ show: false }),
+    isEnabled: () => settings.get('moveToSecondScreenInGame'),
+    isQuitting,
+    activeGame: () => overlay()?.getActiveGameProcess(),
+    findGameWindow: sidecar.gameWindow,
+  })
+  const sessionReview = createHeldSessionReview({
+    announce() {
+      bridge.send(gameState.onSessionReviewReady, undefined)
+      void mainWindow.bringForward()
+    },
+  })
+  const heldGameWindow = () => monitor?.heldGameWindow()
+  const clipGames = createClipGames({
+    overlayGame: () => ({ name: overlay()?.getActiveGameName(), path: overlay()?.getActiveGamePath() }),
+    foreground: sidecar.foreground,
+    heldGame: heldGameWindow,
+    catalogue: gameCatalogue,
+    icons: gameIcons,
+    chosenFor: chosenGames.chosenFor,
+  })
+  const gameWatch = createGameWatch({
+    recorder,
+    overlay,
+    sidecar,
+    heldGameWindow,
+    discord,
+    nowPlaying,
+    placement,
+    news: {
+      armedChanged: () => bridge.send(gameState.onArmedGameChanged, undefined),
+      gameLaunched: () => bridge.send(gameState.onGameLaunched, undefined),
+      elevationBlocked: (block) => bridge.send(capture.onElevationBlocked, block),
+    },
+    showHotkeyHint: banners.showHotkeyHint,
+    onEntered() {
+      sessionReview.drop()
+      options.onEntered()
+    },
+    onLeft: options.onLeft,
+    onGameExit: options.onGameExit,
+  })
+
+  function start() {
+    monitor = startGameMonitor({
+      sidecar,
+      isBusy: options.isBusy,
+      overlaySeesGame: () => overlay()?.isGameDetected() ?? false,
+      closeBanners: banners.close,
+      ...gameWatch.monitor,
+    })
+  }
+
+  return {
+    gameWatch,
+    heldGameWindow,
+    clipGames,
+    sessionReview,
+    discord,
+    nowPlaying,
+    undoWindowPlacement: () => void placement.undo(),
+    start,
+    stops: { gameMonitor: () => monitor?.stop(), discord: discord.stop, nowPlaying: nowPlaying.stop },
+  }
+}

@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest'
+import { stopServices, type StopSteps } from './shutdown.ts'
+
+test('one service that fails to stop holds up none of the others, and the platform goes last', async () => {
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  const ended: string[] = []
+  const end = (name: string) => () => void ended.push(name)
+  const endLater = (name: string) => async () => {
+    await new Promise((wait) => setTimeout(wait, 5))
+    ended.push(name)
+  }
+  const steps: StopSteps = {
+    hotkeys: end('hotkeys'),
+    gameMonitor: () => {
+      throw new Error('gone already')
+    },
+    discord: end('discord'),
+    nowPlaying: end('now playing'),
+    packageWatchdog: end('watchdog'),
+    gameEvents: end('game events'),
+    overlay: end('overlay'),
+    captureBanners: end('banners'),
+    snipOverlay: end('snips'),
+    library: end('library'),
+    tray: end('tray'),
+    sidecar: endLater('sidecar'),
+    padMonitor: () => undefined,
+    recorder: endLater('recorder'),
+    mediaJobs: end('media jobs'),
+    manifests: endLater('manifests'),
+    platform: endLater('platform'),
+  }
+  await stopServices(steps)
+  expect(ended.slice(0, 3)).toEqual(['hotkeys', 'discord', 'now playing'])
+  expect(ended).toHaveLength(Object.keys(steps).length - 2)
+  expect(ended.at(-1)).toBe('platform')
+  expect(warnings).toHaveBeenCalledOnce()
+  warnings.mockRestore()
+})

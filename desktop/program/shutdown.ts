@@ -1,0 +1,54 @@
+import { setTimeout as delay } from 'node:timers/promises'
+
+const RELEASE_LIMIT_MS = 8000
+
+/** What stops at once, in the order in which the services lean on each other. */
+const SERVICES = [
+  'hotkeys',
+  'gameMonitor',
+  'discord',
+  'nowPlaying',
+  'packageWatchdog',
+  'gameEvents',
+  'overlay',
+  'captureBanners',
+  'snipOverlay',
+  'library',
+  'tray',
+] as const
+
+/** Those whose own programs hold files for a moment longer. */
+const PROGRAMS = ['sidecar', 'padMonitor', 'recorder'] as const
+
+/** How everything ends. Each part of the program gives the steps of its own services as `stops`. */
+export type StopSteps = Record<(typeof SERVICES)[number], () => unknown> &
+  Record<(typeof PROGRAMS)[number], () => Promise<void> | undefined> & {
+    /** Kills the programs that read, cut and render clips. */
+    mediaJobs: () => void
+    /** Writes what still waits to be written. */
+    manifests: () => Promise<void>
+    platform: () => Promise<void>
+  }
+
+/** A step that has no place in the order above does not compile, as one that is missing does not. */
+type NoOtherSteps<Steps> = { [Name in Exclude<keyof Steps, keyof StopSteps>]: never }
+
+/** Ends every service, and waits until no child program holds a file, so that the program can be replaced. */
+export async function stopServices<Steps extends StopSteps>(steps: Steps & NoOtherSteps<Steps>): Promise<void> {
+  for (const name of SERVICES) {
+    try {
+      steps[name]()
+    } catch (error) {
+      console.warn(`[shutdown] ${name} did not stop cleanly`, error)
+    }
+  }
+  try {
+    const stopped = Promise.all(PROGRAMS.map((name) => steps[name]()))
+    steps.mediaJobs()
+    await steps.manifests()
+    await Promise.race([stopped, delay(RELEASE_LIMIT_MS, undefined, { ref: false })])
+  } catch (error) {
+    console.warn('[shutdown] releasing the install dir handles failed', error)
+  }
+  await steps.platform()
+}

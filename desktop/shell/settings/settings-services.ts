@@ -1,0 +1,68 @@
+import type {
+  AutoClipTriggerView,
+  MicrophoneOption,
+  VideoEncoderOption,
+  VoiceClipStatus,
+} from '../../../shared/bridge/settings.ts'
+
+/** What the settings ask of the services that they are about, and whom they tell of a change. */
+export interface SettingsServices {
+  /** Undefined until it has started. */
+  recorder: () => RecorderChoices | undefined
+  autoClips: AutoClipTriggers
+  discord: Refreshable
+  nowPlaying: Refreshable
+  voiceClip: VoiceClip
+  camera: Camera
+  ads: { openPrivacySettings(): Promise<void>; clearUserEmail(): void }
+  /** Something that a required update may wait for has changed. */
+  reevaluateUpdates: () => void
+  /** Moves the main window back after a game had pushed it to another screen. */
+  undoWindowPlacement: () => void
+}
+
+interface Refreshable {
+  /** Does what the settings now ask. */
+  refresh(): void
+}
+
+export interface RecorderChoices {
+  disarm(): void
+  reapplyMicrophone(): void
+  listMicrophones(): Promise<readonly MicrophoneOption[]>
+  listVideoEncoders(): Promise<readonly VideoEncoderOption[]>
+}
+
+export interface AutoClipTriggers {
+  /** Asks which games' events are paused at the moment. */
+  refreshStatus(): Promise<void>
+  view(): AutoClipTriggerView
+  /** The new stored map, or nothing when the choice is not valid. */
+  withTriggers(
+    stored: Readonly<Record<string, string[]>>,
+    gameId: unknown,
+    triggers: unknown,
+  ): Record<string, string[]> | undefined
+  withKillCount(
+    stored: Readonly<Record<string, number>>,
+    gameId: unknown,
+    count: unknown,
+  ): Record<string, number> | undefined
+}
+
+/** Clips that the player asks for aloud. */
+export interface VoiceClip extends Refreshable {
+  status(): VoiceClipStatus
+}
+
+/** The player's camera, which is recorded beside the game. */
+export interface Camera extends Refreshable {
+  /** The name of the camera that is being recorded; empty for none. */
+  capturingCamera(): string
+  access(): { state: 'granted' | 'undetermined' | 'denied' | 'unknown'; canPrompt: boolean }
+  ensureAccess(): Promise<'granted' | 'denied' | 'unknown'>
+  openPrivacySettings(): Promise<boolean>
+  /** Lets the player choose a picture to frame the camera with. */
+  chooseBorder(): Promise<{ ok: boolean; problem?: string; file?: string }>
+  borderPreview(file: string): Promise<string | null>
+}
