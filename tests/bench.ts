@@ -1,17 +1,19 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { benchLibrary } from '../desktop/library/library.bench.ts'
 import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
 import { measureRecorder } from '../desktop/platform/recorder/measure-recorder.ts'
 import { ensureDisplay } from './display.ts'
-import { startKestova } from './kestova.ts'
+import { type Kestova, startKestova } from './kestova.ts'
 
 /** Prints the figures that the program holds itself to, beside what they should be. */
 const rows: { figure: string; measured: string; hold: string }[] = []
 const note = (figure: string, measured: string, hold: string) => rows.push({ figure, measured, hold })
 const ms = (value: number) => `${value < 10 ? value.toFixed(2) : Math.round(value)} ms`
+const kB = (bytes: number) => `${(bytes / 1000).toFixed(1)} kB`
 
 /** From the command to the first screen, as a player types it; the second of two starts counts. */
 async function measureStart() {
@@ -36,8 +38,7 @@ async function measureStart() {
 }
 
 /** The median and the slowest of most of many small requests. */
-async function measureBridge() {
-  const kestova = await startKestova()
+async function measureBridge(kestova: Kestova) {
   const times = await kestova.page.evaluate(async () => {
     const measured: number[] = []
     for (let round = 0; round < 550; round += 1) {
@@ -47,13 +48,32 @@ async function measureBridge() {
     }
     return measured.slice(50).toSorted((a, b) => a - b)
   })
-  await kestova.stop()
   return { median: times[250] ?? 0, most: times[475] ?? 0 }
+}
+
+/** What the page fetches until its first screen stands, compressed: its scripts, and the texts of one language. */
+async function measureFirstLoad({ page }: Kestova) {
+  await page.reload()
+  await page.locator('main').waitFor()
+  const paths = await page.evaluate(() =>
+    performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname),
+  )
+  const size = { scripts: 0, texts: 0 }
+  for (const path of new Set(paths.filter((each) => each.endsWith('.js')))) {
+    const file = join(import.meta.dirname, '..', 'dist', 'client', path)
+    size[path.includes('/texts/') ? 'texts' : 'scripts'] += gzipSync(readFileSync(file)).length
+  }
+  return size
 }
 
 const hideDisplay = await ensureDisplay()
 note('first screen after the start', ms(await measureStart()), 'under 2 s')
-const bridge = await measureBridge()
+const kestova = await startKestova()
+const firstLoad = await measureFirstLoad(kestova)
+note('scripts before the first screen', kB(firstLoad.scripts), 'under 200 kB')
+note('texts before the first screen', kB(firstLoad.texts), 'under 10 kB')
+const bridge = await measureBridge(kestova)
+await kestova.stop()
 note('one bridge request (95 of 100)', `${ms(bridge.median)} (${ms(bridge.most)})`, 'under 2 ms')
 
 const library = await benchLibrary()

@@ -1,4 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import firstDesktop from './de-DE/first/desktop.json'
+import desktop from './de-DE/desktop.json'
+import legal from './de-DE/legal.json'
 import { getAppI18n, getInitialLocale, loadCurrentTexts, loadTexts, locales, setAppLocale } from './index.ts'
 
 const { t, mergeLocaleMessage } = getAppI18n().global as unknown as {
@@ -43,9 +46,17 @@ test('another language shows at once, with English for what it lacks, and is rem
   expect(localStorage.getItem('user-locale')).toBe('fr-FR')
 })
 
-test('rare sections come with their pages', async () => {
+test('a section joins the texts that are there, also in a language that is chosen meanwhile', async () => {
   await loadCurrentTexts()
-  expect(t('legal.riotNotice')).toBe('legal.riotNotice')
-  await loadTexts('legal')
-  expect(t('legal.riotNotice')).not.toBe('legal.riotNotice')
+  expect(t('desktop.settings.heading')).toBe('desktop.settings.heading')
+  await Promise.all([loadTexts('desktop'), setAppLocale('de-DE'), loadTexts('legal')])
+  const shown = ['desktop.window.close', 'desktop.settings.heading', 'legal.riotNotice'].map((key) => t(key))
+  expect(shown).toEqual([firstDesktop.window.close, desktop.settings.heading, legal.riotNotice])
+})
+
+test('a section that does not exist harms no other', async () => {
+  const name = 'no.such'
+  await expect(loadTexts(name)).rejects.toThrow(name)
+  await loadTexts('wins')
+  expect(t('wins.close')).toBe('Close')
 })

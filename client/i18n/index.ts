@@ -1,38 +1,21 @@
 import { createI18n, type Composer, type I18n } from 'vue-i18n'
 import { DEFAULT_LOCALE, getInitialLocale, type Locale, LOCALE_KEY, locales } from './locale.ts'
-import { mergeSections, type Texts } from './sections.ts'
+import { inTree, type Texts } from './sections.ts'
 
 export { getInitialLocale, type Locale, locales } from './locale.ts'
 
-/** Sections that the first screen does without; pages that show them bring them by `loadTexts`. */
-export type RareSection =
-  | 'pages.activities'
-  | 'pages.blog'
-  | 'pages.careers'
-  | 'pages.community'
-  | 'pages.creators'
-  | 'pages.dashboard'
-  | 'pages.explore'
-  | 'pages.games'
-  | 'pages.management'
-  | 'pages.metrics'
-  | 'pages.mgmt'
-  | 'pages.pathlume'
-  | 'pages.playlist'
-  | 'pages.playlists'
-  | 'pages.profileTheme'
-  | 'pages.reviews'
-  | 'pages.userCreate'
-  | 'privacy'
-  | 'tos'
-  | 'contestPolicy'
-  | 'legal'
+/**
+ * A file that stands directly in `en-US/`; lint knows them. It comes with the page or the dialog that names it, while the
+ * files in `first/` are there from the start.
+ */
+export type TextSection = string
 
-const catalogues = import.meta.glob<Texts>('./catalogues/*.ts', { import: 'default' })
-const rareSections = import.meta.glob<Texts>(
-  './*/{pages.{activities,blog,careers,community,creators,dashboard,explore,games,management,metrics,mgmt,pathlume,playlist,playlists,profileTheme,reviews,userCreate},privacy,tos,contestPolicy,legal}.json',
-  { import: 'default' },
-)
+interface Language {
+  first: Record<string, Texts>
+  later: Record<string, () => Promise<Texts>>
+}
+
+const languages = import.meta.glob<Language>('./*/index.ts')
 
 /** One form for exactly one, another for all else; a third form comes first and stands for none. */
 export function pluralForm(count: number, forms: number): number {
@@ -63,50 +46,76 @@ const composer = () => getAppI18n().global as unknown as Composer
 export const appTranslate = (key: string): string => composer().t(key)
 
 const loaded = new Map<string, Promise<void>>()
-const wantedSections = new Set<RareSection>()
+/** What may stand on the screen by now, so that another language needs it before it shows. */
+const shownSections = new Set<TextSection>()
 
-function loadOnce(file: string, load: () => Promise<void>): Promise<void> {
-  const running = loaded.get(file) ?? load()
-  loaded.set(file, running)
-  running.catch(() => loaded.delete(file))
+function loadOnce(name: string, load: () => Promise<void>): Promise<void> {
+  const running = loaded.get(name) ?? load()
+  loaded.set(name, running)
+  running.catch(() => loaded.delete(name))
   return running
 }
 
-const loadCatalogue = (locale: Locale) =>
+async function languageOf(locale: Locale): Promise<Language> {
+  const language = await languages[`./${locale}/index.ts`]?.()
+  if (!language) throw new Error(`there are no texts in ${locale}`)
+  return language
+}
+
+const loadFirst = (locale: Locale) =>
   loadOnce(locale, async () => {
-    const texts = await catalogues[`./catalogues/${locale}.ts`]?.()
-    composer().mergeLocaleMessage(locale, texts ?? {})
+    const { first } = await languageOf(locale)
+    for (const [file, texts] of Object.entries(first)) composer().mergeLocaleMessage(locale, inTree(file, texts))
   })
 
-const loadSection = (locale: Locale, section: RareSection) => {
-  const file = `./${locale}/${section}.json`
-  return loadOnce(file, async () => {
-    const texts = await rareSections[file]?.()
-    if (texts) composer().mergeLocaleMessage(locale, mergeSections({ [file]: texts }))
+const loadSection = (locale: Locale, section: TextSection) =>
+  loadOnce(`${locale}/${section}`, async () => {
+    const { later } = await languageOf(locale)
+    const file = `./${section}.json`
+    const texts = await later[file]?.()
+    if (!texts) throw new Error(`there is no section of texts named ${section}`)
+    composer().mergeLocaleMessage(locale, inTree(file, texts))
   })
+
+const loadAll = (locale: Locale, sections: Iterable<TextSection>) =>
+  Promise.all([loadFirst(locale), ...Array.from(sections, (section) => loadSection(locale, section))])
+
+async function loadLocale(locale: Locale, sections: Iterable<TextSection>) {
+  await loadAll(locale, sections)
+  // A translation holds nearly every text. What it lacks follows, without holding up the screen.
+  if (locale !== DEFAULT_LOCALE) loadAll(DEFAULT_LOCALE, sections).catch(console.warn)
 }
 
-const loadAll = (locale: Locale) =>
-  Promise.all([loadCatalogue(locale), ...[...wantedSections].map((section) => loadSection(locale, section))])
+const currentLocale = () => composer().locale.value as Locale
 
-async function loadLocale(locale: Locale) {
-  await loadAll(locale)
-  // A translation holds nearly every text. What it lacks follows, without holding up the first screen.
-  if (locale !== DEFAULT_LOCALE) loadAll(DEFAULT_LOCALE).catch(console.warn)
+/** Whatever shows one of these sections waits for this before it renders. */
+export async function loadTexts(...sections: TextSection[]) {
+  let locale: Locale
+  do {
+    locale = currentLocale()
+    await loadLocale(locale, sections)
+  } while (locale !== currentLocale())
+  for (const section of sections) shownSections.add(section)
 }
 
-/** Brings the texts of the current language. */
-export const loadCurrentTexts = () => loadLocale(composer().locale.value as Locale)
+/** Brings the texts that are there from the start, in the current language. */
+export const loadCurrentTexts = () => loadTexts()
 
-/** Pages that show one of the rare sections wait for this before they render. */
-export async function loadTexts(...sections: RareSection[]) {
-  for (const section of sections) wantedSections.add(section)
-  await loadCurrentTexts()
-}
+/** Fetches a page or a dialog together with its texts: `defineAsyncComponent(withTexts(() => import(…), 'wins'))`. */
+export const withTexts =
+  <Loaded>(load: () => Promise<Loaded>, ...sections: TextSection[]) =>
+  async (): Promise<Loaded> => {
+    const [component] = await Promise.all([load(), loadTexts(...sections)])
+    return component
+  }
 
 /** Changes every text on the screen at once, and remembers the choice. */
 export async function setAppLocale(locale: Locale) {
-  await loadLocale(locale)
+  let known: number
+  do {
+    known = shownSections.size
+    await loadLocale(locale, shownSections)
+  } while (known < shownSections.size) // a page has opened meanwhile
   composer().locale.value = locale
   localStorage.setItem(LOCALE_KEY, locale)
 }

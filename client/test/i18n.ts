@@ -1,8 +1,11 @@
 import { createI18n } from 'vue-i18n'
-import { mergeSections, type Texts } from '../i18n/sections.ts'
+import { inTree, type Texts } from '../i18n/sections.ts'
 
-const files = import.meta.glob<Texts>('../i18n/en-US/*.json', { import: 'default', eager: true })
+const files = import.meta.glob<Texts>('../i18n/en-US/**/*.json', { import: 'default', eager: true })
 
 /** The English texts, for tests that mount components: `mount(…, { global: { plugins: [testI18n()] } })`. */
-export const testI18n = () =>
-  createI18n({ legacy: false, locale: 'en-US', messages: { 'en-US': mergeSections(files) as Record<string, string> } })
+export function testI18n() {
+  const i18n = createI18n({ legacy: false, locale: 'en-US', messages: { 'en-US': {} } })
+  for (const [file, texts] of Object.entries(files)) i18n.global.mergeLocaleMessage('en-US', inTree(file, texts))
+  return i18n
+}

@@ -3,10 +3,10 @@ import type english from '../../client/i18n/en-US/captureWindows.json'
 
 type Texts = typeof english
 
-const languages = import.meta.glob<Texts>('../../client/i18n/*/captureWindows.json', { eager: true, import: 'default' })
+const languages = import.meta.glob<Texts>('../../client/i18n/*/captureWindows.json', { import: 'default' })
 
-function textsOf(locale: string): Texts {
-  const texts = languages[`../../client/i18n/${locale}/captureWindows.json`]
+async function textsOf(locale: string): Promise<Texts> {
+  const texts = await languages[`../../client/i18n/${locale}/captureWindows.json`]?.()
   if (!texts) throw new Error(`there are no texts in ${locale}`)
   return texts
 }
@@ -16,4 +16,4 @@ const locale = getInitialLocale()
 document.documentElement.lang = locale
 
 /** What the windows over a game say, in the player's language. */
-export const texts = textsOf(locale)
+export const texts = await textsOf(locale)

@@ -5,7 +5,7 @@ import type {
   RouteRecordRedirect,
   RouteRecordSingleView,
 } from 'vue-router'
-import type { RareSection } from '../../i18n/index.ts'
+import type { TextSection } from '../../i18n/index.ts'
 import type { FeatureFlag } from '../service/feature-flags.ts'
 import type { GuestFeature } from '../session/sign-in-routes.ts'
 
@@ -26,7 +26,7 @@ declare module 'vue-router' {
      */
     frame?: 'bare' | 'entrance'
     /** Sections of texts that load with the page. */
-    texts?: readonly RareSection[]
+    texts?: readonly TextSection[]
     title?: string
     description?: string
     robots?: string

@@ -12,17 +12,13 @@ const scrollBehavior: RouterScrollBehavior = (to, _from, savedPosition) => {
   return { left: 0, top: 0 }
 }
 
-/** A page whose texts cannot be loaded opens all the same. */
-async function loadPageTexts({ meta, fullPath }: RouteLocationNormalized) {
-  if (!meta.texts) return
-  await loadTexts(...meta.texts).catch((error: unknown) => console.error('Texts are missing:', fullPath, error))
-}
+const loadPageTexts = ({ meta }: RouteLocationNormalized) => loadTexts(...(meta.texts ?? []))
 
 export function createAppRouter(routes: readonly AppRoute[]) {
   const router = createRouter({ history: createWebHistory(), routes, scrollBehavior })
   router.beforeEach(navigationGuard)
-  // Asked for this early, the texts load beside the page's code; `beforeResolve` only comes after it.
-  router.beforeEach((to) => void loadPageTexts(to))
+  // Asked for this early, the texts load beside the page's code; `beforeResolve`, where a failure counts, comes after it.
+  router.beforeEach((to) => void loadPageTexts(to).catch(() => {}))
   router.beforeResolve(loadPageTexts)
   router.onError((error, to) => recoverFromMissingChunk(error, to, router))
   router.afterEach((_to, _from, failure) => {

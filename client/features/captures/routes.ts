@@ -5,6 +5,12 @@ export const capturesRoutes: readonly AppRoute[] = [
     path: '/content',
     name: 'content',
     component: () => import('./ContentPage.vue'),
-    meta: { access: 'guests', backLabel: 'content', title: 'Content', tourPage: 'CONTENT' },
+    meta: {
+      access: 'guests',
+      texts: ['pages.captures', 'pages.content', 'pages.captionStudio', 'wins'],
+      backLabel: 'content',
+      title: 'Content',
+      tourPage: 'CONTENT',
+    },
   },
 ]

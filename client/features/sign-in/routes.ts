@@ -17,6 +17,12 @@ export const signInRoutes: readonly AppRoute[] = [
     path: '/confirm-email',
     name: 'confirm-email',
     component: () => import('./ConfirmEmailPage.vue'),
-    meta: { access: 'visitors', frame: 'entrance', title: 'Confirm email', robots: 'noindex' },
+    meta: {
+      access: 'visitors',
+      frame: 'entrance',
+      texts: ['pages.confirmEmail'],
+      title: 'Confirm email',
+      robots: 'noindex',
+    },
   },
 ]

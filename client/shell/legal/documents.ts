@@ -1,10 +1,10 @@
-import type { RareSection } from '../../i18n/index.ts'
+import type { TextSection } from '../../i18n/index.ts'
 
 /**
  * The legal documents as lists of text keys, in reading order: a heading, with paragraphs and bullet lists below it.
  */
 export interface LegalDocument {
-  texts: RareSection
+  texts: TextSection
   intro: readonly string[]
   sections: readonly LegalSection[]
   closing?: string

@@ -1,7 +1,8 @@
 import { mount } from '@vue/test-utils'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import { loadCurrentTexts } from '../../i18n/index.ts'
 import { KestovaToastHost } from './index.ts'
 
 const toast = useKestovaToast()
@@ -13,6 +14,7 @@ const after = async (ms: number) => {
 }
 const retry = (run = () => {}) => ({ label: 'Retry', run })
 
+beforeAll(loadCurrentTexts)
 beforeEach(() => {
   vi.useFakeTimers()
   mount(KestovaToastHost, {
@@ -39,7 +41,7 @@ test('toasts stack up, and one under the pointer waits', async () => {
   await after(2000)
   toast.showNotification('', '', 'Second')
   await nextTick()
-  expect(shown()).toEqual(['toast.infoFirst', 'Second'])
+  expect(shown()).toEqual(['InfoFirst', 'Second'])
 
   const stack = document.querySelector('.toast-stack')
   stack?.dispatchEvent(new Event('pointerenter'))
