@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { captureEvent } from '../../core/analytics/analytics.ts'
+import { productEvents } from '../../core/analytics/product-events.ts'
 import { failureText } from '../../core/service/http.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useFollowApi, type FollowStatus } from './follow-api.ts'
@@ -57,7 +57,7 @@ export const useFollowStore = defineStore('follow', () => {
     const before = getStatus(userId)
     const status = keep(await api.follow(userId), true)
     if (!before?.following && !before?.outgoingRequestId) {
-      captureEvent('user_followed', { requested: !status.following })
+      productEvents.userFollowed(!status.following)
     }
     return status
   }

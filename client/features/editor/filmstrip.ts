@@ -2,7 +2,7 @@ import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { getBridge } from '../../core/build.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { isClip, type LibraryItem } from '../../domain/captures/items.ts'
-import { useCloudClipApi } from '../cloud/index.ts'
+import { useCloudClipApi } from '../../domain/cloud/index.ts'
 
 interface FilmstripSource {
   item: () => LibraryItem

@@ -1,3 +1,5 @@
+import { profilePath } from '../../domain/people/person.ts'
+
 /** One entry of the navigation. Without a route, pressing it does something right here. */
 export interface NavigationItem {
   key: NavigationKey
@@ -77,8 +79,6 @@ function decoded(path: string): string {
     return path
   }
 }
-
-export const profilePath = (displayName: string) => `/profile/${encodeURIComponent(displayName)}`
 
 export const isOwnProfile = (path: string, displayName: string | undefined) =>
   Boolean(displayName) && decoded(path) === decoded(profilePath(displayName ?? ''))

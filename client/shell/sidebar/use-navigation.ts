@@ -6,7 +6,8 @@ import { useIsMinor } from '../../core/session/age.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useSignInPrompt } from '../../core/session/sign-in-prompt.ts'
 import { useContentCreateStore, useCreatePost } from '../../domain/posts/content-create.ts'
-import { isOwnProfile, isSectionActive, profilePath, type NavigationKey } from './navigation-items.ts'
+import { profilePath } from '../../domain/people/person.ts'
+import { isOwnProfile, isSectionActive, type NavigationKey } from './navigation-items.ts'
 import { useHasManagementAccess } from './use-has-management-access.ts'
 
 /** What rail and capsule share: who may go where, where the player is, and what a press does. */

@@ -14,7 +14,7 @@ import {
   useCloudClipApi,
   type CloudAllowance,
   type CloudClip,
-} from '../../cloud/index.ts'
+} from '../../../domain/cloud/index.ts'
 import type { LocalCaptures } from './local-captures.ts'
 import { loadPinnedClips, savePinnedClips } from './stored-ids.ts'
 

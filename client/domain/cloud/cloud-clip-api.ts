@@ -1,6 +1,7 @@
 import { promiseTimeout } from '@vueuse/core'
 import { api, authJsonConfig, failureText, httpStatusOf, isRateLimited, path } from '../../core/service/http.ts'
-import type { StorageUse } from '../../domain/captures/formats.ts'
+import { isDone, orNull, quietly } from '../../core/service/quiet.ts'
+import type { StorageUse } from '../captures/formats.ts'
 import type { CloudClip } from './cloud-clip.ts'
 import { cloudLibraryErrorStatus, type CloudPostFailure } from './cloud-limits.ts'
 
@@ -45,27 +46,6 @@ const trimFailures: Readonly<Record<number, CloudTrimFailure>> = {
   403: 'not-yours',
 }
 
-/** Answers what the call brings, or `otherwise` after a line in the log. */
-async function quietly<Answer, Otherwise>(
-  call: Promise<Answer>,
-  failure: string,
-  otherwise: (error: unknown) => Otherwise,
-): Promise<Answer | Otherwise> {
-  try {
-    return await call
-  } catch (error) {
-    console.error(failure, failureText(error))
-    return otherwise(error)
-  }
-}
-
-const orNull = <Answer>(call: Promise<Answer>, failure: string) => quietly(call, failure, () => null)
-const isDone = (call: Promise<unknown>, failure: string) =>
-  quietly(
-    call.then(() => true),
-    failure,
-    () => false,
-  )
 const posted = (call: Promise<unknown>, failure: string): Promise<CloudPost> =>
   quietly(
     call.then((post) => ({ status: 'ok' as const, post })),

@@ -1,6 +1,5 @@
-import { promiseTimeout } from '@vueuse/core'
 import { httpStatusOf, HttpError, isRateLimited } from '../../core/service/http.ts'
-import type { StorageUse } from '../../domain/captures/formats.ts'
+import type { StorageUse } from '../captures/formats.ts'
 
 const MIB = 1024 * 1024
 
@@ -12,7 +11,6 @@ export const STAGING_WARNING_BYTES = 99 * MIB
 /** The host's word for a screenshot that changed while it was sent; it is tried again another time. */
 export const CHANGED_WHILE_SENDING = 'changed-while-sending'
 
-const RETRY_MS = 300
 const DEVICE_POST_MS = 60_000
 const DEVICE_POST_BYTES_PER_MS = 125
 
@@ -46,15 +44,4 @@ export function devicePostErrorStatus(error: unknown): DevicePostFailure {
   const words = error instanceof HttpError ? error.data : undefined
   if (status === 400 && typeof words === 'string' && words.includes('too large')) return 'too-large'
   return devicePostFailures[status] ?? 'error'
-}
-
-/** The service takes only so many calls at once; a moment later it may take this one. */
-export async function retryOnceOn429<Result>(call: () => Promise<Result>): Promise<Result> {
-  try {
-    return await call()
-  } catch (error) {
-    if (!isRateLimited(error)) throw error
-    await promiseTimeout(RETRY_MS)
-    return call()
-  }
 }

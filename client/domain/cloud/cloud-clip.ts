@@ -1,7 +1,7 @@
 import { defined } from '../../../shared/defined.ts'
 import type { ClipExperience, LibraryClip, ScreenshotRecord } from '../../../shared/records/library.ts'
 import { renderedSuffixOf } from '../../../shared/rendered-names.ts'
-import { OWN_SOURCE, type LibraryItem } from '../../domain/captures/items.ts'
+import { OWN_SOURCE, type LibraryItem } from '../captures/items.ts'
 
 /** A clip or screenshot that the service keeps for a player. */
 export interface CloudClip {

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import type { Page, ReadResult } from './page.ts'
+import { createPagedList } from './paged-list.ts'
+
+/** A list of the service: "1", "2", … of which a test may take some away. */
+function serviceWith(count: number) {
+  const stored = Array.from({ length: count }, (_, index) => String(index + 1))
+  const read = async (number: number, size: number): Promise<ReadResult<Page<string>>> => ({
+    status: 'ok',
+    data: {
+      content: stored.slice(number * size, (number + 1) * size),
+      page: { number, totalPages: Math.ceil(stored.length / size), totalElements: stored.length },
+    },
+  })
+  return { stored, read }
+}
+
+test('after a deletion or an addition the next pages skip nothing and repeat nothing', async () => {
+  const { stored, read } = serviceWith(45)
+  const list = createPagedList({ read, idOf: (item) => item })
+  await list.reload()
+  list.remove('3')
+  stored.splice(2, 1)
+  await list.loadMore()
+  expect(list.items).toEqual(stored.slice(0, 20))
+  list.add('new')
+  stored.unshift('new')
+  while (!list.state.isComplete) await list.loadMore()
+  expect(list.items).toEqual(stored)
+})
+
+test('an answer to an older question is dropped, and a failed page is asked for again', async () => {
+  const { read } = serviceWith(30)
+  const answers: ((failed: boolean) => void)[] = []
+  const list = createPagedList({
+    idOf: (item: string) => item,
+    read: async (page, size) =>
+      (await new Promise<boolean>((answer) => answers.push(answer))) ? { status: 'error' } : read(page, size),
+  })
+  const older = list.reload()
+  const newer = list.reload()
+  answers[1]?.(false)
+  await newer
+  answers[0]?.(true)
+  await older
+  expect([list.state.status, list.items.length]).toEqual(['done', 20])
+
+  const failing = list.loadMore()
+  answers[2]?.(true)
+  await failing
+  expect([list.state.status, list.items.length]).toEqual(['error', 20])
+  const again = list.loadMore()
+  answers[3]?.(false)
+  await again
+  expect([list.items.length, list.state.isComplete]).toEqual([30, true])
+})

@@ -1,0 +1,99 @@
+import { reactive, shallowReactive } from 'vue'
+import { isLastPage, type Page, type ReadResult } from './page.ts'
+
+interface PagedListOptions<Item> {
+  /** Reads one page of what the screen shows now. */
+  read(page: number, size: number): Promise<ReadResult<Page<Item>>>
+  idOf(item: Item): string
+  size?: number
+}
+
+export type PagedList<Item> = ReturnType<typeof createPagedList<Item>>
+
+/**
+ * A list of the service that is read page by page while it changes. Only the answer to the newest question counts, an
+ * entry stands in it once, and after a deletion the page with the gap is read again, so that no entry is skipped.
+ */
+export function createPagedList<Item>({ read, idOf, size = 20 }: PagedListOptions<Item>) {
+  const items = shallowReactive<Item[]>([])
+  const state = reactive({
+    status: 'idle' as 'idle' | 'loading' | 'done' | 'error',
+    /** An answer has come since the last reset. */
+    hasLoaded: false,
+    isComplete: false,
+    /** As the service counts; undefined while it has not said. */
+    total: undefined as number | undefined,
+  })
+  /** How far into the service's list the pages have come, and how many entries before that are gone since. */
+  let readTo = 0
+  let gone = 0
+  /** What was removed here; a page that was on its way may still bring it. */
+  const removed = new Set<string>()
+  let question = 0
+
+  /** Takes one page, and answers whether it brought anything new. */
+  function take({ content, page: place }: Page<Item>, number: number) {
+    const known = new Set([...removed, ...items.map(idOf)])
+    const fresh = content.filter((item) => !known.has(idOf(item)))
+    items.push(...fresh)
+    readTo = (number + 1) * size
+    state.isComplete = isLastPage(place)
+    state.total = place?.totalElements
+    state.hasLoaded = true
+    return fresh.length > 0
+  }
+
+  async function load(): Promise<void> {
+    const asked = ++question
+    const goneBefore = gone
+    const number = Math.floor(Math.max(0, readTo - gone) / size)
+    state.status = 'loading'
+    const answer = await read(number, size)
+    if (asked !== question) return
+    if (answer.status !== 'ok') {
+      state.status = 'error'
+      return
+    }
+    gone -= goneBefore
+    if (!take(answer.data, number) && !state.isComplete) return load()
+    state.status = 'done'
+  }
+
+  function reset() {
+    question++
+    items.length = 0
+    readTo = 0
+    gone = 0
+    removed.clear()
+    Object.assign(state, { status: 'idle', hasLoaded: false, isComplete: false, total: undefined })
+  }
+
+  return {
+    items,
+    state,
+    reset,
+    /** Starts over from the first page. */
+    reload() {
+      reset()
+      return load()
+    },
+    /** The next page; the same one again after it failed. */
+    async loadMore() {
+      if (state.status !== 'loading' && !state.isComplete) await load()
+    },
+    /** An entry that the player has just made, or one that is put back. */
+    add(item: Item, at = 0) {
+      removed.delete(idOf(item))
+      items.splice(at, 0, item)
+    },
+    /** Answers where it stood, for `add` to put it back when the service refuses; -1 for an unknown entry. */
+    remove(id: string): number {
+      const at = items.findIndex((item) => idOf(item) === id)
+      if (at < 0) return at
+      items.splice(at, 1)
+      removed.add(id)
+      gone++
+      return at
+    },
+  }
+}

@@ -1,0 +1,62 @@
+import { promiseTimeout } from '@vueuse/core'
+import { failureText, httpStatusOf, isRateLimited } from './http.ts'
+import type { ReadResult } from './page.ts'
+
+const RETRY_MS = 300
+
+/** Answers what the call brings, or `otherwise` after a line in the log. */
+export async function quietly<Answer, Otherwise>(
+  call: Promise<Answer>,
+  failure: string,
+  otherwise: (error: unknown) => Otherwise,
+): Promise<Answer | Otherwise> {
+  try {
+    return await call
+  } catch (error) {
+    console.error(failure, failureText(error))
+    return otherwise(error)
+  }
+}
+
+export const orNull = <Answer>(call: Promise<Answer>, failure: string) => quietly(call, failure, () => null)
+
+export const isDone = (call: Promise<unknown>, failure: string) =>
+  quietly(
+    call.then(() => true),
+    failure,
+    () => false,
+  )
+
+/** A read whose screen tells a failure from an empty answer. */
+export const readResult = <Data>(call: Promise<Data>, failure: string): Promise<ReadResult<Data>> =>
+  quietly(
+    call.then((data) => ({ status: 'ok' as const, data })),
+    failure,
+    () => ({ status: 'error' as const }),
+  )
+
+/** The same, for something that may be gone: that is no failure, and not logged. */
+export async function findResult<Data>(
+  call: Promise<Data>,
+  failure: string,
+): Promise<ReadResult<Data, 'error' | 'not-found'>> {
+  const found = call.catch((error: unknown) => {
+    if (httpStatusOf(error) === 404) return undefined
+    throw error
+  })
+  const answer = await readResult(found, failure)
+  return answer.status === 'ok' && answer.data === undefined
+    ? { status: 'not-found' }
+    : (answer as ReadResult<Data, 'error' | 'not-found'>)
+}
+
+/** The service takes only so many calls at once; a moment later it may take this one. */
+export async function retryOnceOn429<Result>(call: () => Promise<Result>): Promise<Result> {
+  try {
+    return await call()
+  } catch (error) {
+    if (!isRateLimited(error)) throw error
+    await promiseTimeout(RETRY_MS)
+    return call()
+  }
+}

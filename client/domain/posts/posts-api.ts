@@ -1,0 +1,81 @@
+import { api, authJsonConfig, optionalAuthJsonConfig, path } from '../../core/service/http.ts'
+import type { Page } from '../../core/service/page.ts'
+import { findResult, isDone, orNull, quietly, readResult, retryOnceOn429 } from '../../core/service/quiet.ts'
+import type { Person } from '../people/person.ts'
+import type { Post, ReactionCounts, ReactionKind } from './post.ts'
+
+export interface ReactionResult {
+  liked: boolean
+  likeCount: number
+  reactionType?: ReactionKind | null
+  reactionCounts?: ReactionCounts | null
+}
+
+export interface RepostResult {
+  reposted: boolean
+  repostCount: number
+}
+
+export interface Reactor {
+  user: Person
+  reactionType: ReactionKind
+}
+
+const change = <Answer>(address: string, body: object, failure: string) =>
+  orNull(
+    retryOnceOn429(() => api.patch<Answer>(address, body, authJsonConfig())),
+    failure,
+  )
+
+const list = <Item>(address: string, query: Record<string, string | number | undefined>, failure: string) =>
+  readResult(api.get<Page<Item>>(address, { ...optionalAuthJsonConfig(), query }), failure)
+
+/** Posts, and what readers do with them. No call fails: each answers a value, or null, false or a status. */
+export const usePostsApi = () => ({
+  likePost: (id: string) => change<ReactionResult>(path`/api/posts/${id}/like`, {}, 'Error liking post:'),
+  unlikePost: (id: string) => change<ReactionResult>(path`/api/posts/${id}/unlike`, {}, 'Error unliking post:'),
+  reactToPost: (id: string, type: ReactionKind) =>
+    change<ReactionResult>(path`/api/posts/${id}/react`, { type }, 'Error reacting to post:'),
+  repostPost: (id: string) => change<RepostResult>(path`/api/posts/${id}/repost`, {}, 'Error reposting post:'),
+  unrepostPost: (id: string) => change<RepostResult>(path`/api/posts/${id}/unrepost`, {}, 'Error removing repost:'),
+
+  editPost: (id: string, caption: string) =>
+    orNull(api.patch<Post>(path`/api/posts/${id}`, { caption }, authJsonConfig()), 'Error editing post:'),
+  deletePost: (id: string) => isDone(api.delete(path`/api/posts/${id}`, authJsonConfig()), 'Error deleting post:'),
+  hidePost: (id: string) =>
+    isDone(api.post(path`/api/posts/${id}/hide`, undefined, authJsonConfig()), 'Error hiding post:'),
+  unhidePost: (id: string) => isDone(api.delete(path`/api/posts/${id}/hide`, authJsonConfig()), 'Error unhiding post:'),
+  /** Nobody misses a view that was not counted. */
+  recordView: (id: string) => void api.post(path`/api/posts/${id}/views`, undefined, authJsonConfig()).catch(() => {}),
+
+  getMyPostStats: () => readResult(api.get('/api/posts/me/stats', authJsonConfig()), 'Error fetching my post stats:'),
+  getMyStorageUsage: () =>
+    readResult(api.get('/api/posts/me/storage', authJsonConfig()), 'Error fetching my storage usage:'),
+
+  getPostById: (id: string) =>
+    findResult(api.get<Post>(path`/api/posts/${id}`, optionalAuthJsonConfig()), 'Error fetching post:'),
+  getPostBySlug: (slug: string) =>
+    findResult(api.get<Post>(path`/api/posts/slug/${slug}`, optionalAuthJsonConfig()), 'Error fetching post by slug:'),
+  getPostsByUser: (userId: string, page = 0, size = 20) =>
+    list<Post>(path`/api/posts/by-user/${userId}`, { page, size }, 'Error fetching user posts:'),
+  getPostsByHashtag: (hashtag: string, page = 0, size = 20, ugc?: string) =>
+    list<Post>(path`/api/posts/by-hashtag/${hashtag}`, { page, size, ugc }, 'Error fetching hashtag posts:'),
+  getPostReactors: (id: string, type?: ReactionKind, page = 0, size = 20) =>
+    list<Reactor>(path`/api/posts/${id}/reactions`, { type, page, size }, 'Error fetching post reactions:'),
+  /** Null when no game goes by this hashtag. */
+  getHashtagGame: (hashtag: string) =>
+    readResult(
+      api
+        .get<unknown>(path`/api/posts/by-hashtag/${hashtag}/game`, optionalAuthJsonConfig())
+        .then((game) => game || null),
+      'Error fetching hashtag game:',
+    ),
+  getPostCountByUser: (userId: string) =>
+    quietly(
+      api
+        .get<number | undefined>(path`/api/posts/by-user/${userId}/count`, optionalAuthJsonConfig())
+        .then((count) => Number(count) || 0),
+      'Error fetching user post count:',
+      () => 0,
+    ),
+})
