@@ -5,6 +5,7 @@ import { createServer, request as httpRequest } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from 'playwright'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { media } from '../../shared/bridge/media.ts'
@@ -13,6 +14,7 @@ import { windowControls } from '../../shared/bridge/window-controls.ts'
 import { ensureDisplay } from '../../tests/display.ts'
 import { createDesktopRuntime } from './desktop-runtime.ts'
 import type { AppWindow, DesktopRuntime, Display, WindowOptions } from './runtime.ts'
+import { connectX11 } from './windows/x11-connection.ts'
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 
@@ -21,6 +23,10 @@ const INDEX = `<!doctype html><title>Kestova</title><script src="/first.js"></sc
 const FIRST = `window.first = [typeof electronAPI, Object.getOwnPropertyNames(window).filter((n) => n.startsWith('kestova')).length]
 const fresh = document.createElement('iframe'); document.documentElement.append(fresh)
 window.freshFrame = typeof fresh.contentWindow.electronAPI`
+const LINKS = `<a id="blank" target="_blank" href="https://example.com/blank">x</a>
+<a id="top" target="_top" href="https://example.com/top">x</a>`
+/** The browser follows a refused address once more within this time, if it does. */
+const SECOND_THOUGHT_MS = 300
 const FRAME = `<script src="/frame.js"></script>`
 
 let folder: string
@@ -84,9 +90,13 @@ beforeAll(async () => {
   screensAtStart = await runtime.windows.displays()
   // A first window tells that the browser is up, and so that its port stands in the file.
   await loaded(runtime.windows.open({ name: 'warm', title: '', path: '/warm', width: 300, height: 200 }))
+  await connect()
+})
+
+async function connect() {
   const [port] = (await readFile(join(folder, 'data', 'browser', 'DevToolsActivePort'), 'utf8')).split('\n')
   browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-})
+}
 
 afterAll(async () => {
   await browser?.close()
@@ -100,6 +110,7 @@ let serviceAddress: string
 async function startService() {
   const server = createServer((request, response) => {
     if (request.url === '/slow') return void setTimeout(() => response.end(), 1000)
+    if (request.url === '/links') return void response.setHeader('content-type', 'text/html').end(LINKS)
     response.writeHead(200, { 'content-type': 'text/event-stream', 'access-control-allow-origin': '*' })
     response.write('data: hello\n\n')
   })
@@ -218,20 +229,49 @@ test('a page reaches what the host allows and nothing else', async () => {
   expect(await reach('/..%2f..%2fsecret.txt')).toBe('Not found')
   expect(await reach('/clips/%2e%2e/%2e%2e/secret.txt')).toBe('Not found')
 
+  await window.close()
+})
+
+const opened = () => runtime.testControl?.view().opened ?? []
+
+test('whatever leads elsewhere opens outside, and once', async () => {
+  const { window, page } = await openWindow()
+  await page.evaluate(`document.body.innerHTML = '<a id="plain" href="http://example.com/plain">x</a>' +
+    '<a id="control" href="https://example.com/control">x</a><a id="middle" href="https://example.com/middle">x</a>' +
+    '<a id="mail" href="mailto:hello@example.com">x</a><iframe id="embedded" src="${serviceAddress}/links"></iframe>'`)
+  const embedded = page.frameLocator('#embedded')
   const start = page.url()
-  await page.evaluate(`window.open('https://example.com/opened')`)
-  await page.evaluate(`location.href = 'https://example.com/gone'`)
-  await page.evaluate(`{ const a = document.createElement('a'); a.href = 'mailto:hello@example.com'
-    document.body.append(a); a.click() }`)
+  const ways: Record<string, () => Promise<unknown>> = {
+    'https://example.com/opened': () => page.evaluate(`window.open('https://example.com/opened')`),
+    'https://example.com/gone': () => page.evaluate(`location.href = 'https://example.com/gone'`),
+    'http://example.com/plain': () => page.click('#plain'),
+    'https://example.com/control': () => page.click('#control', { modifiers: ['Control'] }),
+    'https://example.com/middle': () => page.click('#middle', { button: 'middle' }),
+    'mailto:hello@example.com': () => page.click('#mail'),
+    'https://example.com/blank': () => embedded.locator('#blank').click(),
+    'https://example.com/top': () => embedded.locator('#top').click(),
+  }
   await page.evaluate(`window.open('file:///etc/passwd')`)
-  await vi.waitFor(() =>
-    expect(runtime.testControl?.view().opened.toSorted()).toEqual([
-      'https://example.com/gone',
-      'https://example.com/opened',
-      'mailto:hello@example.com',
-    ]),
-  )
+  for (const [address, go] of Object.entries(ways)) {
+    await go()
+    await vi.waitUntil(() => opened().includes(address))
+  }
+  await delay(SECOND_THOUGHT_MS)
+  expect(opened()).toEqual(Object.keys(ways))
   expect(page.url()).toBe(start)
+  await window.close()
+})
+
+test('the browser asks its user for nothing', async () => {
+  const { window, page } = await openWindow()
+  await page.click('h1')
+  const answers = await page.evaluate(`Promise.all([
+    Notification.requestPermission(),
+    navigator.clipboard.writeText('a link').then(() => 'written'),
+    ...[() => navigator.clipboard.readText(), () => navigator.mediaDevices.getDisplayMedia()]
+      .map((ask) => ask().then(() => 'allowed', ({ name }) => name)),
+  ])`)
+  expect(answers).toEqual(['denied', 'written', 'NotAllowedError', 'NotAllowedError'])
   await window.close()
 })
 
@@ -244,17 +284,22 @@ test('another program that finds the port gets nothing', async () => {
   expect(response.statusCode).toBe(403)
 })
 
-test('a hidden window comes back at its route and place', async () => {
+test('a hidden window keeps its page, or opens it again, and comes back at its place', async () => {
   const { window, page } = await openWindow({ x: 120, y: 90, frameless: true })
   await page.evaluate(`history.pushState(null, '', '/settings?tab=capture#top')`)
+  await window.hide()
+  expect([window.isVisible, window.isMinimized, page.isClosed()]).toEqual([false, false, false])
+  await window.show()
+  expect(window.isVisible).toBe(true)
+
   runtime.windows.decideClose('main', () => 'hide')
   const hidden = new Promise<void>((resolve) => void window.on('hide', resolve))
   await page.close() // as its user would
   await hidden
+  await pageAt('/settings?tab=capture#top')
   expect([window.isVisible, window.isClosed]).toEqual([false, false])
 
   await window.show()
-  await pageAt('/settings?tab=capture#top')
   expect(window.bounds).toEqual({ x: 120, y: 90, width: 800, height: 600 })
 
   await window.maximize()
@@ -265,6 +310,7 @@ test('a hidden window comes back at its route and place', async () => {
   expect(window.isMinimized).toBe(false)
   await window.close()
   expect(window.isClosed).toBe(true)
+  runtime.windows.decideClose('main', () => 'close')
 })
 
 test('a window that waits for its slow page still opens at its place', async () => {
@@ -319,6 +365,47 @@ test('a dialog and a notice can be answered in the window and by a test', async 
   await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce())
 })
 
+/** The programs that were started with this text, the first one first. */
+async function processesOf(text: string): Promise<number[]> {
+  const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name)).map(Number)
+  const lines = await Promise.all(ids.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')))
+  return ids.filter((_, at) => lines[at]?.includes(text)).toSorted((a, b) => a - b)
+}
+
+test.runIf(process.platform === 'linux')(
+  'a banner lies over a full-screen game, which keeps the keyboard',
+  async () => {
+    const x11 = await connectX11()
+    if (!x11) throw new Error('no X server answers')
+    const game = await openWindow({ name: 'game', fullScreen: true })
+    const active = () => x11.property(x11.root, '_NET_ACTIVE_WINDOW')
+    const before = await vi.waitUntil(active)
+    const options = { name: 'banner', title: '', path: '/', alwaysOnTop: true, focusable: false }
+    const banner = runtime.windows.open({ ...options, x: 0, y: 300, width: 560, height: 165 })
+    await new Promise<void>((resolve) => void banner.on('show', resolve))
+    const top = (await x11.children(x11.root)).at(-1) ?? 0
+    expect(await x11.place(top)).toEqual({ left: 0, top: 300, width: 560, height: 165 })
+    expect(await active()).toEqual(before)
+    x11.close()
+    await Promise.all([banner.close(), game.window.close()])
+  },
+)
+
+test.runIf(process.platform === 'linux')('a browser that crashes brings its windows back where they were', async () => {
+  const { window, page } = await openWindow({ x: 120, y: 90 })
+  await page.evaluate(`history.pushState(null, '', '/settings?tab=crash')`)
+  await delay(SECOND_THOUGHT_MS)
+  const back = loaded(window)
+  const [main = 0] = await processesOf(join(folder, 'data', 'browser'))
+  process.kill(main, 'SIGKILL')
+  await back
+  await connect()
+  await pageAt('/settings?tab=crash')
+  await vi.waitUntil(() => window.isVisible)
+  expect(window.bounds).toEqual({ x: 120, y: 90, width: 800, height: 600 })
+  await window.close()
+})
+
 const RUN = `import { createDesktopRuntime } from ${JSON.stringify(new URL('desktop-runtime.ts', import.meta.url).href)}
 const [folder] = process.argv.slice(2)
 const runtime = await createDesktopRuntime({ version: '1', applicationFolder: folder, client: { folder }, allowedOrigins: [],
@@ -333,13 +420,8 @@ test.runIf(process.platform === 'linux')('a killed host leaves no browser behind
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   await once(host.stdout, 'data')
-  const browsers = async () => {
-    const processes = (await readdir('/proc')).filter((name) => /^\d+$/.test(name))
-    const lines = await Promise.all(processes.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')))
-    return lines.filter((line) => line.includes(`${own}/data`)).length
-  }
-  expect(await browsers()).toBeGreaterThan(0)
+  expect(await processesOf(`${own}/data`)).not.toEqual([])
   host.kill('SIGKILL')
-  await vi.waitFor(async () => expect(await browsers()).toBe(0), { timeout: 10_000 })
+  await vi.waitFor(async () => expect(await processesOf(`${own}/data`)).toEqual([]), { timeout: 10_000 })
   await rm(own, { recursive: true, force: true, maxRetries: 5 })
 })

@@ -47,6 +47,10 @@ export interface DesktopRuntimeOptions {
 export const hasDisplay = (environment = process.env) =>
   process.platform !== 'linux' || Boolean(environment['DISPLAY'] || environment['WAYLAND_DISPLAY'])
 
+/** A browser that ends this often in this time has a fault that no further start cures. */
+const MANY_ENDS = 5
+const MANY_ENDS_MS = 60_000
+
 const ownCommand = () => [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)]
 
 /** The desktop runtime on the system's own Chromium, Chrome or Edge. */
@@ -79,6 +83,8 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
   pages.serve(resultPath, ({ path }) => bridge.takeLargeResult(path))
 
   let running: Promise<BrowserProcess> | undefined
+  /** When the browser last ended by itself. */
+  let ends: number[] = []
   let isClosing = false
 
   async function start() {
@@ -95,21 +101,30 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     })
     const { devtools } = browser
     void forget(devtools.closed)
-    const devices = ['camera', 'microphone'].map(async (name) => {
-      const permission = { name }
-      await devtools.send('Browser.setPermission', { permission, setting: 'denied' })
-      await devtools.send('Browser.setPermission', { permission, setting: 'granted', origin: CAPTURE_ORIGIN })
-    })
-    await Promise.all([...devices, windows.watch(browser)])
+    await Promise.all([
+      // What is not granted is refused from here on, where the browser would ask the player.
+      devtools.send('Browser.grantPermissions', { permissions: ['clipboardSanitizedWrite'] }),
+      devtools.send('Browser.grantPermissions', {
+        permissions: ['videoCapture', 'audioCapture'],
+        origin: CAPTURE_ORIGIN,
+      }),
+      windows.watch(browser),
+    ])
     return browser
   }
   async function forget(ended: Promise<void>) {
     await ended
     running = undefined
-    if (!isClosing) console.warn('[runtime] the browser has ended')
+    if (isClosing) return
+    console.warn('[runtime] the browser has ended')
+    ends = [...ends, Date.now()].slice(-MANY_ENDS)
   }
   const browser = () => {
     if (isClosing) return Promise.reject(new Error('The program is closing'))
+    const [first = 0] = ends
+    if (ends.length === MANY_ENDS && Date.now() - first < MANY_ENDS_MS) {
+      return Promise.reject(new Error('The browser keeps ending'))
+    }
     running ??= start().catch((error: unknown) => {
       running = undefined
       throw error

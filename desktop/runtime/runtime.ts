@@ -109,7 +109,7 @@ export interface WindowEvents {
   /** The page has finished loading. */
   loaded: void
   'load-failed': { code: number; description: string; address: string }
-  /** The page goes to another document. */
+  /** The page that was there has gone: to another document, or with its window. */
   navigated: void
   focus: void
   blur: void
@@ -133,7 +133,7 @@ export interface AppWindow {
   readonly bounds: Rectangle
   on<E extends keyof WindowEvents>(event: E, listener: (detail: WindowEvents[E]) => void): Unsubscribe
   show(options?: { focus?: boolean }): Promise<void>
-  /** Takes the window off the screen; `show` brings it back at the same route. */
+  /** Takes the window off the screen and out of the taskbar, while its page goes on. Opens the page if there is none. */
   hide(): Promise<void>
   focus(): Promise<void>
   minimize(): Promise<void>
@@ -141,7 +141,8 @@ export interface AppWindow {
   restore(): Promise<void>
   setBounds(bounds: Partial<Rectangle>): Promise<void>
   raise(): Promise<void>
-  load(path: string): Promise<void>
+  /** Goes to a path, or once more to where it is. */
+  load(path?: string): Promise<void>
   close(): Promise<void>
 }
 

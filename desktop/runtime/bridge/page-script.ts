@@ -270,7 +270,8 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
       const isBrowsers = control && !event.altKey && /^Key[UPSNTOHJG]$/.test(event.code)
       const isInspector = event.key === 'F12' || (control && event.shiftKey && /^Key[IJCK]$/.test(event.code))
       const isReadingCursor = event.key === 'F7' // the usual key for a clip
-      if (isInspector ? !setup.developerTools : isBrowsers || isReadingCursor) event.preventDefault()
+      const isTaskManager = event.key === 'Escape' && event.shiftKey
+      if (isInspector ? !setup.developerTools : isBrowsers || isReadingCursor || isTaskManager) event.preventDefault()
     },
     true,
   )

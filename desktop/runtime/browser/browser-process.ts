@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -34,6 +34,7 @@ const QUIET_FEATURES = [
   'OptimizationHints',
   'AutofillServerCommunication',
   'LocalNetworkAccessChecks', // the pages' own host is a local address
+  'HttpsUpgrades', // it would ask for each outside http address twice, and warn of it
 ]
 
 const FLAGS = [
@@ -46,6 +47,7 @@ const FLAGS = [
   '--disable-domain-reliability',
   '--disable-extensions', // a quarter of the browser's start
   '--disable-quic',
+  '--noerrdialogs', // a full disk brings seven
   '--webrtc-ip-handling-policy=disable_non_proxied_udp', // the one road that would lead past the proxy
   '--disable-sync',
   '--disable-search-engine-choice-screen',
@@ -74,7 +76,12 @@ function prepareProfile(folder: string) {
     profile: { password_manager_enabled: false },
     autofill: { profile_enabled: false, credit_card_enabled: false },
   }
-  writeFileSync(preferences, JSON.stringify(content))
+  try {
+    writeFileSync(preferences, JSON.stringify(content))
+  } catch (error) {
+    rmSync(preferences, { force: true }) // half a file would keep the next start from writing a whole one
+    console.warn("[runtime] could not write the browser's preferences", error)
+  }
 }
 
 /** Distributions start the browser through a slow script; each further window can go without it. */

@@ -22,6 +22,7 @@ export interface Devtools extends DevtoolsSession {
   session(id: string): DevtoolsSession
   /** Resolves when the browser has gone. */
   readonly closed: Promise<void>
+  readonly isClosed: boolean
 }
 
 interface Message {
@@ -42,14 +43,16 @@ interface Waiting {
 /** Speaks the browser's remote protocol over its pipe: JSON texts, each ended by a zero byte. */
 export function createDevtools(toBrowser: Writable, fromBrowser: Readable): Devtools {
   const waiting = new Map<number, Waiting>()
-  const listeners = new Map<string, Set<(detail: never) => void>>()
+  /** For each session by its id, and for the browser under '', who hears which event. */
+  const listeners = new Map<string, Map<string, Set<(detail: never) => void>>>()
   let lastId = 0
   let gone = false
 
   function receive(message: Message) {
     if (message.id === undefined) {
-      const key = `${message.sessionId ?? ''}:${message.method}`
-      for (const listener of listeners.get(key) ?? []) listener(message.params as never)
+      const { sessionId = '', method = '', params } = message
+      for (const listener of listeners.get(sessionId)?.get(method) ?? []) listener(params as never)
+      if (method === 'Target.detachedFromTarget') listeners.delete((params as { sessionId: string }).sessionId)
       return
     }
     const request = waiting.get(message.id)
@@ -83,24 +86,33 @@ export function createDevtools(toBrowser: Writable, fromBrowser: Readable): Devt
   toBrowser.on('error', () => {})
   fromBrowser.on('error', () => {})
 
-  const session = (sessionId?: string): DevtoolsSession => ({
+  const session = (sessionId = ''): DevtoolsSession => ({
     send(method, parameters) {
       if (gone) return Promise.reject(new Error(`${method}: the browser has gone`))
       const id = ++lastId
       return new Promise((resolve, reject) => {
         waiting.set(id, { method, resolve, reject })
-        toBrowser.write(`${JSON.stringify({ id, method, params: parameters ?? {}, sessionId })}\0`)
+        toBrowser.write(
+          `${JSON.stringify({ id, method, params: parameters ?? {}, ...(sessionId && { sessionId }) })}\0`,
+        )
       })
     },
     on(event, listener) {
-      const key = `${sessionId ?? ''}:${event}`
-      const own = listeners.get(key) ?? new Set()
-      listeners.set(key, own.add(listener))
+      const events = listeners.get(sessionId) ?? new Map<string, Set<(detail: never) => void>>()
+      const own = events.get(event) ?? new Set()
+      listeners.set(sessionId, events.set(event, own.add(listener)))
       return () => {
         own.delete(listener)
       }
     },
   })
 
-  return { ...session(), session, closed }
+  return {
+    ...session(),
+    session,
+    closed,
+    get isClosed() {
+      return gone
+    },
+  }
 }

@@ -39,13 +39,14 @@ function securityHeaders(host: string, client: ClientSource): Record<string, str
   return {
     'content-security-policy': [
       // Without `allow-popups` no page can open a window; the host hands the address to the system's browser.
-      'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock',
+      'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock ' +
+        'allow-top-navigation-by-user-activation',
       `script-src ${scripts} blob:`,
       "object-src 'none'",
       "base-uri 'self'",
       "frame-ancestors 'self'",
     ].join('; '),
-    'permissions-policy': `${devices}, geolocation=(), usb=(), serial=(), hid=(), midi=()`,
+    'permissions-policy': `${devices}, geolocation=(), usb=(), serial=(), hid=(), midi=(), display-capture=()`,
     'x-content-type-options': 'nosniff',
     'referrer-policy': 'strict-origin-when-cross-origin',
   }

@@ -1,9 +1,16 @@
 import { setTimeout as delay } from 'node:timers/promises'
+import { messageOf } from '../../../shared/message-of.ts'
 import type { BridgeTransport, WindowMessage } from '../bridge/bridge-host.ts'
 import type { Protocol } from '../browser/devtools.ts'
 import type { AppWindow, Display, Rectangle, WindowOptions } from '../runtime.ts'
 import { type NewPage, originOf, preparePage } from './page-session.ts'
-import { fittedInto, mainScreen } from './places.ts'
+import {
+  type BrowserWindow,
+  createWindowBounds,
+  setBrowserBounds,
+  windowAround,
+  type WindowState,
+} from './window-bounds.ts'
 import { createWindowDrag } from './window-drag.ts'
 import { createWindowEmitter } from './window-events.ts'
 import type { WindowFrame, WindowFrames } from './window-frame.ts'
@@ -24,17 +31,11 @@ export interface WindowSurroundings {
   onClosed(window: AppWindow): void
 }
 
-type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>
-
-interface OpenPage {
-  page: NewPage
-  windowId: number
+interface OpenPage extends BrowserWindow {
   frame: WindowFrame | undefined
 }
 
-const SETTLE_MS = 1000
 const LOAD_PATIENCE_MS = 2000
-const SETTLE_STEP_MS = 25
 const PAINT_PATIENCE_MS = 1500
 /** How soon a shape is there again that the browser has undone by giving the window its size. */
 const KEEP_CUT_MS = 4
@@ -63,87 +64,60 @@ async function whenPainted({ session }: NewPage, size: Rectangle, frame: WindowF
 }
 
 /**
- * One window of the program. The browser cannot keep a window out of sight, so a hidden one has no page at all: it
- * opens again at the route that it had.
+ * One window of the program. A hidden one is minimised and in no taskbar, so that its page goes on with its work. A page
+ * that its user or the browser has ended opens again at the route that it had.
  */
 export function createAppWindow(options: WindowOptions, surroundings: WindowSurroundings): AppWindow {
   const { on, emit } = createWindowEmitter()
   const { name, minWidth = 0, minHeight = 0 } = options
   let route = options.path
-  let state: WindowState = 'normal'
-  let bounds: Rectangle = { x: options.x ?? 0, y: options.y ?? 0, width: options.width, height: options.height }
-  /** What it goes back to from full size, and opens with again. */
-  let normalBounds = bounds
-  let isPlaced = options.x !== undefined && options.y !== undefined
+  const placing = createWindowBounds(options, { displays: surroundings.displays, emit })
+  let isHidden = options.captureDevices === true
   let isFocused = false
   let isLoading = true
   let isClosed = false
   let open: OpenPage | undefined
   let opening: Promise<void> | undefined
   /** The host itself has asked for the page's end. */
-  let isLeaving: 'hide' | 'close' | undefined
-
-  async function readBounds({ page, windowId }: OpenPage) {
-    const { bounds: now } = await page.browser.devtools.send('Browser.getWindowBounds', { windowId })
-    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = now
-    const before = state
-    state = windowState
-    if (state !== 'minimized') bounds = { x: left, y: top, width, height }
-    if (state === 'normal') normalBounds = bounds
-    if (before !== 'maximized' && state === 'maximized') emit('maximize')
-    if (before === 'maximized' && state === 'normal') emit('unmaximize')
-  }
+  let isLeaving = false
 
   /** Does something with the open window. One that closes in the middle of it is no fault of whoever asked. */
   async function withOpen(act: (current: OpenPage) => Promise<unknown>) {
-    await opening?.catch(() => {}) // told where the window was opened
+    await opening
     const current = open
     if (!current) return
     try {
       await act(current)
     } catch (error) {
-      if (open === current) console.warn(`[runtime] window ${name}:`, error instanceof Error ? error.message : error)
+      if (open === current) console.warn(`[runtime] window ${name}:`, messageOf(error))
     }
   }
 
-  const writeBounds = (changes: Protocol.Browser.Bounds) =>
-    withOpen(async (current) => {
-      const { page, windowId } = current
-      await page.browser.devtools.send('Browser.setWindowBounds', { windowId, bounds: changes })
-      // The window manager takes its time, and may refuse.
-      const deadline = Date.now() + SETTLE_MS
-      let last = ''
-      do {
-        last = JSON.stringify(bounds)
-        await delay(SETTLE_STEP_MS)
-        await readBounds(current)
-      } while ((state !== (changes.windowState ?? state) || last !== JSON.stringify(bounds)) && Date.now() < deadline)
-    })
+  const change = (changes: Protocol.Browser.Bounds) => withOpen((current) => placing.change(current, changes))
 
   async function keepMinimumSize() {
-    const { width, height } = bounds
-    if (state !== 'normal' || (width >= minWidth && height >= minHeight)) return
-    await writeBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) })
+    const { width, height } = placing.current
+    if (placing.state !== 'normal' || (width >= minWidth && height >= minHeight)) return
+    await change({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) })
   }
 
   const hasOwnEdges = options.frameless === true && minWidth > 0 && surroundings.frames.canTakeOff
   const drag = createWindowDrag({
     minWidth,
     minHeight,
-    bounds: () => bounds,
+    bounds: () => placing.current,
     async setBounds({ x: left, y: top, width, height }) {
-      if (!open || state !== 'normal') return
-      const { page, windowId } = open
-      const wanted = { left, top, width, height }
-      await page.browser.devtools.send('Browser.setWindowBounds', { windowId, bounds: wanted })
+      if (open && placing.state === 'normal') await setBrowserBounds(open, { left, top, width, height })
     },
   })
 
   async function noteWindow(focused: boolean) {
     if (!open) return
     await open.frame?.shape()
-    await readBounds(open)
+    await placing.read(open)
     await keepMinimumSize()
+    // Where the taskbar cannot be told to leave it out, its user may fetch it from there.
+    if (isHidden && placing.state !== 'minimized' && !options.captureDevices) await window.show()
     if (focused === isFocused) return
     isFocused = focused
     emit(focused ? 'focus' : 'blur')
@@ -153,36 +127,39 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     if (message.kind === 'window') void noteWindow(message.focused).catch(() => {})
     else if (message.kind === 'outside') surroundings.openExternal(message.address)
     else if (message.kind === 'drag') drag(message)
-    else void (state === 'maximized' ? window.restore() : window.maximize())
+    else void (placing.state === 'maximized' ? window.restore() : window.maximize())
   }
 
-  function onGone() {
-    open = undefined
-    isFocused = false
-    const decision = isLeaving ?? surroundings.decideClose(name)
-    isLeaving = undefined
-    emit('hide')
-    if (decision === 'hide') return
+  function end() {
+    if (isClosed) return
     isClosed = true
     emit('closed')
     surroundings.onClosed(window)
   }
 
-  /** Where a window stands that nobody has given a place. */
-  async function inTheMiddle(size: Rectangle): Promise<Rectangle> {
-    const area = mainScreen(await surroundings.displays())?.workArea
-    return area ? fittedInto(area, size) : { ...size, x: 0, y: 0 }
+  function onGone() {
+    const hadFocus = isFocused
+    const isLost = open?.page.browser.devtools.isClosed
+    open = undefined
+    isFocused = false
+    emit('navigated')
+    if (isLeaving) end()
+    else if (isLost) void ensureOpen(hadFocus)
+    else if (surroundings.decideClose(name) === 'hide') void window.hide()
+    else end()
   }
 
   async function openPage(focus: boolean) {
     isLoading = true
+    const wanted = placing.state
     const pageLoaded = new Promise<void>((resolve) => {
       const unsubscribe = on('loaded', () => {
         unsubscribe()
         resolve()
       })
     })
-    const { page, frame } = await surroundings.openPage(options, focus, async (newPage) => {
+    const opened = isHidden ? { ...options, skipTaskbar: true } : options
+    const { page, frame } = await surroundings.openPage(opened, focus && !isHidden, async (newPage) => {
       const disconnect = await preparePage(
         newPage,
         options,
@@ -201,60 +178,51 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
             route = path
           },
           onWindowMessage,
-          isLeaving: () => isLeaving !== undefined,
+          isLeaving: () => isLeaving,
           onOutsideAddress: surroundings.openExternal,
         },
       )
       newPage.onGone(disconnect)
+      // Before its page comes: nobody is to hear a film begin in a window out of sight.
+      if (isHidden) await setBrowserBounds(await windowAround(newPage), { windowState: 'minimized' })
       return route
     })
-    const { devtools } = page.browser
-    const { windowId } = await devtools.send('Browser.getWindowForTarget', { targetId: page.targetId })
-    // From here on the page's own messages have its bounds read, which are not yet the wanted ones.
-    const place = isPlaced ? normalBounds : await inTheMiddle(normalBounds)
-    open = { page, windowId, frame }
+    open = { ...(await windowAround(page)), frame }
     page.onGone(onGone)
-
-    const setBounds = (changes: Protocol.Browser.Bounds) =>
-      devtools.send('Browser.setWindowBounds', { windowId, bounds: changes })
     // What lies over others, such as a game, comes whole; an empty page would stand there for a while.
     if (options.alwaysOnTop) await Promise.race([pageLoaded, delay(LOAD_PATIENCE_MS)])
-    const wanted = state === 'minimized' ? 'normal' : state
-    if (options.captureDevices) await setBounds({ windowState: 'minimized' })
+    if (!isHidden) await takePlace(open, wanted)
+  }
+
+  /** Puts a window that has just opened where it is to be. */
+  async function takePlace(current: OpenPage, wanted: WindowState) {
+    const { page, frame } = current
     // The browser's own full screen begins with a notice about how to leave it.
-    else if (options.fullScreen) await (frame ? frame.fillScreen() : setBounds({ windowState: 'fullscreen' }))
-    else {
-      const { x: left, y: top, width, height } = place
-      await setBounds({ left, top, width, height })
-    }
-    if (wanted !== 'normal') await setBounds({ windowState: wanted })
-    await readBounds(open)
-    const isCalm = frame && options.shape && (await whenPainted(page, place, frame))
+    if (options.fullScreen)
+      await (frame ? frame.fillScreen() : setBrowserBounds(current, { windowState: 'fullscreen' }))
+    else await placing.place(current)
+    if (wanted !== 'normal') await setBrowserBounds(current, { windowState: wanted })
+    current.hasPlace = true
+    await placing.read(current)
+    const isCalm = frame && options.shape && (await whenPainted(page, placing.current, frame))
     await frame?.shape()
     void frame?.appear(isCalm ? 1 : APPEARING_STEPS)
-    isPlaced = true
     emit('show')
   }
 
-  function ensureOpen(focus: boolean): Promise<void> {
-    if (isClosed) return Promise.resolve()
-    if (open) return Promise.resolve()
-    if (opening) return opening
-    opening = openPage(focus).finally(() => {
-      opening = undefined
-    })
+  /** Opens the page if there is none. One that cannot open is told like one that does not load. */
+  async function ensureOpen(focus: boolean): Promise<void> {
+    if (isClosed || open) return opening
+    opening ??= openPage(focus)
+      .catch((error: unknown) => {
+        if (isClosed) return
+        console.warn(`[runtime] the window ${name} did not open:`, messageOf(error))
+        emit('load-failed', { ...LOAD_FAILED, address: originOf(options) + route })
+      })
+      .finally(() => {
+        opening = undefined
+      })
     return opening
-  }
-
-  async function leave(how: 'hide' | 'close') {
-    await opening?.catch(() => {})
-    if (!open) return
-    isLeaving = how
-    const { browser, targetId, onGone: whenGone } = open.page
-    await open.frame?.vanish()
-    const gone = new Promise<void>((resolve) => void whenGone(resolve))
-    await browser.devtools.send('Target.closeTarget', { targetId }).catch(() => {})
-    await gone
   }
 
   const window: AppWindow = {
@@ -264,16 +232,16 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
       return isLoading
     },
     get isVisible() {
-      return open !== undefined && state !== 'minimized' && !options.captureDevices
+      return open !== undefined && !isHidden && placing.state !== 'minimized'
     },
     get isMinimized() {
-      return open !== undefined && state === 'minimized'
+      return open !== undefined && !isHidden && placing.state === 'minimized'
     },
     get isMaximized() {
-      return state === 'maximized'
+      return placing.state === 'maximized'
     },
     get isFullScreen() {
-      return state === 'fullscreen' || (options.fullScreen === true && open !== undefined)
+      return placing.state === 'fullscreen' || (options.fullScreen === true && open !== undefined)
     },
     get isFocused() {
       return isFocused
@@ -282,51 +250,61 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
       return isClosed
     },
     get bounds() {
-      return bounds
+      return placing.current
     },
     async show({ focus = true } = {}) {
       const giveFocusBack = focus ? undefined : await surroundings.frames.holdFocus()
+      const wasHidden = isHidden
+      isHidden = false
       await ensureOpen(focus)
-      if (state === 'minimized') await window.restore()
+      await withOpen(async (current) => {
+        if (wasHidden && !options.skipTaskbar) await current.frame?.list(true)
+        const wanted = placing.shownState
+        // The browser lets no minimised window take all the screen at once.
+        if (placing.state === 'minimized') await window.restore()
+        if (!current.hasPlace) await takePlace(current, wanted)
+        else if (placing.state !== wanted) await change({ windowState: wanted })
+      })
       if (focus) await window.focus()
       await giveFocusBack?.()
     },
     async hide() {
-      await leave('hide')
+      if (open || opening) {
+        await withOpen(async ({ frame }) => frame?.list(false))
+        await change({ windowState: 'minimized' })
+      }
+      isHidden = true
+      await ensureOpen(false)
+      emit('hide')
     },
     focus: () => withOpen(({ page }) => page.session.send('Page.bringToFront')),
-    minimize: () => writeBounds({ windowState: 'minimized' }),
-    maximize: () => writeBounds({ windowState: 'maximized' }),
-    restore: () => writeBounds({ windowState: 'normal' }),
-    async setBounds({ x, y, width, height }) {
-      const { x: oldX, y: oldY, width: oldWidth, height: oldHeight } = normalBounds
-      const wanted = { x: x ?? oldX, y: y ?? oldY, width: width ?? oldWidth, height: height ?? oldHeight }
-      bounds = wanted
-      normalBounds = wanted
-      isPlaced ||= x !== undefined && y !== undefined
-      if (state !== 'normal') await window.restore()
-      const { x: left, y: top, ...size } = wanted
-      await writeBounds({ left, top, ...size })
+    minimize: () => change({ windowState: 'minimized' }),
+    maximize: () => change({ windowState: 'maximized' }),
+    restore: () => change({ windowState: 'normal' }),
+    async setBounds(changes) {
+      const { x: left, y: top, ...size } = placing.remember(changes)
+      if (placing.state !== 'normal') await window.restore()
+      await change({ left, top, ...size })
     },
     raise: () => withOpen(({ page, frame }) => frame?.raise() ?? page.session.send('Page.bringToFront')),
-    async load(path) {
+    async load(path = route) {
       route = path
-      await withOpen(({ page }) => page.session.send('Page.navigate', { url: originOf(options) + path }))
+      if (open || opening)
+        await withOpen(({ page }) => page.session.send('Page.navigate', { url: originOf(options) + path }))
+      else await ensureOpen(false)
     },
     async close() {
-      await leave('close')
-      if (isClosed) return
-      isClosed = true
-      emit('closed')
-      surroundings.onClosed(window)
+      isLeaving = true
+      await withOpen(async ({ page: { browser, targetId, onGone: whenGone }, frame }) => {
+        await frame?.vanish()
+        const gone = new Promise<void>((resolve) => void whenGone(() => resolve()))
+        await browser.devtools.send('Target.closeTarget', { targetId }).catch(() => {})
+        await gone
+      })
+      end()
     },
   }
 
-  if (options.show !== false) {
-    ensureOpen(true).catch((error: unknown) => {
-      console.warn(`[runtime] the window ${name} did not open`, error)
-      emit('load-failed', { ...LOAD_FAILED, address: originOf(options) + route })
-    })
-  }
+  if (options.show !== false) void ensureOpen(true)
   return window
 }

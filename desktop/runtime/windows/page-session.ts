@@ -1,6 +1,6 @@
 import type { BridgeTransport, PageConnection, WindowMessage } from '../bridge/bridge-host.ts'
 import type { BrowserProcess } from '../browser/browser-process.ts'
-import type { DevtoolsSession } from '../browser/devtools.ts'
+import type { Devtools, DevtoolsSession } from '../browser/devtools.ts'
 import { CAPTURE_ORIGIN, PAGE_ORIGIN } from '../pages/page-server.ts'
 import type { Unsubscribe, WindowOptions } from '../runtime.ts'
 
@@ -9,7 +9,7 @@ export interface NewPage {
   browser: BrowserProcess
   session: DevtoolsSession
   targetId: string
-  /** Called when the window has closed, by whomever. */
+  /** Called when the window has closed, by whomever, or has ended with its browser. */
   onGone(listener: () => void): Unsubscribe
 }
 
@@ -34,9 +34,23 @@ function parseColor(color: string) {
   return { r, g, b, a: 1 }
 }
 
+/** Enables a page's events, and tells of links that want a new window for the way of the click or from inside a frame. */
+async function followLinks(devtools: Devtools, session: DevtoolsSession, onLink: (address: string) => void) {
+  session.on('Page.frameRequestedNavigation', ({ url, disposition }) => {
+    if (disposition === 'newTab' || disposition === 'newWindow') onLink(url)
+  })
+  session.on('Target.attachedToTarget', ({ sessionId }) => {
+    const frame = devtools.session(sessionId)
+    frame.on('Page.windowOpen', ({ url, userGesture }) => userGesture && onLink(url))
+    followLinks(devtools, frame, onLink).catch(() => {}) // it has gone again
+  })
+  const frames = { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter: [{ type: 'iframe' }] }
+  await Promise.all([session.send('Page.enable'), session.send('Target.setAutoAttach', frames)])
+}
+
 /** Sets a page up before its first document: bridge, guard against outside addresses, colour behind the page. */
 export async function preparePage(
-  { session, targetId }: NewPage,
+  { browser, session, targetId }: NewPage,
   options: WindowOptions,
   { bridge, hasOwnEdges }: { bridge: BridgeTransport; hasOwnEdges: boolean },
   listeners: PageListeners,
@@ -84,7 +98,7 @@ export async function preparePage(
   }
   await Promise.all([
     bridge.connect(connection),
-    session.send('Page.enable'),
+    followLinks(browser.devtools, session, (address) => isOwn(address) || listeners.onOutsideAddress(address)),
     session.send('Inspector.enable'),
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
     options.backgroundColor &&

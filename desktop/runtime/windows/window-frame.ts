@@ -13,6 +13,8 @@ export interface WindowFrame {
   fillScreen(): Promise<void>
   /** Puts it above the others without giving it the keyboard. */
   raise(): Promise<void>
+  /** Shows it in the taskbar and the pager, or takes it off them. */
+  list(isListed: boolean): Promise<void>
 }
 
 export interface WindowFrames {
@@ -44,10 +46,15 @@ const windowName = (address: string) => {
   return `${hostname}_${pathname}`.replaceAll('/', '_')
 }
 
-async function managedWindows(x11: X11Connection) {
-  const listed = await x11.property(x11.root, '_NET_CLIENT_LIST')
-  return Array.from({ length: listed.length / 4 }, (_, index) => listed.readUInt32LE(index * 4))
+async function listOf(x11: X11Connection, window: number, property: string) {
+  const value = await x11.property(window, property)
+  return Array.from({ length: value.length / 4 }, (_, index) => value.readUInt32LE(index * 4))
 }
+
+const managedWindows = (x11: X11Connection) => listOf(x11, x11.root, '_NET_CLIENT_LIST')
+
+const hasState = async (x11: X11Connection, window: number, state: string) =>
+  (await listOf(x11, window, '_NET_WM_STATE')).includes(await x11.atom(`_NET_WM_STATE_${state}`))
 
 /** Until then it is a window of the screen itself. */
 async function isManaged(x11: X11Connection, window: number) {
@@ -71,6 +78,18 @@ async function soon<T>(find: () => Promise<T | undefined>): Promise<T | undefine
   return undefined
 }
 
+/**
+ * Over a full-screen game lies only what the window manager does not know. It then has no say in who gets the keyboard
+ * either, which stays with the game.
+ */
+async function liftOverGames(x11: X11Connection, window: number, place: 'top' | 'bottom') {
+  x11.setMapped(window, false)
+  await soon(async () => (await x11.parent(window)) === x11.root)
+  x11.setUnmanaged(window)
+  x11.restack(window, place)
+  x11.setMapped(window, true)
+}
+
 const changeState = async (x11: X11Connection, window: number, change: number, state: string) =>
   x11.askManager(window, '_NET_WM_STATE', [change, await x11.atom(`_NET_WM_STATE_${state}`), 0, FROM_APPLICATION])
 
@@ -78,7 +97,10 @@ const addState = async (x11: X11Connection, window: number, ...states: string[])
   for (const state of states) await changeState(x11, window, ADD, state)
 }
 
-function frameOf(x11: X11Connection, window: number, { shape, passThrough, alwaysOnTop }: WindowOptions): WindowFrame {
+const liesOverGames = ({ alwaysOnTop, focusable }: WindowOptions) => alwaysOnTop === true && focusable === false
+
+function frameOf(x11: X11Connection, window: number, options: WindowOptions): WindowFrame {
+  const { shape, passThrough, alwaysOnTop } = options
   let share = 0
   let isLeaving = false
 
@@ -91,8 +113,11 @@ function frameOf(x11: X11Connection, window: number, { shape, passThrough, alway
     shape: cut,
     async appear(steps) {
       if (!shape || isLeaving) return
-      await changeState(x11, window, REMOVE, 'BELOW')
-      if (alwaysOnTop) await addState(x11, window, 'ABOVE')
+      if (liesOverGames(options)) x11.restack(window, 'top')
+      else {
+        await changeState(x11, window, REMOVE, 'BELOW')
+        if (alwaysOnTop) await addState(x11, window, 'ABOVE')
+      }
       for (let step = 1; step <= steps; step += 1) {
         if (isLeaving) return
         share = step / steps
@@ -110,8 +135,14 @@ function frameOf(x11: X11Connection, window: number, { shape, passThrough, alway
         await delay(LEAVING_STEP_MS)
       }
     },
+    async list(isListed) {
+      for (const place of ['TASKBAR', 'PAGER']) await changeState(x11, window, isListed ? REMOVE : ADD, `SKIP_${place}`)
+    },
     fillScreen: () => addState(x11, window, 'FULLSCREEN'),
-    raise: () => x11.askManager(window, '_NET_RESTACK_WINDOW', [FROM_USER, 0, ABOVE]),
+    async raise() {
+      if (liesOverGames(options)) x11.restack(window, 'top')
+      else await x11.askManager(window, '_NET_RESTACK_WINDOW', [FROM_USER, 0, ABOVE])
+    },
   }
 }
 
@@ -124,7 +155,7 @@ export async function createWindowFrames(): Promise<WindowFrames> {
   return {
     canTakeOff: true,
     async dress(address, options) {
-      const { backgroundColor, frameless, alwaysOnTop, skipTaskbar, focusable, captureDevices } = options
+      const { backgroundColor, frameless, alwaysOnTop, skipTaskbar, focusable } = options
       const window = await soon(() => findWindow(x11, windowName(address)))
       if (window === undefined) return undefined
       const frame = frameOf(x11, window, options)
@@ -139,16 +170,19 @@ export async function createWindowFrames(): Promise<WindowFrames> {
       // The browser writes these too, just before it shows the window.
       if (frameless) await x11.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', NO_DECORATIONS)
       // A shape is undone for a moment when the browser sizes the window: below the others that is not seen.
-      if (options.shape) await addState(x11, window, 'BELOW')
+      if (liesOverGames(options)) await liftOverGames(x11, window, options.shape ? 'bottom' : 'top')
+      else if (options.shape) await addState(x11, window, 'BELOW')
       else if (alwaysOnTop) await addState(x11, window, 'ABOVE')
-      if (skipTaskbar || captureDevices) await addState(x11, window, 'SKIP_TASKBAR', 'SKIP_PAGER')
+      if (skipTaskbar) await frame.list(false)
       return frame
     },
     async holdFocus() {
       const active = await x11.property(x11.root, '_NET_ACTIVE_WINDOW')
       const window = active.length === 4 ? active.readUInt32LE(0) : 0
       return async () => {
-        if (window !== 0) await x11.askManager(window, '_NET_ACTIVE_WINDOW', [FROM_USER, 0, 0])
+        // One that was minimised meanwhile would come back for it.
+        if (window === 0 || (await hasState(x11, window, 'HIDDEN'))) return
+        await x11.askManager(window, '_NET_ACTIVE_WINDOW', [FROM_USER, 0, 0])
       }
     },
     close: x11.close,

@@ -63,7 +63,9 @@ export function createWindows(options: WindowsOptions): HostWindows {
     await letIn(browser, origin, pages.cookie)
     const arrival = new Promise<NewPage>((resolve, reject) => {
       expected.set(key, resolve)
-      setTimeout(reject, OPEN_MS, new Error('The browser opened no window')).unref()
+      const giveUp = () => reject(new Error('The browser opened no window'))
+      setTimeout(giveUp, OPEN_MS).unref()
+      void browser.devtools.closed.then(giveUp)
     })
     const route = arrival.then(prepare)
     routes.set(key, route)

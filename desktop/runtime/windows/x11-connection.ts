@@ -17,6 +17,12 @@ export interface X11Connection {
   /** Asks the window manager for something about a window. */
   askManager(window: number, message: string, values: readonly number[]): Promise<void>
   children(window: number): Promise<number[]>
+  parent(window: number): Promise<number | undefined>
+  /** Takes the window off the screen, or puts it there. */
+  setMapped(window: number, isMapped: boolean): void
+  /** Keeps the window manager from having a say in the window the next time that it is put on the screen. */
+  setUnmanaged(window: number): void
+  restack(window: number, place: 'top' | 'bottom'): void
   /** Leaves only these parts of a window to be seen, or to take the pointer. False where the server cannot do that. */
   setShape(window: number, kind: 'seen' | 'touched', parts: readonly Rectangle[]): Promise<boolean>
   /** Where the window's content lies on the whole desktop; undefined when there is no such window. */
@@ -27,6 +33,12 @@ export interface X11Connection {
 const ChangeWindowAttributes = 2
 const BACKGROUND_PICTURE = 1
 const BACKGROUND_PIXEL = 2
+const OVERRIDE_REDIRECT = 0x200
+const MapWindow = 8
+const UnmapWindow = 10
+const ConfigureWindow = 12
+const STACK_MODE = 0x40
+const STACK_PLACES = { top: 0, bottom: 1 }
 const InternAtom = 16
 const ChangeProperty = 18
 const GetProperty = 20
@@ -217,6 +229,12 @@ export async function connectX11(display = process.env['DISPLAY']): Promise<X11C
       if (!reply) return []
       return Array.from({ length: reply.readUInt16LE(16) }, (_, index) => reply.readUInt32LE(32 + index * 4))
     },
+    async parent(window) {
+      return (await ask(QueryTree, 0, longs(window)))?.readUInt32LE(12)
+    },
+    setMapped: (window, isMapped) => void send(isMapped ? MapWindow : UnmapWindow, 0, longs(window)),
+    setUnmanaged: (window) => void send(ChangeWindowAttributes, 0, longs(window, OVERRIDE_REDIRECT, 1)),
+    restack: (window, place) => void send(ConfigureWindow, 0, longs(window, STACK_MODE, STACK_PLACES[place])),
     async setShape(window, kind, parts) {
       const opcode = await findShape()
       if (opcode === undefined) return false

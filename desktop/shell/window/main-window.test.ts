@@ -27,7 +27,7 @@ test('a page that does not load is tried three times, then shown as it is', () =
     if (code !== -3) listeners.get('loaded')?.(undefined as never) // the browser's own page about it
   }
   fail(-3) // given up for another page: no failure
-  for (let attempt = 0; attempt < 4; attempt += 1) fail(-102)
+  for (let attempt = 0; attempt < 5; attempt += 1) fail(-102)
   expect(waits).toEqual([400, 800, 1200])
   expect(load).toHaveBeenCalledTimes(3)
   expect(show).toHaveBeenCalledOnce()

@@ -65,6 +65,7 @@ export function createMainWindow({
   function open({ show }: { show: boolean }) {
     const window = windows.open({ ...OPTIONS, show })
     current = window
+    if (!show) void window.hide() // the page renews the sign-in and hears of news
 
     window.on('loaded', () => {
       if (hasFailed) return
@@ -76,10 +77,14 @@ export function createMainWindow({
       if (code === ABORTED) return
       hasFailed = true
       console.warn(`Main window failed to load ${address} ${description} (${code})`)
-      if (retries === LOAD_RETRIES) return void (show && window.show()) // the player sees the failure, not nothing
       retries += 1
+      if (retries > LOAD_RETRIES) {
+        // The player sees the failure, not nothing; where not even a window opens, nothing is left to be tried.
+        if (show && retries === LOAD_RETRIES + 1) void window.show()
+        return
+      }
       schedule(() => {
-        if (!isQuitting() && !window.isClosed) void window.load(OPTIONS.path)
+        if (!isQuitting() && !window.isClosed) void window.load()
       }, RETRY_STEP_MS * retries)
     })
     window.on('navigated', () => {
@@ -88,17 +93,13 @@ export function createMainWindow({
     })
     window.on('maximize', () => listeners.maximizeChanged(true))
     window.on('unmaximize', () => listeners.maximizeChanged(false))
-    window.on('hide', () => {
-      listeners.foregroundChanged(false)
-      leavePage()
-    })
+    window.on('hide', () => listeners.foregroundChanged(false))
     window.on('focus', () => {
       listeners.foregroundChanged(true)
       listeners.focused()
     })
     window.on('closed', () => {
       current = undefined
-      leavePage()
       listeners.closed()
     })
     return window
@@ -113,9 +114,7 @@ export function createMainWindow({
     },
     open,
     async bringForward() {
-      const window = current ?? open({ show: true })
-      if (window.isMinimized) await window.restore()
-      await window.show()
+      await (current ?? open({ show: true })).show()
     },
   }
 }

@@ -25,6 +25,13 @@ function attribution() {
   }
 }
 
+if (new URLSearchParams(location.search).has('error')) {
+  document.title = 'Not signed in · Kestova'
+  document.querySelector('h1').textContent = "You're not signed in"
+  document.querySelector('p').textContent =
+    'The sign-in was cancelled or did not finish. You can try again in the Kestova desktop app.'
+}
+
 const target = `kestova-desktop://callback${location.search}${location.search && attribution()}`
 document.getElementById('return').href = target
 addEventListener('load', () => setTimeout(() => location.assign(target), HAND_OVER_MS))

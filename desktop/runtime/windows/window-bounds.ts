@@ -1,0 +1,114 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { Protocol } from '../browser/devtools.ts'
+import type { Display, Rectangle, WindowOptions } from '../runtime.ts'
+import type { NewPage } from './page-session.ts'
+import { fittedInto, mainScreen } from './places.ts'
+import type { WindowEmitter } from './window-events.ts'
+
+export type WindowState = NonNullable<Protocol.Browser.Bounds['windowState']>
+type Changes = Protocol.Browser.Bounds
+
+/** The browser's window around a page. */
+export interface BrowserWindow {
+  page: NewPage
+  windowId: number
+  /** Until then it is as tiny as the browser opens each window. */
+  hasPlace: boolean
+}
+
+/** Where a window stands, how large it is, and what its user has made of it; remembered while it has no page. */
+export interface WindowBounds {
+  readonly state: WindowState
+  /** What it goes back to from being minimised. */
+  readonly shownState: WindowState
+  readonly current: Rectangle
+  read(window: BrowserWindow): Promise<void>
+  /** Ends when the window manager has done it, or has refused. */
+  change(window: BrowserWindow, changes: Changes): Promise<void>
+  /** Answers where the window stands from now on when it is neither minimised nor at full size. */
+  remember(changes: Partial<Rectangle>): Rectangle
+  /** Puts a window that has just opened where it stood; the first time, in the middle of the screen. */
+  place(window: BrowserWindow): Promise<void>
+}
+
+const SETTLE_MS = 1000
+const SETTLE_STEP_MS = 25
+
+/** The window that the browser has just opened for a page. */
+export async function windowAround(page: NewPage): Promise<BrowserWindow> {
+  const { windowId } = await page.browser.devtools.send('Browser.getWindowForTarget', { targetId: page.targetId })
+  return { page, windowId, hasPlace: false }
+}
+
+async function ask({ page, windowId }: BrowserWindow) {
+  const { bounds } = await page.browser.devtools.send('Browser.getWindowBounds', { windowId })
+  return bounds
+}
+
+export const setBrowserBounds = ({ page, windowId }: BrowserWindow, bounds: Changes) =>
+  page.browser.devtools.send('Browser.setWindowBounds', { windowId, bounds })
+
+export function createWindowBounds(
+  { x, y, width, height }: WindowOptions,
+  { displays, emit }: { displays(): Promise<readonly Display[]>; emit: WindowEmitter['emit'] },
+): WindowBounds {
+  let state: WindowState = 'normal'
+  let shownState: WindowState = 'normal'
+  let current: Rectangle = { x: x ?? 0, y: y ?? 0, width, height }
+  /** What it goes back to from full size, and opens with again. */
+  let normal = current
+  let isPlaced = x !== undefined && y !== undefined
+
+  async function read(window: BrowserWindow) {
+    const now = await ask(window)
+    const before = state
+    state = now.windowState ?? 'normal'
+    if (state === 'minimized' || !window.hasPlace) return
+    shownState = state
+    current = { x: now.left ?? 0, y: now.top ?? 0, width: now.width ?? 0, height: now.height ?? 0 }
+    if (state === 'normal') normal = current
+    if (before !== 'maximized' && state === 'maximized') emit('maximize')
+    if (before === 'maximized' && state === 'normal') emit('unmaximize')
+  }
+
+  return {
+    get state() {
+      return state
+    },
+    get shownState() {
+      return shownState
+    },
+    get current() {
+      return current
+    },
+    read,
+    async change(window, changes) {
+      await setBrowserBounds(window, changes)
+      const deadline = Date.now() + SETTLE_MS
+      let last = ''
+      do {
+        last = JSON.stringify(current)
+        await delay(SETTLE_STEP_MS)
+        await read(window)
+      } while ((state !== (changes.windowState ?? state) || last !== JSON.stringify(current)) && Date.now() < deadline)
+    },
+    remember(changes) {
+      normal = { ...normal, ...changes }
+      current = normal
+      isPlaced ||= changes.x !== undefined && changes.y !== undefined
+      return normal
+    },
+    async place(window) {
+      const area = isPlaced ? undefined : mainScreen(await displays())?.workArea
+      const { x: left, y: top, ...size } = area ? fittedInto(area, normal) : normal
+      const deadline = Date.now() + SETTLE_MS
+      await setBrowserBounds(window, { left, top, ...size })
+      // One that was minimised as soon as it opened does not listen at once.
+      while ((await ask(window)).width === 1 && Date.now() < deadline) {
+        await delay(SETTLE_STEP_MS)
+        await setBrowserBounds(window, { left, top, ...size })
+      }
+      isPlaced = true
+    },
+  }
+}
