@@ -1,9 +1,10 @@
 // First, so that the browser starts while the rest loads.
-import { build, configuration, flags, project, runtime } from './program/desktop.ts'
+import { build, configuration, flags, project, runtime, startCommand } from './program/desktop.ts'
 import { join } from 'node:path'
 import { telemetry } from '../shared/bridge/shell.ts'
 import { signIn } from '../shared/bridge/sign-in.ts'
 import { windowControls } from '../shared/bridge/window-controls.ts'
+import { messageOf } from '../shared/message-of.ts'
 import { type CapturePart, createCapturePart } from './program/capture.ts'
 import type { Host } from './program/host.ts'
 import { createLibraryPart } from './program/library.ts'
@@ -43,7 +44,7 @@ async function stopEverything() {
   })
 }
 
-const exit = () => void runtime.close().finally(() => process.exit(0))
+const exit = () => void runtime.close().finally(() => process.exit())
 
 async function quit() {
   if (quitting) return
@@ -99,6 +100,7 @@ const backgroundRun = createBackgroundRun({
 })
 const elevation = createElevation({
   packaged: app.packaged,
+  startCommand,
   beforeExit: stopEverything,
   releaseInstance: () => instance.release(),
 })
@@ -183,6 +185,12 @@ await startAtLogin.applyFirstTime()
 
 const startsHidden = app.startArguments.includes(HIDDEN_START) || system.loginItem.openedHidden
 mainWindow.open({ show: !startsHidden || !backgroundRun.hasTray() })
+runtime.canOpenWindows().catch((error: unknown) => {
+  if (quitting) return
+  console.error(`Kestova cannot show its window: ${messageOf(error)}`)
+  process.exitCode = 1
+  void quit()
+})
 instance.onSecondStart((startArguments) => {
   const link = findLink(startArguments)
   if (link) links.deliver(link)
@@ -193,3 +201,5 @@ await libraryPart.start()
 await capturePart.start()
 await updatesPart.start()
 capturePart.platform.load() // everybody who waits for the packages listens by now
+// What has started goes on, whatever breaks in one place: a game may be running, and its last half minute with it.
+process.on('uncaughtException', (error) => console.error('[host] unexpected failure', error))

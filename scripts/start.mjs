@@ -4,14 +4,19 @@ import { once } from 'node:events'
 import { createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { buildClient, builtProgram, buildPrograms } from './build.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const USUAL_PORT = 4870
+/** One Ctrl+C arrives twice, from the terminal and from npm. Another one after this time means now. */
+const SAME_WISH_MS = 1000
+/** How long a restart waits for the start that asked for it. */
+const PREDECESSOR_MS = 10_000
 const startedAt = performance.now()
 const children = []
-let ending = false
+let endingSince
 
 /** A program of ours. It hears of our end, however sudden, by its channel closing. */
 function startProgram(name, { args = [], env = {}, output = 'inherit' } = {}) {
@@ -25,11 +30,29 @@ function startProgram(name, { args = [], env = {}, output = 'inherit' } = {}) {
 }
 
 function end(code) {
-  if (ending) return
-  ending = true
+  if (endingSince !== undefined) return
+  endingSince = performance.now()
   for (const child of children) child.kill('SIGTERM')
   const gone = children.map((child) => child.exitCode !== null || child.signalCode !== null || once(child, 'exit'))
   Promise.all(gone).then(() => process.exit(code))
+}
+
+/** Who asks again has waited long enough. */
+function interrupt() {
+  if (performance.now() - endingSince > SAME_WISH_MS) for (const child of children) child.kill('SIGKILL')
+  end(0)
+}
+
+/** A restart with other rights: the earlier start takes its local service along, so it must have ended. */
+async function waitForPredecessor() {
+  const pid = /--elevated-relaunch=(\d+)/.exec(process.argv.join(' '))?.[1]
+  if (!pid) return
+  const until = performance.now() + PREDECESSOR_MS
+  try {
+    while (performance.now() < until && process.kill(Number(pid), 0)) await delay(100)
+  } catch {
+    // It has ended.
+  }
 }
 
 /** A free port: this one if it can be had; 0 takes any. */
@@ -66,22 +89,18 @@ async function startLocalService() {
 
 function startHost(address) {
   const host = startProgram('desktop/main', { args: process.argv.slice(2), env: { KESTOVA_SERVICE_URL: address } })
-  let ready = false
-  host.once('exit', (code) => {
-    if (!ready && !ending && code === 0) console.log('Kestova was running already; its window is in front.')
-    end(code ?? 1)
-  })
+  host.once('exit', (code) => end(code ?? 1))
   host.once('message', () => {
-    ready = true
     const seconds = ((performance.now() - startedAt) / 1000).toFixed(1)
     console.log(`Kestova is ready after ${seconds} s. Its service, and the same client for any browser: ${address}`)
   })
 }
 
-process.on('SIGINT', () => end(0))
-process.on('SIGTERM', () => end(0))
-process.on('SIGHUP', () => end(0)) // the terminal was closed
+process.on('SIGINT', interrupt)
+process.on('SIGTERM', interrupt)
+process.on('SIGHUP', interrupt) // the terminal was closed
 
+await waitForPredecessor()
 if (!(await buildPrograms()) || !(await buildClient())) process.exit(1)
 const given = process.env.KESTOVA_SERVICE_URL
 const { address, hasStarted } = given ? { address: given } : await startLocalService()

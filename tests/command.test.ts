@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -36,9 +36,8 @@ function running(): Map<number, string> {
   return found
 }
 
-/** Types the command and waits for the line that says where Kestova is. */
-async function start(environment: Record<string, string> = {}) {
-  const command = spawn(process.execPath, ['scripts/start.mjs'], {
+const run = (environment: Record<string, string>) =>
+  spawn(process.execPath, ['scripts/start.mjs'], {
     env: {
       ...process.env,
       HOME: home,
@@ -50,6 +49,10 @@ async function start(environment: Record<string, string> = {}) {
     },
     stdio: ['ignore', 'pipe', 'inherit'],
   })
+
+/** Types the command and waits for the line that says where Kestova is. */
+async function start(environment: Record<string, string> = {}) {
+  const command = run(environment)
   for await (const line of createInterface({ input: command.stdout })) {
     const address = /http:\/\/127\.0\.0\.1:\d+/.exec(line)?.[0]
     if (address) return { command, line, address }
@@ -71,6 +74,32 @@ test.skipIf(process.platform !== 'linux').each([
   await gone
   await vi.waitFor(() => expect([...running().values()]).toEqual([]), 15_000)
 })
+
+test.skipIf(process.platform !== 'linux')('the whole of Kestova starts at the next login, and for a link', async () => {
+  const { command } = await start()
+  const entries = ['.config/autostart', '.local/share/applications'].map((folder) =>
+    readFileSync(join(home, folder, 'kestova.desktop'), 'utf8'),
+  )
+  expect(entries).toEqual([
+    expect.stringContaining('scripts/start.mjs --hidden\n'),
+    expect.stringContaining('scripts/start.mjs %u\n'),
+  ])
+  command.kill('SIGINT')
+  await once(command, 'exit')
+})
+
+test.skipIf(process.platform !== 'linux')(
+  'a browser that never answers does not keep the command from ending',
+  async () => {
+    const browser = join(home, 'browser')
+    writeFileSync(browser, '#!/bin/sh\nexec sleep 60\n', { mode: 0o755 })
+    const command = run({ KESTOVA_BROWSER: browser })
+    for await (const line of createInterface({ input: command.stdout })) if (line.startsWith('[runtime]')) break
+    command.kill('SIGINT')
+    expect(await once(command, 'exit')).toEqual([0, null])
+    expect([...running().values()]).toEqual([])
+  },
+)
 
 test.skipIf(process.platform !== 'linux')('without a display the client is there for any browser', async () => {
   const { command, line, address } = await start({ DISPLAY: '', WAYLAND_DISPLAY: '' })

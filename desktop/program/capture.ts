@@ -172,7 +172,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
         versions: packageVersions,
         userData,
         appVersion: app.version,
-        isPackaged: app.packaged,
+        isPackaged: flags.releaseFeedUrl !== undefined, // recorded matches play in every build but a released one
         isStagingChannel: () => flags.staging,
       }),
     )

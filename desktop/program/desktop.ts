@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { messageOf } from '../../shared/message-of.ts'
 import { hasDesktopCapture } from '../platform/desktop-capture.ts'
 import { createDesktopRuntime } from '../runtime/desktop-runtime.ts'
 import { readBuildFlags } from '../shell/start/build-flags.ts'
@@ -13,9 +14,11 @@ import { waitForPredecessor } from '../shell/start/elevation.ts'
 waitForPredecessor(process.argv.slice(2))
 
 const applicationFolder = join(import.meta.dirname, '..')
-const packaged = !import.meta.filename.endsWith('.ts')
+const packaged = !process.argv[1]?.endsWith('.ts')
 /** Holds the program's sources and its built client. */
 export const project = join(applicationFolder, '..')
+/** Starts Kestova with all that it needs; this process alone would have no local service. */
+export const startCommand = [process.execPath, join(project, 'scripts', 'start.mjs')]
 const { version } = JSON.parse(readFileSync(join(project, 'package.json'), 'utf8')) as { version: string }
 
 export const configuration = readConfiguration(process.env)
@@ -31,7 +34,15 @@ export const runtime = await createDesktopRuntime({
   build,
   hasDesktopCapture,
   developerTools: flags.developerTools,
+  startCommand,
 })
 
-// The instance that runs has been given this start's link; nothing of its files may be touched.
-if (!(await runtime.instance.claim())) process.exit(0)
+const isOnly = await runtime.instance.claim().catch((error: unknown) => {
+  console.error(`Kestova cannot start: ${messageOf(error)}`)
+  process.exit(1)
+})
+if (!isOnly) {
+  // The instance that runs has been given this start's link; nothing of its files may be touched.
+  console.log('Kestova was running already and has been asked to show its window.')
+  process.exit(0)
+}

@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { createDialogs } from './asking/dialogs.ts'
 import { createNotices } from './asking/notices.ts'
 import { createQuestions } from './asking/questions.ts'
@@ -50,6 +51,8 @@ export const hasDisplay = (environment = process.env) =>
 /** A browser that ends this often in this time has a fault that no further start cures. */
 const MANY_ENDS = 5
 const MANY_ENDS_MS = 60_000
+/** How long the program's end waits for a browser that is still starting. */
+const CLOSE_MS = 1000
 
 const ownCommand = () => [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)]
 
@@ -179,6 +182,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
         return true
       },
     },
+    canOpenWindows: async () => void (await browser()),
     windows,
     bridge,
     pages,
@@ -208,7 +212,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     ...(testControl && { testControl }),
     async close() {
       isClosing = true
-      const open = await running?.catch(() => undefined)
+      const open = await Promise.race([running?.catch(() => undefined), delay(CLOSE_MS, undefined, { ref: false })])
       await open?.stop()
       single.release()
       frames.close()

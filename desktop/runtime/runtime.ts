@@ -30,6 +30,8 @@ export interface Display {
 export interface DesktopRuntime {
   readonly app: AppIdentity
   readonly instance: SingleInstance
+  /** Fails with what is missing: a display, a browser, or an answer of that browser. */
+  canOpenWindows(): Promise<void>
   readonly windows: Windows
   readonly bridge: BridgeHost
   readonly pages: PageServer
@@ -66,7 +68,10 @@ export interface AppIdentity {
 }
 
 export interface SingleInstance {
-  /** False when another instance of this user runs; it has then been given this start's arguments. */
+  /**
+   * False when another instance of this user runs; it has then been given this start's arguments. Fails where no
+   * instance can be told from another, such as in a folder that cannot be written.
+   */
   claim(): Promise<boolean>
   release(): void
   onSecondStart(listener: (startArguments: readonly string[]) => void): Unsubscribe
@@ -218,10 +223,16 @@ export interface Notices {
 }
 
 export interface Secrets {
+  /**
+   * Resolves when the key for these data, or for new secrets, is at hand or refused. A keyring may ask its user for a
+   * password first; until it has answered, new secrets get another key.
+   */
+  prepare(data?: Uint8Array): Promise<void>
   /** Whether this machine can encrypt for the signed-in user. */
   isAvailable(): boolean
   encrypt(text: string): Uint8Array
-  decrypt(data: Uint8Array): string
+  /** Undefined while the key is not at hand. Fails on data that were changed. */
+  decrypt(data: Uint8Array): string | undefined
 }
 
 export interface SystemServices {

@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
+import { connect } from 'node:net'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { newTempFolder } from '../files/test/temp-folder.ts'
@@ -20,6 +21,24 @@ test('a second start hands its arguments over, also when nobody listens yet', as
 
   first.release()
   expect(await createSingleInstance(folder, []).claim()).toBe(true)
+})
+
+test.runIf(process.platform !== 'win32')('a start that gives up does not take the first one along', async () => {
+  const folder = newFolder()
+  const first = createSingleInstance(folder, [])
+  await first.claim()
+  const heard = new Promise((resolve) => first.onSecondStart(resolve))
+  const impatient = connect(join(folder, 'instance.sock'))
+  impatient.write('{"from":"it","startArguments":["--hidden"]}\n', () => impatient.destroy())
+  expect(await heard).toEqual(['--hidden'])
+  expect(await createSingleInstance(folder, []).claim()).toBe(false)
+})
+
+test.runIf(process.platform !== 'win32')('a place that cannot be taken is no second start', async () => {
+  vi.stubEnv('XDG_RUNTIME_DIR', join(newFolder(), 'missing'))
+  const folder = join(newFolder(), 'a'.repeat(100)) // too long for a socket of its own
+  await expect(createSingleInstance(folder, []).claim()).rejects.toThrow('missing')
+  vi.unstubAllEnvs()
 })
 
 test.runIf(process.platform !== 'win32')('exactly one of several starts takes over from a killed one', async () => {

@@ -27,7 +27,8 @@ function socketPath(userData: string) {
 }
 
 async function firstLine(socket: Socket) {
-  const lines = createInterface({ input: socket })
+  // It repeats the socket's errors, also those that come when the line has been read or given up.
+  const lines = createInterface({ input: socket }).on('error', () => {})
   const [line] = (await once(lines, 'line', { signal: AbortSignal.timeout(ANSWER_MS) })) as [string]
   return line
 }
@@ -54,15 +55,18 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     }
   }
 
+  /** False when the place is taken. */
   async function listen() {
     const attempt = createServer((socket) => void answer(socket))
     attempt.listen({ path, exclusive: true })
     try {
       await once(attempt, 'listening')
-    } catch {
-      return false
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') return false
+      throw error
     }
     server = attempt.unref()
+    process.once('exit', release)
     return true
   }
 
@@ -74,6 +78,7 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     } catch {
       return undefined
     }
+    socket.on('error', () => {})
     socket.write(`${JSON.stringify({ from: self, startArguments } satisfies Greeting)}\n`)
     const first = await firstLine(socket).catch(() => 'one that is too busy to answer')
     socket.destroy()
@@ -84,7 +89,6 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     server?.close() // takes the socket file away
     server = undefined
   }
-  process.once('exit', release)
 
   return {
     async claim() {

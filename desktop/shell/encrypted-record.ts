@@ -4,7 +4,10 @@ import type { Secrets } from '../runtime/runtime.ts'
 
 /** One record of secrets in a file that only this user of this machine can read. */
 export interface EncryptedRecord<T> {
+  /** Nothing, too, while the user's keyring is locked. */
   read(): T | undefined
+  /** The same, once the keyring has answered. */
+  open(): Promise<T | undefined>
   /** False when it could not be kept; the file is then as before. */
   store(record: T): boolean
   clear(): void
@@ -12,7 +15,7 @@ export interface EncryptedRecord<T> {
 }
 
 /**
- * All of it is synchronous, so that a late write never brings back what was cleared. `label` is the area tag of its
+ * All writing is synchronous, so that a late write never brings back what was cleared. `label` is the area tag of its
  * log lines, `what` the word for its content.
  */
 export function createEncryptedRecord<T>({
@@ -30,16 +33,23 @@ export function createEncryptedRecord<T>({
 }): EncryptedRecord<T> {
   const work = `${path}.tmp`
 
+  function read() {
+    if (!existsSync(path)) return undefined
+    try {
+      const text = secrets.decrypt(readFileSync(path))
+      return text === undefined ? undefined : validate(JSON.parse(text))
+    } catch (error) {
+      console.warn(`[${label}] failed to read stored ${what}`, error)
+      return undefined
+    }
+  }
+
   return {
     exists: () => existsSync(path),
-    read() {
-      if (!existsSync(path) || !secrets.isAvailable()) return undefined
-      try {
-        return validate(JSON.parse(secrets.decrypt(readFileSync(path))))
-      } catch (error) {
-        console.warn(`[${label}] failed to read stored ${what}`, error)
-        return undefined
-      }
+    read,
+    async open() {
+      if (existsSync(path)) await secrets.prepare(readFileSync(path))
+      return read()
     },
     store(record) {
       if (!secrets.isAvailable()) {

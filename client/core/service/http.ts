@@ -119,10 +119,13 @@ function contentOf({ body, headers = {} }: Request): Pick<RequestInit, 'headers'
   return { headers: body instanceof Blob && type ? headers : others, body }
 }
 
-async function readBody(response: Response, type: RequestOptions['responseType']): Promise<unknown> {
-  if (response.ok && type === 'blob') return response.blob()
+async function readBody(response: Response, wanted: RequestOptions['responseType']): Promise<unknown> {
+  const type = response.headers.get('content-type') ?? ''
+  // Not the service's own answer, but that of something before it, such as a hotel's sign-in page.
+  if (response.ok && /\bhtml\b/.test(type)) throw new HttpError('A web page answered in place of the service')
+  if (response.ok && wanted === 'blob') return response.blob()
   const text = await response.text()
-  if (!/\bjson\b/.test(response.headers.get('content-type') ?? '')) return text
+  if (!/\bjson\b/.test(type)) return text
   try {
     return text === '' ? undefined : JSON.parse(text)
   } catch {

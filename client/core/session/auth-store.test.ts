@@ -54,6 +54,24 @@ test.each([
   expect(store.isAuthenticated).toBe(kept)
 })
 
+test('a player of the last visit is in at once, however long the service takes', async () => {
+  fakeService({ [USER]: player })
+  vi.stubGlobal('fetch', () => new Promise(() => {}))
+  const { store } = restart()
+  localStorage.setItem('kestova.session.user', JSON.stringify(player))
+  expect(await store.initializeAuth()).toBe(true)
+  expect(store).toMatchObject({ currentUser: player, hasProfileCheckFailed: false })
+})
+
+test('a web page in place of the player leads nobody to sign up again', async () => {
+  fakeService({ [USER]: player })
+  const headers = { 'content-type': 'text/html' }
+  vi.stubGlobal('fetch', async () => new Response('<html>Hotel Wi-Fi</html>', { headers }))
+  const { store } = restart()
+  expect(await store.initializeAuth()).toBe(true)
+  expect(store).toMatchObject({ currentUser: undefined, needsOnboardingCompletion: false, profileCheckFailed: true })
+})
+
 test.each([
   [404, { needsUserCreation: true, profileCheckFailed: false }],
   [500, { needsUserCreation: false, profileCheckFailed: true }],

@@ -47,11 +47,9 @@ async function postFromPage(url: string, fields: Record<string, string>, action:
   return parseAnswer(text)
 }
 
-/** Asks the provider for tokens by whatever way this build has; an error's message carries the provider's answer. */
-export async function requestTokens(
-  fields: Record<string, string>,
-  action: 'exchange' | 'refresh',
-): Promise<TokenAnswer> {
+type TokenAction = 'exchange' | 'refresh'
+
+async function postByBuild(fields: Record<string, string>, action: TokenAction): Promise<TokenAnswer | null> {
   const url = providerUrl('oauth/token')
   const body = { client_id: useConfig().clientId, ...fields }
   const bridge = getBridge()
@@ -59,6 +57,13 @@ export async function requestTokens(
   const phone = getPhone()
   if (phone) return parseAnswer(await phone.postForm(url, body))
   return postFromPage(url, body, action)
+}
+
+/** Asks the provider for tokens by whatever way this build has; an error's message carries the provider's answer. */
+export async function requestTokens(fields: Record<string, string>, action: TokenAction): Promise<TokenAnswer> {
+  const answer = await postByBuild(fields, action)
+  if (!answer?.access_token) throw new Error('The provider gave no token')
+  return answer
 }
 
 /** The provider refuses this refresh token for good. */

@@ -5,20 +5,27 @@ import type { SessionState } from './state.ts'
 import { readSession } from './stored-session.ts'
 import { webSignIn, type WebUser } from './web-sign-in.ts'
 
+/** How long the first page waits for a service, or for a keyring, that does not answer. */
+const PATIENCE_MS = 1500
+
 interface Collaborators {
   refresh: TokenRefresh
   clearStore(): void
   expireSession(): void
 }
 
-/** Brings back the session of an earlier visit. Answers whether one can be used. */
+/** Brings back the session of an earlier visit. */
 export function createRestore(session: SessionState, { refresh, clearStore, expireSession }: Collaborators) {
   let isRunning = false
+  let showFirstPage: (() => void) | undefined
 
   async function loadFromStorage() {
+    const generation = session.authGeneration.value
+    const isCurrent = () => generation === session.authGeneration.value
     try {
       const stored = await readSession()
-      if (!stored) return
+      // Somebody may have signed in, or out, while a keyring asked for its password.
+      if (!stored || session.isAuthenticated.value || !isCurrent()) return
       session.token.value = stored.token
       session.refreshToken.value = stored.refreshToken
       session.tokenExpiry.value = stored.tokenExpiry
@@ -27,6 +34,7 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
         session.currentUser.value = stored.currentUser
         session.needsUserCreation.value = false
         session.checkOnboardingCompletion(stored.currentUser)
+        showFirstPage?.()
       }
       // The host learns who is there even when the service cannot be reached.
       await session.save()
@@ -42,6 +50,7 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
     void session.save()
   }
 
+  /** Answers whether the sign-in library knows somebody. */
   async function restoreOnWeb(): Promise<boolean> {
     await webSignIn.onRenewed((user) => {
       if (session.isAuthenticated.value) takeWebUser(user)
@@ -49,37 +58,37 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
     const user = await webSignIn.currentUser()
     if (!user) return false
     takeWebUser(user)
-    const { found, status, error } = await session.readUser()
-    if (status === 401) return restoreAfterRefusal()
-    if (found) await session.save()
-    else if (status !== 404) console.warn('Failed to fetch user from API:', failureText(error))
+    if ((await readUser('Failed to fetch user from API:')) === 401) await restoreAfterRefusal()
     return true
   }
 
-  function endDeadSession(message: string): boolean {
+  /** Answers with which status the service refuses the session, if it does. */
+  async function readUser(warning: string): Promise<number | undefined> {
+    const { found, status, error } = await session.readUser()
+    if (found) await session.save()
+    else if (error && status !== 401 && status !== 404) console.warn(warning, failureText(error))
+    return status
+  }
+
+  function endDeadSession(message: string) {
     console.warn(message)
-    expireSession()
-    return false
+    // A page's own call may have met the dead session first.
+    if (session.isAuthenticated.value) expireSession()
   }
 
   /** The service refuses the stored token; a new one may still be had. */
-  async function restoreAfterRefusal(): Promise<boolean> {
+  async function restoreAfterRefusal() {
     console.log('Got 401 on init, attempting token refresh...')
     const result = await refresh.refreshAccessToken()
     if (result === 'invalid_grant') return endDeadSession('Refresh token dead after 401, clearing store')
-    if (result === 'refreshed') {
-      const { found, status, error } = await session.readUser()
-      if (found) await session.save()
-      else if (status !== 404) console.warn('Failed to fetch user after token refresh:', failureText(error))
-    }
+    if (result === 'refreshed') await readUser('Failed to fetch user after token refresh:')
     refresh.setupTokenRefreshTimer()
-    return true
   }
 
-  async function restore(): Promise<boolean> {
-    if (!isNative() && (await restoreOnWeb())) return true
+  async function restore() {
+    if (!isNative() && (await restoreOnWeb())) return
     await loadFromStorage()
-    if (!session.isAuthenticated.value) return false
+    if (!session.isAuthenticated.value) return
 
     refresh.setupTokenRefreshTimer()
     const canRefresh = isNative() ? session.refreshToken.value !== '' : true
@@ -90,27 +99,29 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
       }
     }
 
-    const { found, status, error } = await session.readUser()
+    const status = await readUser('Failed to fetch user profile:')
     if (status === 401 && canRefresh) return restoreAfterRefusal()
-    if (found) await session.save()
-    else if (status !== 404) console.warn('Failed to fetch user profile:', failureText(error))
     refresh.setupTokenRefreshTimer()
-    return session.isAuthenticated.value
   }
 
-  /** Restores once; later calls get the same answer. */
+  /**
+   * Restores once; later calls get the same answer, which is whether somebody is signed in. It comes as soon as a page
+   * can be shown: the service is asked behind it about a player who is known from the last visit.
+   */
   function initializeAuth(): Promise<boolean> {
     session.restored.value ??= (async () => {
       isRunning = true
-      try {
-        return await restore()
-      } catch (error) {
+      const firstPage = new Promise<void>((show) => {
+        showFirstPage = show
+        setTimeout(show, PATIENCE_MS)
+      })
+      const restored = restore().catch((error: unknown) => {
         console.error('Error initializing auth:', failureText(error))
         clearStore()
-        return false
-      } finally {
-        isRunning = false
-      }
+      })
+      await Promise.race([restored, firstPage])
+      isRunning = false
+      return session.isAuthenticated.value
     })()
     return session.restored.value
   }

@@ -17,7 +17,11 @@ export function useUsersApi() {
     },
 
     /** Fails with 404 while the account has no player. */
-    getAuthenticatedUser: () => api.get<CurrentUser>('/api/users/authorized', authJsonConfig()),
+    async getAuthenticatedUser(): Promise<CurrentUser> {
+      const user = await api.get<CurrentUser | undefined>('/api/users/authorized', authJsonConfig())
+      if (!user?.userId) throw new Error('The service named no player')
+      return user
+    },
 
     async updateUserLocale(locale: string): Promise<void> {
       await api.patch('/api/users/me/locale', { locale }, authJsonConfig())

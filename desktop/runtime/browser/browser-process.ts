@@ -27,6 +27,8 @@ export interface BrowserOptions {
 
 const START_ATTEMPTS = 5
 const STOP_MS = 3000
+/** Even from a slow disk, a browser has started by then. */
+const ANSWER_MS = 30_000
 
 const QUIET_FEATURES = [
   'Translate',
@@ -142,12 +144,16 @@ async function tryStart({ executable, profileFolder, proxyPort, openToTests, ext
   void ended.then(() => process.off('exit', kill))
 
   const devtools = createDevtools(child.stdio[3] as Writable, child.stdio[4] as Readable)
-  const answered = await devtools.send('Browser.getVersion').then(
-    () => true,
-    () => false,
-  )
-  if (!answered || child.pid === undefined) {
+  const answered = await Promise.race([
+    devtools.send('Browser.getVersion').then(
+      () => true,
+      () => false,
+    ),
+    delay(ANSWER_MS, 'late' as const, { ref: false }),
+  ])
+  if (answered !== true || child.pid === undefined) {
     kill()
+    if (answered === 'late') throw new Error(`${executable} has started, but does not answer`)
     return undefined
   }
 

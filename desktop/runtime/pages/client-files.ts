@@ -23,7 +23,9 @@ function serveFolder(folder: string): ClientAnswer {
     const caching = { 'cache-control': hashed ? 'public, max-age=31536000, immutable' : 'no-cache' }
     const file = path === root ? undefined : await fileResponse(path, request, caching)
     if (file) return file
-    if (extname(path) !== '' && path !== root) return notFound()
+    // A name such as "mr.smith" ends a page's address as it could end a file's; only the browser knows what it opens.
+    const isPage = request.headers.get('accept')?.includes('text/html')
+    if (!isPage && extname(path) !== '' && path !== root) return notFound()
     return (await fileResponse(join(root, 'index.html'), request, caching)) ?? notFound()
   }
 }

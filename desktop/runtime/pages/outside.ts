@@ -49,6 +49,5 @@ export function tunnel(browser: Duplex, hostname: string, port: number, head: Bu
   })
   outside.on('error', () => browser.end('HTTP/1.1 502 Bad gateway\r\n\r\n'))
   outside.on('close', () => browser.destroy())
-  browser.on('error', () => outside.destroy())
   browser.on('close', () => outside.destroy())
 }

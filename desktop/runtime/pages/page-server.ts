@@ -97,11 +97,12 @@ export async function createPageServer({ client, allowedOrigins }: PageServerOpt
     const url = parseUrl(address.startsWith('/') ? `http://${request.headers.host}${address}` : address)
     if (!url) answer.writeHead(400).end()
     else if (OWN_HOSTS.has(url.host)) void answerPage(request, answer, url)
-    else if (!address.startsWith('/') && isAllowed(url.hostname, url.port, false)) forward(request, answer, url)
+    else if (address.startsWith('http://') && isAllowed(url.hostname, url.port, false)) forward(request, answer, url)
     else answer.writeHead(403).end()
   }
 
   function answerTunnel(request: IncomingMessage, browser: Duplex, head: Buffer) {
+    browser.on('error', () => browser.destroy()) // the browser may die at any moment
     const target = parseUrl(`tunnel://${request.url}`)
     const port = target?.port ?? ''
     if (target && 'devServer' in client && OWN_HOSTS.has(target.hostname)) {

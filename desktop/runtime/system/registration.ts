@@ -13,7 +13,7 @@ const RUN_KEY = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Run`
 const quoteForWindows = (argument: string) =>
   `"${argument.replaceAll(/(\\*)"/g, String.raw`$1$1\"`).replace(/(\\+)$/, '$1$1')}"`
 
-const commandLine = (command: readonly string[]) => command.map(quoteForWindows).join(' ')
+export const commandLine = (command: readonly string[]) => command.map(quoteForWindows).join(' ')
 
 const setValue = (key: string, name: string[], value: string) =>
   runProgram('reg.exe', ['add', key, ...name, '/t', 'REG_SZ', '/d', value, '/f'])

@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
@@ -21,6 +21,54 @@ test.runIf(process.platform !== 'win32')(
     expect(() => other.decrypt(data)).toThrow('authenticate')
     data[data.length - 1] = (data.at(-1) ?? 0) ^ 1
     expect(() => createSecrets({ keyFile }).decrypt(data)).toThrow('authenticate')
+  },
+)
+
+/** A keyring of files: its key, whether it is locked, and how often it was asked for the key. */
+function fakeKeyring() {
+  const folder = newTempFolder('keyring')
+  mkdirSync(join(folder, 'bin'))
+  const script = `#!/bin/sh
+case $1 in
+  lookup) echo >> '${folder}/asked'; [ ! -e '${folder}/locked' ] && cat '${folder}/key' 2>/dev/null ;;
+  store) cat > '${folder}/key' ;;
+esac`
+  writeFileSync(join(folder, 'bin', 'secret-tool'), script, { mode: 0o755 })
+  vi.stubEnv('PATH', `${join(folder, 'bin')}:${process.env['PATH']}`)
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'unix:path=/none')
+  return {
+    key: () => readFileSync(join(folder, 'key'), 'utf8'),
+    timesAsked: () => readFileSync(join(folder, 'asked'), 'utf8').length,
+    lock: () => writeFileSync(join(folder, 'locked'), ''),
+    unlock: () => renameSync(join(folder, 'locked'), join(folder, 'unlocked')),
+  }
+}
+
+test.runIf(process.platform === 'linux')(
+  'a locked keyring is asked once and keeps the key of older secrets',
+  async () => {
+    const keyring = fakeKeyring()
+    const keyFile = newKeyFile()
+    const start = async (data?: Uint8Array) => {
+      const secrets = createSecrets({ keyFile })
+      await secrets.prepare(data)
+      return secrets
+    }
+    const old = (await start()).encrypt('from the keyring')
+    expect(existsSync(keyFile)).toBe(false)
+    const key = keyring.key()
+
+    keyring.lock()
+    const before = keyring.timesAsked()
+    const locked = await start(old)
+    await locked.prepare(old)
+    expect([locked.decrypt(old), locked.decrypt(old)]).toEqual([undefined, undefined])
+    const recent = locked.encrypt('meanwhile')
+    expect([keyring.timesAsked() - before, keyring.key()]).toEqual([1, key])
+
+    keyring.unlock()
+    const unlocked = await start(old)
+    expect([unlocked.decrypt(old), unlocked.decrypt(recent)]).toEqual(['from the keyring', 'meanwhile'])
   },
 )
 

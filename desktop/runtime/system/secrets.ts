@@ -1,17 +1,19 @@
 import { spawnSync } from 'node:child_process'
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { messageOf } from '../../../shared/message-of.ts'
 import { findProgram } from '../../processes/find-program.ts'
 import type { Secrets } from '../runtime.ts'
+import { askKeyring } from './keyring.ts'
 
 /**
  * Encrypts for the signed-in user with a key that only this user's programs can get:
  * - Windows: a key file that the system itself encrypts for the user.
  * - Linux with a keyring (`secret-tool`): the keyring, which is locked while the user is signed out.
- * - elsewhere: a key file that only the user may read. It protects copies of the data folder (a backup, a synced or
- *   shared folder, a support archive) and keeps other users out; it cannot protect from a program that runs as the
- *   user, nor from someone who holds the whole disk.
+ * - elsewhere, and while the keyring gives no key: a key file that only the user may read. It protects copies of the
+ *   data folder (a backup, a synced or shared folder, a support archive) and keeps other users out; it cannot protect
+ *   from a program that runs as the user, nor from someone who holds the whole disk.
  */
 export interface SecretsOptions {
   /** Outside the folder that holds the encrypted files, so that the two are not copied together. */
@@ -20,13 +22,15 @@ export interface SecretsOptions {
   isOff?: boolean
 }
 
-interface KeyPlace {
-  /** First byte of everything that was encrypted with the key of this place. */
+interface KeyFile {
+  /** First byte of everything that was encrypted with its key. */
   readonly mark: number
   read(): Buffer | undefined
   write(key: Buffer): void
 }
 
+/** Says of a secret that the keyring holds its key. */
+const KEYRING_MARK = 2
 const KEY_BYTES = 32
 const IV_BYTES = 12
 const TAG_BYTES = 16
@@ -46,28 +50,11 @@ function writeOwnFile(path: string, data: Uint8Array) {
   writeFileSync(path, data, { mode: 0o600, flag: 'wx' }) // never over a key that something is encrypted with
 }
 
-const keyFilePlace = (path: string): KeyPlace => ({
+const plainKeyFile = (path: string): KeyFile => ({
   mark: 1,
   read: () => readOwnFile(path),
   write: (key) => writeOwnFile(path, key),
 })
-
-function keyringPlace(secretTool: string): KeyPlace {
-  const attributes = ['application', 'kestova', 'purpose', 'local-secrets']
-  const run = (args: string[], input?: string) =>
-    spawnSync(secretTool, args, { input, encoding: 'utf8', timeout: PROGRAM_MS })
-  return {
-    mark: 2,
-    read() {
-      const { status, stdout } = run(['lookup', ...attributes])
-      return status === 0 && stdout ? Buffer.from(stdout.trim(), 'base64') : undefined
-    },
-    write(key) {
-      const { status } = run(['store', '--label', 'Kestova', ...attributes], key.toString('base64'))
-      if (status !== 0) throw new Error('The keyring takes no key')
-    },
-  }
-}
 
 /** The key passes through the program's input and output; its command line, which others can read, never holds it. */
 function convertOnWindows(operation: 'Protect' | 'Unprotect', data: Buffer) {
@@ -87,7 +74,7 @@ function convertOnWindows(operation: 'Protect' | 'Unprotect', data: Buffer) {
   return Buffer.from(stdout, 'base64')
 }
 
-function windowsPlace(path: string): KeyPlace {
+function windowsKeyFile(path: string): KeyFile {
   return {
     mark: 3,
     read() {
@@ -99,36 +86,53 @@ function windowsPlace(path: string): KeyPlace {
 }
 
 export function createSecrets({ keyFile, isOff = false }: SecretsOptions): Secrets {
-  const keys = new Map<number, Buffer>()
+  const file = process.platform === 'win32' ? windowsKeyFile(keyFile) : plainKeyFile(keyFile)
   const secretTool =
     process.platform === 'linux' && process.env['DBUS_SESSION_BUS_ADDRESS'] && findProgram('secret-tool')
-  const ownFile = process.platform === 'win32' ? windowsPlace(keyFile) : keyFilePlace(keyFile)
-  /** The best place first. Older secrets may have been encrypted with the key of another one. */
-  const places = secretTool ? [keyringPlace(secretTool), ownFile] : [ownFile]
+  const keys = new Map<number, Buffer>()
+  /** What refuses its key once would refuse it at every read. */
+  let isFileRefused = false
+  let asked: Promise<void> | undefined
 
-  function readKey(place: KeyPlace) {
-    const key = keys.get(place.mark) ?? place.read()
-    if (key?.length !== KEY_BYTES) return undefined
-    keys.set(place.mark, key)
-    return key
+  const take = (mark: number, key: Buffer | undefined) => {
+    if (key?.length === KEY_BYTES) keys.set(mark, key)
+  }
+
+  async function askOnce(tool: string) {
+    const noteFile = `${keyFile}.in-keyring`
+    const hasKey = existsSync(noteFile)
+    take(KEYRING_MARK, await askKeyring(tool, { hasKey, newKey: () => randomBytes(KEY_BYTES) }))
+    if (!hasKey && keys.has(KEYRING_MARK)) writeOwnFile(noteFile, Buffer.of())
+  }
+
+  function keyOfFile({ mayMakeKey }: { mayMakeKey: boolean }) {
+    if (keys.has(file.mark) || isFileRefused) return keys.get(file.mark)
+    try {
+      take(file.mark, file.read())
+      if (!keys.has(file.mark) && mayMakeKey) {
+        file.write(randomBytes(KEY_BYTES))
+        take(file.mark, file.read()) // what it really keeps
+      }
+    } catch (error) {
+      isFileRefused = true
+      console.warn('[secrets] the key file gives no key:', messageOf(error))
+    }
+    return keys.get(file.mark)
   }
 
   function keyToWrite() {
-    for (const place of places) {
-      try {
-        const known = readKey(place)
-        if (known) return { mark: place.mark, key: known }
-        place.write(randomBytes(KEY_BYTES))
-        const key = readKey(place) // what it really keeps
-        if (key) return { mark: place.mark, key }
-      } catch (error) {
-        console.warn('[secrets] no key from this place', error instanceof Error ? error.message : error)
-      }
-    }
-    return undefined
+    const key = keys.get(KEYRING_MARK)
+    if (key) return { mark: KEYRING_MARK, key }
+    const ofFile = keyOfFile({ mayMakeKey: true })
+    return ofFile && { mark: file.mark, key: ofFile }
   }
 
   return {
+    async prepare(data) {
+      if (!secretTool || isOff) return
+      asked ??= askOnce(secretTool).catch((error: unknown) => console.warn('[secrets]', messageOf(error)))
+      if (!data || data[0] === KEYRING_MARK) await asked
+    },
     isAvailable: () => !isOff && keyToWrite() !== undefined,
     encrypt(text) {
       const found = isOff ? undefined : keyToWrite()
@@ -139,9 +143,9 @@ export function createSecrets({ keyFile, isOff = false }: SecretsOptions): Secre
       return Buffer.concat([Buffer.of(found.mark), iv, cipher.getAuthTag(), data])
     },
     decrypt(data) {
-      const place = places.find(({ mark }) => mark === data[0])
-      const key = isOff || !place ? undefined : readKey(place)
-      if (!key) throw new Error('The key of this secret is gone')
+      if (isOff) return undefined
+      const key = data[0] === file.mark ? keyOfFile({ mayMakeKey: false }) : keys.get(data[0] ?? 0)
+      if (!key) return undefined
       const [iv, tag, text] = [
         data.subarray(1, 1 + IV_BYTES),
         data.subarray(1 + IV_BYTES, 1 + IV_BYTES + TAG_BYTES),

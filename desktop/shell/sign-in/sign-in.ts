@@ -52,6 +52,7 @@ export function signInHandlers({
 }): Handlers<typeof signIn> {
   return {
     async openExternalAuth(address) {
+      void tokens.prepare() // while the player is in the browser
       await system.openExternal(address)
     },
     drainPendingCallback: () => links.takeSignInLink(),
@@ -62,7 +63,7 @@ export function signInHandlers({
       nowPlaying.refresh()
       achievements.sessionAvailable()
     },
-    readDesktopTokens: () => tokens.read(),
+    readDesktopTokens: tokens.open,
     clearDesktopTokens() {
       nowPlaying.forget()
       tokens.clear()

@@ -19,9 +19,10 @@ afterEach(() => {
 
 const flip = (bytes: Uint8Array) => bytes.map((byte) => byte ^ 0x5a)
 const secrets = (available = true): Secrets => ({
+  prepare: async () => {},
   isAvailable: () => available,
   encrypt: (text) => flip(new TextEncoder().encode(text)),
-  decrypt: (data) => new TextDecoder().decode(flip(data)),
+  decrypt: (data) => (available ? new TextDecoder().decode(flip(data)) : undefined),
 })
 const tokens = { accessToken: 'a.b.c', refreshToken: 'r' }
 

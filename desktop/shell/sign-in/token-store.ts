@@ -7,6 +7,8 @@ import { createEncryptedRecord, type EncryptedRecord } from '../encrypted-record
 
 /** The signed-in user's tokens, for the host's own calls to the service and for the page's next start. */
 export interface TokenStore extends EncryptedRecord<DesktopTokens> {
+  /** Has a key made for the tokens that a sign-in is about to bring. */
+  prepare(): Promise<void>
   accessToken(): string | undefined
   /** Names the signed-in account in local files without telling who it is. */
   accountKey(): string | undefined
@@ -37,6 +39,7 @@ export function createTokenStore({ folder, secrets }: { folder: string; secrets:
   const accessToken = () => record.read()?.accessToken
   return {
     ...record,
+    prepare: () => secrets.prepare(),
     accessToken,
     accountKey() {
       const token = accessToken()

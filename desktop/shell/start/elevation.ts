@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { ElevationState, RelaunchResult } from '../../../shared/bridge/shell.ts'
 import { isRunning } from '../../processes/is-running.ts'
+import { commandLine } from '../../runtime/system/registration.ts'
 
 const RELAUNCH_SWITCH = '--elevated-relaunch='
 const PREDECESSOR_WAIT_MS = 10_000
@@ -23,8 +24,8 @@ export interface Elevation {
 const quoted = (text: string) => `'${text.replace(/['\u2018\u2019\u201A\u201B]/g, '$&$&')}'`
 
 /** Exits with 2 when the user refused, and with 1 for any other reason. */
-const relaunchScript = (executable: string, argument: string) => `
-try { Start-Process -FilePath ${quoted(executable)} -ArgumentList ${quoted(argument)} -Verb RunAs -ErrorAction Stop; exit 0 }
+const relaunchScript = ([program = '', ...args]: readonly string[]) => `
+try { Start-Process -FilePath ${quoted(program)} -ArgumentList ${quoted(commandLine(args))} -Verb RunAs -ErrorAction Stop; exit 0 }
 catch {
   $cause = $_.Exception
   while ($cause) { if ($cause.NativeErrorCode -eq 1223) { exit ${SCRIPT_DECLINED} }; $cause = $cause.InnerException }
@@ -34,11 +35,13 @@ catch {
 
 export function createElevation(options: {
   packaged: boolean
+  /** Starts the whole program again. */
+  startCommand: readonly string[]
   /** Stops all services; the process ends right after. */
   beforeExit: () => Promise<void>
   releaseInstance: () => void
 }): Elevation {
-  const { packaged, beforeExit, releaseInstance } = options
+  const { packaged, startCommand, beforeExit, releaseInstance } = options
   const system32 = join(process.env['SystemRoot'] ?? process.env['windir'] ?? 'C:\\Windows', 'System32')
   let relaunching: Promise<RelaunchResult> | undefined
 
@@ -56,7 +59,9 @@ export function createElevation(options: {
 
   async function startElevated(): Promise<RelaunchResult> {
     const shell = join(system32, 'WindowsPowerShell', 'v1.0', 'powershell.exe')
-    const script = relaunchScript(process.execPath, `${RELAUNCH_SWITCH}${process.pid}`)
+    // The process that started this one takes the local service along when it ends; the new one needs its own.
+    const predecessor = process.connected ? process.ppid : process.pid
+    const script = relaunchScript([...startCommand, `${RELAUNCH_SWITCH}${predecessor}`])
     try {
       await run(shell, ['-NoProfile', '-NonInteractive', '-Command', script], { windowsHide: true })
       return 'relaunching'
