@@ -12,6 +12,8 @@ export interface ClientConfig {
   siteUrl: string
   /** Without it, nothing is counted. */
   analytics?: AnalyticsConfig
+  /** Without it, comments offer no GIFs but uploaded ones. */
+  gifProvider?: GifProviderConfig
   links: ProductLinks
 }
 
@@ -21,6 +23,12 @@ export type ProductLinks = Readonly<Record<(typeof LINKS)[number] | 'supportEmai
 export interface AnalyticsConfig {
   projectKey: string
   ingestionUrl: string
+}
+
+export interface GifProviderConfig {
+  /** Of its API, which ends in its version. */
+  address: string
+  key: string
 }
 
 const NAMES = ['serviceUrl', 'issuer', 'clientId', 'audience', 'siteUrl'] as const
@@ -36,6 +44,9 @@ function readLinks(value: unknown, siteUrl: string): ProductLinks {
 
 const isAnalyticsConfig = (value: unknown): value is AnalyticsConfig =>
   isRecord(value) && 'projectKey' in value && 'ingestionUrl' in value
+
+const isGifProviderConfig = (value: unknown): value is GifProviderConfig =>
+  isRecord(value) && typeof value['address'] === 'string' && typeof value['key'] === 'string'
 
 let config: ClientConfig | undefined
 
@@ -55,6 +66,7 @@ export function setConfig(values: Readonly<Record<string, unknown>>) {
     audience: String(values['audience']),
     siteUrl: read('siteUrl'),
     ...(isAnalyticsConfig(values['analytics']) ? { analytics: values['analytics'] } : {}),
+    ...(isGifProviderConfig(values['gifProvider']) ? { gifProvider: values['gifProvider'] } : {}),
     links: readLinks(values['links'], read('siteUrl')),
   }
 }

@@ -39,7 +39,7 @@ interface LoggedRequest {
 const MAX_LOGGED = 2000
 
 export function createControls(service: Service, resetData: () => Promise<void>): Controls {
-  const { people, config, notifications, tokens, grants, events, settings, now } = service
+  const { people, feed, config, notifications, tokens, grants, events, settings, now } = service
   let disturbances: z.infer<typeof disturbance>[] = []
   let log: LoggedRequest[] = []
 
@@ -113,12 +113,27 @@ export function createControls(service: Service, resetData: () => Promise<void>)
         events.send('everybody', { name: 'version-floor', data: { key, value } })
       },
     ),
+    route(
+      'PUT /__test/feed',
+      {
+        access: 'anyone',
+        body: z.object({
+          railState: z.enum(['DEGRADED', 'NEEDS_CONFIGURATION']).nullable(),
+          empty: z.boolean().default(false),
+        }),
+      },
+      ({ body: { railState, empty } }) => {
+        settings.degradedFeed = railState === 'DEGRADED' ? (empty ? 'empty' : 'part') : undefined
+        if (railState === 'NEEDS_CONFIGURATION') feed.forgetPreferences()
+      },
+    ),
     route('GET /__test/requests', { access: 'anyone' }, () => log),
     route('DELETE /__test/requests', { access: 'anyone' }, () => void (log = [])),
     route('POST /__test/reset', { access: 'anyone' }, () => {
       disturbances = []
       log = []
       events.setSilent(false)
+      settings.degradedFeed = undefined
       return resetData()
     }),
   ]

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { startService, type RunningService } from './service.ts'
-import { askForToken, authorize, signInAs, type Session } from './sign-in-as.ts'
+import { askForToken, authorize, callAs, signInAs, type Session } from './sign-in-as.ts'
 
 const MINUTE_MS = 60_000
 
@@ -33,12 +33,7 @@ const read = async <Body>(response: Response) => (await response.json()) as Body
 
 const as = (name: string) => signInAs(service.url, `email|player-${name}`)
 
-function call(route: string, session?: Pick<Session, 'access_token'>, body?: unknown) {
-  const [method = '', path = ''] = route.split(' ')
-  const headers: Record<string, string> = { 'Content-Type': 'application/json' }
-  if (session) headers['Authorization'] = `Bearer ${session.access_token}`
-  return fetch(service.url + path, { method, headers, ...(body !== undefined && { body: JSON.stringify(body) }) })
-}
+const call = (route: string, session?: Session, body?: unknown) => callAs(service.url, route, session, body)
 
 const exchange = ({ code, verifier, redirectUri }: Awaited<ReturnType<typeof authorize>>, changes = {}) =>
   askForToken(service.url, {

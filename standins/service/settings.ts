@@ -2,6 +2,9 @@
 export const CLIENT_ID = 'kestovaLocalPublicClient00000001'
 export const AUDIENCE = 'https://api.kestova.localhost'
 
+/** The key with which clients call the GIF provider. */
+export const GIF_KEY = 'kestovaLocalGifs000000000000000000000000000000000000000000000001'
+
 /** The desktop application's pages; the host serves them to its own windows only. */
 export const DESKTOP_ORIGIN = 'http://kestova.localhost'
 /** The link scheme of the phone application. */

@@ -27,6 +27,14 @@ export const askForToken = (url: string, fields: Record<string, string>) =>
     body: new URLSearchParams({ client_id: CLIENT_ID, ...fields }),
   })
 
+/** Calls a route, such as `GET /api/feed`, as this player or signed out. */
+export function callAs(url: string, route: string, session?: Session, body?: unknown): Promise<Response> {
+  const [method = '', path = ''] = route.split(' ')
+  const headers: Record<string, string> = { 'Content-Type': 'application/json' }
+  if (session) headers['Authorization'] = `Bearer ${session.access_token}`
+  return fetch(url + path, { method, headers, ...(body !== undefined && { body: JSON.stringify(body) }) })
+}
+
 /** Fills in the sign-in page; what the client would get back. */
 export async function authorize(url: string, choice: Record<string, string>, changes: Record<string, string> = {}) {
   const verifier = randomBytes(48).toString('base64url')

@@ -1,20 +1,30 @@
 import { createAchievements } from './achievements/achievements.ts'
 import { achievementRoutes } from './achievements/routes.ts'
+import { createActivities } from './activities/activities.ts'
+import { createArticles } from './articles/articles.ts'
 import { createClips } from './clips/clips.ts'
 import { clipRoutes } from './clips/routes.ts'
+import { createComments } from './comments/comments.ts'
+import { commentRoutes } from './comments/routes.ts'
 import { openConfig } from './config/config.ts'
 import { configRoutes } from './config/routes.ts'
 import { creatorRoutes } from './creators/routes.ts'
 import type { Store } from './data/store.ts'
+import { createFeed } from './feed/feed.ts'
 import { feedRoutes } from './feed/routes.ts'
 import { fontRoutes } from './fonts/routes.ts'
+import { priceRoutes } from './games/price-routes.ts'
 import { gameRoutes } from './games/routes.ts'
+import { gifRoutes } from './gifs/routes.ts'
 import type { Route } from './http/router.ts'
 import { integrationRoutes } from './integrations/routes.ts'
 import type { ClipMedia } from './media/clip-media.ts'
 import { descriptionRoutes } from './media/description-routes.ts'
 import type { Files } from './media/files.ts'
 import { createUploads } from './media/uploads.ts'
+import { createContentReports } from './moderation/content-reports.ts'
+import { contentReportRoutes } from './moderation/routes.ts'
+import { createTargets } from './moderation/targets.ts'
 import { createEventStreams } from './notifications/events.ts'
 import { createNotifications } from './notifications/notifications.ts'
 import { notificationRoutes } from './notifications/routes.ts'
@@ -22,17 +32,23 @@ import { followRoutes } from './people/follow-routes.ts'
 import { createFollows } from './people/follows.ts'
 import { createPeople, type People } from './people/people.ts'
 import { userRoutes } from './people/routes.ts'
+import { createPlaylists } from './playlists/playlists.ts'
+import { playlistRoutes } from './playlists/routes.ts'
 import { createPosts } from './posts/posts.ts'
 import { publishingRoutes } from './posts/publishing-routes.ts'
 import { postRoutes } from './posts/routes.ts'
 import { createReports } from './reports/reports.ts'
 import { reportRoutes } from './reports/routes.ts'
+import { createReviews } from './reviews/reviews.ts'
+import { reviewRoutes } from './reviews/routes.ts'
+import { searchRoutes } from './search/routes.ts'
 import { openAccounts } from './sign-in/accounts.ts'
 import { createGrants } from './sign-in/grants.ts'
 import { signInRoutes } from './sign-in/provider.ts'
 import type { Tokens } from './sign-in/tokens.ts'
 import { releaseRoutes } from './site/release-routes.ts'
 import { siteRoutes } from './site/routes.ts'
+import { createLiveStreams } from './streams/live-streams.ts'
 import { streamRoutes } from './streams/routes.ts'
 
 /** What every topic may build on. */
@@ -43,6 +59,8 @@ interface Ground {
     newAccountsHaveProfile: boolean
     siteOrigins: readonly string[]
     clientFolder: string
+    /** The feed is built only in part, or not at all; see controls.ts. */
+    degradedFeed?: 'part' | 'empty' | undefined
   }
   readonly now: () => number
   readonly store: Store
@@ -60,7 +78,13 @@ export function createTopics(ground: Ground) {
   const follows = createFollows({ store, now, settingsOf: (userId) => people.settingsOf(userId) })
   const people: People = createPeople({ store, files, follows, now })
   const clips = createClips({ store, files })
-  const posts = createPosts({ store, people })
+  const contentReports = createContentReports({ store, now })
+  const posts = createPosts({ store, people, contentReports })
+  const comments = createComments({ store, people, contentReports })
+  const playlists = createPlaylists({ store, people, contentReports, now })
+  const reviews = createReviews({ store, people, contentReports })
+  const activities = createActivities({ store, files, people })
+  const articles = createArticles({ store, files, people })
   const events = createEventStreams()
   const notifications = createNotifications({ store, events, people, now })
   return {
@@ -71,6 +95,15 @@ export function createTopics(ground: Ground) {
     people,
     clips,
     posts,
+    comments,
+    playlists,
+    reviews,
+    activities,
+    articles,
+    contentReports,
+    targets: createTargets({ posts, comments, playlists, reviews, activities, articles, people }),
+    feed: createFeed({ store, posts, follows, contentReports }),
+    liveStreams: createLiveStreams({ store, files, people }),
     uploads: createUploads({ store, files, clips, posts, now }),
     events,
     notifications,
@@ -84,7 +117,9 @@ export function createTopics(ground: Ground) {
 export const allRoutes = (service: Service): Route[] => [
   ...achievementRoutes(service),
   ...clipRoutes(service),
+  ...commentRoutes(service),
   ...configRoutes(service),
+  ...contentReportRoutes(service),
   ...creatorRoutes(service),
   ...descriptionRoutes(service),
   ...feedRoutes(service),
@@ -92,12 +127,17 @@ export const allRoutes = (service: Service): Route[] => [
   ...followRoutes(service),
   ...fontRoutes(service),
   ...gameRoutes(service),
+  ...gifRoutes(service),
   ...integrationRoutes(service),
   ...notificationRoutes(service),
+  ...playlistRoutes(service),
   ...postRoutes(service),
+  ...priceRoutes(service),
   ...publishingRoutes(service),
   ...releaseRoutes(service),
   ...reportRoutes(service),
+  ...reviewRoutes(service),
+  ...searchRoutes(service),
   ...signInRoutes(service),
   ...siteRoutes(service),
   ...streamRoutes(service),

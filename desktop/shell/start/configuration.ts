@@ -18,6 +18,10 @@ export interface HostConfiguration {
   /** The public half of the key that signs releases. Without one this program takes no updates. */
   releaseKey?: string
   analytics: { projectKey: string; ingestionUrl: string }
+  /** Where players look for GIFs to comment with. */
+  gifProvider: { address: string; key: string }
+  /** Other origins whose pictures and films pages show, such as those of the GIFs or of the service's own storage. */
+  mediaOrigins: readonly string[]
   /** This program's name at Discord; without one, Discord is told nothing. */
   discordApplicationId: string
   /** Places that the client leads to; the web site stands in for those that are not named. */
@@ -38,17 +42,20 @@ export const CLIENT_CONFIGURATION_PATH = '/kestova-config.json'
 const LOCAL_SERVICE = 'http://127.0.0.1:4870'
 const LOCAL_CLIENT_ID = 'kestovaLocalPublicClient00000001'
 const LOCAL_ANALYTICS_KEY = 'kestova-local'
+const LOCAL_GIF_KEY = 'kestovaLocalGifs000000000000000000000000000000000000000000000001'
 const LOCAL_AUDIENCE = 'https://api.kestova.localhost'
 
 const address = z.url({ protocol: /^https?$/ }).transform((url) => url.replace(/\/+$/, ''))
 
+function checkAddress(name: string, text: string): string {
+  const { success, data } = address.safeParse(text)
+  if (!success) throw new Error(`${name} is not a web address: ${text}`)
+  return data
+}
+
 /** The addresses of the environment; without any, those of the local service. */
 export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfiguration {
-  const read = (name: string, usual: string) => {
-    const { success, data } = address.safeParse(environment[name] || usual)
-    if (!success) throw new Error(`${name} is not a web address: ${environment[name]}`)
-    return data
-  }
+  const read = (name: string, usual: string) => checkAddress(name, environment[name] || usual)
   const serviceUrl = read('KESTOVA_SERVICE_URL', LOCAL_SERVICE)
   const releaseKey = environment['KESTOVA_RELEASE_KEY']
   return {
@@ -65,6 +72,13 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
       projectKey: environment['KESTOVA_ANALYTICS_KEY'] || LOCAL_ANALYTICS_KEY,
       ingestionUrl: read('KESTOVA_ANALYTICS_URL', `${serviceUrl}/analytics`),
     },
+    gifProvider: {
+      address: read('KESTOVA_GIF_URL', `${serviceUrl}/gifs/api/v1`),
+      key: environment['KESTOVA_GIF_KEY'] || LOCAL_GIF_KEY,
+    },
+    mediaOrigins: (environment['KESTOVA_MEDIA_ORIGINS']?.split(',') ?? [])
+      .filter(Boolean)
+      .map((origin) => checkAddress('KESTOVA_MEDIA_ORIGINS', origin)),
     links: Object.fromEntries(
       Object.entries(LINKS).flatMap(([link, name]) => (environment[name] ? [[link, environment[name]]] : [])),
     ),
@@ -79,7 +93,8 @@ const VIDEO_PLAYER = ['youtube-nocookie.com', 'youtube.com', 'googlevideo.com', 
 )
 
 /** All that pages may reach outside this machine. */
-export const allowedOriginsOf = ({ serviceUrl, issuer, siteUrl }: HostConfiguration): readonly string[] => [
-  ...new Set([serviceUrl, issuer, siteUrl].map((url) => new URL(url).origin)),
-  ...VIDEO_PLAYER,
-]
+export const allowedOriginsOf = (configuration: HostConfiguration): readonly string[] => {
+  const { serviceUrl, issuer, siteUrl, gifProvider, mediaOrigins } = configuration
+  const own = [serviceUrl, issuer, siteUrl, gifProvider.address, ...mediaOrigins]
+  return [...new Set(own.map((url) => new URL(url).origin)), ...VIDEO_PLAYER]
+}

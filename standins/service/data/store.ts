@@ -1,4 +1,9 @@
-import { createTable, makeFolder, type Table } from './table.ts'
+import { existsSync, readFileSync, readdirSync, renameSync } from 'node:fs'
+import { join } from 'node:path'
+import { createTable, makeFolder, writeWhole, type Table } from './table.ts'
+
+/** Goes up when stored records change their shape, or when there is much more to see in the samples. */
+const RECORDS_VERSION = '2'
 
 /** Everything that players change. */
 export interface Store {
@@ -13,7 +18,7 @@ export interface Store {
 }
 
 export function createStore({ folder, now }: { folder: string; now: () => number }): Store {
-  makeFolder(folder)
+  setOldRecordsAside(makeFolder(folder))
   const tables = new Map<string, Pick<Table<unknown>, 'reset' | 'flush'>>()
 
   return {
@@ -26,4 +31,15 @@ export function createStore({ folder, now }: { folder: string; now: () => number
     reset: () => tables.forEach((each) => each.reset()),
     flush: () => tables.forEach((each) => each.flush()),
   }
+}
+
+/** Records that an older service left go into a folder of their own, and the samples start anew. */
+function setOldRecordsAside(folder: string) {
+  const marker = join(folder, 'records-version')
+  const found = existsSync(marker) ? readFileSync(marker, 'utf8') : '1'
+  if (found === RECORDS_VERSION) return
+  for (const name of readdirSync(folder).filter((file) => file.endsWith('.json'))) {
+    renameSync(join(folder, name), join(makeFolder(join(folder, `records-${found}`)), name))
+  }
+  writeWhole(marker, RECORDS_VERSION)
 }

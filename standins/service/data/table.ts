@@ -26,8 +26,8 @@ interface TableOptions<Row> {
 
 export function createTable<Row>({ folder, name, idOf, samples }: TableOptions<Row>): Table<Row> {
   const path = join(folder, `${name}.json`)
-  let rows = load()
   let pending: NodeJS.Immediate | undefined
+  let rows = load()
 
   function load() {
     if (existsSync(path)) {
@@ -39,7 +39,10 @@ export function createTable<Row>({ folder, name, idOf, samples }: TableOptions<R
         console.warn(`[service] ${name} was damaged and is now in ${aside}:`, error)
       }
     }
-    return byId(samples())
+    const first = byId(samples())
+    // The samples of all tables belong together, so they are kept as they are now.
+    if (first.size > 0) changed()
+    return first
   }
 
   function byId(list: readonly Row[]) {

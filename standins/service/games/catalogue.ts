@@ -10,6 +10,12 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
     picture: 'reach-1',
     developer: 'Tin Choir',
     genres: ['Shooter'],
+    priceInCents: 2499,
+    score: 84,
+    tags: ['CO_OP', 'SCI_FI', 'TACTICAL'],
+    themes: ['Space', 'Isolation'],
+    releasedOn: '2025-02-18',
+    trailer: 'reach-1',
     description: 'A station that stopped answering, and the people sent to ask again.',
   },
   {
@@ -19,6 +25,12 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
     picture: 'quorum-1',
     developer: 'Second Vote',
     genres: ['Shooter', 'Competitive'],
+    priceInCents: 0,
+    score: 78,
+    tags: ['COMPETITIVE', 'TEAM_BASED'],
+    themes: ['Desert', 'Politics'],
+    releasedOn: '2024-09-03',
+    trailer: 'quorum-1',
     description: 'Five against five in a town that wants neither.',
   },
   {
@@ -27,6 +39,12 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
     picture: 'driftline-1',
     developer: 'Wet Tarmac',
     genres: ['Racing'],
+    priceInCents: 1999,
+    score: 81,
+    tags: ['ARCADE', 'NIGHT_RACING'],
+    themes: ['Neon', 'City'],
+    releasedOn: '2024-05-30',
+    trailer: 'driftline-1',
     description: 'Night racing through cities that never close.',
   },
   {
@@ -36,6 +54,12 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
     picture: 'emberwake-1',
     developer: 'Ashlight',
     genres: ['Action', 'RPG'],
+    priceInCents: 3999,
+    score: 92,
+    tags: ['SOULS_LIKE', 'OPEN_WORLD', 'BOSS_FIGHTS'],
+    themes: ['Fire', 'Ruins'],
+    releasedOn: '2025-10-09',
+    trailer: 'emberwake-2',
     description: 'Wake the fires. Mind what else wakes.',
   },
   {
@@ -45,6 +69,12 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
     picture: 'saltmere-1',
     developer: 'Low Tide',
     genres: ['Adventure'],
+    priceInCents: 1799,
+    score: 95,
+    tags: ['EXPLORATION', 'RELAXING', 'STORY_RICH'],
+    themes: ['Sea', 'Mystery'],
+    releasedOn: '2025-06-12',
+    trailer: 'saltmere-1',
     description: 'Islands that float, a bell under the sea, and a boat that leaks.',
   },
   {
@@ -54,6 +84,12 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
     picture: 'longnight-1',
     developer: 'Polar Desk',
     genres: ['Survival'],
+    priceInCents: 1499,
+    score: 76,
+    tags: ['SURVIVAL', 'CRAFTING'],
+    themes: ['Winter', 'Solitude'],
+    releasedOn: '2023-11-21',
+    trailer: 'longnight-1',
     description: 'The sun left on Tuesday. You have wood for two nights.',
   },
   {
@@ -62,6 +98,12 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
     picture: 'debt-1',
     developer: 'Perigee',
     genres: ['Simulation', 'Action'],
+    priceInCents: 2299,
+    score: 88,
+    tags: ['MANAGEMENT', 'FLYING'],
+    themes: ['Space', 'Money'],
+    releasedOn: '2025-03-27',
+    trailer: 'debt-2',
     description: 'Your ship is paid off in four hundred easy deliveries.',
   },
   {
@@ -70,6 +112,12 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
     picture: 'derby-1',
     developer: 'Small Wheels',
     genres: ['Racing', 'Party'],
+    priceInCents: 999,
+    score: 71,
+    tags: ['PARTY', 'LOCAL_MULTIPLAYER'],
+    themes: ['Toys'],
+    releasedOn: '2024-12-05',
+    trailer: 'derby-1',
     description: 'Karts the size of a thumb, grudges the size of a house.',
   },
   {
@@ -78,6 +126,12 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
     picture: 'gloamwood-1',
     developer: 'Lantern Row',
     genres: ['Co-op', 'Horror'],
+    priceInCents: 1299,
+    score: 86,
+    tags: ['CO_OP', 'HORROR', 'BASE_BUILDING'],
+    themes: ['Forest', 'Night'],
+    releasedOn: '2025-01-16',
+    trailer: 'gloamwood-1',
     description: 'Keep the fire in. Keep the forest out. Keep count of who is left.',
   },
 ]
@@ -127,7 +181,17 @@ export const games: readonly Game[] = [
   })),
 ].map((game, index) => ({ ...game, externalGameId: `game-${index + 1}`, hashtag: nameKeyOf(game.name) }))
 
+export const findGameById = (id: string | undefined): Game | undefined =>
+  games.find(({ externalGameId }) => externalGameId === id)
+
 export function findGame(name: string | undefined): Game | undefined {
   const key = nameKeyOf(name ?? '')
   return key ? games.find((game) => [game.name, ...game.aliases].some((each) => nameKeyOf(each) === key)) : undefined
+}
+
+export function searchGames(query: string, source?: string | null): Game[] {
+  const key = nameKeyOf(query)
+  if (!key) return []
+  const fits = (game: Game) => [game.name, ...game.aliases].some((name) => nameKeyOf(name).includes(key))
+  return games.filter((game) => fits(game) && (!source || game.source === source))
 }

@@ -11,6 +11,15 @@ export interface Game {
   description?: string
   genres?: readonly string[]
   developer?: string
+  /** What its store asks for it; nothing for a free game. */
+  priceInCents?: number
+  /** How players rate it, of 100. */
+  score?: number
+  tags?: readonly string[]
+  themes?: readonly string[]
+  releasedOn?: string
+  /** A film of its own, for the trailer. */
+  trailer?: string
 }
 
 /** What players made inside a game of its own platform. */

@@ -3,18 +3,11 @@ import { nameKeyOf } from '../../../shared/game-title.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
-import { findExperience, findGame, games } from './catalogue.ts'
+import { findExperience, findGame, findGameById, games, searchGames } from './catalogue.ts'
 import type { Game } from './records.ts'
 import { gameView } from './views.ts'
 
 const MAX_ICON_BYTES = 512 * 1024
-
-function search(query: string, source?: string | null): Game[] {
-  const key = nameKeyOf(query)
-  if (!key) return []
-  const fits = (game: Game) => [game.name, ...game.aliases].some((name) => nameKeyOf(name).includes(key))
-  return games.filter((game) => fits(game) && (!source || game.source === source))
-}
 
 export function gameRoutes({ files, reports }: Service): Route[] {
   const view = (game: Game) => gameView(files, game)
@@ -29,12 +22,12 @@ export function gameRoutes({ files, reports }: Service): Route[] {
     route('GET /api/games/search/unified', { access: 'anyone' }, ({ query }) => {
       const size = Math.min(Number(query.get('size')) || 10, 50)
       const start = (Number(query.get('page')) || 0) * size
-      return search(query.get('query') ?? '')
+      return searchGames(query.get('query') ?? '')
         .slice(start, start + size)
         .map((game) => ({ gameType: 'EXTERNAL', externalGame: view(game) }))
     }),
     route('GET /api/games/external/search', { access: 'anyone' }, ({ query }) =>
-      search(query.get('query') ?? '', query.get('source')).map(view),
+      searchGames(query.get('query') ?? '', query.get('source')).map(view),
     ),
     route(
       'POST /api/games/external/search/batch',
@@ -56,7 +49,7 @@ export function gameRoutes({ files, reports }: Service): Route[] {
       return view(game)
     }),
     route('GET /api/games/external/:id', { access: 'anyone' }, ({ params }) => {
-      const game = games.find(({ externalGameId }) => externalGameId === params.id)
+      const game = findGameById(params.id)
       if (!game) throw notFound('game')
       return view(game)
     }),

@@ -20,7 +20,30 @@ export function gameView(files: Files, game: Game) {
     genres: game.genres?.join(', ') ?? null,
     developer,
     publisher: developer,
+    free: game.priceInCents === 0,
+    priceInCents: game.priceInCents ?? null,
+    priceCurrency: game.priceInCents === undefined ? null : 'USD',
+    aggregatedRating: game.score ?? null,
+    kestovaTags: game.tags?.join(', ') ?? null,
+    themes: game.themes?.join(', ') ?? null,
+    releaseDate: game.releasedOn ?? null,
+    trailerVideoUrl: game.trailer ? files.address(`films/${game.trailer}.mp4`) : null,
+    trailerSource: game.trailer ? 'STEAM' : null,
+    imageValidated: picture !== null,
     platforms: [{ externalGameId, source, storeId, storeLink: null }],
     pathlumeEligible: picture !== null,
+  }
+}
+
+/** A game as posts and hashtags name it. */
+export function postGameView(files: Files, game: Game) {
+  const picture = gamePicture(files, game)
+  return {
+    gameTitle: game.name,
+    hashtag: game.hashtag,
+    externalGameId: game.externalGameId,
+    gameCoverImageLink: picture,
+    gameIconLink: picture,
+    pathlumeEligible: picture !== undefined,
   }
 }

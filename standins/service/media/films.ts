@@ -3,7 +3,7 @@ import { rename } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { makeFolder } from '../data/table.ts'
 import type { MediaTool } from './media-tool.ts'
-import { sampleFilms } from './sample-films.ts'
+import { pictureOfFilm, posterOfFilm, sampleFilms, sizeOfFilm } from './sample-films.ts'
 
 export interface Films {
   /** Makes the missing films, one after another. */
@@ -40,7 +40,9 @@ export function createFilms({ pathOf, tool, onMade }: FilmsOptions): Films {
     if (existsSync(path)) return
     makeFolder(dirname(path))
     const work = join(dirname(path), `.${name}.mp4`)
-    await tool.run([...filmInputs(name, pathOf(`pictures/${name}.webp`)), work])
+    await tool.run([...filmInputs(name, pathOf(`pictures/${pictureOfFilm(name)}.webp`)), work])
+    const poster = posterOfFilm(name)
+    if (poster.startsWith('films/')) await tool.run(['-i', work, '-frames:v', '1', pathOf(poster)])
     await rename(work, path)
     await onMade()
   }
@@ -50,7 +52,7 @@ export function createFilms({ pathOf, tool, onMade }: FilmsOptions): Films {
       for (const name of Object.keys(sampleFilms)) await make(name)
     },
     async whenMade(file) {
-      const name = /^films\/([\w-]+)\.mp4$/.exec(file)?.[1]
+      const name = /^films\/([\w-]+)\.(?:mp4|jpg)$/.exec(file)?.[1]
       if (name && name in sampleFilms) await make(name)
     },
   }
@@ -67,8 +69,10 @@ function filmInputs(name: string, picture: string): string[] {
     `z='1.3-0.22*${progress}':x='(iw-iw/zoom)*0.6':y='(ih-ih/zoom)/2'`,
     `z=1.25:x='(iw-iw/zoom)*${progress}':y='(ih-ih/zoom)*0.4'`,
   ]
+  const { width, height } = sizeOfFilm(name)
   // The move is reckoned on a larger picture: on the small one it would jump from pixel to pixel.
-  const picturePart = `scale=1920:1080,zoompan=${moves[index % moves.length]}:d=${seconds * FRAMES_A_SECOND}:s=640x360:fps=${FRAMES_A_SECOND}`
+  const large = `${width * 3}:${height * 3}`
+  const picturePart = `scale=${large}:force_original_aspect_ratio=increase,crop=${large},zoompan=${moves[index % moves.length]}:d=${seconds * FRAMES_A_SECOND}:s=${width}x${height}:fps=${FRAMES_A_SECOND}`
   const note = 82.4 * 2 ** (((index * 5) % 12) / 12)
   const beat = `(0.55+0.45*sin(2*PI*${1 + (index % 3) * 0.5}*t))`
   const sound = `0.12*${beat}*(sin(2*PI*${note}*t)+0.5*sin(2*PI*${note * 1.5}*t)+0.3*sin(2*PI*${note * 2}*t))`

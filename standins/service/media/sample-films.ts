@@ -15,7 +15,26 @@ export const sampleFilms: Readonly<Record<string, number>> = {
   'debt-2': 6,
   'derby-1': 5,
   'gloamwood-1': 8,
+  'reach-1-tall': 6,
+  'saltmere-1-tall': 7,
+  'derby-1-square': 5,
+  'driftline-2-wide': 6,
 }
+
+const shapes: Readonly<Record<string, { width: number; height: number }>> = {
+  tall: { width: 360, height: 640 },
+  square: { width: 480, height: 480 },
+  wide: { width: 840, height: 360 },
+}
+
+export const sizeOfFilm = (film: string) => shapes[film.split('-')[2] ?? ''] ?? { width: 640, height: 360 }
+
+/** The picture that a film moves over. */
+export const pictureOfFilm = (film: string) => film.split('-').slice(0, 2).join('-')
+
+/** What shows before a film plays; one of an unusual shape has a frame of its own, made with it. */
+export const posterOfFilm = (film: string) =>
+  film === pictureOfFilm(film) ? `pictures/${film}.webp` : `films/${film}.jpg`
 
 const gameOfFilm: Readonly<Record<string, string>> = {
   reach: 'Hollow Reach',

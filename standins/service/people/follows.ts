@@ -63,6 +63,7 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
     isFollowing: (viewer: Viewer, userId: string) => viewer !== undefined && state(viewer.userId, userId).following,
     isBlocked: (oneId: string, otherId: string) =>
       (blocks.get(`${oneId} ${otherId}`) ?? blocks.get(`${otherId} ${oneId}`)) !== undefined,
+    hasBlocked: (player: Player, userId: string) => blocks.get(`${player.userId} ${userId}`) !== undefined,
     counts: (userId: string) => ({ followers: followersOf(userId).length, following: followedBy(userId).length }),
     mutualFriendCount: (oneId: string, otherId: string) =>
       friendsOf(oneId).filter(({ followedId }) => isFriend(followedId, otherId)).length,

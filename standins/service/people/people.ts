@@ -48,12 +48,15 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
 
   const named = (name: string) => players.find(({ displayName }) => displayName.toLowerCase() === name.toLowerCase())
 
+  /** Whether the viewer may know that this player is there: who is blocked, either way, does not. */
+  const maySee = (viewer: Viewer, userId: string) =>
+    players.get(userId) !== undefined && (!viewer || !follows.isBlocked(viewer.userId, userId))
+
   /** A private player's things are for those whom they let follow; who is blocked, either way, sees nothing. */
   function mayRead(viewer: Viewer, ownerId: string) {
     const owner = players.get(ownerId)
-    if (!owner) return false
+    if (!owner || !maySee(viewer, ownerId)) return false
     if (viewer?.userId === ownerId) return true
-    if (viewer && follows.isBlocked(viewer.userId, ownerId)) return false
     return !owner.settings.privateAccount || follows.isFollowing(viewer, ownerId)
   }
 
@@ -96,15 +99,25 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
   }
 
   function profileFor(viewer: Viewer, player: Player | undefined) {
-    if (!player || (viewer && follows.isBlocked(viewer.userId, player.userId))) throw notFound('player')
+    if (player && viewer && follows.hasBlocked(viewer, player.userId)) {
+      // The way back: whoever blocked a player finds them, to unblock them.
+      return { ...cardOf(player), profileRestricted: true, blockedByViewer: true, bio: '', links: [] }
+    }
+    if (!player || !maySee(viewer, player.userId)) throw notFound('player')
     if (mayRead(viewer, player.userId)) return profile(player)
     return { ...outline(player), profileRestricted: true, connectionCount: 0 }
   }
 
   return {
+    maySee,
     mayRead,
     card,
     cards: () => players.all().map(cardOf),
+    cardsFor: (viewer: Viewer) => players.filter(({ userId }) => maySee(viewer, userId)).map(cardOf),
+    followerCount: (userId: string) => {
+      const player = players.get(userId)
+      return player && !player.settings.hideFollowerCount ? counts(player).followerCount : null
+    },
     mentionedIn(text = '') {
       const names = new Set(Array.from(text.matchAll(/@([\p{L}\p{Nd}_-]+)/gu), (match) => match[1]?.toLowerCase()))
       return players.filter(({ displayName }) => names.has(displayName.toLowerCase())).map(cardOf)

@@ -54,7 +54,7 @@ function refuseForeign(player: Player, userId: string) {
 }
 
 export function userRoutes(service: Service): Route[] {
-  const { people, follows, posts, clips, notifications, accounts } = service
+  const { people, follows, posts, comments, clips, notifications, accounts } = service
 
   function refuseTaken(name: string, by?: Player) {
     if (people.isNameTaken(name, by)) throw new Refusal(409, 'NAME_TAKEN', 'Somebody else has this name')
@@ -114,6 +114,12 @@ export function userRoutes(service: Service): Route[] {
       ownClips.forEach(clips.remove)
       ownPosts.forEach(posts.remove)
       await service.uploads.discard(...ownClips, ...ownPosts.flatMap(({ media }) => media))
+      for (const { postId } of ownPosts) comments.removeFrom({ type: 'POST', id: postId })
+      for (const playlist of service.playlists.ownedBy(player)) service.playlists.remove(playlist)
+      service.reviews.forget(player)
+      comments.forget(player)
+      service.feed.forget(player)
+      service.contentReports.forget(player.userId)
       follows.forget(player)
       notifications.forget(player)
       people.remove(player)

@@ -136,17 +136,70 @@ const samples: readonly Sample[] = [
     staff: true,
     tag: { label: 'Staff', colorKey: 'teal', iconKey: 'shield' },
   },
+  {
+    name: 'Käthe',
+    bio: 'Spielt abends, schläft morgens. Am liebsten mit Segel.',
+    born: '1994-03-28',
+    joined: '2025-02-01',
+    pronouns: 'sie/ihr',
+    favorite: 'Saltmere',
+    crowd: { followers: 318, following: 96 },
+  },
+  {
+    name: 'Yukimi_雪見',
+    bio: '峠と猫。Night racer, slow typist.',
+    born: '1996-12-09',
+    joined: '2025-07-07',
+    favorite: 'Driftline 88',
+    crowd: { followers: 7420, following: 210 },
+    verified: true,
+  },
 ]
 
-/** The user id of a sample player, for the samples of other topics. */
-export const idOf = (name: string) => `player-${name.toLowerCase().replaceAll(/[^a-z0-9]/g, '')}`
+/** Players who fill feeds and comments; nobody signs in as one of them. */
+const others = `
+  Jörg_spielt MüdeMöwe Grünspan Übermut Schnürsenkel Kürbiskern Zwölfender Bärenhunger
+  ねむい猫 夜更かし隊長 さくら餅 こたつむり ゆず胡椒 星屑ランナー カワウソ 三日坊主
+  tin_lantern moss-and-mud NineLivesLeft half_a_biscuit saltlamp OwlHours pocket_comet lagspike_lou
+  Hexel bramblewick notmymain quiet_riot_7 PaperAnvil second_breakfast driftwood_dan Marrowbone
+  velvetcrash tomorrow_maybe Pomme_Rouge Nuée_Grise señor_fuego Ćma_nocna Ærlig_Talt Şimşek
+  third_wheel_tom AstraPlim kettle_on mild_panic Vantablanche
+`
+  .trim()
+  .split(/\s+/)
 
-const emailOf = (name: string) => `${name.toLowerCase().replaceAll(/[^a-z0-9]/g, '')}@kestova.example`
+/** The user id of a sample player, for the samples of other topics. */
+export const idOf = (name: string) => `player-${plainNameOf(name)}`
+
+/** In plain letters and digits: accents go, and letters of other scripts turn into their numbers. */
+const plainNameOf = (name: string) =>
+  name
+    .normalize('NFKD')
+    .toLowerCase()
+    .replaceAll(/[^a-z0-9]/gu, (sign) => (/\p{L}/u.test(sign) ? (sign.codePointAt(0) ?? 0).toString(36) : ''))
+
+/** All sample players, for those who write, like and comment in the samples. */
+export const samplePlayerIds: readonly string[] = [...samples.map(({ name }) => name), ...others].map(idOf)
+
+const otherSamples = (): Sample[] =>
+  others.map((name, index) => ({
+    name,
+    bio: '',
+    born: `${1985 + (index % 20)}-0${1 + (index % 9)}-15`,
+    joined: `2025-0${1 + (index % 9)}-1${index % 10}`,
+    crowd: { followers: (index * 37) % 400, following: (index * 13) % 150 },
+  }))
+
+/** Those whom a visitor signs in as. */
+export const sampleAccounts = () => samples.map(({ name }) => ({ accountId: accountOf(name), email: emailOf(name) }))
+
+const accountOf = (name: string) => `email|${idOf(name)}`
+const emailOf = (name: string) => `${plainNameOf(name)}@kestova.example`
 
 export const samplePlayers = (): Player[] =>
-  samples.map((sample) => ({
+  [...samples, ...otherSamples()].map((sample) => ({
     userId: idOf(sample.name),
-    accountId: `email|${idOf(sample.name)}`,
+    accountId: accountOf(sample.name),
     email: emailOf(sample.name),
     displayName: sample.name,
     birthDate: sample.born,
@@ -169,7 +222,7 @@ export const samplePlayers = (): Player[] =>
 
 /** Who follows whom; two who follow each other are friends. */
 const follows: Readonly<Record<string, readonly string[]>> = {
-  mirelle: ['okto_9', 'Brandt', 'Tamsin', 'juno_exe', 'halvard', 'IlseVanDoorn', 'Kestrel'],
+  mirelle: ['okto_9', 'Brandt', 'Tamsin', 'juno_exe', 'halvard', 'IlseVanDoorn', 'Kestrel', 'Käthe', 'Yukimi_雪見'],
   okto_9: ['mirelle', 'Tamsin'],
   Brandt: ['mirelle', 'pipsqueak', 'okto_9'],
   Tamsin: ['mirelle', 'Brandt', 'okto_9'],

@@ -1,5 +1,6 @@
 import type { Store } from '../data/store.ts'
 import { forbidden, notFound } from '../http/refusal.ts'
+import type { ContentReports } from '../moderation/content-reports.ts'
 import type { People } from '../people/people.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import type { Post } from './records.ts'
@@ -7,22 +8,35 @@ import { samplePosts } from './samples.ts'
 
 export type Posts = ReturnType<typeof createPosts>
 
+interface PostsOptions {
+  store: Store
+  people: People
+  contentReports: ContentReports
+}
+
 /** The posts, each reached only by those who may see it. Lists are newest first. */
-export function createPosts({ store, people }: { store: Store; people: People }) {
+export function createPosts({ store, people, contentReports }: PostsOptions) {
   const posts = store.table<Post>('posts', ({ postId }) => postId, samplePosts)
 
   const newest = (test: (post: Post) => boolean) =>
     posts.filter(test).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
 
+  const isHeld = ({ postId }: Post) => contentReports.isWithheld('POST', postId)
+
+  /** A post that is held back shows to its author and to staff. */
+  const maySee = (viewer: Viewer, post: Post) =>
+    people.mayRead(viewer, post.authorId) && (viewer?.userId === post.authorId || viewer?.staff || !isHeld(post))
+
   function shown(post: Post | undefined, viewer: Viewer) {
-    if (!post || !people.mayRead(viewer, post.authorId)) throw notFound('post')
+    if (!post || !maySee(viewer, post)) throw notFound('post')
     return post
   }
 
   const findFor = (viewer: Viewer, postId: string) => shown(posts.get(postId), viewer)
 
   return {
-    visibleTo: (viewer: Viewer) => newest(({ authorId }) => people.mayRead(viewer, authorId)),
+    isHeld,
+    visibleTo: (viewer: Viewer) => newest((post) => maySee(viewer, post)),
     findFor,
     findBySlugFor: (viewer: Viewer, slug: string) =>
       shown(
@@ -46,7 +60,7 @@ export function createPosts({ store, people }: { store: Store; people: People })
     },
 
     countTouchedBy: ({ userId }: Player) =>
-      posts.filter(({ reactions, reposterIds }) => userId in reactions || reposterIds.includes(userId)).length,
+      posts.filter(({ reactions, reposts }) => userId in reactions || userId in reposts).length,
     showsFile: (name: string) =>
       posts.find(({ media }) => media.some(({ file, poster }) => file === name || poster === name)) !== undefined,
   }

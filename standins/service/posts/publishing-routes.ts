@@ -55,9 +55,8 @@ export function publishingRoutes(service: Service): Route[] {
       eventCategory: fields.eventCategory,
       gameEventMeta: fields.gameEventMeta,
       viewCount: 0,
-      commentCount: 0,
       reactions: {},
-      reposterIds: [],
+      reposts: {},
       crowd: { likes: 0, reposts: 0 },
     })
     const clip = clips.ownedBy(player).find(({ cloudClipId }) => cloudClipId === fields.cloudClipId)

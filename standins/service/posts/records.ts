@@ -15,11 +15,10 @@ export interface Post {
   eventCategory?: string | undefined
   gameEventMeta?: string | undefined
   viewCount: number
-  commentCount: number
-  topComment?: { authorId: string; body: string }
   /** Kind of reaction by player. */
   reactions: Readonly<Record<string, string>>
-  reposterIds: readonly string[]
+  /** When each player reposted it. */
+  reposts: Readonly<Record<string, string>>
   hiddenBy?: readonly string[]
   /** People outside the samples, so that counts look lived in. */
   crowd: { likes: number; reposts: number }
@@ -32,4 +31,8 @@ export interface PostMedia {
   durationSec?: number | undefined
   posterSeconds?: number | undefined
   cloudClipId?: string | undefined
+  width?: number | undefined
+  height?: number | undefined
+  /** A picture that the service made of a game's event; a post of such pictures shows as a card. */
+  isWinCard?: boolean | undefined
 }

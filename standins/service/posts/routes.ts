@@ -1,9 +1,12 @@
 import { z } from 'zod'
+import { games } from '../games/catalogue.ts'
+import { gameView, postGameView } from '../games/views.ts'
 import { pageOf } from '../http/paging.ts'
 import { route, type Route } from '../http/router.ts'
 import { STORAGE_BYTES } from '../media/uploads.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
+import { hashtagsOf } from './hashtags.ts'
 import type { Post } from './records.ts'
 import { postView, reactionView } from './views.ts'
 
@@ -11,7 +14,7 @@ const REACTIONS = ['LIKE', 'FUNNY', 'SHOCKED', 'SAD'] as const
 
 /** Reading posts, and what readers do with them. */
 export function postRoutes(service: Service): Route[] {
-  const { posts, clips, people, uploads, notifications, achievements } = service
+  const { posts, comments, clips, people, files, uploads, notifications, achievements, now } = service
 
   const visibleOf = (userId: string, viewer: Viewer) =>
     posts.visibleTo(viewer).filter(({ authorId }) => authorId === userId)
@@ -39,8 +42,9 @@ export function postRoutes(service: Service): Route[] {
 
   function repost(player: Player, postId: string, isOn: boolean) {
     const post = posts.findFor(player, postId)
-    const others = post.reposterIds.filter((id) => id !== player.userId)
-    const changed = posts.change(post, { reposterIds: isOn ? [...others, player.userId] : others })
+    const { [player.userId]: before, ...others } = post.reposts
+    const repostedAt = before ?? new Date(now()).toISOString()
+    const changed = posts.change(post, { reposts: isOn ? { ...others, [player.userId]: repostedAt } : others })
     const { reposted, repostCount } = reactionView(changed, player)
     return { reposted, repostCount }
   }
@@ -71,6 +75,18 @@ export function postRoutes(service: Service): Route[] {
       { access: 'visitor' },
       ({ player, params }) => visibleOf(params.userId, player).length,
     ),
+    route('GET /api/posts/by-hashtag/:hashtag', { access: 'visitor' }, ({ player, params, query }) => {
+      const [hashtag, experience] = [params.hashtag.toLowerCase(), query.get('ugc')]
+      const found = posts
+        .visibleTo(player)
+        .filter((post) => hashtagsOf(post).includes(hashtag))
+        .filter(({ ugc }) => !experience || ugc?.ugcExperienceId === experience)
+      return pageOf(found, query, (post) => postView(service, post, player))
+    }),
+    route('GET /api/posts/by-hashtag/:hashtag/game', { access: 'visitor' }, ({ params }) => {
+      const game = games.find(({ hashtag }) => hashtag === params.hashtag.toLowerCase())
+      return game && { ...gameView(files, game), ...postGameView(files, game) }
+    }),
     route('GET /api/posts/:postId', { access: 'visitor' }, ({ player, params }) =>
       postView(service, posts.findFor(player, params.postId), player),
     ),
@@ -83,6 +99,7 @@ export function postRoutes(service: Service): Route[] {
     route('DELETE /api/posts/:postId', { access }, async ({ player, params }) => {
       const post = posts.findToEdit(player, params.postId)
       posts.remove(post)
+      comments.removeFrom({ type: 'POST', id: post.postId })
       clips.releaseFrom(post.postId)
       await uploads.discard(...post.media)
     }),
@@ -101,7 +118,10 @@ export function postRoutes(service: Service): Route[] {
     ),
     route('GET /api/posts/:postId/reactions', { access: 'visitor' }, ({ player, params, query }) => {
       const { reactions } = posts.findFor(player, params.postId)
-      const rows = Object.entries(reactions).filter(([, type]) => !query.get('type') || type === query.get('type'))
+      const wanted = query.get('type')
+      const rows = Object.entries(reactions).filter(
+        ([userId, type]) => (!wanted || type === wanted) && people.maySee(player, userId),
+      )
       return pageOf(rows, query, ([userId, reactionType]) => ({ user: people.card(userId), reactionType }))
     }),
     route('POST /api/posts/:postId/views', { access }, ({ player, params }) => {

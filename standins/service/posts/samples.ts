@@ -1,9 +1,13 @@
+import { chance, pick, pickSome } from '../data/sample-random.ts'
 import { findGame } from '../games/catalogue.ts'
-import { gameNameOf, sampleFilms } from '../media/sample-films.ts'
-import { idOf } from '../people/samples.ts'
-import type { Post } from './records.ts'
+import { gameNameOf, posterOfFilm, sampleFilms, sizeOfFilm } from '../media/sample-films.ts'
+import { idOf, samplePlayerIds } from '../people/samples.ts'
+import type { Post, PostMedia } from './records.ts'
+import { anyGameTitles, captions, titles } from './sample-titles.ts'
+import { winCards } from './sample-win-cards.ts'
 
 const HOUR_MS = 3_600_000
+const MORE_POSTS = 510
 
 interface PostSample {
   author: string
@@ -14,13 +18,11 @@ interface PostSample {
   likes: number
   reposts: number
   views: number
-  comments: number
-  reply?: [author: string, body: string]
   likedBy?: readonly string[]
   picture?: boolean
 }
 
-const posts: readonly PostSample[] = [
+const firstPosts: readonly PostSample[] = [
   {
     author: 'okto_9',
     film: 'emberwake-2',
@@ -30,8 +32,6 @@ const posts: readonly PostSample[] = [
     likes: 1797,
     reposts: 96,
     views: 12_412,
-    comments: 214,
-    reply: ['Tamsin', 'I stopped breathing at 0:51'],
     likedBy: ['mirelle', 'Tamsin', 'Sefa'],
   },
   {
@@ -43,7 +43,6 @@ const posts: readonly PostSample[] = [
     likes: 399,
     reposts: 12,
     views: 3120,
-    comments: 31,
     likedBy: ['pipsqueak', 'juno_exe'],
   },
   {
@@ -54,8 +53,6 @@ const posts: readonly PostSample[] = [
     likes: 820,
     reposts: 41,
     views: 6904,
-    comments: 58,
-    reply: ['Brandt', 'Closed for renovation'],
     likedBy: ['mirelle', 'okto_9'],
   },
   {
@@ -67,7 +64,6 @@ const posts: readonly PostSample[] = [
     likes: 1311,
     reposts: 77,
     views: 9050,
-    comments: 102,
     likedBy: ['Kestrel'],
   },
   {
@@ -79,8 +75,6 @@ const posts: readonly PostSample[] = [
     likes: 64,
     reposts: 3,
     views: 710,
-    comments: 12,
-    reply: ['halvard', 'It was you'],
     likedBy: ['mirelle', 'halvard'],
   },
   {
@@ -91,7 +85,6 @@ const posts: readonly PostSample[] = [
     likes: 240,
     reposts: 18,
     views: 1890,
-    comments: 9,
     picture: true,
   },
   {
@@ -102,8 +95,6 @@ const posts: readonly PostSample[] = [
     likes: 92,
     reposts: 4,
     views: 1204,
-    comments: 7,
-    reply: ['IlseVanDoorn', 'You are hired'],
     likedBy: ['IlseVanDoorn', 'Brandt', 'Tamsin'],
   },
   {
@@ -115,7 +106,6 @@ const posts: readonly PostSample[] = [
     likes: 155,
     reposts: 9,
     views: 1422,
-    comments: 20,
     likedBy: ['Brandt'],
   },
   {
@@ -127,7 +117,6 @@ const posts: readonly PostSample[] = [
     likes: 2230,
     reposts: 140,
     views: 20_555,
-    comments: 88,
     likedBy: ['okto_9', 'mirelle'],
   },
   {
@@ -138,7 +127,6 @@ const posts: readonly PostSample[] = [
     likes: 5120,
     reposts: 402,
     views: 61_300,
-    comments: 540,
     likedBy: ['mirelle'],
   },
   {
@@ -150,7 +138,6 @@ const posts: readonly PostSample[] = [
     likes: 310,
     reposts: 22,
     views: 3300,
-    comments: 25,
     likedBy: ['juno_exe', 'halvard'],
   },
   {
@@ -161,36 +148,108 @@ const posts: readonly PostSample[] = [
     likes: 18,
     reposts: 1,
     views: 260,
-    comments: 2,
   },
 ]
 
-export const samplePosts = (now: number): Post[] =>
-  posts.map((post, index) => ({
+const slugOf = (title: string, number: number) =>
+  `${title
+    .toLowerCase()
+    .replaceAll(/[^a-z0-9]+/g, '-')
+    .replaceAll(/^-|-$/g, '')}-${number}`.replace(/^-/, 'post-')
+
+const picture = (name: string): PostMedia => ({ mediaType: 'IMAGE', file: `pictures/${name}.webp`, ...PICTURE_SIZE })
+const PICTURE_SIZE = { width: 800, height: 450 }
+
+const film = (name: string): PostMedia => ({
+  mediaType: 'VIDEO',
+  file: `films/${name}.mp4`,
+  poster: posterOfFilm(name),
+  durationSec: sampleFilms[name],
+  ...sizeOfFilm(name),
+})
+
+const firstSamples = (now: number): Post[] =>
+  firstPosts.map((post, index) => ({
     postId: `post-${index + 1}`,
-    slug: `${post.title
-      .toLowerCase()
-      .replaceAll(/[^a-z0-9]+/g, '-')
-      .replaceAll(/^-|-$/g, '')}-${index + 1}`,
+    slug: slugOf(post.title, index + 1),
     authorId: idOf(post.author),
     createdAt: new Date(now - post.hours * HOUR_MS).toISOString(),
     title: post.title,
     caption: post.caption,
-    media: [
-      post.picture
-        ? { mediaType: 'IMAGE', file: `pictures/${post.film}.webp` }
-        : {
-            mediaType: 'VIDEO',
-            file: `films/${post.film}.mp4`,
-            poster: `pictures/${post.film}.webp`,
-            durationSec: sampleFilms[post.film],
-          },
-    ],
+    media: [post.picture ? picture(post.film) : film(post.film)],
     gameId: findGame(gameNameOf(post.film))?.externalGameId,
     viewCount: post.views,
-    commentCount: post.comments,
-    ...(post.reply && { topComment: { authorId: idOf(post.reply[0]), body: post.reply[1] } }),
     reactions: Object.fromEntries((post.likedBy ?? []).map((name) => [idOf(name), 'LIKE'])),
-    reposterIds: [],
+    reposts: {},
     crowd: { likes: post.likes, reposts: post.reposts },
   }))
+
+const films = Object.keys(sampleFilms)
+const friends = [
+  'mirelle',
+  'okto_9',
+  'Tamsin',
+  'juno_exe',
+  'halvard',
+  'Käthe',
+  'Yukimi_雪見',
+  'tin_lantern',
+  'ねむい猫',
+]
+/** These write more than others. */
+const frequentAuthors = ['okto_9', 'Brandt', 'Tamsin', 'IlseVanDoorn', 'pipsqueak', 'Käthe', 'Yukimi_雪見'].map(idOf)
+
+function sampleMedia(number: number, main: string): PostMedia[] {
+  const kind = chance('kind', number)
+  const game = main.split('-')[0] ?? ''
+  const related = films.filter((name) => name.startsWith(game) && name !== main)
+  if (kind < 0.14) return [picture(`${game}-1`)]
+  if (kind < 0.24) return [film(main), ...related.map(film), picture(`${game}-1`)].slice(0, 5)
+  return [film(main)]
+}
+
+function sampleReactions(postId: string) {
+  // Few posts are liked by many.
+  const count = Math.floor(chance('liked', postId) ** 3 * samplePlayerIds.length * 0.9)
+  const kinds = ['LIKE', 'LIKE', 'LIKE', 'LIKE', 'FUNNY', 'FUNNY', 'SHOCKED', 'SAD']
+  return Object.fromEntries(pickSome(samplePlayerIds, count, postId).map((id) => [id, pick(kinds, postId, id)]))
+}
+
+/** Weeks of play by many players, each post different and the same at every start. */
+function moreSamples(now: number): Post[] {
+  return Array.from({ length: MORE_POSTS }, (_, index) => {
+    const number = firstPosts.length + 1 + index
+    const postId = `post-${number}`
+    const createdAt = now - (3.3 + index * 2.1 + chance('time', number)) * HOUR_MS
+    const card = chance('card', number) < 0.1 ? winCards[index % winCards.length] : undefined
+    const main = card?.picture ?? films[index % films.length] ?? ''
+    const game = findGame(gameNameOf(main))
+    const round = Math.floor(index / films.length)
+    const own = titles[game?.name ?? ''] ?? []
+    const title = chance('general', number) < 0.3 ? pick(anyGameTitles, number) : own[round % own.length]
+    const caption = pick(captions, 'caption', number)
+      .replaceAll('{game}', game?.hashtag ?? '')
+      .replaceAll('{friend}', pick(friends, 'friend', number))
+    const reactions = sampleReactions(postId)
+    const reposters = chance('reposted', number) < 0.12 ? pickSome(samplePlayerIds, 3, 'repost', postId) : []
+    return {
+      postId,
+      slug: slugOf(title ?? '', number),
+      authorId: pick(chance('frequent', number) < 0.4 ? frequentAuthors : samplePlayerIds, 'author', number),
+      createdAt: new Date(createdAt).toISOString(),
+      title: card ? undefined : title,
+      caption: chance('captioned', number) < 0.7 ? caption : undefined,
+      media: card ? [{ ...picture(main), isWinCard: true }] : sampleMedia(number, main),
+      gameId: game?.externalGameId,
+      ...(card && { eventCategory: card.eventCategory, gameEventMeta: JSON.stringify(card.meta) }),
+      viewCount: Object.keys(reactions).length * 17 + Math.floor(chance('views', number) * 90),
+      reactions,
+      reposts: Object.fromEntries(
+        reposters.map((id, place) => [id, new Date(Math.min(now, createdAt + (place + 1) * HOUR_MS)).toISOString()]),
+      ),
+      crowd: { likes: 0, reposts: 0 },
+    }
+  })
+}
+
+export const samplePosts = (now: number): Post[] => [...firstSamples(now), ...moreSamples(now)]

@@ -1,28 +1,17 @@
-import { games } from '../games/catalogue.ts'
-import { gamePicture } from '../games/views.ts'
+import { talkView } from '../comments/views.ts'
+import { findGameById } from '../games/catalogue.ts'
+import { postGameView } from '../games/views.ts'
 import type { Files } from '../media/files.ts'
 import type { Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import type { Post } from './records.ts'
+import type { Post, PostMedia } from './records.ts'
 
-function postGameView(files: Files, { gameId, gameName }: Post) {
-  const game = games.find(({ externalGameId }) => externalGameId === gameId)
-  if (!game) return gameName ? { gameTitle: gameName } : undefined
-  const picture = gamePicture(files, game)
-  return {
-    gameTitle: game.name,
-    hashtag: game.hashtag,
-    externalGameId: game.externalGameId,
-    gameCoverImageLink: picture,
-    gameIconLink: picture,
-    pathlumeEligible: picture !== undefined,
-  }
-}
+const LIKERS_SHOWN = 3
 
 /** The reactions and reposts of a post, as this viewer sees them. */
-export function reactionView({ reactions, reposterIds, crowd }: Post, viewer: Viewer) {
+export function reactionView({ reactions, reposts, crowd }: Post, viewer: Viewer) {
   const kinds = Object.values(reactions)
-  const reactionCounts: Record<string, number> = { LIKE: crowd.likes }
+  const reactionCounts: Record<string, number> = crowd.likes > 0 ? { LIKE: crowd.likes } : {}
   for (const kind of kinds) reactionCounts[kind] = (reactionCounts[kind] ?? 0) + 1
   const viewerReaction = (viewer && reactions[viewer.userId]) ?? null
   return {
@@ -30,35 +19,52 @@ export function reactionView({ reactions, reposterIds, crowd }: Post, viewer: Vi
     viewerReaction,
     likeCount: kinds.length + crowd.likes,
     reactionCounts,
-    reposted: viewer !== undefined && reposterIds.includes(viewer.userId),
-    repostCount: reposterIds.length + crowd.reposts,
+    reposted: viewer !== undefined && viewer.userId in reposts,
+    repostCount: Object.keys(reposts).length + crowd.reposts,
   }
 }
 
-export function postView({ files, people }: Pick<Service, 'files' | 'people'>, post: Post, viewer: Viewer) {
+function mediaView(files: Files, { mediaType, file, poster, durationSec, width, height, isWinCard }: PostMedia) {
+  return {
+    mediaType,
+    source: isWinCard ? 'GENERATED_WIN_CARD' : mediaType === 'VIDEO' ? 'KESTOVA_CLIP' : 'UPLOAD',
+    mediaLink: files.address(file),
+    posterUrl: poster && files.address(poster),
+    durationSec,
+    width,
+    height,
+  }
+}
+
+/** Made by the service from an event of a game, with no clip. */
+const isWinCard = ({ media }: Post) => media.length > 0 && media.every((each) => each.isWinCard)
+
+type Topics = Pick<Service, 'files' | 'people' | 'posts' | 'comments' | 'url'>
+
+export function postView(topics: Topics, post: Post, viewer: Viewer) {
+  const { files, people, posts } = topics
+  const game = findGameById(post.gameId)
+  const gameView = game ? postGameView(files, game) : post.gameName ? { gameTitle: post.gameName } : undefined
   return {
     postId: post.postId,
     slug: post.slug,
-    postType: 'MEDIA',
+    postType: isWinCard(post) ? 'GAME_EVENT' : 'MEDIA',
     author: people.card(post.authorId),
     createdAt: post.createdAt,
     title: post.title,
     caption: post.caption,
-    mentions: people.mentionedIn(post.caption),
-    media: post.media.map(({ mediaType, file, poster, durationSec }) => ({
-      mediaType,
-      source: mediaType === 'VIDEO' ? 'KESTOVA_CLIP' : 'UPLOAD',
-      mediaLink: files.address(file),
-      posterUrl: poster && files.address(poster),
-      durationSec,
-    })),
-    game: postGameView(files, post),
+    mentions: people.mentionedIn(`${post.title ?? ''} ${post.caption ?? ''}`),
+    media: post.media.map((each) => mediaView(files, each)),
+    game: gameView,
+    gameEvent: post.eventCategory && { ...gameView, eventCategory: post.eventCategory, meta: post.gameEventMeta },
     ugc: post.ugc,
-    status: 'READY',
+    status: posts.isHeld(post) ? 'HELD' : 'READY',
     viewCount: post.viewCount,
-    commentCount: post.commentCount,
-    topComment: post.topComment && { author: people.card(post.topComment.authorId), body: post.topComment.body },
-    likerSample: Object.keys(post.reactions).slice(0, 3).map(people.card),
+    likerSample: Object.keys(post.reactions)
+      .filter((userId) => people.maySee(viewer, userId))
+      .slice(0, LIKERS_SHOWN)
+      .map(people.card),
+    ...talkView(topics, { type: 'POST', id: post.postId }, viewer),
     ...reactionView(post, viewer),
   }
 }

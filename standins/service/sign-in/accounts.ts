@@ -1,5 +1,5 @@
 import type { Store } from '../data/store.ts'
-import { samplePlayers } from '../people/samples.ts'
+import { sampleAccounts } from '../people/samples.ts'
 
 /** An account of the sign-in provider; it may exist before its player does. */
 export interface Account {
@@ -8,8 +8,4 @@ export interface Account {
 }
 
 export const openAccounts = (store: Store) =>
-  store.table<Account>(
-    'accounts',
-    ({ accountId }) => accountId,
-    () => samplePlayers().map(({ accountId, email }) => ({ accountId, email })),
-  )
+  store.table<Account>('accounts', ({ accountId }) => accountId, sampleAccounts)

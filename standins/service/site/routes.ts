@@ -5,7 +5,7 @@ import { Refusal, notFound } from '../http/refusal.ts'
 import { HANDLED, route, type Route } from '../http/router.ts'
 import { sendFile } from '../http/send-file.ts'
 import type { Service } from '../topics.ts'
-import { AUDIENCE, CLIENT_ID, PHONE_SCHEME } from '../settings.ts'
+import { AUDIENCE, CLIENT_ID, GIF_KEY, PHONE_SCHEME } from '../settings.ts'
 
 const SITE = join(import.meta.dirname, 'pages')
 const PROJECT = resolve(import.meta.dirname, '..', '..', '..')
@@ -32,6 +32,7 @@ export function siteRoutes({ url, settings }: Service): Route[] {
       siteUrl: url,
       phoneScheme: PHONE_SCHEME,
       analytics: { projectKey: 'kestova-local', ingestionUrl: `${url}/analytics` },
+      gifProvider: { address: `${url}/gifs/api/v1`, key: GIF_KEY },
       links: {
         supportEmail: 'support@kestova.localhost',
         communityInvite: `${url}/?landing=true`,

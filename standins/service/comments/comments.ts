@@ -1,0 +1,61 @@
+import type { Store } from '../data/store.ts'
+import { notFound } from '../http/refusal.ts'
+import type { ContentReports } from '../moderation/content-reports.ts'
+import type { People } from '../people/people.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import type { Comment, CommentTarget } from './records.ts'
+import { sampleComments } from './samples.ts'
+
+export type Comments = ReturnType<typeof createComments>
+
+interface CommentsOptions {
+  store: Store
+  people: People
+  contentReports: ContentReports
+}
+
+/** Comments and their replies. Whether the viewer may see what they are about is checked by whoever asks. */
+export function createComments({ store, people, contentReports }: CommentsOptions) {
+  const comments = store.table<Comment>('comments', ({ commentId }) => commentId, sampleComments)
+
+  const isShown = (viewer: Viewer, { commentId, authorId }: Comment) =>
+    people.maySee(viewer, authorId) && (viewer?.userId === authorId || !contentReports.isWithheld('COMMENT', commentId))
+
+  /** What this viewer sees under a target, oldest first; replies go with the comment that they answer. */
+  function shownOn(target: CommentTarget, viewer: Viewer) {
+    const shown = comments.filter((comment) => isOn(comment, target) && isShown(viewer, comment))
+    const ids = new Set(shown.map(({ commentId }) => commentId))
+    return shown
+      .filter(({ parentCommentId }) => !parentCommentId || ids.has(parentCommentId))
+      .toSorted((a, b) => a.createdAt.localeCompare(b.createdAt) || a.commentId.localeCompare(b.commentId))
+  }
+
+  function findFor(viewer: Viewer, commentId: string) {
+    const found = comments.get(commentId)
+    if (!found || !isShown(viewer, found)) throw notFound('comment')
+    return found
+  }
+
+  return {
+    shownOn,
+    findFor,
+    add: (comment: Comment) => comments.put(comment),
+    setLiked({ commentId, likerIds }: Comment, { userId }: Player, isLiked: boolean) {
+      const others = likerIds.filter((id) => id !== userId)
+      return comments.change(commentId, { likerIds: isLiked ? [...others, userId] : others })
+    },
+    /** Replies go with it. */
+    remove({ commentId }: Comment) {
+      comments.remove((each) => each.commentId === commentId || each.parentCommentId === commentId)
+    },
+    removeFrom(target: CommentTarget) {
+      comments.remove((comment) => isOn(comment, target))
+    },
+    forget({ userId }: Player) {
+      const own = new Set(comments.filter(({ authorId }) => authorId === userId).map(({ commentId }) => commentId))
+      comments.remove(({ commentId, parentCommentId = '' }) => own.has(commentId) || own.has(parentCommentId))
+    },
+  }
+}
+
+const isOn = ({ target }: Comment, { type, id }: CommentTarget) => target.id === id && target.type === type

@@ -1,0 +1,20 @@
+export const COMMENTED = ['POST', 'RATING', 'PLAYLIST'] as const
+
+/** What a comment is about. */
+export interface CommentTarget {
+  type: (typeof COMMENTED)[number]
+  id: string
+}
+
+export interface Comment {
+  commentId: string
+  target: CommentTarget
+  /** Set on replies: the comment at the top that they answer. */
+  parentCommentId?: string | undefined
+  authorId: string
+  createdAt: string
+  body?: string | undefined
+  /** The path of a GIF or picture on this service, whose address may change. */
+  gif?: string | undefined
+  likerIds: readonly string[]
+}

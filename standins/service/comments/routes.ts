@@ -1,0 +1,158 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { pageOf } from '../http/paging.ts'
+import { Refusal, forbidden, notFound } from '../http/refusal.ts'
+import { reply, route, type Route } from '../http/router.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import type { Comment, CommentTarget } from './records.ts'
+import { commentView } from './views.ts'
+
+const newComment = z
+  .object({
+    body: z.string().trim().max(2000).optional(),
+    gifUrl: z.url().max(2000).optional(),
+    parentCommentId: z.string().optional(),
+  })
+  .refine(({ body, gifUrl }) => body || gifUrl, 'There is neither text nor picture')
+
+const BASES = { posts: 'POST', ratings: 'RATING', playlists: 'PLAYLIST' } as const
+
+/** The same routes for all that has comments. */
+export const commentRoutes = (service: Service): Route[] =>
+  (['posts', 'ratings', 'playlists'] as const).flatMap((base) => routesUnder(base, service))
+
+function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
+  const { comments, people, notifications, targets, url, now } = service
+  const targetOf = (id: string): CommentTarget => ({ type: BASES[base], id })
+
+  function findOn(viewer: Viewer, id: string, commentId: string) {
+    const owner = targets.findCommented(viewer, targetOf(id))
+    const comment = comments.findFor(viewer, commentId)
+    if (comment.target.type !== BASES[base] || comment.target.id !== id) throw notFound('comment')
+    return { comment, owner }
+  }
+
+  /** Pictures come from this service, so that nobody learns who reads a comment. */
+  function pathOfGif(gifUrl: string) {
+    if (!gifUrl.startsWith(`${url}/`)) throw new Refusal(400, 'FOREIGN_PICTURE', 'This picture is not on Kestova')
+    return gifUrl.slice(url.length)
+  }
+
+  function findParent(viewer: Viewer, id: string, commentId: string) {
+    const { comment } = findOn(viewer, id, commentId)
+    if (comment.parentCommentId) throw new Refusal(400, 'TOO_DEEP', 'Replies answer the comment at the top')
+    return comment
+  }
+
+  function write(player: Player, id: string, { gifUrl, ...fields }: z.infer<typeof newComment>) {
+    const owner = targets.findCommented(player, targetOf(id))
+    if (owner.locked) throw forbidden('Nobody may comment here')
+    const parent = fields.parentCommentId ? findParent(player, id, fields.parentCommentId) : undefined
+    const comment = comments.add({
+      ...fields,
+      commentId: randomUUID(),
+      target: targetOf(id),
+      authorId: player.userId,
+      createdAt: new Date(now()).toISOString(),
+      gif: gifUrl && pathOfGif(gifUrl),
+      likerIds: [],
+    })
+    announce(player, comment, { ownerId: owner.ownerId, slug: owner.slug, parent })
+    return reply(201, commentView(service, comment, player))
+  }
+
+  /** Each player hears of a comment once: as the one who is answered, as the owner, or as one who is mentioned. */
+  function announce(
+    player: Player,
+    comment: Comment,
+    { ownerId, slug, parent }: { ownerId: string | undefined; slug: string | undefined; parent: Comment | undefined },
+  ) {
+    const { target, body = '' } = comment
+    const onPost = target.type === 'POST'
+    const told = new Set([player.userId])
+    function tell(userId: string | undefined, type: string, summary: string) {
+      if (!userId || told.has(userId) || !people.maySee(player, userId)) return
+      told.add(userId)
+      notifications.notify(userId, {
+        type,
+        title: `${player.displayName} ${summary}`,
+        body,
+        actorId: player.userId,
+        metadata: subjectOf(comment, summary, slug),
+      })
+    }
+    tell(parent?.authorId, 'COMMENT_REPLIED', 'replied to your comment')
+    tell(ownerId, onPost ? 'POST_COMMENTED' : 'CONTENT_COMMENTED', `commented on your ${NAMES[target.type]}`)
+    for (const { userId } of people.mentionedIn(body)) {
+      tell(userId, 'MENTIONED_IN_COMMENT', 'mentioned you in a comment')
+    }
+  }
+
+  function like(player: Player, id: string, commentId: string, isLiked: boolean) {
+    const { comment, owner } = findOn(player, id, commentId)
+    const changed = comments.setLiked(comment, player, isLiked) ?? comment
+    if (isLiked && !comment.likerIds.includes(player.userId)) {
+      const summary = 'liked your comment'
+      notifications.notify(comment.authorId, {
+        type: 'COMMENT_LIKED',
+        title: `${player.displayName} ${summary}`,
+        body: comment.body ?? '',
+        actorId: player.userId,
+        metadata: subjectOf(comment, summary, owner.slug),
+      })
+    }
+    const { liked, likeCount } = commentView(service, changed, player)
+    return { liked, likeCount }
+  }
+
+  const access = 'player'
+  return [
+    route(`GET /api/${base}/:id/comments`, { access: 'visitor' }, ({ player, params, query }) => {
+      targets.findCommented(player, targetOf(params.id))
+      const all = comments.shownOn(targetOf(params.id), player)
+      const replyCountOf = ({ commentId }: Comment) =>
+        all.filter(({ parentCommentId }) => parentCommentId === commentId).length
+      const newestFirst = all.filter(({ parentCommentId }) => !parentCommentId).toReversed()
+      const page = pageOf(newestFirst, query, (comment) => commentView(service, comment, player, replyCountOf(comment)))
+      return { ...page, totalComments: all.length }
+    }),
+    route(
+      `GET /api/${base}/:id/comments/:commentId/replies`,
+      { access: 'visitor' },
+      ({ player, params: { id, commentId }, query }) => {
+        findOn(player, id, commentId)
+        const replies = comments
+          .shownOn(targetOf(id), player)
+          .filter(({ parentCommentId }) => parentCommentId === commentId)
+        return pageOf(replies, query, (comment) => commentView(service, comment, player))
+      },
+    ),
+    route(`POST /api/${base}/:id/comments`, { access, body: newComment, perMinute: 30 }, ({ player, params, body }) =>
+      write(player, params.id, body),
+    ),
+    route(`PATCH /api/${base}/:id/comments/:commentId/like`, { access }, ({ player, params }) =>
+      like(player, params.id, params.commentId, true),
+    ),
+    route(`PATCH /api/${base}/:id/comments/:commentId/unlike`, { access }, ({ player, params }) =>
+      like(player, params.id, params.commentId, false),
+    ),
+    route(`DELETE /api/${base}/:id/comments/:commentId`, { access }, ({ player, params }) => {
+      const { comment, owner } = findOn(player, params.id, params.commentId)
+      const mayDelete = player.staff || [comment.authorId, owner.ownerId].includes(player.userId)
+      if (!mayDelete) throw forbidden('This comment is not yours')
+      comments.remove(comment)
+    }),
+  ]
+}
+
+const NAMES = { POST: 'post', RATING: 'review', PLAYLIST: 'playlist' } as const
+
+/** Where a notification about the comment leads. */
+const subjectOf = ({ target: { type, id } }: Comment, summary: string, slug: string | undefined) => ({
+  summary,
+  targetType: type,
+  targetId: id,
+  ...(type === 'POST' && { postId: id }),
+  ...(slug && { targetSlug: slug }),
+})

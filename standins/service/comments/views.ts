@@ -1,0 +1,33 @@
+import type { Viewer } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import type { Comment, CommentTarget } from './records.ts'
+
+type Topics = Pick<Service, 'people' | 'comments' | 'url'>
+
+export function commentView({ people, url }: Topics, comment: Comment, viewer: Viewer, replyCount = 0) {
+  const { commentId, parentCommentId, authorId, body, gif, createdAt, likerIds } = comment
+  return {
+    commentId,
+    parentCommentId,
+    author: people.card(authorId),
+    body,
+    mentions: people.mentionedIn(body),
+    gifUrl: gif && url + gif,
+    createdAt,
+    liked: viewer !== undefined && likerIds.includes(viewer.userId),
+    likeCount: likerIds.length,
+    ...(!parentCommentId && { replyCount }),
+  }
+}
+
+/** What a card tells of the talk under it: how much there is, and the comment that people like best. */
+export function talkView({ people, comments }: Topics, target: CommentTarget, viewer: Viewer) {
+  const shown = comments.shownOn(target, viewer)
+  const [top] = shown
+    .filter(({ parentCommentId, body }) => !parentCommentId && body)
+    .toSorted((a, b) => b.likerIds.length - a.likerIds.length)
+  return {
+    commentCount: shown.length,
+    topComment: top ? { author: people.card(top.authorId), body: top.body } : undefined,
+  }
+}

@@ -1,0 +1,29 @@
+export const CATEGORIES = [
+  'GAME_RECOMMENDATIONS',
+  'CLIPS_AND_SNIPS',
+  'PRICE_ALERTS',
+  'ARTICLES_AND_NEWS',
+  'PLAYLISTS_AND_REVIEWS',
+] as const
+export type Category = (typeof CATEGORIES)[number]
+
+export interface FeedPreferences {
+  userId: string
+  categories: readonly Category[]
+}
+
+export const PICKED_TYPES = ['GAME', 'PLAYLIST', 'REVIEW', 'ARTICLE', 'PRICE_DEAL', 'ACTIVITY', 'STREAM'] as const
+
+/** Something other than a post that the feed recommends, at its place in time among the posts. */
+export interface Pick {
+  pickId: string
+  itemType: (typeof PICKED_TYPES)[number]
+  itemId: string
+  at: string
+}
+
+/** A game that a player wants to see no more of. */
+export interface Dismissal {
+  userId: string
+  gameId: string
+}

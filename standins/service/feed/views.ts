@@ -1,0 +1,113 @@
+import { talkView } from '../comments/views.ts'
+import { findGameById } from '../games/catalogue.ts'
+import { dealsOf } from '../games/prices.ts'
+import { gameView } from '../games/views.ts'
+import type { Viewer } from '../people/records.ts'
+import { playlistSummary } from '../playlists/views.ts'
+import { postView } from '../posts/views.ts'
+import { reviewView } from '../reviews/views.ts'
+import type { Service } from '../topics.ts'
+import type { Entry } from './feed.ts'
+import type { Pick } from './records.ts'
+
+/** What an item is about; undefined when it is gone, or not for this viewer. */
+type Content = { authorId: string | null; itemId?: string } & Readonly<Record<string, unknown>>
+
+const pickedViews: Readonly<
+  Record<Pick['itemType'], (service: Service, id: string, viewer: Viewer) => Content | undefined>
+> = {
+  GAME({ files }, id) {
+    const game = findGameById(id)
+    const recReason = reasonFor(id)
+    return game && { authorId: null, externalGame: gameView(files, game), recReason, gameType: 'EXTERNAL' }
+  },
+  PLAYLIST(service, id, viewer) {
+    const found = service.playlists.visibleTo(viewer).find(({ playlistId }) => playlistId === id)
+    return found && { authorId: found.ownerId, playlist: playlistSummary(service, found, viewer) }
+  },
+  REVIEW(service, id, viewer) {
+    const found = service.reviews.visibleTo(viewer).find(({ ratingId }) => ratingId === id)
+    if (!found) return undefined
+    const { commentCount } = talkView(service, { type: 'RATING', id }, viewer)
+    const reviewerFollowerCount = service.people.followerCount(found.userId)
+    return {
+      authorId: found.userId,
+      review: { rating: reviewView(service, found), commentCount, reviewerFollowerCount },
+    }
+  },
+  ARTICLE({ articles }, id) {
+    const found = articles.get(id)
+    return found && { authorId: found.authorId, article: articles.view(found) }
+  },
+  PRICE_DEAL({ now }, id) {
+    const game = findGameById(id)
+    const [deal] = dealsOf(game, now())
+    if (!game || !deal) return undefined
+    const { gameTitle, shopName, historicalLow, cut } = deal
+    return {
+      authorId: null,
+      gameType: 'EXTERNAL',
+      reasonDetail: {
+        gameTitle,
+        shopName,
+        historicalLow,
+        cut,
+        gameId: id,
+        pathlumeEligible: game.picture !== undefined,
+      },
+    }
+  },
+  ACTIVITY({ activities, people, now }, id, viewer) {
+    const found = activities.get(id)
+    if (!found || Date.parse(found.expiresAt) < now() || !people.mayRead(viewer, found.hostId)) return undefined
+    return { authorId: found.hostId, activity: activities.view(found) }
+  },
+  STREAM({ liveStreams, people }, id, viewer) {
+    const found = liveStreams.get(id)
+    return found && people.mayRead(viewer, id) ? { authorId: id, stream: liveStreams.view(found) } : undefined
+  },
+}
+
+/** Why this game: each game always has the same reason. */
+function reasonFor(gameId: string) {
+  const game = findGameById(gameId)
+  const liked = findGameById('game-5')
+  const reasons = [
+    { kind: 'LIKED_GAME', anchorGameTitle: liked?.name, matchedTags: [] },
+    { kind: 'PREFERENCE', anchorGameTitle: null, matchedTags: game?.tags?.slice(0, 2) ?? [] },
+    { kind: 'POPULAR', anchorGameTitle: null, matchedTags: [] },
+  ]
+  return reasons[(game?.name.length ?? 0) % reasons.length]
+}
+
+function postContent(
+  service: Service,
+  { post, repostedBy }: Extract<Entry, { post: object }>,
+  viewer: Viewer,
+): Content {
+  return {
+    authorId: post.authorId,
+    post: postView(service, post, viewer),
+    ...(repostedBy && { repostedBy: service.people.card(repostedBy) }),
+  }
+}
+
+export function feedItemView(service: Service, entry: Entry, viewer: Viewer) {
+  const { people, follows } = service
+  const content = entry.post
+    ? postContent(service, entry, viewer)
+    : pickedViews[entry.pick.itemType](service, entry.pick.itemId, viewer)
+  if (!content) return undefined
+  const authorId = content.authorId
+  const isNetwork = 'repostedBy' in content || (authorId !== null && follows.isFollowing(viewer, authorId))
+  const popular = people.card(authorId ?? undefined)?.verified ? 'CREATOR_POST' : 'POPULAR_POST'
+  return {
+    itemType: entry.post ? 'CONNECTION_POST' : entry.pick.itemType,
+    itemId: entry.post ? entry.post.postId : entry.pick.itemId,
+    score: Date.parse(entry.at) / 1e12,
+    reasonCode: entry.post && !isNetwork ? popular : null,
+    sources: [isNetwork ? 'CONNECTION' : 'POPULAR'],
+    gameType: null,
+    ...content,
+  }
+}

@@ -1,0 +1,140 @@
+/** One letter a colour, a dot for nothing. */
+export const colors: Readonly<Record<string, readonly [red: number, green: number, blue: number]>> = {
+  r: [255, 77, 92],
+  o: [255, 142, 60],
+  y: [255, 209, 92],
+  w: [247, 244, 236],
+  g: [148, 156, 174],
+  k: [22, 24, 34],
+  b: [92, 168, 255],
+  n: [97, 214, 148],
+  p: [183, 133, 255],
+}
+
+interface Sprite {
+  words: string
+  rows: readonly string[]
+}
+
+export const sprites: Readonly<Record<string, Sprite>> = {
+  heart: {
+    words: 'love like thanks',
+    rows: [
+      '............',
+      '..rrr..rrr..',
+      '.rwwrrrrrrr.',
+      '.rwrrrrrrrr.',
+      '.rrrrrrrrrr.',
+      '..rrrrrrrr..',
+      '...rrrrrr...',
+      '....rrrr....',
+      '.....rr.....',
+      '............',
+    ],
+  },
+  skull: {
+    words: 'dead lol game over',
+    rows: [
+      '...wwwwww...',
+      '..wwwwwwww..',
+      '.wwwwwwwwww.',
+      '.wkkkwwkkkw.',
+      '.wkrkwwkrkw.',
+      '.wwwwkkwwww.',
+      '..wwwwwwww..',
+      '..wkwkwkww..',
+      '...wwwwww...',
+      '............',
+    ],
+  },
+  trophy: {
+    words: 'win victory first gg',
+    rows: [
+      '..yyyyyyyy..',
+      '.yyywyyyyyy.',
+      '.y.ywyyyy.y.',
+      '.yyywyyyyyy.',
+      '...yyyyyy...',
+      '....yyyy....',
+      '.....oo.....',
+      '.....oo.....',
+      '...oooooo...',
+      '............',
+    ],
+  },
+  flame: {
+    words: 'fire hot clutch',
+    rows: [
+      '.....r......',
+      '....rr...r..',
+      '...rrrr.rr..',
+      '..rrorrrrr..',
+      '..roooorrrr.',
+      '.rroyyooorr.',
+      '.royyyyoorr.',
+      '..oyywyyor..',
+      '...oywwyo...',
+      '............',
+    ],
+  },
+  ghost: {
+    words: 'boo scary spooky',
+    rows: [
+      '...pppppp...',
+      '..pppppppp..',
+      '.ppwwppwwpp.',
+      '.ppwkppwkpp.',
+      '.pppppppppp.',
+      '.ppppkkpppp.',
+      '.pppppppppp.',
+      '.pppppppppp.',
+      '.pp.pppp.pp.',
+      '............',
+    ],
+  },
+  star: {
+    words: 'wow amazing shiny',
+    rows: [
+      '.....yy.....',
+      '.....yy.....',
+      '....yyyy....',
+      '.yyyywyyyyy.',
+      '..yywyyyyy..',
+      '...yyyyyy...',
+      '...yyyyyy...',
+      '..yyy..yyy..',
+      '..y......y..',
+      '............',
+    ],
+  },
+  cat: {
+    words: 'meow cute hello',
+    rows: [
+      '.oo......oo.',
+      '.ooo....ooo.',
+      '.oooooooooo.',
+      '.ookkookkoo.',
+      '.ookwookwoo.',
+      '.oooowwoooo.',
+      '.wooowwooow.',
+      '..oooooooo..',
+      '...oooooo...',
+      '............',
+    ],
+  },
+  gamepad: {
+    words: 'play game again rematch',
+    rows: [
+      '............',
+      '..gggggggg..',
+      '.gggggggggg.',
+      '.ggkgggggrg.',
+      '.gkkkgggbgn.',
+      '.ggkgggggyg.',
+      '.gggggggggg.',
+      '.ggg....ggg.',
+      '.gg......gg.',
+      '............',
+    ],
+  },
+}

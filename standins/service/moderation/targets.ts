@@ -1,0 +1,61 @@
+import type { Activities } from '../activities/activities.ts'
+import type { Articles } from '../articles/articles.ts'
+import type { Comments } from '../comments/comments.ts'
+import type { CommentTarget } from '../comments/records.ts'
+import { notFound } from '../http/refusal.ts'
+import type { People } from '../people/people.ts'
+import type { Viewer } from '../people/records.ts'
+import type { Playlists } from '../playlists/playlists.ts'
+import type { Posts } from '../posts/posts.ts'
+import type { Reviews } from '../reviews/reviews.ts'
+import type { ContentKind } from './content-reports.ts'
+
+interface Target {
+  ownerId: string | undefined
+  /** Nobody may comment on it. */
+  locked?: boolean
+  /** The last part of a review's address. */
+  slug?: string
+}
+
+interface TargetsOptions {
+  posts: Posts
+  reviews: Reviews
+  playlists: Playlists
+  comments: Comments
+  activities: Activities
+  articles: Articles
+  people: People
+}
+
+export type Targets = ReturnType<typeof createTargets>
+
+/** What players comment on and report, by its kind. A viewer finds only what they may see. */
+export function createTargets(topics: TargetsOptions) {
+  const { posts, reviews, playlists, comments, activities, articles, people } = topics
+
+  const finders: Partial<Record<ContentKind, (viewer: Viewer, id: string) => Target>> = {
+    POST: (viewer, id) => ({ ownerId: posts.findFor(viewer, id).authorId }),
+    RATING: (viewer, id) => {
+      const { userId: ownerId, slug } = reviews.findFor(viewer, id)
+      return { ownerId, slug }
+    },
+    PLAYLIST: (viewer, id) => playlists.findFor(viewer, id),
+    COMMENT: (viewer, id) => {
+      const { authorId: ownerId, target } = comments.findFor(viewer, id)
+      find(viewer, target.type, target.id)
+      return { ownerId }
+    },
+    ACTIVITY: (_viewer, id) => ({ ownerId: activities.find(id).hostId }),
+    BLOG_POST: (_viewer, id) => ({ ownerId: articles.find(id).authorId }),
+    USER_PROFILE: (viewer, id) => ({ ownerId: people.profileFor(viewer, id).userId }),
+  }
+
+  function find(viewer: Viewer, kind: ContentKind, id: string): Target {
+    const finder = finders[kind]
+    if (!finder) throw notFound('content')
+    return finder(viewer, id)
+  }
+
+  return { find, findCommented: (viewer: Viewer, { type, id }: CommentTarget) => find(viewer, type, id) }
+}

@@ -1,0 +1,60 @@
+import type { Store } from '../data/store.ts'
+import { forbidden, notFound } from '../http/refusal.ts'
+import type { ContentReports } from '../moderation/content-reports.ts'
+import type { People } from '../people/people.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import type { Playlist } from './records.ts'
+import { samplePlaylists } from './samples.ts'
+
+export type Playlists = ReturnType<typeof createPlaylists>
+
+interface PlaylistsOptions {
+  store: Store
+  people: People
+  contentReports: ContentReports
+  now: () => number
+}
+
+/** Players' lists of games. A private one is for its owner alone. */
+export function createPlaylists({ store, people, contentReports, now }: PlaylistsOptions) {
+  const playlists = store.table<Playlist>('playlists', ({ playlistId }) => playlistId, samplePlaylists)
+
+  const maySee = (viewer: Viewer, { ownerId, isPrivate, playlistId }: Playlist) =>
+    viewer?.userId === ownerId ||
+    (!isPrivate && people.mayRead(viewer, ownerId) && !contentReports.isWithheld('PLAYLIST', playlistId))
+
+  function findFor(viewer: Viewer, playlistId: string) {
+    const found = playlists.get(playlistId)
+    if (!found || (viewer?.userId !== found.ownerId && !people.maySee(viewer, found.ownerId))) {
+      throw notFound('playlist')
+    }
+    if (!maySee(viewer, found)) throw forbidden('This playlist is private')
+    return found
+  }
+
+  return {
+    findFor,
+    visibleTo: (viewer: Viewer) =>
+      playlists
+        .filter((playlist) => maySee(viewer, playlist))
+        .toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt)),
+    ownedBy: ({ userId }: Player) =>
+      playlists.filter(({ ownerId }) => ownerId === userId).toSorted((a, b) => b.updatedAt.localeCompare(a.updatedAt)),
+    findOwn(player: Player, playlistId: string) {
+      const found = findFor(player, playlistId)
+      if (found.ownerId !== player.userId) throw forbidden('This playlist is not yours')
+      return found
+    },
+    add: (playlist: Playlist) => playlists.put(playlist),
+    /** A change of the list itself, which makes it new again; likes don't. */
+    edit: (playlist: Playlist, fields: Partial<Playlist>) =>
+      playlists.put({ ...playlist, ...fields, updatedAt: new Date(now()).toISOString() }),
+    setLiked(playlist: Playlist, { userId }: Player, isLiked: boolean) {
+      const others = playlist.likerIds.filter((id) => id !== userId)
+      return playlists.put({ ...playlist, likerIds: isLiked ? [...others, userId] : others })
+    },
+    remove({ playlistId }: Playlist) {
+      playlists.remove((each) => each.playlistId === playlistId)
+    },
+  }
+}

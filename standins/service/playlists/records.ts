@@ -1,0 +1,23 @@
+export interface Playlist {
+  playlistId: string
+  ownerId: string
+  title: string
+  description?: string | undefined
+  isPrivate: boolean
+  /** Staff closed it to changes and comments. */
+  locked: boolean
+  cover?: string | undefined
+  /** In their order. */
+  items: readonly PlaylistItem[]
+  likerIds: readonly string[]
+  createdAt: string
+  updatedAt: string
+}
+
+export interface PlaylistItem {
+  playlistItemId: string
+  externalGameId: string
+  title: string
+}
+
+export const MAX_ITEMS = 300

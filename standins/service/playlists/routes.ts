@@ -1,0 +1,158 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { findGameById } from '../games/catalogue.ts'
+import { rowsOfPage, sorted } from '../http/paging.ts'
+import { Refusal, forbidden, notFound } from '../http/refusal.ts'
+import { reply, route, type Route } from '../http/router.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import { MAX_ITEMS, type Playlist, type PlaylistItem } from './records.ts'
+import { playlistSummary, playlistView } from './views.ts'
+
+const MAX_COVER_BYTES = 10 * 1024 * 1024
+const LIKES_A_MINUTE = 30
+
+const fields = z.object({
+  title: z.string().trim().min(1).max(100),
+  description: z.string().trim().max(500).optional(),
+  isPrivate: z.boolean().default(false),
+})
+const item = z.object({ title: z.string().trim().max(200).default(''), externalGameId: z.string() })
+
+function refuseTooMany(items: readonly unknown[]) {
+  if (items.length > MAX_ITEMS) throw new Refusal(409, 'FULL', `A playlist holds ${MAX_ITEMS} games`)
+}
+
+export function playlistRoutes(service: Service): Route[] {
+  const { playlists, comments, uploads, notifications, now } = service
+
+  const summaries = (rows: readonly Playlist[], viewer: Viewer) =>
+    rows.map((playlist) => playlistSummary(service, playlist, viewer))
+
+  function filtered(viewer: Viewer, query: URLSearchParams) {
+    const [title, userId] = [query.get('titleFilter.equals'), query.get('userFilter.equals')]
+    return playlists
+      .visibleTo(viewer)
+      .filter((playlist) => (!title || playlist.title === title) && (!userId || playlist.ownerId === userId))
+  }
+
+  function newItem({ title, externalGameId }: z.infer<typeof item>): PlaylistItem {
+    const game = findGameById(externalGameId)
+    if (!game) throw notFound('game')
+    return { playlistItemId: randomUUID(), externalGameId, title: title || game.name }
+  }
+
+  /** The player's own playlist, when its games may still change. */
+  function findToChange(player: Player, playlistId: string) {
+    const playlist = playlists.findOwn(player, playlistId)
+    if (playlist.locked) throw forbidden('This playlist is locked')
+    return playlist
+  }
+
+  function like(player: Player, playlistId: string, isLiked: boolean) {
+    const { likerIds, ownerId, title } = playlists.setLiked(playlists.findFor(player, playlistId), player, isLiked)
+    if (isLiked && likerIds.length === 10) {
+      notifications.notify(ownerId, {
+        type: 'PLAYLIST_LIKE_MILESTONE',
+        title: 'Your playlist has 10 likes',
+        body: title,
+        metadata: { playlistId, subject: 'Your playlist', summary: 'has 10 likes' },
+      })
+    }
+  }
+
+  const access = 'player'
+  return [
+    route('GET /api/playlists', { access: 'visitor' }, ({ player, query }) =>
+      summaries(rowsOfPage(sorted(filtered(player, query), query), query, 10), player),
+    ),
+    route('GET /api/playlists/count', { access: 'visitor' }, ({ player, query }) => filtered(player, query).length),
+    route('GET /api/playlists/my', { access }, ({ player, query }) =>
+      playlists.ownedBy(player).map((playlist) => ({
+        ...playlistSummary(service, playlist, player),
+        containsGame: playlist.items.some(({ externalGameId }) => externalGameId === query.get('externalGameId')),
+      })),
+    ),
+    route('GET /api/playlists/liked', { access }, ({ player, query }) => {
+      const liked = playlists.visibleTo(player).filter(({ likerIds }) => likerIds.includes(player.userId))
+      return summaries(rowsOfPage(liked, query), player)
+    }),
+    route('GET /api/playlists/containing-external-game/:gameId', { access: 'visitor' }, ({ player, params }) => {
+      const holding = playlists
+        .visibleTo(player)
+        .filter(({ items }) => items.some(({ externalGameId }) => externalGameId === params.gameId))
+      return summaries(holding, player)
+    }),
+    route('GET /api/playlists/:playlistId', { access: 'visitor' }, ({ player, params }) =>
+      playlistView(service, playlists.findFor(player, params.playlistId), player),
+    ),
+    route('POST /api/playlists', { access, body: fields, perMinute: 30 }, ({ player, body }) => {
+      const time = new Date(now()).toISOString()
+      const playlist = playlists.add({
+        ...body,
+        playlistId: randomUUID(),
+        ownerId: player.userId,
+        locked: false,
+        items: [],
+        likerIds: [],
+        createdAt: time,
+        updatedAt: time,
+      })
+      return reply(201, playlistView(service, playlist, player))
+    }),
+    route('PATCH /api/playlists/:playlistId', { access, body: fields.partial() }, ({ player, params, body }) => {
+      const given = Object.fromEntries(Object.entries(body).filter(([, value]) => value !== undefined))
+      return playlistView(service, playlists.edit(findToChange(player, params.playlistId), given), player)
+    }),
+    route('PATCH /api/playlists/:playlistId/items', { access, body: z.array(item) }, ({ player, params, body }) => {
+      refuseTooMany(body)
+      const playlist = findToChange(player, params.playlistId)
+      const before = new Map(playlist.items.map((each) => [each.externalGameId, each]))
+      const items = body.map((each) => ({ ...newItem(each), ...before.get(each.externalGameId) }))
+      return playlistView(service, playlists.edit(playlist, { items }), player)
+    }),
+    route('POST /api/playlists/:playlistId/items/add', { access, body: item }, ({ player, params, body }) => {
+      const playlist = findToChange(player, params.playlistId)
+      if (playlist.items.some(({ externalGameId }) => externalGameId === body.externalGameId)) {
+        throw new Refusal(409, 'HAS_GAME', 'The playlist has this game')
+      }
+      const items = [...playlist.items, newItem(body)]
+      refuseTooMany(items)
+      return reply(201, playlistView(service, playlists.edit(playlist, { items }), player))
+    }),
+    route('DELETE /api/playlists/:playlistId/items/remove', { access }, ({ player, params, query }) => {
+      const playlist = findToChange(player, params.playlistId)
+      const items = playlist.items.filter(({ externalGameId }) => externalGameId !== query.get('externalGameId'))
+      if (items.length === playlist.items.length) throw notFound('game in this playlist')
+      playlists.edit(playlist, { items })
+    }),
+    route('PATCH /api/playlists/:playlistId/cover-image', { access }, async ({ player, params, form }) => {
+      const playlist = findToChange(player, params.playlistId)
+      const file = (await form()).get('file')
+      if (!(file instanceof File) || !/^image\/(png|jpeg|webp|gif)$/.test(file.type)) {
+        throw new Refusal(415, 'UNSUPPORTED', 'The cover must be a picture')
+      }
+      if (file.size > MAX_COVER_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The picture is too large')
+      const cover = await uploads.keep(player, file)
+      await service.files.remove(playlist.cover)
+      return playlistView(service, playlists.edit(playlist, { cover }), player)
+    }),
+    route('DELETE /api/playlists/:playlistId/cover-image', { access }, async ({ player, params }) => {
+      const playlist = findToChange(player, params.playlistId)
+      playlists.edit(playlist, { cover: undefined })
+      await service.files.remove(playlist.cover)
+    }),
+    route('DELETE /api/playlists/:playlistId', { access }, async ({ player, params }) => {
+      const playlist = playlists.findOwn(player, params.playlistId)
+      playlists.remove(playlist)
+      comments.removeFrom({ type: 'PLAYLIST', id: playlist.playlistId })
+      await service.files.remove(playlist.cover)
+    }),
+    route('POST /api/playlists/:playlistId/like', { access, perMinute: LIKES_A_MINUTE }, ({ player, params }) =>
+      like(player, params.playlistId, true),
+    ),
+    route('DELETE /api/playlists/:playlistId/like', { access, perMinute: LIKES_A_MINUTE }, ({ player, params }) =>
+      like(player, params.playlistId, false),
+    ),
+  ]
+}

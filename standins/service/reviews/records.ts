@@ -1,0 +1,13 @@
+/** One player's opinion of one game. */
+export interface Review {
+  ratingId: string
+  slug: string
+  userId: string
+  externalGameId: string
+  /** 1 to 5 stars. */
+  rating: number
+  comment?: string | undefined
+  /** The store or platform it was played on. */
+  playedOn?: string | undefined
+  createdAt: string
+}

@@ -1,0 +1,55 @@
+import type { Store } from '../data/store.ts'
+import { forbidden, notFound } from '../http/refusal.ts'
+import type { ContentReports } from '../moderation/content-reports.ts'
+import type { People } from '../people/people.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import type { Review } from './records.ts'
+import { sampleReviews } from './samples.ts'
+
+export type Reviews = ReturnType<typeof createReviews>
+
+interface ReviewsOptions {
+  store: Store
+  people: People
+  contentReports: ContentReports
+}
+
+/** What players think of games. Lists are newest first. */
+export function createReviews({ store, people, contentReports }: ReviewsOptions) {
+  const reviews = store.table<Review>('reviews', ({ ratingId }) => ratingId, sampleReviews)
+
+  const maySee = (viewer: Viewer, { userId, ratingId }: Review) =>
+    people.mayRead(viewer, userId) && (viewer?.userId === userId || !contentReports.isWithheld('RATING', ratingId))
+
+  function shown(review: Review | undefined, viewer: Viewer) {
+    if (!review || !maySee(viewer, review)) throw notFound('review')
+    return review
+  }
+
+  const findFor = (viewer: Viewer, ratingId: string) => shown(reviews.get(ratingId), viewer)
+
+  return {
+    findFor,
+    findBySlugFor: (viewer: Viewer, slug: string) =>
+      shown(
+        reviews.find((review) => review.slug === slug),
+        viewer,
+      ),
+    visibleTo: (viewer: Viewer) =>
+      reviews.filter((review) => maySee(viewer, review)).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
+    writtenBy: ({ userId }: Player, externalGameId: string) =>
+      reviews.find((review) => review.userId === userId && review.externalGameId === externalGameId),
+    findOwn(player: Player, ratingId: string) {
+      const found = findFor(player, ratingId)
+      if (found.userId !== player.userId) throw forbidden('This review is not yours')
+      return found
+    },
+    put: (review: Review) => reviews.put(review),
+    remove({ ratingId }: Review) {
+      reviews.remove((each) => each.ratingId === ratingId)
+    },
+    forget({ userId }: Player) {
+      reviews.remove((review) => review.userId === userId)
+    },
+  }
+}

@@ -1,0 +1,55 @@
+import { searchGames } from '../games/catalogue.ts'
+import { gameView } from '../games/views.ts'
+import { route, type Route } from '../http/router.ts'
+import { playlistSummary } from '../playlists/views.ts'
+import { hashtagsOf } from '../posts/hashtags.ts'
+import { postView } from '../posts/views.ts'
+import { reviewView } from '../reviews/views.ts'
+import type { Service } from '../topics.ts'
+
+const MAX_OF_A_KIND = 12
+
+/** What people type has no accents and no capitals to speak of. */
+const plain = (text: string) => text.normalize('NFKD').replaceAll(/\p{M}/gu, '').toLowerCase()
+
+const firstOf = <Row>(rows: readonly Row[]) => rows.slice(0, MAX_OF_A_KIND)
+
+/** One search over everything that the viewer may see. */
+export function searchRoutes(service: Service): Route[] {
+  const { people, posts, playlists, reviews, files } = service
+
+  return [
+    route('GET /api/search/global', { access: 'visitor', perMinute: 200 }, ({ player, query }) => {
+      const wanted = plain((query.get('query') ?? '').trim().replace(/^[#@]/, ''))
+      if (!wanted) return { users: [], posts: [], playlists: [], reviews: [], hashtags: [], unifiedGames: [] }
+      const fits = (...texts: readonly (string | undefined)[]) =>
+        texts.some((text) => plain(text ?? '').includes(wanted))
+      const startsWith = (text: string) => plain(text).startsWith(wanted)
+      const visiblePosts = posts.visibleTo(player)
+      const tags = new Set(visiblePosts.flatMap(hashtagsOf))
+
+      return {
+        users: firstOf(
+          people
+            .cardsFor(player)
+            .filter(({ displayName }) => fits(displayName))
+            .toSorted((a, b) => Number(startsWith(b.displayName)) - Number(startsWith(a.displayName))),
+        ),
+        posts: firstOf(visiblePosts.filter(({ title, caption }) => fits(title, caption))).map((post) =>
+          postView(service, post, player),
+        ),
+        playlists: firstOf(
+          playlists.visibleTo(player).filter(({ title, description }) => fits(title, description)),
+        ).map((playlist) => playlistSummary(service, playlist, player)),
+        reviews: firstOf(reviews.visibleTo(player).filter(({ comment }) => fits(comment))).map((review) =>
+          reviewView(service, review),
+        ),
+        hashtags: firstOf([...tags].filter((tag) => fits(tag))),
+        unifiedGames: firstOf(searchGames(wanted)).map((game) => ({
+          gameType: 'EXTERNAL',
+          externalGame: gameView(files, game),
+        })),
+      }
+    }),
+  ]
+}

@@ -1,0 +1,221 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { startService, type RunningService } from './service.ts'
+import { GIF_KEY } from './settings.ts'
+import { callAs, signInAs, type Session } from './sign-in-as.ts'
+
+let dataFolder: string
+let service: RunningService
+let players: Record<'mirelle' | 'brandt' | 'tamsin' | 'sefa' | 'kestrel', Session>
+
+const start = async () => void (service = await startService({ port: 0, dataFolder, controls: true, films: false }))
+
+beforeAll(async () => {
+  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-service-'))
+  await start()
+})
+beforeEach(async () => {
+  await ask('POST /__test/reset')
+  const names = ['mirelle', 'brandt', 'tamsin', 'sefa', 'kestrel'] as const
+  players = Object.fromEntries(await Promise.all(names.map(async (name) => [name, await as(name)]))) as typeof players
+})
+afterAll(async () => {
+  await service.close()
+  rmSync(dataFolder, { recursive: true })
+})
+
+interface Item {
+  itemType: string
+  itemId: string
+  repostedBy?: { displayName: string }
+}
+interface FeedPage {
+  items: Item[]
+  nextCursor: string | null
+  railState: string | null
+  restarted: boolean
+}
+interface CommentPage {
+  content: { commentId: string; body?: string; replyCount: number; likeCount: number }[]
+  totalComments: number
+}
+
+const statusOf = async (route: string, player?: Session, body?: unknown) =>
+  (await callAs(service.url, route, player, body)).status
+
+async function ask<Answer>(route: string, player?: Session, body?: unknown): Promise<Answer> {
+  const response = await callAs(service.url, route, player, body)
+  const text = await response.text()
+  if (!response.ok) throw new Error(`${route} answered ${response.status}: ${text}`)
+  return (text ? JSON.parse(text) : undefined) as Answer
+}
+
+const as = (name: string) => signInAs(service.url, `email|player-${name}`)
+
+const feedOf = (player?: Session, query = '') =>
+  ask<FeedPage>(`GET /api/${player ? 'feed' : 'guest/feed'}?${query}`, player)
+const idsOf = ({ items }: FeedPage) => items.map(({ itemId }) => itemId)
+
+describe('the feed', () => {
+  test('shows every kind of item on its first page', async () => {
+    const { items } = await feedOf(players.mirelle)
+    expect(items).toHaveLength(24)
+    expect(new Set(items.map(({ itemType }) => itemType)).size).toBe(8)
+  })
+
+  test('pages without gap or repeat while others post and delete, then starts over', async () => {
+    const first = await feedOf(players.mirelle, 'limit=50')
+    await ask('DELETE /api/posts/post-1', players.kestrel)
+    const seen = idsOf(first).filter((id) => id.startsWith('post-'))
+    let page = first
+    while (!page.restarted) {
+      page = await feedOf(players.mirelle, `limit=50&cursor=${encodeURIComponent(page.nextCursor ?? '')}`)
+      if (!page.restarted) seen.push(...idsOf(page).filter((id) => id.startsWith('post-')))
+    }
+    expect(seen.length).toBeGreaterThan(500)
+    expect(new Set(seen).size).toBe(seen.length)
+    expect(idsOf(page)[0]).toBe('post-2')
+    expect(await statusOf('GET /api/feed?cursor=elsewhere', players.mirelle)).toBe(400)
+  })
+
+  test('asks new players what they want, and gives them that', async () => {
+    const newcomer = await signInAs(service.url, 'new')
+    expect(await feedOf(newcomer)).toMatchObject({ items: [], railState: 'NEEDS_CONFIGURATION' })
+    const save = (categories: string[]) => statusOf('PATCH /api/users/me/feed-preferences', newcomer, { categories })
+    expect([await save([]), await save(['PRICE_ALERTS', 'PRICE_ALERTS'])]).toEqual([400, 200])
+    const kinds = new Set((await feedOf(newcomer, 'limit=50')).items.map(({ itemType }) => itemType))
+    expect([...kinds].toSorted()).toEqual(['ACTIVITY', 'PRICE_DEAL', 'STREAM'])
+  })
+
+  test('a repost brings a stranger’s post to those who follow', async () => {
+    await ask('PATCH /api/posts/post-12/repost', players.brandt)
+    const { items } = await feedOf(players.mirelle, 'tab=FOLLOWING')
+    expect(items[0]).toMatchObject({ itemId: 'post-12', repostedBy: { displayName: 'Brandt' } })
+  })
+
+  test('a test can degrade it', async () => {
+    await ask('PUT /__test/feed', undefined, { railState: 'DEGRADED', empty: true })
+    expect(await feedOf(players.mirelle)).toMatchObject({ items: [], railState: 'DEGRADED', nextCursor: null })
+  })
+})
+
+describe('comments', () => {
+  const path = '/api/posts/post-7/comments'
+  const list = (player?: Session) => ask<CommentPage>(`GET ${path}`, player)
+  const write = (player: Session, body: object) => ask<{ commentId: string }>(`POST ${path}`, player, body)
+
+  test('another player sees comment, reply and heart, after a restart too', async () => {
+    const before = await list(players.mirelle)
+    const { commentId } = await write(players.brandt, { body: 'Hello @Tamsin' })
+    await write(players.mirelle, { body: 'Hello back', parentCommentId: commentId })
+    await ask(`PATCH ${path}/${commentId}/like`, players.tamsin)
+    await service.close()
+    await start()
+    const after = await list(players.sefa)
+    expect(after.totalComments).toBe(before.totalComments + 2)
+    expect(after.content[0]).toMatchObject({ commentId, replyCount: 1, likeCount: 1 })
+    const told = async (player: Session) =>
+      (await ask<{ items: { type: string }[] }>('GET /api/notifications', player)).items[0]?.type
+    expect([await told(players.mirelle), await told(players.brandt), await told(players.tamsin)]).toEqual([
+      'POST_COMMENTED',
+      'COMMENT_LIKED',
+      'MENTIONED_IN_COMMENT',
+    ])
+  })
+
+  test('are deleted by their author and by whom they are written to, with their replies', async () => {
+    const { totalComments } = await list()
+    const { commentId } = await write(players.brandt, { body: 'Mine' })
+    await write(players.tamsin, { body: 'Yours', parentCommentId: commentId })
+    expect(await statusOf(`DELETE ${path}/${commentId}`, players.tamsin)).toBe(403)
+    expect(await statusOf(`DELETE ${path}/${commentId}`, players.mirelle)).toBe(204)
+    expect((await list()).totalComments).toBe(totalComments)
+  })
+
+  test.each([
+    ['nothing', {}, 400],
+    ['too much', { body: 'x'.repeat(2001) }, 400],
+    ['a picture from elsewhere', { gifUrl: 'https://tracker.example/a.gif' }, 400],
+    ['an answer to another post’s comment', { body: 'Hi', parentCommentId: 'comment-post-post-1-1' }, 404],
+  ])('refuse %s', async (_, body, status) => {
+    expect(await statusOf(`POST ${path}`, players.brandt, body)).toBe(status)
+  })
+})
+
+const isShown = async (player: Session) => idsOf(await feedOf(player)).includes('post-2')
+
+describe('reports', () => {
+  const body = { targetType: 'POST', targetId: 'post-2', reportReason: 'SPAM', reportDescription: null }
+  const report = (player: Session) => ask<{ reportId: string }>('POST /api/content-reports', player, body)
+
+  test('hide a post from who reported it, until they withdraw', async () => {
+    const { reportId } = await report(players.mirelle)
+    expect(await statusOf('POST /api/content-reports', players.mirelle, body)).toBe(409)
+    expect([await isShown(players.mirelle), await isShown(players.tamsin)]).toEqual([false, true])
+    expect(await statusOf(`DELETE /api/content-reports/${reportId}`, players.tamsin)).toBe(404)
+    expect(await statusOf(`DELETE /api/content-reports/${reportId}`, players.mirelle)).toBe(204)
+    expect(await isShown(players.mirelle)).toBe(true)
+  })
+
+  test('stay once a moderator has acted, and what was taken down is gone for others', async () => {
+    const { reportId } = await report(players.mirelle)
+    await ask(`PATCH /api/content-reports/${reportId}`, players.kestrel, { status: 'RESOLVED', removeContent: true })
+    expect(await statusOf(`DELETE /api/content-reports/${reportId}`, players.mirelle)).toBe(409)
+    expect(await statusOf('GET /api/posts/post-2', players.tamsin)).toBe(404)
+    expect(await ask('GET /api/posts/post-2', players.brandt)).toMatchObject({ status: 'HELD' })
+  })
+
+  test('of guests are for posts and comments', async () => {
+    const onPlaylist = { ...body, targetType: 'PLAYLIST', targetId: 'playlist-3' }
+    expect(await statusOf('POST /api/guest/reports', undefined, body)).toBe(201)
+    expect(await statusOf('POST /api/guest/reports', undefined, onPlaylist)).toBe(400)
+  })
+})
+
+test('who is blocked, either way, finds nothing of the other', async () => {
+  await ask('POST /api/posts/post-1/comments', players.brandt, { body: 'Brandt was here' })
+  await ask('POST /api/users/player-brandt/block', players.mirelle)
+  const reads = ['feed?limit=50', 'search/global?query=brandt', 'posts/post-1/comments']
+  const answers = await Promise.all(reads.map((read) => ask<object>(`GET /api/${read}`, players.mirelle)))
+  expect(answers.map((answer) => JSON.stringify(answer).includes('"displayName":"Brandt"'))).toEqual([
+    false,
+    false,
+    false,
+  ])
+  expect(await ask('GET /api/users/player-brandt/profile', players.mirelle)).toMatchObject({ blockedByViewer: true })
+  expect(await statusOf('GET /api/users/player-mirelle/profile', players.brandt)).toBe(404)
+  expect(await statusOf('GET /api/posts/post-7', players.brandt)).toBe(404)
+})
+
+test('a private playlist is its owner’s, who alone puts games in', async () => {
+  const { playlistId } = await ask<{ playlistId: string }>('POST /api/playlists', players.mirelle, {
+    title: 'Later',
+    isPrivate: true,
+  })
+  const add = (player: Session, externalGameId: string) =>
+    statusOf(`POST /api/playlists/${playlistId}/items/add`, player, { title: '', externalGameId })
+  expect([
+    await add(players.mirelle, 'game-5'),
+    await add(players.mirelle, 'game-5'),
+    await add(players.mirelle, 'game-999'),
+    await add(players.brandt, 'game-6'),
+  ]).toEqual([201, 409, 404, 403])
+  const [newest] = await ask<object[]>('GET /api/playlists/my?externalGameId=game-5', players.mirelle)
+  expect(newest).toMatchObject({ playlistId, itemCount: 1, containsGame: true })
+  expect(await statusOf(`GET /api/playlists/${playlistId}`, players.brandt)).toBe(403)
+})
+
+test('the GIF provider checks its key, pages, and gives real pictures', async () => {
+  const gifs = `GET /gifs/api/v1/${GIF_KEY}/gifs`
+  interface Answer {
+    data: { data: { slug: string; file: { md: { gif: { url: string } } } }[]; has_next: boolean }
+  }
+  expect(await statusOf('GET /gifs/api/v1/another/gifs/trending')).toBe(401)
+  const [one, two] = [await ask<Answer>(`${gifs}/trending?page=1`), await ask<Answer>(`${gifs}/trending?page=2`)]
+  expect([one.data.has_next, two.data.has_next]).toEqual([true, false])
+  const [found] = (await ask<Answer>(`${gifs}/search?q=dead`)).data.data
+  const picture = await (await fetch(found?.file.md.gif.url ?? '')).text()
+  expect(picture.slice(0, 6)).toBe('GIF89a')
+})
