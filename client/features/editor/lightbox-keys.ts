@@ -4,7 +4,6 @@ import { takesText } from '../../core/screen/text-entry.ts'
 export interface LightboxKeys {
   /** Something else lies over the viewer and has the keys. */
   isCovered: () => boolean
-  close: () => void
   step: (direction: -1 | 1) => void
   addMarker: () => void
   /** Missing for pictures. */
@@ -14,17 +13,14 @@ export interface LightboxKeys {
 const isField = (element: Element | null) => takesText(element) || element?.matches('input') === true
 
 /** The viewer's keys work wherever the focus is, except where it types. */
-export function useLightboxKeys({ isCovered, close, step, addMarker, togglePlay }: LightboxKeys) {
+export function useLightboxKeys({ isCovered, step, addMarker, togglePlay }: LightboxKeys) {
   useEventListener(document, 'keydown', (event) => {
     if (isCovered() || event.defaultPrevented) return
     const { activeElement } = document
     const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey
 
-    if (event.key === 'Escape') {
-      // In full screen the key belongs to the browser, which leaves it.
-      if (!document.fullscreenElement) close()
-    } else if (takesText(activeElement)) return
-    else if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') {
+    if (takesText(activeElement)) return
+    if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') {
       if (!isField(activeElement)) step(event.key === 'ArrowLeft' ? -1 : 1)
     } else if (event.key.toLowerCase() === 'm' && isPlain) {
       event.preventDefault() // the new marker's name takes the focus

@@ -1,3 +1,5 @@
+import { onScopeDispose, type Ref } from 'vue'
+
 const GRACE_MS = 80
 
 /**
@@ -8,7 +10,26 @@ export async function playExit(element: HTMLElement | null | undefined) {
   if (!element) return
   element.dataset['closing'] = ''
   const animations = element.getAnimations?.() ?? []
+  if (animations.length === 0) {
+    delete element.dataset['closing']
+    return
+  }
   const lengths = animations.map(({ effect }) => Number(effect?.getComputedTiming().endTime ?? 0))
   const patience = new Promise((late) => setTimeout(late, Math.max(0, ...lengths) + GRACE_MS))
   await Promise.race([Promise.allSettled(animations.map(({ finished }) => finished)), patience])
+}
+
+/** For everything that closes an overlay: plays its exit once, then removes it, unless its owner went first. */
+export function useOverlayExit(overlay: Readonly<Ref<HTMLElement | null | undefined>>, remove: () => void) {
+  let isClosing = false
+  let isGone = false
+  onScopeDispose(() => (isGone = true))
+
+  return async () => {
+    if (isClosing) return
+    isClosing = true
+    await playExit(overlay.value)
+    isClosing = false
+    if (!isGone) remove()
+  }
 }

@@ -87,14 +87,21 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
 
 export const tokenEndpointOf = ({ issuer }: HostConfiguration) => `${issuer}oauth/token`
 
-/** The video player that pages embed, with the films and pictures that it loads. */
-const VIDEO_PLAYER = ['youtube-nocookie.com', 'youtube.com', 'googlevideo.com', 'ytimg.com'].map(
-  (domain) => `https://*.${domain}`,
-)
+/** The video players that pages embed, with the films and pictures that they load. */
+const VIDEO_PLAYERS = [
+  'youtube-nocookie.com',
+  'youtube.com',
+  'googlevideo.com',
+  'ytimg.com',
+  'twitch.tv',
+  'twitchcdn.net',
+  'ttvnw.net',
+  'jtvnw.net',
+].map((domain) => `https://*.${domain}`)
 
 /** All that pages may reach outside this machine. */
 export const allowedOriginsOf = (configuration: HostConfiguration): readonly string[] => {
   const { serviceUrl, issuer, siteUrl, gifProvider, mediaOrigins } = configuration
   const own = [serviceUrl, issuer, siteUrl, gifProvider.address, ...mediaOrigins]
-  return [...new Set(own.map((url) => new URL(url).origin)), ...VIDEO_PLAYER]
+  return [...new Set(own.map((url) => new URL(url).origin)), ...VIDEO_PLAYERS]
 }

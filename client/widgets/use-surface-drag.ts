@@ -1,7 +1,7 @@
 const clamp = (share: number) => Math.min(1, Math.max(0, share))
 
 /** Listeners for a surface on which a pointer picks a point, told in shares of its size. */
-export function useColorDrag(onMove: (x: number, y: number) => void, onEnd: () => void) {
+export function useSurfaceDrag(onMove: (x: number, y: number) => void, onEnd: () => void) {
   let dragging: number | undefined
 
   function follow({ currentTarget, clientX, clientY }: PointerEvent) {

@@ -1,0 +1,99 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick, ref, shallowRef } from 'vue'
+import { mayResume } from '../../core/desktop/media-suspender.ts'
+import { formatClipTime } from './format-clip-time.ts'
+import { useClipPlayer, type ClipPlayerOptions } from './use-clip-player.ts'
+
+beforeEach(() => setActivePinia(createPinia()))
+
+/** A video that plays only as far as the test says. */
+function film({ refuses = false } = {}) {
+  const video = document.createElement('video')
+  let isPaused = true
+  const change = (paused: boolean) => {
+    if (paused === isPaused) return
+    isPaused = paused
+    video.dispatchEvent(new Event(paused ? 'pause' : 'play'))
+  }
+  Object.defineProperties(video, { paused: { get: () => isPaused }, duration: { value: 30 } })
+  video.play = async () => {
+    if (refuses) throw new DOMException('not without a click', 'NotAllowedError')
+    change(false)
+  }
+  video.pause = () => change(true)
+  video.load = vi.fn<() => void>()
+  const showUntil = (sec: number) => {
+    video.currentTime = sec
+    video.dispatchEvent(new Event('timeupdate'))
+  }
+  return { video, showUntil }
+}
+
+function open(video: HTMLVideoElement, options?: ClipPlayerOptions) {
+  const element = shallowRef<HTMLVideoElement | null>(video)
+  const scope = effectScope()
+  const player = scope.run(() => useClipPlayer(element, options))
+  if (!player) throw new Error('no player')
+  return { player, element, close: () => scope.stop() }
+}
+
+test('a clip plays while it is the active one, unless the player has paused it', async () => {
+  const isActive = ref(false)
+  const { video } = film()
+  const { player } = open(video, { active: () => isActive.value })
+  const activate = async (active: boolean) => {
+    isActive.value = active
+    await nextTick()
+    return !video.paused
+  }
+  expect([player.isPaused, mayResume(video)]).toEqual([true, false])
+  expect([await activate(true), await activate(false), await activate(true)]).toEqual([true, false, true])
+  await player.togglePlay()
+  expect([await activate(false), await activate(true)]).toEqual([false, false])
+})
+
+test('a browser that refuses to play leaves the clip paused, without an error', async () => {
+  const { player } = open(film({ refuses: true }).video)
+  await player.play()
+  expect(player.isPaused).toBe(true)
+})
+
+test('an element that is let go gives its film back, and the next one takes over', async () => {
+  const [first, second] = [film().video, film().video]
+  first.src = 'blob:first'
+  const { player, element, close } = open(first)
+  element.value = second
+  await nextTick()
+  expect([first.hasAttribute('src'), first.load]).toEqual([
+    false,
+    expect.toSatisfy((load) => load.mock.calls.length > 0),
+  ])
+  player.seekToFraction(0.5)
+  expect([second.currentTime, player.playedPct]).toEqual([15, 50])
+  close()
+  expect(second.load).toHaveBeenCalled()
+})
+
+test.each<[string, times: number[], reported: number | undefined]>([
+  ['two and a half seconds', [0, 1, 2, 2.5], 2500],
+  ['less than a second', [0, 0.9], undefined],
+  ['a jump forward in between', [0, 1, 11, 12], 2000],
+  ['a second round', [29, 30, 0, 1], 2000],
+])('watch time of %s', async (_case, times, reported) => {
+  const reportWatch = vi.fn<(id: string, type: string, milliseconds: number) => void>()
+  const { video, showUntil } = film()
+  const { player } = open(video, { watch: () => ({ entityId: 'p1', entityType: 'POST' }), reportWatch })
+  await player.play()
+  times.forEach(showUntil)
+  video.pause()
+  expect(reportWatch.mock.calls).toEqual(reported ? [['p1', 'POST', reported]] : [])
+})
+
+test.each([
+  [7.9, 750, '0:07 / 12:30'],
+  [0, 3725, '0:00 / 62:05'],
+  [-1, Number.NaN, '0:00 / 0:00'],
+])('the times %s and %s', (time, duration, text) => {
+  expect(formatClipTime(time, duration)).toBe(text)
+})

@@ -1,0 +1,153 @@
+import { computed, onScopeDispose, reactive, readonly, ref, toRef, watch as observe, type Ref } from 'vue'
+import { dropResumeRule, isPlayRefusedError, setResumeRule } from '../../core/desktop/media-suspender.ts'
+import { useFeedVideoStore } from './feed-video-store.ts'
+import { createWatchTime, type WatchTimeOptions } from './watch-time.ts'
+
+export interface ClipPlayerOptions extends Partial<WatchTimeOptions> {
+  /** Whether this clip is the one that plays by itself. Without it, the player plays when it is told to. */
+  active?: () => boolean
+  /** Whether the player lets clips start by themselves. */
+  autoplay?: () => boolean
+}
+
+export type ClipPlayer = ReturnType<typeof useClipPlayer>
+
+const percentOf = (part: number, whole: number) => (whole > 0 ? Math.min(100, Math.max(0, (part / whole) * 100)) : 0)
+
+const lengthOf = ({ duration }: HTMLVideoElement) => (Number.isFinite(duration) ? duration : 0)
+
+/** Gives the film's memory and connection back. */
+function unload(element: HTMLVideoElement) {
+  element.pause()
+  element.removeAttribute('src')
+  element.load()
+}
+
+/** Plays the clip of one video element, with the sound and speed that all players share. */
+export function useClipPlayer(
+  video: Readonly<Ref<HTMLVideoElement | null | undefined>>,
+  { active, autoplay = () => true, watch, reportWatch }: ClipPlayerOptions = {},
+) {
+  const store = useFeedVideoStore()
+  const watchTime = watch && reportWatch && createWatchTime({ watch, reportWatch })
+  const isPaused = ref(active !== undefined)
+  const currentTime = ref(0)
+  const duration = ref(0)
+  const bufferedSec = ref(0)
+  let pausedByUser = false
+
+  function applyPreferences() {
+    const element = video.value
+    if (!element) return
+    element.muted = store.isMuted
+    element.volume = store.effectiveVolume
+    element.defaultPlaybackRate = element.playbackRate = store.playbackRatePreference
+  }
+
+  async function start(element: HTMLVideoElement) {
+    try {
+      await element.play()
+    } catch (error) {
+      if (!isPlayRefusedError(error)) throw error
+      isPaused.value = element.paused
+    }
+  }
+
+  async function play() {
+    applyPreferences()
+    pausedByUser = false
+    if (video.value) await start(video.value)
+  }
+
+  async function togglePlay() {
+    const element = video.value
+    if (element?.paused) await play()
+    else if (element) {
+      pausedByUser = true
+      element.pause()
+    }
+  }
+
+  function seekTo(seconds: number) {
+    if (!video.value || duration.value === 0) return
+    currentTime.value = Math.min(duration.value, Math.max(0, seconds))
+    video.value.currentTime = currentTime.value
+  }
+
+  function listenTo(element: HTMLVideoElement) {
+    const leaving = new AbortController()
+    const on = (event: keyof HTMLMediaElementEventMap, listener: () => void) =>
+      element.addEventListener(event, listener, { signal: leaving.signal })
+    const readLength = () => (duration.value = lengthOf(element))
+
+    on('play', () => (isPaused.value = false))
+    on('pause', () => {
+      isPaused.value = true
+      watchTime?.flush()
+    })
+    on('timeupdate', () => {
+      currentTime.value = element.currentTime
+      watchTime?.note(element)
+    })
+    on('durationchange', readLength)
+    on('loadedmetadata', readLength)
+    on('progress', () => {
+      const { buffered } = element
+      bufferedSec.value = buffered.length > 0 ? buffered.end(buffered.length - 1) : 0
+    })
+    return () => leaving.abort()
+  }
+
+  let letGo: (() => void) | undefined
+  function bind(element: HTMLVideoElement | null | undefined) {
+    letGo?.()
+    letGo = undefined
+    currentTime.value = element?.currentTime ?? 0
+    duration.value = element ? lengthOf(element) : 0
+    bufferedSec.value = 0
+    if (!element) return
+
+    element.defaultPlaybackRate = element.playbackRate = store.playbackRatePreference
+    const unlisten = listenTo(element)
+    if (active) setResumeRule(element, active)
+    letGo = () => {
+      unlisten()
+      dropResumeRule(element)
+      watchTime?.flush()
+      unload(element)
+    }
+  }
+
+  // After the screen has been drawn: only then is there a video to work with.
+  observe(video, bind, { immediate: true, flush: 'post' })
+  onScopeDispose(() => letGo?.())
+  observe(() => [store.isMuted, store.effectiveVolume, store.playbackRatePreference], applyPreferences)
+
+  async function followActive(isActive: boolean) {
+    const element = video.value
+    if (!element) return
+    applyPreferences()
+    if (!isActive) element.pause()
+    else if (element.paused && !pausedByUser && autoplay()) await start(element)
+  }
+  if (active) observe([active, video], ([isActive]) => followActive(isActive), { immediate: true, flush: 'post' })
+
+  return reactive({
+    isPaused: readonly(isPaused),
+    isMuted: toRef(() => store.isMuted),
+    volume: toRef(() => store.effectiveVolume),
+    playbackRate: toRef(() => store.playbackRatePreference),
+    currentTime: readonly(currentTime),
+    duration: readonly(duration),
+    playedPct: computed(() => percentOf(currentTime.value, duration.value)),
+    bufferedPct: computed(() => percentOf(bufferedSec.value, duration.value)),
+
+    play,
+    togglePlay,
+    toggleMute: () => store.setMuted(!store.isMuted),
+    setVolume: store.setVolume,
+    setPlaybackRate: store.setPlaybackRate,
+    seekTo,
+    seekToFraction: (fraction: number) => seekTo(fraction * duration.value),
+  })
+}
