@@ -11,3 +11,9 @@ test('a busy button takes no press, not even by key', async () => {
   button.element.click()
   expect(button.emitted('click')).toHaveLength(1)
 })
+
+test('a disabled button leads nowhere, though it was a link', () => {
+  const button = mount(KestovaButton, { props: { href: 'https://kestova.example', disabled: true } })
+  expect(button.attributes()).toMatchObject({ type: 'button', disabled: '' })
+  expect(button.attributes('href')).toBeUndefined()
+})

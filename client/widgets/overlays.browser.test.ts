@@ -49,7 +49,7 @@ test('a select inside a dialog is worked by keyboard alone', async () => {
 
   await userEvent.keyboard('{Tab}{Enter}')
   await focusMovesTo('Close')
-  await userEvent.keyboard('{Tab}{Enter}')
+  await userEvent.keyboard('{Tab}{ArrowDown}')
   await focusMovesTo('Newest first')
   await userEvent.keyboard('{ArrowUp}{Enter}')
   await focusMovesTo('Sort: Most liked')
@@ -64,7 +64,62 @@ test('a select inside a dialog is worked by keyboard alone', async () => {
   await focusMovesTo('Sort clips')
 })
 
+test('a menu passes over what cannot be chosen, finds items by their letters, and lets Tab and Escape out', async () => {
+  await page.viewport(800, 600)
+  const items = [
+    { key: 'refresh', label: 'Aktualisieren', disabled: true },
+    { key: 'folders', label: 'Aufnahmeordner mit anderen Programmen gemeinsam verwenden' },
+    { key: 'games', label: 'Unterstützte Spiele' },
+  ]
+  show(() => [
+    h(
+      KestovaMenu<{ key: string; label: string }>,
+      { items, label: 'Mehr' },
+      { trigger: ({ toggle }: { toggle: (event: Event) => void }) => h('button', { onClick: toggle }, 'Mehr') },
+    ),
+    h('button', 'Weiter'),
+  ])
+
+  await userEvent.keyboard('{Tab}{Enter}')
+  await focusMovesTo(items[1]!.label)
+  const words = document.activeElement?.querySelector('span')
+  expect(words?.getClientRects()).toHaveLength(1)
+  expect(words?.scrollWidth).toBe(words?.clientWidth)
+  await userEvent.keyboard('u')
+  await focusMovesTo('Unterstützte Spiele')
+  await userEvent.keyboard('{ArrowDown}')
+  await focusMovesTo(items[1]!.label)
+  await userEvent.keyboard('{Tab}')
+  await focusMovesTo('Weiter')
+
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}{Enter}')
+  await focusMovesTo(items[1]!.label)
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+  await userEvent.keyboard('{Escape}')
+  await vi.waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull())
+})
+
+test('a half open sheet scrolls to its last row and keeps its buttons in sight', async () => {
+  await page.viewport(390, 800)
+  const open = ref(true)
+  show(() => [
+    h(
+      KestovaModal,
+      { ...openedBy(open), title: 'Comments', mobileGrabber: true },
+      { default: comments, footer: () => h('button', 'Send') },
+    ),
+  ])
+  const below = (selector: string) => dialog()?.querySelector(selector)?.getBoundingClientRect().bottom ?? Infinity
+  await vi.waitFor(() => expect(dialog()?.getBoundingClientRect()).toMatchObject({ top: 320, bottom: 800 }))
+  dialog()?.querySelector('p:last-of-type')?.scrollIntoView()
+  expect(below('footer button')).toBeLessThanOrEqual(800)
+  expect(below('p:last-of-type')).toBeLessThanOrEqual(
+    dialog()?.querySelector('footer')?.getBoundingClientRect().top ?? 0,
+  )
+})
+
 test('a long text in a dialog is read by keyboard alone', async () => {
+  await page.viewport(800, 600)
   const open = ref(true)
   show(() => [h(KestovaModal, { ...openedBy(open), title: 'Terms' }, comments)])
   await focusMovesTo('Close')

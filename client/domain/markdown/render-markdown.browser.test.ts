@@ -17,8 +17,9 @@ test.each([
 test('nothing of it can act, cover the page or ask for input', () => {
   const html = render(
     '<p style="color: red; position: fixed">hi</p><script>x()</script><style>*{}</style><form><input></form>' +
-      '<img src=x onerror=x()><a href="javascript:x()">go</a>',
+      '<img src=x onerror=x()><a href="javascript:x()">go</a><a class="fixed inset-0" id="app" data-tour="x">all</a>' +
+      '<svg style="position: fixed"></svg><dialog open>over</dialog>',
   )
   expect(html).toContain('color: red')
-  expect(html).not.toMatch(/position|script|<style|form|input|onerror/)
+  expect(html).not.toMatch(/position|script|<style|form|input|onerror|class|id=|data-|svg|dialog/)
 })

@@ -27,6 +27,13 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   }
 })
 
+/** With the client's own classes, or as an open dialog, a text could lie over the whole window and take every click. */
+const RULES = {
+  USE_PROFILES: { html: true },
+  FORBID_TAGS: ['style', 'dialog', ...FORM_PARTS],
+  FORBID_ATTR: ['class', 'id', 'popover'],
+  ALLOW_DATA_ATTR: false,
+}
+
 /** Turns Markdown into HTML that is safe to show, whoever wrote it. */
-export const renderMarkdown = (text: string): string =>
-  purifier.sanitize(parser.parse(text, { async: false }), { FORBID_TAGS: ['style', ...FORM_PARTS] })
+export const renderMarkdown = (text: string): string => purifier.sanitize(parser.parse(text, { async: false }), RULES)

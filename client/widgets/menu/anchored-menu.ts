@@ -1,4 +1,5 @@
-import { computed, nextTick, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { useResizeObserver } from '@vueuse/core'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { Edges } from '../overlay/viewport-rect.ts'
 import { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anchored-menu.ts'
 
@@ -8,8 +9,10 @@ const openMenu = shallowRef<symbol>()
 export const isAnchoredMenuOpen = () => openMenu.value !== undefined
 export const closeAnchoredMenu = () => (openMenu.value = undefined)
 
-const measure = ({ scrollHeight, offsetHeight, clientHeight }: HTMLElement) =>
-  scrollHeight + offsetHeight - clientHeight + 1
+const measure = ({ scrollHeight, offsetHeight, clientHeight, offsetWidth }: HTMLElement) => ({
+  width: offsetWidth,
+  height: scrollHeight + offsetHeight - clientHeight + 1,
+})
 
 /** A small menu beside a button or at the pointer. `size` is an estimate until the menu has been drawn. */
 export function useAnchoredMenu(size: MenuSize | (() => MenuSize)) {
@@ -17,32 +20,38 @@ export function useAnchoredMenu(size: MenuSize | (() => MenuSize)) {
   const open = computed(() => openMenu.value === me)
   const position = ref<MenuPosition>({ x: 0, y: 0, maxHeight: 0 })
   const element = shallowRef<HTMLElement | null>(null)
+  const anchorWidth = ref(0)
 
   const close = () => {
     if (open.value) closeAnchoredMenu()
   }
 
-  async function show(anchor: Edges, align?: MenuSize['align']) {
+  let anchored: { anchor: Edges; size: MenuSize } | undefined
+
+  function show(anchor: Edges, align?: MenuSize['align']) {
     const estimate = typeof size === 'function' ? size() : size
-    const wanted = align ? { ...estimate, align } : estimate
-    position.value = placeAnchoredMenu(anchor, wanted)
+    anchored = { anchor, size: align ? { ...estimate, align } : estimate }
+    position.value = placeAnchoredMenu(anchor, anchored.size)
+    anchorWidth.value = anchor.right - anchor.left
     openMenu.value = me
-    await nextTick()
-    const height = open.value && element.value ? measure(element.value) : 0
-    if (height > 1) position.value = placeAnchoredMenu(anchor, { ...wanted, height })
   }
+  // When it has been drawn, and when its items change.
+  useResizeObserver(element, () => {
+    if (!open.value || !anchored || !element.value?.offsetWidth) return
+    position.value = placeAnchoredMenu(anchored.anchor, { ...anchored.size, ...measure(element.value) })
+  })
 
   function toggle(event: Event) {
     event.stopPropagation()
     if (open.value) close()
-    else if (event.currentTarget instanceof Element) void show(event.currentTarget.getBoundingClientRect())
+    else if (event.currentTarget instanceof Element) show(event.currentTarget.getBoundingClientRect())
   }
 
   function openAt(event: MouseEvent) {
     event.preventDefault()
     event.stopPropagation()
     const { clientX: x, clientY: y } = event
-    void show({ top: y, bottom: y, left: x, right: x }, 'start')
+    show({ top: y, bottom: y, left: x, right: x }, 'start')
   }
 
   function onScroll({ target }: Event) {
@@ -65,5 +74,5 @@ export function useAnchoredMenu(size: MenuSize | (() => MenuSize)) {
     unlisten()
   })
 
-  return { open, position, element, toggle, openAt, close }
+  return { open, position, anchorWidth, element, toggle, openAt, close }
 }

@@ -1,6 +1,8 @@
-import { computed, ref, watch } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { isFormField } from '../overlay/touch-scroll.ts'
 import { useAnchoredMenu } from './anchored-menu.ts'
 import type { MenuSize } from './place-anchored-menu.ts'
+import { createTypeAhead } from './type-ahead.ts'
 
 export type MenuSurface = ReturnType<typeof useMenuSurface>
 
@@ -42,11 +44,15 @@ export function useMenuSurface(
     sheetOpen.value = false
   }
 
-  const itemsIn = (element: Element | null) => [...(element?.querySelectorAll<HTMLElement>(itemSelector) ?? [])]
+  /** Those that can be chosen. */
+  const itemsIn = (element: Element | null) =>
+    [...(element?.querySelectorAll<HTMLElement>(itemSelector) ?? [])].filter(
+      (item) => !item.matches(':disabled, [aria-disabled="true"]'),
+    )
 
   function focusFirst() {
     const wanted = focusSelector && menu.element.value?.querySelector<HTMLElement>(focusSelector)
-    ;(wanted || itemsIn(menu.element.value)[0])?.focus()
+    ;(wanted || itemsIn(menu.element.value)[0] || menu.element.value)?.focus()
   }
 
   function onMenuKey(event: KeyboardEvent) {
@@ -54,35 +60,64 @@ export function useMenuSurface(
       event.preventDefault()
       event.stopPropagation()
       menu.close()
-      return
-    }
-    onArrowKey(event)
+    } else if (event.key === 'Tab' && isItem(event.target) && menu.element.value?.role !== 'dialog') {
+      menu.close() // gives the focus back to the trigger, from where the key moves on
+    } else onItemKey(event)
   }
 
-  /** In the sheet, too, the arrows move from item to item. */
-  function onArrowKey(event: KeyboardEvent) {
+  /** An item that became disabled, or a press beside the items, leaves the focus outside the open menu. */
+  function onStrayKey(event: KeyboardEvent) {
+    if (event.target instanceof Node && menu.element.value?.contains(event.target)) return
+    if (event.key === 'Escape') onMenuKey(event)
+    else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+      event.preventDefault()
+      event.stopPropagation()
+      focusFirst()
+    }
+  }
+
+  const isItem = (target: EventTarget | null) => target instanceof Element && target.closest(itemSelector) !== null
+  const findByLetters = createTypeAhead()
+
+  /** In the sheet, too, the arrows and letters move from item to item, and Tab leaves them. */
+  function onItemKey(event: KeyboardEvent) {
     const all = itemsIn(event.currentTarget instanceof Element ? event.currentTarget : null)
+    if (event.key === 'Tab') {
+      if (isItem(event.target)) for (const item of all) item.tabIndex = item === event.target ? 0 : -1
+      return
+    }
     const at = all.findIndex((item) => item === document.activeElement)
+    const isTyping = isFormField(event.target)
     const targets: Record<string, HTMLElement | undefined> = {
       ArrowDown: all[at + 1] ?? all[0],
       ArrowUp: all[at - 1] ?? all.at(-1),
-      Home: all[0],
-      End: all.at(-1),
+      ...(!isTyping && { Home: all[0], End: all.at(-1) }),
     }
-    const target = targets[event.key]
+    const target = targets[event.key] ?? (isTyping ? undefined : findByLetters(event, all))
     if (!target) return
     event.preventDefault()
     target.focus()
+  }
+
+  /** On the trigger of a select: the arrows open it. */
+  function onTriggerKey(event: KeyboardEvent) {
+    if (open.value || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return
+    event.preventDefault()
+    toggle(event)
   }
 
   function onMenuFocusOut({ relatedTarget }: FocusEvent) {
     if (relatedTarget instanceof Node && !menu.element.value?.contains(relatedTarget)) menu.close()
   }
 
+  const unlisten = () => window.removeEventListener('keydown', onStrayKey, true)
+  onScopeDispose(unlisten)
   // At once: a moment later the focused item is gone from the page.
   watch(
     menu.open,
     (isOpen) => {
+      if (isOpen) window.addEventListener('keydown', onStrayKey, true)
+      else unlisten()
       if (!isOpen && menu.element.value?.contains(document.activeElement)) trigger?.focus()
     },
     { flush: 'sync' },
@@ -98,7 +133,8 @@ export function useMenuSurface(
     close,
     focusFirst,
     onMenuKey,
-    onArrowKey,
+    onItemKey,
+    onTriggerKey,
     onMenuFocusOut,
   }
 }

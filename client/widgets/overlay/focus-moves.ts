@@ -25,8 +25,8 @@ export function rememberFocus() {
 
 /** Gives the focus to the field that asks for it; false if none does. */
 export function focusWanted(overlay: Element | null | undefined) {
-  const field = overlay?.querySelector<HTMLInputElement>('input[autofocus]')
+  const field = overlay?.querySelector<HTMLInputElement | HTMLTextAreaElement>('input[autofocus], textarea[autofocus]')
   field?.focus({ preventScroll: true })
-  field?.select()
+  if (field?.matches('input')) field.select() // in a longer text the caret stays where it is
   return !!field
 }

@@ -7,7 +7,8 @@ export interface SheetGeometry {
   readonly viewportHeight: number
 }
 
-const HALF_SHARE = 0.6
+/** Of the screen's height, how much a half open sheet takes at most. */
+export const HALF_SHARE = 0.6
 const FLING_PX_PER_MS = 0.5
 const DISMISS_SHARE = 0.3
 const STRETCH = 0.25
@@ -18,6 +19,16 @@ export const detentOffset = (detent: Detent, { sheetHeight, viewportHeight }: Sh
 
 /** Pulled above its top, a sheet gives way by a quarter of the finger's travel. */
 export const stretchOffset = (offset: number) => (offset < 0 ? offset * STRETCH : offset)
+
+/**
+ * What a sheet looks like while it is dragged: it gives up height down to its lowest rest, so that its end stays in
+ * sight, and only from there on it leaves the screen.
+ */
+export function shapeAt(offset: number, detents: readonly Detent[], geometry: SheetGeometry) {
+  const lowest = detents.includes('half') ? detentOffset('half', geometry) : 0
+  const given = Math.min(Math.max(offset, 0), lowest)
+  return { height: geometry.sheetHeight - given, below: offset - given }
+}
 
 export interface SheetRelease {
   readonly offset: number
