@@ -39,7 +39,7 @@ interface LoggedRequest {
 const MAX_LOGGED = 2000
 
 export function createControls(service: Service, resetData: () => Promise<void>): Controls {
-  const { people, feed, config, notifications, tokens, grants, events, settings, now } = service
+  const { people, posts, feed, config, notifications, tokens, grants, events, settings, now } = service
   let disturbances: z.infer<typeof disturbance>[] = []
   let log: LoggedRequest[] = []
 
@@ -113,6 +113,15 @@ export function createControls(service: Service, resetData: () => Promise<void>)
         events.send('everybody', { name: 'version-floor', data: { key, value } })
       },
     ),
+    // New posts are being processed until a test says how that ended, for those that wait and all to come.
+    route(
+      'PUT /__test/posts',
+      { access: 'anyone', body: z.object({ status: z.enum(['PROCESSING', 'FAILED', 'READY']) }) },
+      ({ body: { status } }) => {
+        settings.newPostStatus = status === 'READY' ? undefined : status
+        if (status !== 'PROCESSING') posts.finishProcessing(settings.newPostStatus)
+      },
+    ),
     route(
       'PUT /__test/feed',
       {
@@ -134,6 +143,7 @@ export function createControls(service: Service, resetData: () => Promise<void>)
       log = []
       events.setSilent(false)
       settings.degradedFeed = undefined
+      settings.newPostStatus = undefined
       return resetData()
     }),
   ]

@@ -257,6 +257,15 @@ test('changes outlive a restart, and a damaged file is set aside', async () => {
   expect(readFileSync(join(dataFolder, aside ?? ''), 'utf8')).toBe('[{"half')
 })
 
+test('records of an older shape are set aside for new samples', async () => {
+  await call('PATCH /api/users/player-mirelle', await as('mirelle'), { bio: 'From before' })
+  await service.close()
+  writeFileSync(join(dataFolder, 'records-version'), '0')
+  await start()
+  expect(await (await call('GET /api/users/authorized', await as('mirelle'))).text()).not.toContain('From before')
+  expect(readFileSync(join(dataFolder, 'records-0', 'players.json'), 'utf8')).toContain('From before')
+})
+
 test('a test can make a route fail, and break an answer off', async () => {
   const route = 'GET /api/config/features'
   await call('POST /__test/disturb', undefined, { route, status: 503, times: 2 })

@@ -101,6 +101,15 @@ describe('the feed', () => {
   })
 })
 
+test('a new post waits for its processing when a test says so', async () => {
+  const setStatus = (status: string) => ask('PUT /__test/posts', undefined, { status })
+  await setStatus('PROCESSING')
+  const post = await ask<{ postId: string }>('POST /api/posts/clip/library/clip-1', players.mirelle, {})
+  expect(post).toMatchObject({ status: 'PROCESSING' })
+  await setStatus('FAILED')
+  expect(await ask(`GET /api/posts/${post.postId}`, players.mirelle)).toMatchObject({ status: 'FAILED' })
+})
+
 describe('comments', () => {
   const path = '/api/posts/post-7/comments'
   const list = (player?: Session) => ask<CommentPage>(`GET ${path}`, player)

@@ -36,6 +36,7 @@ import { createPlaylists } from './playlists/playlists.ts'
 import { playlistRoutes } from './playlists/routes.ts'
 import { createPosts } from './posts/posts.ts'
 import { publishingRoutes } from './posts/publishing-routes.ts'
+import type { Post } from './posts/records.ts'
 import { postRoutes } from './posts/routes.ts'
 import { createReports } from './reports/reports.ts'
 import { reportRoutes } from './reports/routes.ts'
@@ -59,6 +60,8 @@ interface Ground {
     newAccountsHaveProfile: boolean
     siteOrigins: readonly string[]
     clientFolder: string
+    /** What becomes of posts when they are published; see controls.ts. */
+    newPostStatus?: Post['status']
     /** The feed is built only in part, or not at all; see controls.ts. */
     degradedFeed?: 'part' | 'empty' | undefined
   }

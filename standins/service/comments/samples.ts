@@ -25,6 +25,9 @@ const longThreads: Readonly<Record<string, number>> = {
   'post-10': 38,
 }
 
+/** Under this one nobody answers anybody, and under that one everybody answers the first. */
+const [LOOSE_TALK, ONE_TALK] = ['post-1', 'post-10']
+
 const bodies = [
   'no way',
   'The sound at the end 😂',
@@ -80,9 +83,16 @@ const likersOf = (commentId: string) =>
 function thread(target: CommentTarget, count: number, startedAt: number, now: number): Comment[] {
   const comments: Comment[] = []
   const seed = `${target.type}-${target.id}`
+
+  function answeredBy(index: number, commentId: string) {
+    if (target.id === ONE_TALK) return index % 3 === 0 ? undefined : comments[0]
+    const isReply = target.id !== LOOSE_TALK && index > 2 && chance('answers', commentId) < 0.35
+    return isReply ? comments[Math.floor(index / 3)] : undefined
+  }
+
   for (let index = 0; index < count; index++) {
     const commentId = `comment-${seed.toLowerCase()}-${index + 1}`
-    const answered = index > 2 && chance('answers', commentId) < 0.35 ? comments[Math.floor(index / 3)] : undefined
+    const answered = answeredBy(index, commentId)
     const parentCommentId = answered && (answered.parentCommentId ?? answered.commentId)
     const hasGif = chance('gif', commentId) < 0.06
     comments.push({

@@ -59,6 +59,10 @@ export function createPosts({ store, people, contentReports }: PostsOptions) {
       posts.remove((each) => each.postId === postId)
     },
 
+    /** Ends the processing of the posts that wait for it. */
+    finishProcessing(status: Post['status']) {
+      for (const { postId } of posts.filter((post) => post.status === 'PROCESSING')) posts.change(postId, { status })
+    },
     countTouchedBy: ({ userId }: Player) =>
       posts.filter(({ reactions, reposts }) => userId in reactions || userId in reposts).length,
     showsFile: (name: string) =>

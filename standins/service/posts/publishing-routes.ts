@@ -36,7 +36,7 @@ const announcement = z.object({
 
 /** Making posts: from a file of the form, from an upload, from clips of the library. */
 export function publishingRoutes(service: Service): Route[] {
-  const { posts, clips, follows, uploads, notifications, clipMedia, now } = service
+  const { posts, clips, follows, uploads, notifications, clipMedia, settings, now } = service
 
   function publish(player: Player, fields: PostFields, media: readonly PostMedia[]) {
     const postId = randomUUID()
@@ -54,6 +54,7 @@ export function publishingRoutes(service: Service): Route[] {
       ...(fields.robloxUniverseId && { ugc: findExperience(fields.robloxUniverseId) }),
       eventCategory: fields.eventCategory,
       gameEventMeta: fields.gameEventMeta,
+      status: settings.newPostStatus,
       viewCount: 0,
       reactions: {},
       reposts: {},

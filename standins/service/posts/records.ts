@@ -14,6 +14,8 @@ export interface Post {
   ugc?: Experience | undefined
   eventCategory?: string | undefined
   gameEventMeta?: string | undefined
+  /** Unset once it is ready. */
+  status?: 'PROCESSING' | 'FAILED' | undefined
   viewCount: number
   /** Kind of reaction by player. */
   reactions: Readonly<Record<string, string>>
