@@ -33,7 +33,10 @@ const CONTENT_TYPES: Readonly<Record<string, string>> = {
 
 const endingOf = (fileName: string) => /\.[^./\\]+$/.exec(fileName)?.[0].toLowerCase() ?? ''
 
-export const contentTypeOf = (fileName: string) => CONTENT_TYPES[endingOf(fileName)] ?? 'application/octet-stream'
+/** Says nothing about the bytes. */
+export const PLAIN_BYTES = 'application/octet-stream'
+
+export const contentTypeOf = (fileName: string) => CONTENT_TYPES[endingOf(fileName)] ?? PLAIN_BYTES
 
 /** What the cloud library takes. */
 export const UPLOAD_ENDINGS = [
@@ -53,6 +56,9 @@ export const UPLOAD_ENDINGS = [
 /** Nothing for a file that the cloud library does not take. */
 export const uploadTypeOf = (fileName: string) =>
   UPLOAD_ENDINGS.some((ending) => ending === endingOf(fileName)) ? contentTypeOf(fileName) : undefined
+
+/** What the service is told of a clip from the player's disk; it looks into the kinds that have no type of their own. */
+export const clipTypeOf = (fileName: string) => uploadTypeOf(fileName) ?? PLAIN_BYTES
 
 /** The usual ending of a type that the cloud library takes. */
 export const uploadEndingOf = (contentType: string) =>

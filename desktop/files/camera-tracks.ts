@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join, parse } from 'node:path'
 import { pathInside } from './folders.ts'
+import { fittingName } from './name-length.ts'
 
 /** The recordings of the camera beside the clips: one file a clip, in a folder of their own. */
 export interface CameraTracks {
@@ -12,7 +13,7 @@ export interface CameraTracks {
 
 export function cameraTracks({ userData }: { userData: string }): CameraTracks {
   const folder = join(userData, 'kestova-facecam-tracks')
-  const pathFor = (clip: string) => join(folder, `${parse(clip).name}.facecam.mp4`)
+  const pathFor = (clip: string) => join(folder, fittingName(parse(clip).name, '.facecam.mp4'))
 
   return {
     folder,

@@ -1,8 +1,11 @@
 import { existsSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { RENDERED_NAME } from '../../shared/rendered-names.ts'
+import { cutName, fittingName } from './name-length.ts'
 
-const MAX_NAME_LENGTH = 60
+const MAX_CHARACTERS = 60
+/** Two such names, a time and what edits add still make one name for the disk. */
+const MAX_LENGTH = 100
 
 /** A game's or window's name without what file systems refuse. */
 export function safeCaptureName(text: string): string {
@@ -11,8 +14,7 @@ export function safeCaptureName(text: string): string {
     .replace(/\s+/g, ' ')
     .trim()
     .replace(/[. ]+$/, '')
-  // Half a character would come back from the disk as another one.
-  return [...name].slice(0, MAX_NAME_LENGTH).join('') || 'Capture'
+  return cutName([...name].slice(0, MAX_CHARACTERS).join(''), MAX_LENGTH) || 'Capture'
 }
 
 const two = (value: number) => String(value).padStart(2, '0')
@@ -30,6 +32,6 @@ export function freePath(folder: string, fileName: string, exists: (path: string
   const ending = RENDERED_NAME.exec(fileName)?.[0] ?? extname(fileName)
   const stem = fileName.slice(0, fileName.length - ending.length)
   let path = join(folder, fileName)
-  for (let number = 2; exists(path); number += 1) path = join(folder, `${stem}-${number}${ending}`)
+  for (let number = 2; exists(path); number += 1) path = join(folder, fittingName(stem, `-${number}${ending}`))
   return path
 }

@@ -6,6 +6,7 @@ import { Readable } from 'node:stream'
 import type { ReadableStream } from 'node:stream/web'
 import { pipeline } from 'node:stream/promises'
 import { messageOf } from '../../shared/message-of.ts'
+import { steadyFetch } from './steady-fetch.ts'
 
 /** What a file must be before it gets its name. */
 export interface ExpectedFile {
@@ -65,7 +66,7 @@ export async function downloadChecked(
 }
 
 async function request(url: string, file: string, signal?: AbortSignal) {
-  const response = await fetch(url, signal ? { signal } : {}).catch((error: unknown) => {
+  const response = await steadyFetch(url, signal ? { signal } : {}).catch((error: unknown) => {
     throw new Error(`could not reach the bucket: ${messageOf(error)}`, { cause: error })
   })
   if (!response.ok || !response.body) throw new Error(`the bucket answered ${response.status} for ${file}`)

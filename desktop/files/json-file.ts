@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, renameSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { pathWithEnding } from './name-length.ts'
 import { replaceFile } from './replace-file.ts'
 
 /** One JSON file of the host. */
@@ -39,7 +40,7 @@ export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
   }
 
   function setAside(error: unknown) {
-    const aside = `${path}.corrupt-${now()}`
+    const aside = pathWithEnding(path, `.corrupt-${now()}`)
     renameSync(path, aside)
     warn(`${path} was damaged and is kept as ${aside}`, error, 'read')
   }

@@ -1,4 +1,5 @@
 import { open, rename, rm } from 'node:fs/promises'
+import { pathWithEnding } from './name-length.ts'
 
 /** Waits until a file is on the disk itself: a moved one could else turn out empty after a power cut. */
 export async function flushFile(path: string): Promise<void> {
@@ -15,7 +16,7 @@ export async function flushFile(path: string): Promise<void> {
  * file, even after a power cut, finds the old content or the new one, never a part.
  */
 export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
-  const work = `${path}.tmp`
+  const work = pathWithEnding(path, '.tmp')
   try {
     const file = await open(work, 'w')
     try {

@@ -5,7 +5,7 @@ import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip, LibrarySummary, ScreenshotRecord, UploadProgress } from '../../shared/records/library.ts'
 import { cameraTracks, type CameraTracks } from '../files/camera-tracks.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
-import { readMp4Duration } from '../media/clips/mp4-boxes.ts'
+import { readDuration } from '../media/clips/video-duration.ts'
 import { probeStreams } from '../media/tool/probe-streams.ts'
 import { hasDesktopCapture } from '../platform/desktop-capture.ts'
 import type { ServiceApi } from '../service/service-api.ts'
@@ -208,7 +208,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     if (durationSec > 0) return durationSec
     const ffmpeg = options.ffmpegPath()
     const read =
-      (await readMp4Duration(filePath)) ?? (ffmpeg ? (await probeStreams(ffmpeg, filePath))?.durationSec : undefined)
+      (await readDuration(filePath)) ?? (ffmpeg ? (await probeStreams(ffmpeg, filePath))?.durationSec : undefined)
     if (read && read > 0) clips.update(id, { durationSec: read })
     return read ?? 0
   }

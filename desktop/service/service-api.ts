@@ -1,4 +1,5 @@
 import { messageOf } from '../../shared/message-of.ts'
+import { steadyFetch } from '../files/steady-fetch.ts'
 import type { StreamedForm } from './file-form.ts'
 import { sendStream } from './send-stream.ts'
 
@@ -14,6 +15,7 @@ export type Answer = { ok: true; status: number; body: unknown } | Failure
 export interface CallOptions {
   json?: object | undefined
   signal?: AbortSignal | undefined
+  /** A minute, when not given. */
   timeoutMs?: number | undefined
   /** How much of a failure's text the answer repeats. */
   excerpt?: number | undefined
@@ -33,6 +35,8 @@ export interface ServiceApiOptions {
   serviceUrl: string
   accessToken: () => string | undefined
 }
+
+const CALL_TIMEOUT_MS = 60_000
 
 export const failed = (message: string, status = 0): Failure => ({ ok: false, status, message })
 export const notSignedIn = () => failed('Not signed in', 401)
@@ -59,21 +63,21 @@ function answerOf(status: number, text: string, excerpt: number): Answer {
   return { ok: true, status, body: text ? JSON.parse(text) : undefined }
 }
 
-export function createServiceApi({ serviceUrl, accessToken }: ServiceApiOptions): ServiceApi {
-  const send = (path: string, token: string, { headers, ...init }: RequestInit) =>
-    fetch(serviceUrl + path, { ...init, headers: { ...headers, authorization: `Bearer ${token}` } })
+const authorization = (token: string) => ({ authorization: `Bearer ${token}` })
 
+export function createServiceApi({ serviceUrl, accessToken }: ServiceApiOptions): ServiceApi {
   return {
     isSignedIn: () => accessToken() !== undefined,
-    async call(method, path, { json, signal, timeoutMs, excerpt = 200 } = {}) {
+    async call(method, path, { json, signal, timeoutMs = CALL_TIMEOUT_MS, excerpt = 200 } = {}) {
       const token = accessToken()
       if (!token) return notSignedIn()
-      const limits = [signal, timeoutMs ? AbortSignal.timeout(timeoutMs) : undefined]
+      const timeout = AbortSignal.timeout(timeoutMs)
       try {
-        const response = await send(path, token, {
+        const response = await fetch(serviceUrl + path, {
           method,
-          signal: AbortSignal.any(limits.filter((limit) => limit !== undefined)),
-          ...(json && { body: JSON.stringify(json), headers: { 'content-type': 'application/json' } }),
+          signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
+          headers: { ...authorization(token), ...(json && { 'content-type': 'application/json' }) },
+          ...(json && { body: JSON.stringify(json) }),
         })
         return answerOf(response.status, await response.text(), excerpt)
       } catch (error) {
@@ -83,7 +87,7 @@ export function createServiceApi({ serviceUrl, accessToken }: ServiceApiOptions)
     async postForm(path, { headers, content }) {
       const token = accessToken()
       if (!token) return notSignedIn()
-      const authorized = { ...headers, authorization: `Bearer ${token}` }
+      const authorized = { ...headers, ...authorization(token) }
       try {
         const { status, text } = await sendStream(serviceUrl + path, { method: 'POST', headers: authorized, content })
         return answerOf(status, text, 200)
@@ -91,9 +95,11 @@ export function createServiceApi({ serviceUrl, accessToken }: ServiceApiOptions)
         return failureOf(error)
       }
     },
-    async request(path, init = {}) {
+    async request(path, { headers, ...init } = {}) {
       const token = accessToken()
-      return token ? send(path, token, init).catch(() => undefined) : undefined
+      if (!token) return undefined
+      const authorized = { ...headers, ...authorization(token) }
+      return steadyFetch(serviceUrl + path, { ...init, headers: authorized }).catch(() => undefined)
     },
   }
 }

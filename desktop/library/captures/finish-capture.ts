@@ -6,7 +6,7 @@ import { moveFile } from '../../files/move-file.ts'
 import { flushFile } from '../../files/replace-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { cutClip } from '../../media/clips/clip-jobs.ts'
-import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
+import { readDuration } from '../../media/clips/video-duration.ts'
 import type { LibraryCore } from '../library-core.ts'
 
 export interface FinishedCapture {
@@ -49,7 +49,7 @@ async function cutInPlace(ffmpeg: string, path: string, range: { startSec: numbe
   const output = workFileOf(path)
   try {
     await cutClip(ffmpeg, { input: path, output, ...range })
-    const cutSec = (await readMp4Duration(output)) ?? 0
+    const cutSec = (await readDuration(output)) ?? 0
     // A recorder that reports more than it wrote would have the clip cut behind its end.
     if (cutSec < range.endSec - range.startSec - TOLERANCE_SEC) throw new Error(`only ${cutSec} s would be left`)
     await flushFile(output)
@@ -74,7 +74,7 @@ export function createFinishCapture({ folders, ffmpegPath }: Pick<LibraryCore, '
     replayDurationMs?: number | undefined
   }): Promise<FinishedCapture> {
     const isReported = replayDurationMs !== undefined && replayDurationMs > 0 && Number.isFinite(replayDurationMs)
-    const probedDurationSec = isReported ? undefined : await readMp4Duration(stagedPath)
+    const probedDurationSec = isReported ? undefined : await readDuration(stagedPath)
     const { actualSec, startSec, endSec } = planExactTrim({ targetSec, replayDurationMs, probedDurationSec })
     const ffmpeg = ffmpegPath()
     const trimmed =
@@ -91,12 +91,12 @@ export function createFinishCapture({ folders, ffmpegPath }: Pick<LibraryCore, '
         `[recorder] could not move the clip into the library; parked at ${stagedPath} for recovery on next launch`,
         error,
       )
-      const finalDurationSec = (await readMp4Duration(stagedPath)) ?? actualSec ?? targetSec
+      const finalDurationSec = (await readDuration(stagedPath)) ?? actualSec ?? targetSec
       return { ok: false, finalPath: stagedPath, finalDurationSec }
     }
     // Nobody need wait for it, but games do take the whole machine down.
     void flushFile(finalPath).catch((error: unknown) => console.warn('[recorder] a clip could not be flushed', error))
-    const finalDurationSec = (await readMp4Duration(finalPath)) ?? (trimmed ? targetSec : (actualSec ?? targetSec))
+    const finalDurationSec = (await readDuration(finalPath)) ?? (trimmed ? targetSec : (actualSec ?? targetSec))
     console.log('[recorder] clip cut', { targetSec, replayDurationMs, probedDurationSec, trimmed, finalDurationSec })
     return { ok: true, finalPath, finalDurationSec }
   }

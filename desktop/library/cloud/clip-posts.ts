@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
-import { contentTypeOf } from '../../../shared/content-types.ts'
+import { clipTypeOf } from '../../../shared/content-types.ts'
 import { defined } from '../../../shared/defined.ts'
 import type { LibraryClip, PostGame, ScreenshotRecord, UploadResult } from '../../../shared/records/library.ts'
 import type { OnSent } from '../../service/send-file.ts'
@@ -69,7 +69,7 @@ export function createClipPosts(
     const { id, filePath } = clip
     const version = versionOf(clip)
     const name = basename(filePath)
-    const outgoing = { path: file, name, contentType: contentTypeOf(name) }
+    const outgoing = { path: file, name, contentType: clipTypeOf(name) }
     const sent = await posts.stage(outgoing, { signal, onSent: onProgress(id) })
     if (sent.ok && sent.uploadId) staged.set(sent.uploadId, { id, version })
     if (!sent.ok && !signal.aborted)
@@ -105,7 +105,7 @@ export function createClipPosts(
       return transfers.run(
         clip.id,
         MAX_POST_BYTES,
-        ({ file }) => posts.postClip({ path: file, name, contentType: contentTypeOf(name) }, details),
+        ({ file }) => posts.postClip({ path: file, name, contentType: clipTypeOf(name) }, details),
         `post:${clip.id}`, // its upload into the library may run beside it
       )
     },

@@ -1,13 +1,13 @@
 import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
-import { contentTypeOf } from '../../../shared/content-types.ts'
+import { clipTypeOf } from '../../../shared/content-types.ts'
 import { defined } from '../../../shared/defined.ts'
 import { clampTitle } from '../../../shared/moments.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
 import { renderedSuffixOf } from '../../../shared/rendered-names.ts'
 import { hashFile } from '../../files/hash-file.ts'
-import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
+import { readDuration } from '../../media/clips/video-duration.ts'
 import { cleanTakeDetails } from '../../media/facecam/camera-free-take.ts'
 import type { OnSent } from '../../service/send-file.ts'
 import { isOwn, UNTITLED, type LibraryCore } from '../library-core.ts'
@@ -69,7 +69,7 @@ export function createClipUpload(
     const { audioStripped = false, cameraLayout: layout, micGainDelta, window } = original.record
     const filePath = clip.muted ? await silentCopyOf(original.file).catch(() => undefined) : original.file
     if (!filePath) return undefined
-    const durationSec = await readMp4Duration(original.file)
+    const durationSec = await readDuration(original.file)
     const details = cleanTakeDetails({ file: filePath, window, layout, micGainDelta }, audioStripped, durationSec)
     return { kind: 'CLEAN_TAKE', filePath, contentHash: await hashForUpload(filePath, signal), details }
   }
@@ -124,7 +124,7 @@ export function createClipUpload(
       {
         filePath: file,
         fileName: basename(filePath),
-        contentType: contentTypeOf(filePath),
+        contentType: clipTypeOf(filePath),
         contentHash: await hashForUpload(file, signal),
         durationSec,
         capturedAt,

@@ -54,6 +54,22 @@ async function soundsOf(bytes: Buffer) {
   return probe && audioStreams(probe).length
 }
 
+test('a clip of a kind without a type of its own goes up as plain bytes', async () => {
+  const path = player.clip('kestova-clip-1700000000001.mkv')
+  await makeClip(path, { seconds: 1 })
+  await library.start()
+  const { id = '', durationSec } = current() ?? {}
+  expect(durationSec).toBeCloseTo(1, 1)
+  const { cloudClipId, ok } = await library.transfers.uploadClipToCloud(id)
+  expect(ok).toBe(true)
+  const announced = (await cloud.requests()).find(({ route }) => route.endsWith('/presign'))
+  expect(announced?.body?.['contentType']).toBe('application/octet-stream')
+  expect(await sentHash(cloudClipId)).toBe(hashOf(readFileSync(path)))
+  expect(await library.transfers.uploadClip(path, 'Look')).toMatchObject({ ok: true, status: 201 })
+  const { uploadId = '' } = await library.transfers.stageClipUpload(id)
+  expect(await library.transfers.publishStagedClip(uploadId, 'Look')).toMatchObject({ ok: true, status: 201 })
+})
+
 test('a clip goes into the cloud once, and its trim takes its place there', async () => {
   const { id } = await listed()
   const [first, second] = await Promise.all([

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
 import { writePoster } from '../../media/clips/clip-jobs.ts'
+import { readDuration } from '../../media/clips/video-duration.ts'
 import { sendFile, type OnSent, type OutgoingFile } from '../../service/send-file.ts'
 import {
   aborted,
@@ -58,7 +59,6 @@ export interface UploadControls {
   onSent?: OnSent | undefined
 }
 
-const CALL_TIMEOUT_MS = 60_000
 /** What must be left of an address's life once a companion has been sent. */
 const SPARE_MS = 120_000
 const EXCERPT = 400
@@ -104,12 +104,14 @@ export function createCloudUploads({
   const [announceInTurn, commitInTurn] = [createPacedCalls(), createPacedCalls()]
   const cancel = (uploadId: string) => void api.call('DELETE', apiPath`/api/posts/clip/staged/${uploadId}`)
 
-  async function makePoster({ filePath, contentType, durationSec }: CloudUpload, signal: AbortSignal | undefined) {
+  async function makePoster({ filePath, contentType, ...upload }: CloudUpload, signal: AbortSignal | undefined) {
     const ffmpeg = ffmpegPath()
     const file = join(tempFolder, `kestova-poster-${now()}-${randomBytes(4).toString('hex')}.jpg`)
-    // A clip without a poster is shown all the same.
-    if (ffmpeg && !contentType.startsWith('image/'))
+    if (ffmpeg && !contentType.startsWith('image/')) {
+      const durationSec = upload.durationSec || (await readDuration(filePath)) || 0
+      // A clip without a poster is shown all the same.
       await writePoster(ffmpeg, { input: filePath, output: file, durationSec }, { signal }).catch(() => {})
+    }
     return { file, size: await sizeOf(file) }
   }
 
@@ -120,9 +122,7 @@ export function createCloudUploads({
     signal: AbortSignal | undefined,
   ) {
     return inTurn(async () =>
-      signal?.aborted
-        ? aborted()
-        : api.call('POST', path, { json, signal, timeoutMs: CALL_TIMEOUT_MS, excerpt: EXCERPT }),
+      signal?.aborted ? aborted() : api.call('POST', path, { json, signal, excerpt: EXCERPT }),
     )
   }
 

@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, mkdirSync, readFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startSignedInService, type SignedInService } from '../../../tests/signed-in-service.ts'
@@ -111,6 +111,28 @@ test('a shared clip comes once, also when it was deleted since', async () => {
   await library.deleteClip(library.getClips()[0]?.id ?? '')
   expect(existsSync(download.path)).toBe(false)
   expect(await library.transfers.downloadSharedClips()).toEqual([])
+})
+
+test('a shared clip with a long Japanese title comes, and not again when the machine stopped just then', async () => {
+  const title = 'あ'.repeat(120)
+  const first = await open()
+  const { id, send } = await upload(first)
+  await first.library.setClipTitle(id, title)
+  await cloud.call('POST', `/api/cloud-clips/${await send()}/share`, { recipientIds: ['player-brandt'] })
+
+  const friend = await cloud.apiOf('brandt')
+  const { player, library } = await open(friend)
+  expect(await library.transfers.downloadSharedClips()).toMatchObject([{ ok: true }])
+  await library.stop()
+  for (const file of ['shared-clip-downloads.json', 'cloud-clip-links.json']) rmSync(player.at('userData', file))
+
+  const next = player.open({ service: friend })
+  opened.push({ player, library: next })
+  await next.start()
+  expect(await next.transfers.downloadSharedClips()).toEqual([])
+  expect(next.getClips()).toMatchObject([{ title }])
+  await next.deleteClip(next.getClips()[0]?.id ?? '')
+  expect(await next.transfers.downloadSharedClips()).toEqual([])
 })
 
 function never(): never {

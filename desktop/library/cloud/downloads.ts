@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
@@ -45,10 +46,14 @@ function manifestOf({ manifest = '' }: CloudRow, clipPath: string): ClipManifest
   }
 }
 
-function entryOf({ title, gameName, capturedAt, ugc }: CloudRow, manifest: ClipManifest | undefined): ClipEntry {
+function entryOf(
+  { cloudClipId, title, gameName, capturedAt, ugc }: CloudRow,
+  manifest: ClipManifest | undefined,
+): ClipEntry {
   const time = [capturedAt, manifest?.capture.capturedAt].find((each) => Number.isFinite(Date.parse(each ?? '')))
   const markers = markersFromMoments(manifest?.moments ?? [])
   return defined({
+    cloudClipId,
     title: title && clampTitle(title),
     game: gameName ?? manifest?.game?.name,
     capturedAt: time && new Date(time).toISOString(),
@@ -66,9 +71,10 @@ export interface CloudDownloadsParts {
 }
 
 export function createCloudDownloads(
-  { folders, ledger, locks, manifests, now }: Pick<LibraryCore, 'folders' | 'ledger' | 'locks' | 'manifests' | 'now'>,
+  core: Pick<LibraryCore, 'folders' | 'index' | 'ledger' | 'locks' | 'manifests' | 'now'>,
   { newClips, fetchCompanions, records, userData, isSignedIn }: CloudDownloadsParts,
 ): CloudDownloads {
+  const { folders, index, ledger, locks, manifests, now } = core
   const running = new Set<string>()
   /** A shared clip that the player has deleted must not come back. */
   const fetchedShares = createJsonFile<readonly string[]>({
@@ -77,6 +83,22 @@ export function createCloudDownloads(
     empty: () => [],
     warn: (message, error, during) => console.warn(`[media] failed to ${during} the shared downloads:`, message, error),
   })
+
+  /** Notes that a clip has arrived. */
+  async function settle(row: CloudRow, path: string, isSameAccount: () => boolean) {
+    const { cloudClipId } = row
+    if (isSameAccount()) await ledger.link(path, cloudClipId)
+    if (isShared(row)) await fetchedShares.update((ids) => [...new Set([...ids, cloudClipId])])
+  }
+
+  /** Where a clip lies that came just before a crash. */
+  function findArrived({ cloudClipId }: CloudRow) {
+    const entryAt = index.reader()
+    return index
+      .fileNames()
+      .map((name) => join(folders.clips, name))
+      .find((path) => entryAt(path)?.cloudClipId === cloudClipId && existsSync(path))
+  }
 
   async function fetchClip(row: CloudRow): Promise<CloudDownload> {
     const { cloudClipId, clipUrl = '' } = row
@@ -88,18 +110,22 @@ export function createCloudDownloads(
       console.warn('[media] a cloud clip could not be downloaded', error)
       return { cloudClipId, ok: false, reason: 'fetch-failed' }
     }
-    const name = basename(freePath(folders.clips, fileNameOf(row, new Date(now()))))
-    const manifest = manifestOf(row, name)
-    const add = (signal: AbortSignal) =>
-      newClips.add({ name, stem: workFile, workFile }, entryOf(row, manifest), async (path) => {
-        if (manifest) await manifests.write(path, manifest)
-        if (isSameAccount()) await ledger.link(path, cloudClipId)
-        if (isShared(row)) await fetchedShares.update((ids) => [...new Set([...ids, cloudClipId])])
-        else await fetchCompanions(cloudClipId, path, signal)
+    const path = freePath(folders.clips, fileNameOf(row, new Date(now())))
+    const manifest = manifestOf(row, path)
+    async function add(signal: AbortSignal) {
+      // Before the clip itself, like its entry: a crash leaves no clip without its facts.
+      if (manifest) await manifests.write(path, manifest)
+      const clip = { name: basename(path), stem: workFile, workFile }
+      const added = await newClips.add(clip, entryOf(row, manifest), async () => {
+        await settle(row, path, isSameAccount)
+        if (!isShared(row)) await fetchCompanions(cloudClipId, path, signal)
       })
+      if (!added) await manifests.remove(path)
+      return added
+    }
     // The clip may be listed before its original has come; an edit would then lose one of the two.
-    const added = await locks.run(ownClipId(join(folders.clips, name)), add)
-    return added ? { cloudClipId, ok: true, path: added.path } : { cloudClipId, ok: false, reason: 'write-failed' }
+    const added = await locks.run(ownClipId(path), add)
+    return added ? { cloudClipId, ok: true, path } : { cloudClipId, ok: false, reason: 'write-failed' }
   }
 
   /** One download a clip at a time. */
@@ -130,7 +156,9 @@ export function createCloudDownloads(
       const results: CloudDownload[] = []
       for (const row of wanted ? rows : []) {
         if (!isShared(row) || row.mediaKind === 'IMAGE' || fetchedShares.current.includes(row.cloudClipId)) continue
-        results.push(await once(row.cloudClipId, async () => row))
+        const arrived = findArrived(row)
+        if (arrived) await settle(row, arrived, isSameAccount)
+        else results.push(await once(row.cloudClipId, async () => row))
       }
       return results
     },

@@ -5,7 +5,7 @@ import { patched, type Patch } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { ClipCopy, ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
 import { cutClip } from '../../media/clips/clip-jobs.ts'
-import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
+import { readDuration } from '../../media/clips/video-duration.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import { refused } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
@@ -66,7 +66,7 @@ export function createClipCopies(
   }
 
   async function seedManifest(path: string, { capturedAt, durationSec }: LibraryClip) {
-    await manifests.seed(path, { capturedAt, durationSec: durationSec ?? (await readMp4Duration(path)) ?? 0 })
+    await manifests.seed(path, { capturedAt, durationSec: durationSec ?? (await readDuration(path)) ?? 0 })
   }
 
   async function muteLike(source: LibraryClip, copy: LibraryClip) {

@@ -53,15 +53,20 @@ export function createNewClips(core: Pick<LibraryCore, 'clips' | 'folders' | 'in
     discard: ({ workFile }) => rm(workFile, { force: true }),
     async add({ name, workFile }, entry, describe) {
       const path = join(folders.clips, name)
-      try {
-        if (existsSync(path)) throw new Error(`${path} is taken`)
-        await moveFile(workFile, path)
-      } catch (error) {
-        console.warn('[media] a new clip could not be moved into the library', error)
+      if (existsSync(path)) {
+        console.warn(`[media] a new clip could not be moved into the library: ${path} is taken`)
         await rm(workFile, { force: true })
         return undefined
       }
+      // First, so that a crash leaves no clip of which nothing is known.
       await index.patch(path, entry)
+      try {
+        await moveFile(workFile, path)
+      } catch (error) {
+        console.warn('[media] a new clip could not be moved into the library', error)
+        await Promise.all([rm(workFile, { force: true }), index.remove(path)])
+        return undefined
+      }
       await describe(path)
       await written()
       const clip = clips.findByPath(path)

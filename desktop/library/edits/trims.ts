@@ -1,6 +1,6 @@
 import type { ClipMarker, ClipTrim, LibraryClip, TrimSection } from '../../../shared/records/library.ts'
 import { cutClip, cutSections } from '../../media/clips/clip-jobs.ts'
-import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
+import { readDuration } from '../../media/clips/video-duration.ts'
 import { trimRange, trimSections } from '../../media/clips/trim-ranges.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import { sliceManifest } from '../manifests/cut-manifest.ts'
@@ -56,7 +56,7 @@ function trimmedFacts(facts: ClipFacts, range: TrimSection): ClipFacts {
 }
 
 async function checkLength(path: string, ranges: readonly TrimSection[]) {
-  const cutSec = await readMp4Duration(path)
+  const cutSec = await readDuration(path)
   if (cutSec === undefined || cutSec <= lengthOf(ranges) + ranges.length * SLACK_PER_RANGE_SEC) return
   console.warn('[media] trimClip cut did NOT honor the in-point — refusing to keep it', { ranges, cutSec })
   throw new EditRefused('trim did not shorten the clip')

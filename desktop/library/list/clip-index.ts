@@ -18,6 +18,8 @@ export interface ClipEntry {
   markers?: ClipMarker[]
   match?: ClipMatch
   ugc?: ClipExperience
+  /** The cloud clip that was downloaded as this clip. */
+  cloudClipId?: string
   original?: KeptOriginal
   /** The other program's file of which this clip is a copy. */
   adoptedFrom?: string
@@ -101,6 +103,7 @@ const entry = z.looseObject({
     })
     .optional()
     .catch(undefined),
+  cloudClipId: text,
   original,
   adoptedFrom: text,
 })

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import { createJsonFile, type JsonFile } from '../../files/json-file.ts'
+import { pathWithEnding } from '../../files/name-length.ts'
 import { foreignFields, parseClipManifest } from './parse-manifest.ts'
 
 /** Texts and styles are typed; one write holds what came within this time. */
@@ -31,8 +32,8 @@ export interface ClipManifests {
 
 type StoredManifest = ClipManifest | undefined
 
-const mainName = (clip: string) => `${basename(clip)}.json`
-const parkedName = (clip: string) => `${mainName(clip)}.original`
+const mainName = (clip: string) => pathWithEnding(basename(clip), '.json')
+const parkedName = (clip: string) => pathWithEnding(basename(clip), '.json.original')
 
 export function createClipManifests({ userData }: { userData: string }): ClipManifests {
   const folder = join(userData, 'kestova-manifests')

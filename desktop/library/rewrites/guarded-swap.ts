@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { pathInside } from '../../files/folders.ts'
 import { moveFile } from '../../files/move-file.ts'
 import { flushFile, replaceFile } from '../../files/replace-file.ts'
-import { ASIDE_ENDING } from '../../files/video-names.ts'
+import { asideOf } from '../../files/video-names.ts'
 
 /*
  * The one way to put a new file in a clip's place. What is to happen is first written down in a journal beside the
@@ -103,7 +103,7 @@ export function createGuardedSwap<Facts>({
   }
 
   async function moveFiles({ clip, next, original }: Swap<Facts>) {
-    const aside = clip + ASIDE_ENDING
+    const aside = asideOf(clip)
     if (existsSync(next)) {
       if (existsSync(clip)) await moveFile(clip, aside)
       await moveFile(next, clip)
@@ -115,7 +115,7 @@ export function createGuardedSwap<Facts>({
 
   /** Throws when the disk does not let it. */
   async function takeBack({ clip, next }: Swap<Facts>) {
-    const aside = clip + ASIDE_ENDING
+    const aside = asideOf(clip)
     if (!existsSync(aside)) return
     if (existsSync(clip)) await moveFile(clip, next)
     await moveFile(aside, clip)

@@ -4,7 +4,7 @@ import { join, parse } from 'node:path'
 import { setImmediate as otherWork } from 'node:timers/promises'
 import { isPrivatePath } from '../../files/media-folders.ts'
 import { isVideoFile } from '../../files/video-names.ts'
-import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
+import { readDuration } from '../../media/clips/video-duration.ts'
 
 const PICTURE_ENDINGS = ['.jpg', '.jpeg', '.png', '.webp']
 
@@ -77,7 +77,7 @@ export function createFileFacts(): FileFacts {
     async duration(path, { size, mtimeMs }) {
       const entry = known.get(path)
       if (entry?.size === size && entry.mtimeMs === mtimeMs) return entry.duration
-      const duration = await readMp4Duration(path)
+      const duration = await readDuration(path)
       known.set(path, { size, mtimeMs, duration })
       return duration
     },

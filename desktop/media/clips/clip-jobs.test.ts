@@ -1,16 +1,17 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { applyMicGain, remixMic } from '../sound/mic-remix.ts'
-import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+import { brightnessAt, colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
 import { argList } from '../tool/arg-list.ts'
 import { audioStreams, probeStreams, videoSize } from '../tool/probe-streams.ts'
 import { runJob } from '../tool/run-ffmpeg.ts'
 import { cutClip, cutSections, stripAudio, writePoster } from './clip-jobs.ts'
 import { writeFilmstrip, writeFilmstripWindow } from './filmstrip.ts'
 import { readMp4Duration } from './mp4-boxes.ts'
+import { readDuration } from './video-duration.ts'
 
 let folder: string
 let clip: string
@@ -37,6 +38,46 @@ test('a cut holds exactly the wanted stretch, with all its sound', async () => {
   const probe = await probeStreams(ffmpegPath, output)
   expect(probe && audioStreams(probe)).toHaveLength(2)
   expect(shares.at(-1)).toBe(1)
+})
+
+test.each([
+  ['ntsc.mp4', '30000/1001', 1, 0.9676],
+  ['steady.mp4', '30', 1.05, 1.033],
+  ['rounded.mkv', '30', 1.05, 1.033],
+  ['rounded.webm', '30', 1.05, 1.033],
+])('a cut of %s begins with the frame that was on the screen', async (name, rate, atSec, shownSec) => {
+  const input = at(name)
+  const codec = name.endsWith('webm') ? argList`libvpx-vp9 -deadline realtime -cpu-used 8` : ['libx264']
+  // Every frame has a brightness of its own.
+  const frames = `color=black:s=64x64:r=${rate}:d=2,format=gray,geq=lum='3*N+30',format=yuv420p`
+  execFileSync(ffmpegPath, [...argList`-v error -f lavfi -i ${frames} -c:v`, ...codec, input])
+  const output = at(`begin-${name}`)
+  await cutClip(ffmpegPath, { input, output, startSec: atSec, endSec: 1.8 })
+  expect(brightnessAt(output, 0)).toBeCloseTo(brightnessAt(input, shownSec), -0.5)
+})
+
+test('a clip of deep colours keeps them', async () => {
+  const input = at('deep.mp4')
+  const colors = argList`-pix_fmt yuv420p10le -color_primaries bt2020 -color_trc smpte2084 -colorspace bt2020nc`
+  execFileSync(ffmpegPath, [...argList`-v error -f lavfi -i testsrc2=s=320x180:d=1 -c:v libx264`, ...colors, input])
+  await cutClip(ffmpegPath, { input, output: at('deep-cut.mp4'), startSec: 0, endSec: 0.5 })
+  const banner = spawnSync(ffmpegPath, ['-i', at('deep-cut.mp4')], { encoding: 'utf8' }).stderr
+  expect(banner).toMatch(/yuv420p10le\(tv, bt2020nc\/bt2020\/smpte2084/)
+})
+
+test.each([
+  ['sound.mkv', []],
+  ['sound.webm', argList`-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libopus`],
+  ['live.webm', argList`-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libopus -live 1 -f webm`],
+])('the length of %s is known without the media tool', async (name, args) => {
+  // A live recording is written in one go, and never learns how long it became.
+  const bytes = execFileSync(ffmpegPath, [
+    ...argList`-v error -i ${clip} -map 0:v -map 0:a:0`,
+    ...args,
+    ...(args.includes('-live') ? ['pipe:1'] : [at(name)]),
+  ])
+  if (bytes.length > 0) writeFileSync(at(name), bytes)
+  expect(await readDuration(at(name))).toBeCloseTo(4, 1)
 })
 
 test('sections become one clip and leave no part files', async () => {

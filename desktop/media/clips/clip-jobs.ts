@@ -3,7 +3,9 @@ import { extname } from 'node:path'
 import type { TrimSection } from '../../../shared/records/library.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
+import type { HdrColors } from '../tool/probe-streams.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
+import { findCutStart } from './cut-start.ts'
 
 interface Files {
   input: string
@@ -22,17 +24,26 @@ export const soundCodec = (output: string) => argList`-c:a ${isWebVideo(output) 
 
 /** The codecs take even sizes alone; recordings of a window may have any. */
 const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2'
+/** Deep colours stay deep, as high dynamic range needs them. */
+const NEAREST_COLORS = 'format=yuv420p|yuv420p10le'
 
-/** Writes a stretch of a clip to a new file, exact to the frame. */
+/** Older versions of the tool forget them, and the picture would look washed out. */
+const colorMarks = ({ space, primaries, transfer }: HdrColors) =>
+  argList`-colorspace ${space} -color_primaries ${primaries} -color_trc ${transfer}`
+
+/** Writes a stretch of a clip to a new file, from the frame that is shown at its start. */
 export async function cutClip(
   ffmpegPath: string,
   { input, output, startSec, endSec }: Files & TrimSection,
   controls?: JobControls,
 ): Promise<void> {
+  const { startSec: fromSec, hdr } = await findCutStart(ffmpegPath, input, startSec, controls)
   const args = [
-    ...argList`-y -ss ${decimal(startSec, 6)} -to ${decimal(endSec, 6)} -i ${input} -map 0:v:0 -map 0:a? -vf ${EVEN_SIZE}`,
+    ...argList`-y -ss ${decimal(fromSec, 6)} -to ${decimal(endSec, 6)} -i ${input} -map 0:v:0 -map 0:a?`,
+    ...argList`-vf ${EVEN_SIZE},${NEAREST_COLORS}`,
     ...pictureCodec(output),
-    ...argList`-g 60 -keyint_min 60 -pix_fmt yuv420p`,
+    ...(hdr ? colorMarks(hdr) : []),
+    ...argList`-g 60 -keyint_min 60`,
     ...soundCodec(output),
     ...argList`-movflags +faststart ${output}`,
   ]

@@ -10,7 +10,7 @@ export function trimRange(startSec: number, endSec: number, durationSec: number)
   return end - startSec >= MIN_RANGE_SEC ? { startSec, endSec: end } : undefined
 }
 
-/** The stretches in order; nothing when one cannot be cut or two of them overlap. */
+/** The stretches in order, with those that touch in one; nothing when one cannot be cut or two of them overlap. */
 export function trimSections(sections: readonly TrimSection[], durationSec: number): TrimSection[] | undefined {
   if (sections.length < 1 || sections.length > MAX_SECTIONS) return undefined
   const ranges: TrimSection[] = []
@@ -18,7 +18,8 @@ export function trimSections(sections: readonly TrimSection[], durationSec: numb
     const range = trimRange(startSec, endSec, durationSec)
     const previous = ranges.at(-1)
     if (!range || (previous && range.startSec < previous.endSec)) return undefined
-    ranges.push(range)
+    if (previous?.endSec === range.startSec) previous.endSec = range.endSec
+    else ranges.push(range)
   }
   return ranges
 }

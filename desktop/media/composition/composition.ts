@@ -120,7 +120,7 @@ function inputWindowArgs({ inputWindow, audio }: CompositionJob) {
     throw new CompositionError(
       "inputWindow requires audio.mode 'encode' or 'mute' — a stream copy cannot start mid-packet",
     )
-  return ['-ss', decimal(startSec), '-to', decimal(endSec)]
+  return ['-ss', decimal(startSec, 6), '-to', decimal(endSec, 6)]
 }
 
 function burnSubtitles({ source, fontsDir }: CaptionsLayer) {

@@ -1,5 +1,6 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { pathWithEnding } from '../../files/name-length.ts'
 import { quotedPath } from '../clips/clip-jobs.ts'
 import { cropFilter } from '../composition/facecam-picture.ts'
 import { argList } from '../tool/arg-list.ts'
@@ -27,8 +28,8 @@ export async function cutFacecamTrack(
   output: string,
   controls?: JobControls,
 ): Promise<void> {
-  const listFile = `${output}.concat.txt`
-  const folder = `${listFile}.pictures`
+  const listFile = pathWithEnding(output, '.concat.txt')
+  const folder = pathWithEnding(output, '.pictures')
   const timeoutMs = encodeTimeoutMs(cut.durationSec)
   try {
     await mkdir(folder, { recursive: true })

@@ -1,6 +1,7 @@
 import type { FacecamBorder, FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { FacecamTrack } from '../../../shared/records/clip-manifest.ts'
 import type { TrimSection } from '../../../shared/records/library.ts'
+import { findCutStart } from '../clips/cut-start.ts'
 import type { FacecamLayer } from '../composition/composition.ts'
 import type { FacecamLayerBorder } from '../composition/facecam-picture.ts'
 import { runCompositeWithBorderFallback } from '../composition/run-composite.ts'
@@ -39,10 +40,12 @@ export async function runFacecamBurn(ffmpegPath: string, burn: FacecamBurn, cont
     startSec: startSec > 0 ? startSec : undefined,
     inSec: facecam.inSec,
   }
+  // The clip was cut out of this source from that frame on.
+  const cutStart = async (sec: number) => (await findCutStart(ffmpegPath, source, sec, controls)).startSec
   const soundMode = window ? 'encode' : 'copy'
   const job = {
     input: source,
-    inputWindow: window,
+    inputWindow: window && { ...window, startSec: await cutStart(window.startSec) },
     output,
     layers: [layer],
     audio: { mode: muteAudio ? 'mute' : soundMode } as const,

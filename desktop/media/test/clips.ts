@@ -83,6 +83,9 @@ export function colorAt(path: string, atSec: number, x = 100, y = 60): string {
   return COLORS[channels.join('')] ?? 'no pixel'
 }
 
+/** How bright one frame is, 0 to 255. */
+export const brightnessAt = (path: string, atSec: number) => frameAt(path, atSec).pixels[0] ?? 0
+
 const COLORS: Readonly<Record<string, string>> = {
   '000': 'black',
   '100': 'red',

@@ -2,6 +2,13 @@ import { startProcess } from '../../processes/start-process.ts'
 
 export type StreamKind = 'video' | 'audio' | 'subtitle' | 'data' | 'other'
 
+/** How to read the colours of a picture with high dynamic range. */
+export interface HdrColors {
+  space: string
+  primaries: string
+  transfer: string
+}
+
 export interface StreamRecord {
   /** The stream's number within its file. */
   index: number
@@ -16,6 +23,7 @@ export interface StreamRecord {
   /** The picture lies on its side in the file, as phones record it; ffmpeg puts it upright. */
   isTurned?: true
   fps?: number
+  hdr?: HdrColors
   language?: string
   title?: string
   handlerName?: string
@@ -150,6 +158,7 @@ export function parseStreamLine(description: string): Omit<StreamRecord, 'index'
   const sampleRate = /(\d+) Hz/.exec(description)?.[1]
   const size = firstMatch(/^(\d+)x(\d+)/)
   const fps = firstMatch(/^(\d+(?:\.\d+)?) fps/)?.[1]
+  const [, space, primaries, transfer] = /([\w-]+)\/([\w-]+)\/(smpte2084|arib-std-b67)/.exec(description) ?? []
   return {
     codec: /^[^\s(]*/.exec(parts[0] ?? '')?.[0] ?? '',
     isDefault: description.includes('(default)'),
@@ -158,6 +167,7 @@ export function parseStreamLine(description: string): Omit<StreamRecord, 'index'
     ...(sampleRate ? { sampleRateHz: Number(sampleRate) } : {}),
     ...(size ? { width: Number(size[1]), height: Number(size[2]) } : {}),
     ...(fps ? { fps: Number(fps) } : {}),
+    ...(space && primaries && transfer ? { hdr: { space, primaries, transfer } } : {}),
   }
 }
 

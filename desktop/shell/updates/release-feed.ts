@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
+import { steadyFetch } from '../../files/steady-fetch.ts'
 import { feedFileOf, isSigned, signedRelease, type Release } from './release.ts'
 
 const FEED_TIMEOUT_MS = 15_000
@@ -55,7 +56,7 @@ export function createReleaseFeed(options: {
 
   async function fetchInto(path: string, release: Release, { signal, onPercent }: DownloadWatch, from: number) {
     const headers = from > 0 ? { range: `bytes=${from}-` } : undefined
-    const response = await fetch(addressOf(release.file), { signal, ...(headers && { headers }) })
+    const response = await steadyFetch(addressOf(release.file), { signal, ...(headers && { headers }) })
     if (!response.ok || !response.body) throw new Error(`the release server answered ${response.status}`)
     const continues = response.headers.get('content-range')?.startsWith(`bytes ${from}-`) ?? false
     let received = continues ? from : 0

@@ -236,7 +236,7 @@ export function clipRoutes(service: Service): Route[] {
           const same = clips.ownedBy(player).find(({ contentHash }) => contentHash === body.contentHash)
           if (same) return { alreadyInLibrary: same.cloudClipId }
         }
-        const { filename, render, ...announced } = body
+        const { render, ...announced } = body
         return uploads.announce(player, { ...announced, purpose: 'library' })
       },
     ),

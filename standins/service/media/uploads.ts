@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { contentTypeOf, uploadEndingOf } from '../../../shared/content-types.ts'
+import { extname } from 'node:path'
+import { contentTypeOf, PLAIN_BYTES, uploadEndingOf } from '../../../shared/content-types.ts'
 import type { Clips } from '../clips/clips.ts'
 import type { CloudClip } from '../clips/records.ts'
 import type { Store } from '../data/store.ts'
@@ -18,6 +19,7 @@ const UPLOAD_MS = 60 * 60_000
 
 interface Announcement {
   purpose: Upload['purpose']
+  filename: string
   contentType: string
   sizeBytes: number
   contentHash?: string | undefined
@@ -34,6 +36,12 @@ interface UploadsOptions {
   now: () => number
 }
 
+/** The ending of a picture or a video. Videos of rarer kinds come as plain bytes and are told by their name. */
+function endingOf(contentType: string, fileName: string) {
+  const isRarerVideo = contentType === PLAIN_BYTES && contentTypeOf(fileName).startsWith('video/')
+  return isRarerVideo ? extname(fileName).toLowerCase() : uploadEndingOf(contentType)
+}
+
 /**
  * An upload goes in three steps: the client announces a file and gets an address, sends the file there, and says what
  * to make of it.
@@ -41,9 +49,12 @@ interface UploadsOptions {
 export function createUploads({ store, files, clips, posts, now }: UploadsOptions) {
   const uploads = store.table<Upload>('uploads', ({ uploadId }) => uploadId)
 
-  function announce(player: Player, { purpose, companions = [], posterSizeBytes, ...announced }: Announcement) {
+  function announce(
+    player: Player,
+    { purpose, filename, companions = [], posterSizeBytes, ...announced }: Announcement,
+  ) {
     const { contentType, sizeBytes } = announced
-    const extension = uploadEndingOf(contentType)
+    const extension = endingOf(contentType, filename)
     if (!extension) throw new Refusal(400, 'UNSUPPORTED', `${contentType} is not a picture or a video`)
     if (sizeBytes > MAX_CLIP_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
     if (clips.usedBytes(player) + sizeBytes > STORAGE_BYTES)
@@ -118,7 +129,7 @@ export function createUploads({ store, files, clips, posts, now }: UploadsOption
 
   /** Keeps a file that came with a form. */
   async function keep(player: Player, upload: File) {
-    const extension = uploadEndingOf(upload.type) ?? uploadEndingOf(contentTypeOf(upload.name))
+    const extension = endingOf(upload.type, upload.name) ?? uploadEndingOf(contentTypeOf(upload.name))
     if (!extension) throw new Refusal(415, 'UNSUPPORTED', 'This is not a picture or a video')
     const file = `uploads/${player.userId}/${randomUUID()}${extension}`
     await files.save(file, new Uint8Array(await upload.arrayBuffer()))

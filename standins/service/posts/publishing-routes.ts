@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { PLAIN_BYTES } from '../../../shared/content-types.ts'
 import { findExperience, findGame, games } from '../games/catalogue.ts'
 import { Refusal, forbidden } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
@@ -28,9 +29,13 @@ const postFields = z.object({
 })
 type PostFields = z.infer<typeof postFields>
 
+/** Videos of rarer kinds come as plain bytes. */
+const isOfKind = (type: string, kind: 'image/' | 'video/') =>
+  type.startsWith(kind) || (kind === 'video/' && type === PLAIN_BYTES)
+
 const announcement = z.object({
   filename: z.string().min(1).max(300),
-  contentType: z.string().startsWith('video/'),
+  contentType: z.string().refine((type) => isOfKind(type, 'video/'), 'Not a video'),
   sizeBytes: z.number().int().positive(),
 })
 
@@ -85,7 +90,7 @@ export function publishingRoutes(service: Service): Route[] {
     if (!(upload instanceof File)) throw new Refusal(400, 'INVALID', 'There is no file')
     const fields = postFields.safeParse(texts)
     if (!fields.success) throw new Refusal(400, 'INVALID', fields.error.issues[0]?.message ?? 'Not valid')
-    if (!upload.type.startsWith(kind)) throw new Refusal(415, 'UNSUPPORTED', `This takes ${kind}* files`)
+    if (!isOfKind(upload.type, kind)) throw new Refusal(415, 'UNSUPPORTED', `This takes ${kind}* files`)
     if (upload.size > MAX_DIRECT_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
     const file = await uploads.keep(player, upload)
     return reply(201, publish(player, fields.data, [await mediaOf(file, kind, fields.data.posterSeconds)]))
@@ -128,8 +133,7 @@ export function publishingRoutes(service: Service): Route[] {
       postFromForm(player, await form(), 'video/'),
     ),
     route('POST /api/posts/clip/staged/presign', { access, body: announcement, perMinute: 60 }, ({ player, body }) => {
-      const { filename, ...announced } = body
-      return uploads.announce(player, { ...announced, purpose: 'post' })
+      return uploads.announce(player, { ...body, purpose: 'post' })
     }),
     route(
       'POST /api/posts/clip/staged/:uploadId/publish',

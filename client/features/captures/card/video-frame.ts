@@ -23,7 +23,7 @@ interface VideoFrameOptions {
 }
 
 /** A tenth into the clip there is usually something to see. */
-function frameTime({ durationSec }: LibraryClip): number {
+function frameTime(durationSec: number): number {
   if (!durationSec || !Number.isFinite(durationSec)) return 0
   return Math.max(0, Math.min(durationSec / 10, durationSec - END_MARGIN_SEC))
 }
@@ -86,7 +86,8 @@ export function useVideoFrame({ root, video, clip, playing, atOnce }: VideoFrame
   }
 
   function showFrame() {
-    const time = frameTime(clip())
+    // Some files tell their length only to who plays them.
+    const time = frameTime(clip().durationSec || (video.value?.duration ?? 0))
     if (time === 0 || !video.value) void settle()
     else video.value.currentTime = time
   }
