@@ -32,7 +32,7 @@ export interface GifProviderConfig {
 }
 
 const NAMES = ['serviceUrl', 'issuer', 'clientId', 'audience', 'siteUrl'] as const
-const LINKS = ['communityInvite', 'desktopDownload', 'appStore', 'playStore'] as const
+const LINKS = ['communityInvite', 'desktopDownload', 'appStore', 'playStore', 'shortLinks'] as const
 const SUPPORT_EMAIL = 'support@kestova.localhost'
 
 function readLinks(value: unknown, siteUrl: string): ProductLinks {

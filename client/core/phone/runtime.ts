@@ -16,8 +16,17 @@ export interface PhoneRuntime {
   /** Runs the listener once the phone's own parts can be used. */
   onReady(listener: () => void): void
   readonly push?: PhonePush
+  /** The phone's own share sheet. */
+  readonly share?: PhoneShare
   openBrowser(url: string, target: '_blank' | '_system', options: string): PhoneBrowser
 }
+
+/** Rejects when it fails, and on some phones when the player closes it. */
+export type PhoneShare = (request: {
+  url: string
+  message?: string
+  subject?: string
+}) => Promise<{ completed: boolean }>
 
 export interface BrowserViewOptions {
   url: string

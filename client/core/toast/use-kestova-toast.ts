@@ -11,12 +11,12 @@ const post = (message: ToastMessage) => void toastBus.add.trigger(message)
 
 /** Short notices at the top of the window. Works outside components too. */
 export const useKestovaToast = () => ({
-  showError(detail: string, action?: ToastAction) {
+  showError(detail = '', action?: ToastAction) {
     const life = action ? ERROR_WITH_ACTION_LIFE_MS : LIFE_MS
     post({ severity: 'error', summary: appTranslate('toast.error'), detail, life, ...(action && { action }) })
   },
 
-  showSuccess(detail: string, action?: ToastAction) {
+  showSuccess(detail = '', action?: ToastAction) {
     const life = action ? SUCCESS_WITH_ACTION_LIFE_MS : LIFE_MS
     post({ severity: 'success', summary: appTranslate('toast.success'), detail, life, ...(action && { action }) })
   },

@@ -34,6 +34,7 @@ const LINKS = {
   desktopDownload: 'KESTOVA_DESKTOP_DOWNLOAD',
   appStore: 'KESTOVA_APP_STORE',
   playStore: 'KESTOVA_PLAY_STORE',
+  shortLinks: 'KESTOVA_SHORT_LINKS',
 }
 
 /** The path at which a page finds these addresses on its own origin. */

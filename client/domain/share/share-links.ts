@@ -1,0 +1,14 @@
+import { useConfig } from '../../core/config.ts'
+import { postPath, type Post } from '../posts/post.ts'
+
+/** Where links lead that players hand to each other. */
+export const shortLinkBase = () => useConfig().links.shortLinks.replace(/\/+$/, '')
+
+const linkTo = (kind: string, id: string) => `${shortLinkBase()}/${kind}/${encodeURIComponent(id)}`
+
+export const postShareLink = (post: Pick<Post, 'slug' | 'postId'>) => `${shortLinkBase()}${postPath(post)}`
+export const reviewShareLink = ({ slug, ratingId }: { slug?: string | null; ratingId: string }) =>
+  linkTo('reviews', slug || ratingId)
+export const playlistShareLink = (playlistId: string) => linkTo('playlists', playlistId)
+export const sharedClipLink = (shareToken: string) => linkTo('clips/shared', shareToken)
+export const resourceShareLink = ({ slug, id }: { slug?: string | null; id: string }) => linkTo('resources', slug || id)
