@@ -86,7 +86,7 @@ async function loadLocale(locale: Locale, sections: Iterable<TextSection>) {
   if (locale !== DEFAULT_LOCALE) loadAll(DEFAULT_LOCALE, sections).catch(console.warn)
 }
 
-const currentLocale = () => composer().locale.value as Locale
+export const currentLocale = () => composer().locale.value as Locale
 
 /** Whatever shows one of these sections waits for this before it renders. */
 export async function loadTexts(...sections: TextSection[]) {

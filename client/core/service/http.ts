@@ -74,6 +74,8 @@ export interface RequestOptions {
   query?: Record<string, string | number | boolean | readonly string[] | undefined>
   signal?: AbortSignal
   responseType?: 'json' | 'blob'
+  /** Sends it on even when the page closes meanwhile. */
+  keepalive?: boolean
 }
 
 interface Request extends RequestOptions {
@@ -145,6 +147,7 @@ async function send<Body>(request: Request, timeoutMs: number): Promise<HttpResp
     const response = await fetch(address, {
       method: request.method,
       ...contentOf(request),
+      ...(request.keepalive && { keepalive: true }),
       signal: request.signal ? AbortSignal.any([request.signal, timeout]) : timeout,
     })
     const data = await readBody(response, request.responseType)

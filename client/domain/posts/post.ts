@@ -29,6 +29,18 @@ export interface TopComment {
   readonly body?: string | null
 }
 
+/** A moment that the game itself told of. */
+export interface GameEvent {
+  readonly eventCategory: string
+  /** Its facts, as JSON. */
+  readonly meta?: string | null
+  readonly gameTitle?: string | null
+  readonly gameIconLink?: string | null
+  readonly gameCoverImageLink?: string | null
+  readonly externalGameId?: string | null
+  readonly pathlumeEligible?: boolean
+}
+
 /**
  * A post as the service sends it. All copies of one post on a screen share one record, so what the player does to one
  * shows on all; the fields that readers change are therefore not read-only.
@@ -45,6 +57,7 @@ export interface Post {
   readonly media: readonly PostMedia[]
   readonly game?: PostGame | null
   readonly ugc?: Experience | null
+  readonly gameEvent?: GameEvent | null
   /** Everything but these three is a published post. */
   status?: 'PROCESSING' | 'FAILED' | 'HELD' | (string & {})
   viewCount?: number

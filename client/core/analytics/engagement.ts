@@ -1,0 +1,53 @@
+import { createBatchQueue } from '../service/batch-queue.ts'
+import { optionalAuthJsonConfig } from '../service/http.ts'
+
+const TAB_KEY = 'kestova_analytics_session_id'
+
+interface EngagementEvent {
+  entityId: string
+  entityType: EngagedEntity
+  eventType: 'IMPRESSION' | 'CLICK' | 'VOTE' | 'DETAIL_VIEW' | 'DETAIL_DWELL_MS' | 'WATCH_MS'
+  sessionId: string
+  valueMs?: number
+}
+export type EngagedEntity = 'POST' | 'GAME' | 'PLAYLIST' | 'ARTICLE'
+
+const queue = createBatchQueue<EngagementEvent>({
+  name: 'Analytics',
+  path: '/api/analytics/events/batch',
+  field: 'events',
+  headers: optionalAuthJsonConfig,
+})
+
+let tabId: string | undefined
+
+/** The same for as long as this tab lives, also where it may store nothing. */
+export function getAnalyticsSessionId(): string {
+  try {
+    tabId = sessionStorage.getItem(TAB_KEY) ?? tabId ?? crypto.randomUUID()
+    sessionStorage.setItem(TAB_KEY, tabId)
+  } catch {
+    tabId ??= crypto.randomUUID()
+  }
+  return tabId
+}
+
+const track = (eventType: EngagementEvent['eventType']) => (entityId: string, entityType: EngagedEntity) =>
+  queue.add({ entityId, entityType, eventType, sessionId: getAnalyticsSessionId() })
+
+const trackTime =
+  (eventType: EngagementEvent['eventType']) => (entityId: string, entityType: EngagedEntity, milliseconds: number) => {
+    const valueMs = Math.max(0, Math.round(milliseconds))
+    queue.add({ entityId, entityType, eventType, sessionId: getAnalyticsSessionId(), valueMs })
+  }
+
+/** What players open, watch and read, by which the service learns what to show them. Guests count too. */
+export const useAnalyticsTracking = () => ({
+  trackImpression: track('IMPRESSION'),
+  trackClick: track('CLICK'),
+  trackVote: track('VOTE'),
+  trackDetailView: track('DETAIL_VIEW'),
+  trackDetailDwell: trackTime('DETAIL_DWELL_MS'),
+  trackWatchTime: trackTime('WATCH_MS'),
+  flushEvents: queue.flush,
+})

@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeService } from '../../test/fakes.ts'
+import { createBatchQueue } from './batch-queue.ts'
+
+const OPTIONS = { name: 'Test', path: '/api/seen', field: 'seen', headers: () => ({}) }
+const PACE = { batchSize: 100, gapMs: 1000, kept: 200 }
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.restoreAllMocks())
+
+function serviceAnswering(answer: () => number) {
+  const { calls } = fakeService({ 'POST /api/seen': () => answer() || {} })
+  return () => calls.map(({ body }) => JSON.parse(String(body)).seen as number[])
+}
+
+const numbers = (count: number, first = 0) => Array.from({ length: count }, (_, index) => first + index)
+
+test('entries leave when twenty have come together, or five seconds after', async () => {
+  const sent = serviceAnswering(() => 0)
+  const queue = createBatchQueue<number>(OPTIONS)
+  for (const entry of numbers(19)) queue.add(entry)
+  expect(sent()).toEqual([])
+  queue.add(19)
+  queue.add(20)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(sent()).toEqual([numbers(20), [20]])
+})
+
+test('paced, they leave in batches one second apart', async () => {
+  let isBusy = true
+  const sent = serviceAnswering(() => (isBusy ? 503 : 0))
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const queue = createBatchQueue<number>({ ...OPTIONS, pace: PACE })
+  for (const entry of numbers(250)) queue.add(entry)
+  await vi.advanceTimersByTimeAsync(0)
+  isBusy = false
+  const before = sent().length
+  const flushed = [queue.flush(), queue.flush()]
+  await vi.advanceTimersByTimeAsync(3000)
+  await Promise.all(flushed)
+  const [first = [], second = []] = sent().slice(before)
+  expect([first.length, second.length, second.at(-1)]).toEqual([100, 100, 249])
+})

@@ -1,0 +1,100 @@
+import { promiseTimeout } from '@vueuse/core'
+import { api, failureText, httpStatusOf, type RequestOptions } from './http.ts'
+
+const FULL = 20
+const LONGEST_WAIT_MS = 5000
+
+interface BatchQueueOptions {
+  /** Begins its lines in the log. */
+  name: string
+  path: string
+  /** The entries' name in the request's body. */
+  field: string
+  headers(): RequestOptions
+  /** One request after the other, and what a passing failure held up is sent again. Else all goes at once, and once. */
+  pace?: {
+    batchSize: number
+    gapMs: number
+    /** Most entries that outlive a failure; the oldest go first. */
+    kept: number
+  }
+}
+
+/** The service is busy or out of reach; later it may take the same request. */
+function isPassing(error: unknown) {
+  const status = httpStatusOf(error)
+  return status === undefined || status === 429 || status >= 500
+}
+
+/** Tells the service in few requests what happens often: when enough has come together, and when the page is left. */
+export function createBatchQueue<Entry>({ name, path, field, headers, pace }: BatchQueueOptions) {
+  const { batchSize = Infinity, gapMs = 0, kept = 0 } = pace ?? {}
+  let waiting: Entry[] = []
+  let sentAt = -Infinity
+  let running: Promise<void> | undefined
+  let next: Promise<void> | undefined
+  let timer: ReturnType<typeof setInterval> | undefined
+
+  const post = (entries: readonly Entry[], options?: RequestOptions) =>
+    api.post(path, { [field]: entries }, { ...headers(), ...options })
+
+  async function sendBatch(): Promise<boolean> {
+    const queue = waiting // `clear` begins another one, to which nothing returns
+    const batch = queue.splice(0, batchSize)
+    if (batch.length === 0) return false
+    sentAt = performance.now()
+    try {
+      await post(batch)
+      return true
+    } catch (error) {
+      const returns = kept > 0 && isPassing(error)
+      if (returns) queue.splice(0, 0, ...batch)
+      if (returns) queue.splice(0, queue.length - kept)
+      const what = isPassing(error) ? 'flush failed' : 'batch rejected'
+      console.warn(`${name} ${what}, events ${returns ? 're-queued' : 'dropped'}`, failureText(error))
+      return false
+    }
+  }
+
+  async function sendAll() {
+    let isTaken = true
+    while (isTaken && waiting.length > 0) {
+      const pause = sentAt + gapMs - performance.now()
+      if (pause > 0) await promiseTimeout(pause)
+      isTaken = await sendBatch()
+    }
+  }
+
+  /** Everyone who asks while entries are on their way waits for the same next round. */
+  async function flushInTurn(): Promise<void> {
+    if (running) {
+      next ??= running.then(() => {
+        next = undefined
+        return flushInTurn()
+      })
+      return next
+    }
+    running = sendAll().finally(() => (running = undefined))
+    return running
+  }
+
+  const flush = pace ? flushInTurn : async () => void (await sendBatch())
+
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState !== 'hidden') return
+    while (waiting.length > 0) post(waiting.splice(0, batchSize), { keepalive: true }).catch(() => {})
+  })
+
+  return {
+    add(entry: Entry) {
+      waiting.push(entry)
+      timer ??= setInterval(flush, LONGEST_WAIT_MS)
+      if (waiting.length >= FULL) void flush()
+    },
+    /** Never fails. */
+    flush,
+    clear() {
+      waiting = []
+    },
+  }
+}

@@ -1,0 +1,152 @@
+import { useTimeoutFn } from '@vueuse/core'
+import { defineStore } from 'pinia'
+import { ref, shallowRef } from 'vue'
+import { productEvents } from '../../core/analytics/product-events.ts'
+import { onSessionEnd } from '../../core/session/teardown.ts'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import { appTranslate } from '../../i18n/index.ts'
+import { type CloudClip, type CloudPostFailure, useCloudClipApi } from '../cloud/index.ts'
+import { type Post, postPath } from './post.ts'
+import { usePostsApi } from './posts-api.ts'
+
+const CHECK_MS = 3000
+const MOST_CHECKS = 200
+
+/** What a player is about to post: clips of their cloud, in the order in which the post shows them. */
+export interface PostDraft {
+  readonly clips: readonly CloudClip[]
+  readonly caption: string
+  /** Null for none. */
+  readonly gameName: string | null
+}
+
+export type PendingPost =
+  | { readonly draft: PostDraft; readonly status: 'posting' }
+  | { readonly draft: PostDraft; readonly status: 'failed'; readonly message: string }
+
+const failureKeys: Readonly<Partial<Record<CloudPostFailure, string>>> = {
+  'out-of-storage': 'postFlow.errors.outOfStorage',
+  'already-posted': 'postFlow.errors.alreadyPosted',
+  'too-many': 'postFlow.errors.tooMany',
+}
+
+const bodyOf = ({ caption, gameName }: PostDraft) => ({
+  ...(caption.trim() && { caption: caption.trim() }),
+  ...(gameName ? { gameName } : { noGame: true }),
+})
+
+/** One post at a time, from the player's cloud to the feed. What was written is never lost: it waits for another try. */
+export const usePostFlowStore = defineStore('post-flow', () => {
+  const cloud = useCloudClipApi()
+  const { getPostById } = usePostsApi()
+  const toast = useKestovaToast()
+
+  const visible = ref(false)
+  /** What the dialog begins with. */
+  const restoreDraft = shallowRef<PostDraft | null>(null)
+  const pending = shallowRef<PendingPost | null>(null)
+  const justPosted = ref<Post | null>(null)
+
+  /** Posts that the service still prepares, and how often it was asked about each. */
+  const processing = new Map<string, { post: Post; checks: number }>()
+  let openFeeds = 0
+  let session = 0
+
+  async function check(watched: { post: Post; checks: number }) {
+    const { postId } = watched.post
+    watched.checks += 1
+    const answer = await getPostById(postId)
+    if (processing.get(postId) !== watched) return
+    if (answer.status === 'ok') Object.assign(watched.post, answer.data)
+    if (watched.post.status !== 'PROCESSING' || watched.checks >= MOST_CHECKS) processing.delete(postId)
+  }
+
+  const nextCheck = useTimeoutFn(
+    async () => {
+      await Promise.all(Array.from(processing.values(), check))
+      checkSoon()
+    },
+    CHECK_MS,
+    { immediate: false },
+  )
+
+  function checkSoon() {
+    if (openFeeds > 0 && processing.size > 0 && !nextCheck.isPending.value) nextCheck.start()
+  }
+
+  function close() {
+    visible.value = false
+    restoreDraft.value = null
+  }
+
+  function onPosted(post: Post, clipCount: number) {
+    productEvents.postPublished('cloud_library', clipCount)
+    pending.value = null
+    justPosted.value = post
+    const run = () => void usePostFlowStore().router.push(postPath(post))
+    toast.showSuccess(appTranslate('postFlow.posted.toast'), { label: appTranslate('postFlow.posted.view'), run })
+    if (post.status === 'PROCESSING') processing.set(post.postId, { post: justPosted.value, checks: 0 })
+    checkSoon()
+  }
+
+  function onFailed(draft: PostDraft, failure: CloudPostFailure) {
+    const message = appTranslate(failureKeys[failure] ?? 'postFlow.failed.body')
+    if (openFeeds > 0) {
+      pending.value = { draft, status: 'failed', message }
+      return
+    }
+    pending.value = null
+    restoreDraft.value = draft
+    visible.value = true
+    toast.showError(message)
+  }
+
+  async function submit(draft: PostDraft) {
+    close()
+    pending.value = { draft, status: 'posting' }
+    const ownSession = session
+    const ids = draft.clips.map(({ cloudClipId }) => cloudClipId)
+    const answer = await cloud.publishClipsAsPost(ids, bodyOf(draft))
+    if (ownSession !== session) return
+    if (answer.status === 'ok') onPosted(answer.post as Post, ids.length)
+    else onFailed(draft, answer.status)
+  }
+
+  onSessionEnd('post flow', () => {
+    session += 1
+    nextCheck.stop()
+    processing.clear()
+    close()
+    pending.value = null
+    justPosted.value = null
+  })
+
+  return {
+    visible,
+    restoreDraft,
+    pending,
+    justPosted,
+    open() {
+      visible.value = true
+    },
+    close,
+    /** While a feed is open it shows how posting goes; answers how to say that it is closed. */
+    attachFeed() {
+      let isAttached = true
+      openFeeds += 1
+      checkSoon()
+      return () => {
+        if (isAttached) openFeeds -= 1
+        isAttached = false
+        if (openFeeds === 0) nextCheck.stop()
+      }
+    },
+    submit,
+    async retry() {
+      if (pending.value) await submit(pending.value.draft)
+    },
+    discard() {
+      pending.value = null
+    },
+  }
+})

@@ -1,0 +1,116 @@
+import type { GameDetails } from '../../domain/games/game-details.ts'
+import type { Person } from '../../domain/people/person.ts'
+import type { Post } from '../../domain/posts/post.ts'
+
+export interface FeedPlaylist {
+  readonly playlistId: string
+  readonly title: string
+  readonly coverImageLink: string | null
+  readonly itemCount: number
+  /** Nobody may comment. */
+  readonly locked?: boolean
+  readonly user: Person
+  commentCount: number | null
+  likeCount?: number
+  likedByCurrentUser?: boolean
+}
+
+export interface FeedReview {
+  readonly rating: {
+    readonly ratingId: string
+    readonly slug?: string | null
+    /** From 0 to 5. */
+    readonly rating: number
+    readonly comment?: string | null
+    readonly createdAt: string
+    readonly user: Person
+    readonly externalGame: ReviewedGame | null
+  }
+  readonly reviewerFollowerCount?: number | null
+  commentCount: number | null
+}
+
+export type ReviewedGame = Pick<GameDetails, 'externalGameId' | 'name' | 'source' | 'storeImageUrl'> &
+  Partial<Pick<GameDetails, 'storeLink' | 'pathlumeEligible'>> & { readonly iconUrl?: string | null }
+
+export interface FeedArticle {
+  readonly id: string
+  readonly slug: string
+  readonly title: string
+  readonly coverImageLink: string | null
+  readonly authorName: string | null
+  readonly readMinutes: number
+}
+
+export interface FeedActivity {
+  readonly id: string
+  readonly title: string
+  readonly description: string | null
+  readonly privacy: 'PUBLIC' | (string & {})
+  readonly expiresAt: string | null
+  readonly joinedCount: number
+  readonly desiredMemberCount: number
+  readonly host: Person
+  readonly game?: {
+    readonly gameId: string
+    readonly gameTitle: string
+    readonly coverImageLink: string | null
+    readonly pathlumeEligible: boolean
+  } | null
+}
+
+export interface FeedStream {
+  readonly twitchLogin: string
+  readonly streamTitle: string | null
+  /** With "{width}" and "{height}" in it. */
+  readonly thumbnailUrl: string | null
+  readonly viewerCount: number
+  readonly gameName: string | null
+  readonly externalGameId: string | null
+  readonly streamer: Person
+}
+
+/** Why a game is recommended. */
+export interface RecReason {
+  readonly kind: 'LIKED_GAME' | 'PREFERENCE' | 'POPULAR'
+  readonly anchorGameTitle: string | null
+  readonly matchedTags: readonly string[]
+}
+
+/** One entry of the feed as the service sends it. What it is about stands in the field of its kind. */
+export interface FeedItem {
+  readonly itemType:
+    | 'CONNECTION_POST'
+    | 'PLAYLIST'
+    | 'REVIEW'
+    | 'ARTICLE'
+    | 'GAME'
+    | 'PRICE_DEAL'
+    | 'ACTIVITY'
+    | 'STREAM'
+    | (string & {})
+  readonly itemId: string
+  readonly authorId?: string | null
+  readonly score?: number
+  readonly reasonCode?: 'OWN_POST' | 'POPULAR_POST' | 'CREATOR_POST' | 'CURATED_POST' | (string & {}) | null
+  /** "CONNECTION" is among them when it comes from the player's own network. */
+  readonly sources?: readonly string[]
+  readonly gameType?: string | null
+  readonly post?: Post | null
+  readonly playlist?: FeedPlaylist | null
+  readonly review?: FeedReview | null
+  readonly externalGame?: GameDetails | null
+  readonly article?: FeedArticle | null
+  readonly activity?: FeedActivity | null
+  readonly stream?: FeedStream | null
+  readonly repostedBy?: Person | null
+  readonly recReason?: RecReason | null
+  readonly reasonDetail?: Readonly<Record<string, unknown>> | null
+}
+
+/** An item in its place: the same one may come again further down. */
+export interface ListedItem extends FeedItem {
+  readonly renderKey: string
+  /** With this one the feed starts over from its top. */
+  readonly isRestart?: boolean
+}
