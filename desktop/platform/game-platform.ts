@@ -186,6 +186,8 @@ export interface CaptureSettings {
     baseHeight?: number
     outputWidth?: number
     outputHeight?: number
+    /** For a picture that changes its size while it is recorded. */
+    maxHeight?: number
   }
   /** Beside `type`, what the encoder family knows: preset, multipass, target_usage and others. */
   videoEncoderSettings: { type: string; keyint_sec?: number; bitrate?: number; [setting: string]: unknown }

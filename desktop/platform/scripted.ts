@@ -97,7 +97,7 @@ export function createScriptedRecorder({
       const { monitors, audio, video } = information
       const desktop = {
         monitors,
-        windows: windows.map((window, id) => ({ id, ...window })),
+        windows: windows.map((window, id) => ({ id, width: 1920, height: 1080, ...window })),
         sounds: { inputs: audio.inputDevices, outputs: audio.outputDevices },
         encoders: video.encoders.map(({ type, name = type }) => ({ type, name })),
       }

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import type { DesktopWindow } from './x11/windows.ts'
+import { keepWindowPicture, type DesktopWindow } from './x11/windows.ts'
 
 const PICTURE_TIMEOUT_MS = 8_000
 const MAX_PICTURE_BYTES = 200 * 1024 * 1024
@@ -13,10 +13,16 @@ export async function grabWindow(
   output: readonly string[],
 ): Promise<Buffer> {
   const grab = ['-f', 'x11grab', '-draw_mouse', '0', '-window_id', String(id), '-video_size', `${width}x${height}`]
-  const { stdout } = await execute(
-    ffmpegPath,
-    ['-v', 'error', ...grab, '-i', process.env['DISPLAY'] ?? ':0', '-frames:v', '1', ...output],
-    { encoding: 'buffer', timeout: PICTURE_TIMEOUT_MS, maxBuffer: MAX_PICTURE_BYTES },
-  )
-  return stdout
+  // By the time the tool has started, the game has drawn what a banner covered.
+  const letGo = await keepWindowPicture(id)
+  try {
+    const { stdout } = await execute(
+      ffmpegPath,
+      ['-v', 'error', ...grab, '-i', process.env['DISPLAY'] ?? ':0', '-frames:v', '1', ...output],
+      { encoding: 'buffer', timeout: PICTURE_TIMEOUT_MS, maxBuffer: MAX_PICTURE_BYTES },
+    )
+    return stdout
+  } finally {
+    letGo?.()
+  }
 }

@@ -20,7 +20,7 @@ export interface AddedPicture {
   /** The recorded window's size, when it is known. */
   canvas?: { width: number; height: number }
   /** The window and display mode that the choice was made for. */
-  mode?: CaptureMode
+  mode?: CaptureMode | undefined
 }
 
 interface PictureRequest {
@@ -70,6 +70,9 @@ async function locateGameWindow({ window, game, findGameWindow }: PictureRequest
   return isSameProgram(window?.processName, game.executable) ? window : undefined
 }
 
+export const modeOf = (window: CaptureWindow | undefined): CaptureMode | undefined =>
+  window?.fullscreen === undefined ? undefined : { executable: window.processName, fullscreen: window.fullscreen }
+
 /** Adds the picture that the plan asks for, or the next best one; nothing when there is no monitor either. */
 export async function addPicture(builder: SettingsBuilder, request: PictureRequest): Promise<AddedPicture | undefined> {
   const { plan, game, mode, monitors } = request
@@ -77,18 +80,13 @@ export async function addPicture(builder: SettingsBuilder, request: PictureReque
   if (byProcess) return { isHooked: byProcess === 'hook' }
 
   const window = plan === 'game-window' ? await locateGameWindow(request) : request.window
-  const captureMode =
-    mode !== 'screen' && window?.processName && window.fullscreen !== undefined
-      ? { mode: { executable: window.processName, fullscreen: window.fullscreen } }
-      : {}
-
   const target = windowTargetOf(window, mode)
   if (target) {
     const { executable, windowTitle, size } = target
     try {
       builder.addWindowSource({ executable, windowTitle, clientArea: true })
       console.log(`[recorder] window capture: ${executable} ${size?.width ?? '?'}x${size?.height ?? '?'}`)
-      return { isHooked: false, windowExecutable: executable, ...(size && { canvas: size }), ...captureMode }
+      return { isHooked: false, windowExecutable: executable, mode: modeOf(window), ...(size && { canvas: size }) }
     } catch (error) {
       console.warn('[recorder] window capture source failed — falling back to monitor capture', error)
     }
@@ -101,6 +99,5 @@ export async function addPicture(builder: SettingsBuilder, request: PictureReque
   }
   builder.addScreenSource({ monitorId: monitor.id })
   console.log(`[recorder] monitor capture: ${monitor.id}`)
-  // A window that was refused is no mode to compare the foreground with.
-  return { isHooked: false, ...(!target && captureMode) }
+  return { isHooked: false }
 }

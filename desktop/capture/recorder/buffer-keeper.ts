@@ -2,9 +2,9 @@ import { mkdirSync } from 'node:fs'
 import type { RecorderError, RecorderPackage, RecorderStatistics } from '../../platform/game-platform.ts'
 import { isSameProgram } from '../../processes/program-name.ts'
 import { gameKeyOf, type CaptureWindow, type GameProcess } from '../following/game-process.ts'
-import type { FindGameWindow } from './add-picture.ts'
+import { modeOf, type FindGameWindow } from './add-picture.ts'
 import { ISOLATED_MICROPHONE_MASK } from './audio-tracks.ts'
-import { chooseCapturePlan } from './capture-plan.ts'
+import { chooseCapturePlan, windowTargetOf } from './capture-plan.ts'
 import { isHardwareEncoder } from './encoder-tuning.ts'
 import { learnFromFailedStart } from './failed-start.ts'
 import { createGameMemory, freshLoad } from './game-memory.ts'
@@ -118,6 +118,12 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
       .catch(() => undefined)
     return state === 'active'
   }
+  /** A window's recording follows it into full screen and back: the seconds before are worth more than a new start. */
+  const isRecorded = (shown: CaptureWindow | undefined) =>
+    isSameProgram(
+      buffer?.picture.windowExecutable,
+      windowTargetOf(shown, settings.get('captureSourceMode'))?.executable,
+    )
   const isRebuildAsked = () => rebuildsAsked !== rebuildsDone
 
   function setBuffer(next: ArmedBuffer | undefined) {
@@ -355,7 +361,8 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     rearmCaptureSource(nextWindow, nextGame, { gameChanged = false } = {}) {
       if (hasEnded || !settings.get('clippingEnabled')) return
       if (gameChanged) memory.load = freshLoad()
-      rebuildsAsked += 1
+      if (gameChanged || !isRecorded(nextWindow)) rebuildsAsked += 1
+      else if (buffer) buffer.picture = { ...buffer.picture, mode: modeOf(nextWindow) }
       want(nextWindow, nextGame)
     },
     noteGameIdentified(nextWindow, nextGame) {

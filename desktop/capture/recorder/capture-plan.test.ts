@@ -17,14 +17,14 @@ test.each<[string, Partial<PlanInput>, string]>([
   expect(chooseCapturePlan({ ...usual, ...changes })).toBe(plan)
 })
 
-test('a full-screen game, or one of unknown mode, is recorded by the monitor that shows it', () => {
+test('a window is recorded itself, also in full screen; one of unknown mode by the monitor that shows it', () => {
   const monitors = [0, 1920].map((left, index) => ({
     id: `${index + 1}`,
     altId: `DISPLAY${index + 1}`,
     primary: index === 0,
     rect: { left, top: 0, width: 1920, height: 1080 },
   }))
-  expect(windowTargetOf({ ...window, fullscreen: true }, 'auto')).toBeUndefined()
+  expect(windowTargetOf({ ...window, fullscreen: true }, 'auto')?.executable).toBe('Game.exe ')
   expect(windowTargetOf(window, 'auto')).toBeUndefined()
   expect(chooseMonitor(monitors, { ...window, monitorDevice: '\\\\.\\DISPLAY2' })?.id).toBe('2')
   expect(chooseMonitor(monitors, { ...window, monitorLeft: 1920, monitorTop: 0 })?.id).toBe('2')

@@ -35,9 +35,12 @@ export interface WindowTarget {
 
 const evenSize = (size = 0) => (Number.isFinite(size) ? Math.floor(size / 2) * 2 : 0)
 
-/** The window to record; nothing when its monitor is the better picture, as for a game that fills the screen. */
+/**
+ * The window to record, also when it fills the screen: its monitor would show our banners too. Nothing when too little
+ * is known of it.
+ */
 export function windowTargetOf(window: CaptureWindow | undefined, mode: PlanInput['mode']): WindowTarget | undefined {
-  if (mode === 'screen' || window?.fullscreen !== false || !window.processName) return undefined
+  if (mode === 'screen' || window?.fullscreen === undefined || !window.processName) return undefined
   const [width, height] = [evenSize(window.clientWidth), evenSize(window.clientHeight)]
   const windowTitle = window.title.trim()
   return {

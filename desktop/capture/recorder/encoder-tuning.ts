@@ -51,6 +51,7 @@ const capped = (setting: number, cap: number) => (cap === 0 ? setting : setting 
 const evenRound = (size: number) => Math.max(2, Math.round(size / 2) * 2)
 
 function limitHeight(video: CaptureSettings['videoSettings'], limit: number) {
+  if (limit > 0) video.maxHeight = limit
   const width = video.outputWidth ?? video.baseWidth
   const height = video.outputHeight ?? video.baseHeight
   if (!width || !height || limit === 0 || height <= limit) return

@@ -84,6 +84,18 @@ test('the buffer follows the game: armed once, again for another game, gone on l
   expect(heard).toEqual([true, false, true, false])
 })
 
+test('the recording follows its window into full screen without a new start', async () => {
+  const { service, starts } = start()
+  service.arm(window, game)
+  await pass(0)
+  service.rearmCaptureSource({ ...window, fullscreen: true }, game)
+  await pass(0)
+  expect([starts(), service.armedCaptureMode()]).toEqual([1, { executable: 'game.exe', fullscreen: true }])
+  service.rearmCaptureSource({ ...window, processName: 'other.exe' }, otherGame)
+  await pass(0)
+  expect([starts(), service.armedWindowExecutable()]).toEqual([2, 'other.exe'])
+})
+
 test('a failed arming is tried again after 1, 2, 4, 8 and 16 seconds, and at last given up', async () => {
   const { service, starts } = start({ script: { startReplays: error('busy', { code: -997 }) } })
   service.arm(window, game)
@@ -176,8 +188,12 @@ test('a buffer that breaks down by itself comes back before the next clip', asyn
 })
 
 test('a hooked game that gives no picture for 150 seconds is recorded by its window', async () => {
-  const { service, starts, script, callsOf } = start({ script: { getReplayState: { refuse: new Error('?') } } })
+  const { service, starts, script, callsOf, settingsOfLastStart } = start({
+    script: { getReplayState: { refuse: new Error('?') } },
+  })
   service.arm({ ...window, processName: 'launcher.exe' }, game)
+  await pass(0)
+  expect(settingsOfLastStart().videoSettings).toMatchObject({ outputHeight: 720, maxHeight: 720 })
   await pass(149_999)
   expect([starts(), service.armedWindowExecutable()]).toEqual([1, undefined])
   await pass(1)

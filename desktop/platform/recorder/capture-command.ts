@@ -10,59 +10,68 @@ const PICTURE_QUEUE = 16
 const SOUND_QUEUE = 512
 const SOUND_RATE = 48_000
 
-export interface CaptureOptions {
-  picture: PictureSource
-  /** The recording's own size. */
-  canvas: { width: number; height: number }
-  /** The wall-clock time at which this run of the tool begins; earlier pictures are left out. */
-  epochMs: number
-  /** Where on the stream's clock that is. */
-  streamStartMs: number
-  settings: CaptureSettings
-  /** The mask of the tracks that the recording gets. */
-  trackMask: number
-  features: ToolFeatures
+/** Where one run of the tool stands in a recording. What it sees or hears earlier is left out. */
+export interface RunStart {
+  wallClockMs: number
+  /** The same moment on the clock of the recording. */
+  streamMs: number
 }
 
-/** The media tool's arguments for one recording to its standard output. */
-export function captureArguments(options: CaptureOptions): string[] {
-  const { picture, canvas, epochMs, streamStartMs, settings, trackMask, features } = options
-  const { videoSettings, audioSettings, videoEncoderSettings } = settings
+/** The media tool's arguments to record a picture to its standard output. */
+export function pictureArguments(
+  picture: PictureSource,
+  { videoSettings, videoEncoderSettings }: CaptureSettings,
+  features: ToolFeatures,
+  start: RunStart,
+): string[] {
+  const { fps, maxHeight } = videoSettings
+  return [
+    ...commonArguments,
+    ...quickInput(PICTURE_QUEUE),
+    ...pictureInput(picture, fps),
+    ...argList`-vf setpts=${since(start)},${fitPicture(maxHeight)} -r ${fps} ${features.frameRateMode} cfr`,
+    ...encoderArguments(videoEncoderSettings, fps, features),
+    ...streamOutput(start),
+  ]
+}
+
+/** The same for sound, with the tracks of the mask. Without a sound server it is silence. */
+export function soundArguments(
+  { audioSettings }: CaptureSettings,
+  trackMask: number,
+  features: ToolFeatures,
+  start: RunStart,
+): string[] {
   const sources = features.pulse ? [...(audioSettings.outputs ?? []), ...(audioSettings.inputs ?? [])] : []
   const tracks = TRACKS.filter((track) => trackMask & track)
     .map((track) => sources.filter((source) => (source.tracks ?? FIRST_TRACK) & track))
     .filter((heard, index) => heard.length > 0 || index === 0)
 
   // One clock for all inputs: each stamps what it reads with the wall-clock time.
-  const sinceEpoch = `PTS-${(epochMs / 1000).toFixed(3)}/TB`
-  const filters = [`[0:v]setpts=${sinceEpoch},${fitPicture(canvas)},format=yuv420p[picture]`]
-  for (const [index, source] of sources.entries()) {
+  const filters = sources.map((source, index) => {
     const copies = tracks.flatMap((heard, track) => (heard.includes(source) ? [`[s${index}t${track}]`] : []))
-    const level = `asetpts=${sinceEpoch},aresample=async=1:first_pts=0,volume=${source.volume ?? 1}`
-    filters.push(`[${index + 1}:a]${level},asplit=${copies.length}${copies.join('')}`)
-  }
+    const level = `asetpts=${since(start)},aresample=async=1:first_pts=0,volume=${source.volume ?? 1}`
+    return `[${index}:a]${level},asplit=${copies.length}${copies.join('')}`
+  })
   for (const [track, heard] of tracks.entries()) {
     const voices = heard.map((source) => `[s${sources.indexOf(source)}t${track}]`).join('')
-    if (heard.length === 0) filters.push(`anullsrc=r=${SOUND_RATE}:cl=stereo[track${track}]`)
-    else filters.push(`${voices}amix=inputs=${heard.length}:normalize=0[track${track}]`)
+    if (heard.length > 0) filters.push(`${voices}amix=inputs=${heard.length}:normalize=0[track${track}]`)
+    else filters.push(`anullsrc=r=${SOUND_RATE}:cl=stereo,arealtime[track${track}]`)
   }
-
-  const frameRate = videoSettings.fps
   return [
-    argList`-hide_banner -loglevel error -nostats -progress pipe:2 -copyts`,
-    quickInput(PICTURE_QUEUE),
-    pictureInput(picture, frameRate),
-    ...sources.map(soundInput),
-    argList`-filter_complex ${filters.join(';')} -map [picture]`,
-    ...tracks.map((_, track) => argList`-map [track${track}]`),
-    argList`-r ${frameRate} ${features.frameRateMode} cfr`,
-    encoderArguments(videoEncoderSettings, frameRate, features),
-    argList`-c:a aac -b:a 160k -ar ${SOUND_RATE} -ac 2`,
-    // A sound device that falls silent must not hold up the picture for long.
-    argList`-muxdelay 0 -muxpreload 0 -flush_packets 1 -max_interleave_delta 1000000`,
-    argList`-output_ts_offset ${streamStartMs / 1000} -mpegts_flags +initial_discontinuity -f mpegts pipe:1`,
-  ].flat()
+    ...commonArguments,
+    ...sources.flatMap(soundInput),
+    ...argList`-filter_complex ${filters.join(';')}`,
+    ...tracks.flatMap((_, track) => argList`-map [track${track}]`),
+    // A sound device that falls silent must not hold up the others for long.
+    ...argList`-c:a aac -b:a 160k -ar ${SOUND_RATE} -ac 2 -pes_payload_size 0 -max_interleave_delta 1000000`,
+    ...streamOutput(start),
+  ]
 }
+
+const commonArguments = argList`-hide_banner -loglevel error -nostats -progress pipe:2 -copyts`
+
+const since = ({ wallClockMs }: RunStart) => `PTS-${(wallClockMs / 1000).toFixed(3)}/TB`
 
 /** Without these the tool reads ahead for a second before it begins. */
 const quickInput = (queue: number) => argList`-probesize 32 -analyzeduration 0 -thread_queue_size ${queue}`
@@ -72,13 +81,20 @@ const soundInput = ({ id }: AudioSource) => [
   ...argList`-f pulse -sample_rate ${SOUND_RATE} -channels 2 -fragment_size 3840 -i ${id}`,
 ]
 
-/** Whatever size a window takes on, its recording keeps the size that it began with. */
-function fitPicture({ width, height }: CaptureOptions['canvas']) {
-  const size = `${even(width)}:${even(height)}`
-  return `scale=${size}:force_original_aspect_ratio=decrease:flags=fast_bilinear,pad=${size}:(ow-iw)/2:(oh-ih)/2`
-}
+const streamOutput = ({ streamMs }: RunStart) => [
+  ...argList`-muxdelay 0 -muxpreload 0 -flush_packets 1 -output_ts_offset ${streamMs / 1000}`,
+  ...argList`-mpegts_flags +initial_discontinuity -f mpegts pipe:1`,
+]
 
-export const even = (length: number) => Math.max(2, Math.floor(length / 2) * 2)
+/** Players take the colours of a picture for BT.709. */
+function fitPicture(maxHeight: number | undefined) {
+  const height = maxHeight ? `min(trunc(ih/2)*2,${maxHeight})` : 'trunc(ih/2)*2'
+  return [
+    `scale=w=-2:h='${height}':flags=bicubic:out_color_matrix=bt709:out_range=tv`,
+    'format=yuv420p',
+    'setparams=range=tv:colorspace=bt709:color_primaries=bt709:color_trc=bt709',
+  ].join()
+}
 
 function encoderArguments(
   { type, bitrate = 8_000, keyint_sec: keyframeSeconds = 1, preset }: CaptureSettings['videoEncoderSettings'],
@@ -91,6 +107,8 @@ function encoderArguments(
   const chosenPreset = typeof preset === 'string' ? argList`-preset ${preset}` : []
   if (codec !== 'libx264') return [...argList`-c:v ${codec} -b:v ${bitrate}k`, ...chosenPreset, ...limits]
   // An even quality: a calm picture takes a fraction of the bitrate, and of the processor.
-  const quality = argList`-tune zerolatency -crf 23 -keyint_min ${interval} -sc_threshold 0`
-  return [...argList`-c:v libx264 -preset veryfast`, ...chosenPreset, ...quality, ...limits]
+  const quality = argList`-crf 22 -keyint_min ${interval} -sc_threshold 0`
+  // Looking three pictures ahead saves a fifth of the size; more would keep a new clip waiting for its end.
+  const ahead = argList`-threads 2 -bf 1 -x264-params rc-lookahead=3:sync-lookahead=0`
+  return [...argList`-c:v libx264 -preset veryfast`, ...chosenPreset, ...quality, ...ahead, ...limits]
 }

@@ -4,21 +4,25 @@ import { isDeepStrictEqual } from 'node:util'
 import { startProcess } from '../../processes/start-process.ts'
 import type { CaptureSettings, RecorderStatistics } from '../game-platform.ts'
 import { createLineSplitter, stopAndWait } from '../sidecar-process.ts'
-import { captureArguments } from './capture-command.ts'
-import type { PictureSource } from './picture-source.ts'
-import { createReplayRing, type ReplayCut } from './replay-ring.ts'
+import { pictureArguments, soundArguments } from './capture-command.ts'
+import { createPictureRing, type PictureCut } from './picture-ring.ts'
+import type { PictureFinder, PictureSource } from './picture-source.ts'
+import { createSoundRing } from './sound-ring.ts'
 import type { ToolFeatures } from './tool-features.ts'
 import { createToolReport } from './tool-report.ts'
 
-/** The tool needs about this long until its first picture; the recording's clock begins then. */
-const TOOL_START_MS = 400
-/** Times in the stream begin here, because the muxer would shift a stream with times before zero. */
+/** The tool needs about this long until its first picture. */
+const TOOL_START_MS = 300
+/** Times in the streams begin here, because the muxer would shift a stream with times before zero. */
 const STREAM_LEAD_MS = 1_000
-const LOOK_EVERY_MS = 500
+const LOOK_EVERY_MS = 150
 const FIRST_PICTURE_TIMEOUT_MS = 10_000
-/** Without pictures the tool may go on with the sound alone. */
 const STALLED_AFTER_MS = 3_000
 const STOP_TIMEOUT_MS = 2_000
+/** How long a cut waits for its end when the machine is too busy to record in time. */
+const CATCH_UP_MS = 2_000
+/** The last pictures of a game that has just closed are what the player wants; later, only what there was lately. */
+const MAX_BEHIND_MS = 5_000
 const RESTART_AFTER_MS = 500
 const MAX_RESTARTS_IN_A_ROW = 5
 
@@ -30,95 +34,122 @@ interface CaptureRun {
   settings: CaptureSettings
   trackMask: number
   features: ToolFeatures
-  /** Answers nothing while there is nothing to see of it, and rejects once it is gone for good. */
-  findPicture(): Promise<PictureSource | undefined>
+  picture: PictureFinder
   onStatistics(statistics: RecorderStatistics): void
   /** The recording ended by itself and does not come back. */
   onLost(error: Error): void
 }
 
+export interface CaptureCut extends PictureCut {
+  /** What was heard meanwhile, with the times of the same clock. */
+  sound(): Promise<Buffer>
+  startTimeEpoch: number
+}
+
 export interface RunningCapture {
-  /** Waits until the recording has reached this wall-clock time; answers it, or how far the recording got in time. */
-  reach(wallClockMs: number, timeoutMs: number): Promise<number>
-  /** What was recorded from this wall-clock time on; nothing when that is after the last picture. */
-  cut(startMs: number): (ReplayCut & { startTimeEpoch: number }) | undefined
+  /** The last moments before now. Its end is still on the way through the encoder and follows within a fraction of a second. */
+  cut(pastMs: number): CaptureCut | undefined
   /** Ends the recording at once; what it holds can be cut until `keepUntil` settles. */
   stop(keepUntil?: Promise<unknown>): Promise<void>
 }
 
-/** Records until it is stopped. Resolves with the first picture. */
+/**
+ * Records until it is stopped. Resolves with the first picture. Picture and sound come from a tool each: one for the
+ * picture knows a single size and is followed by another when that changes, while the sound goes on without a gap.
+ */
 export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
-  const ring = createReplayRing(run)
-  const epochMs = Date.now() + TOOL_START_MS
+  const { settings, features, trackMask } = run
+  const pictures = createPictureRing(run)
+  const sounds = createSoundRing(run)
   const stopping = new AbortController()
   const { signal } = stopping
-  let tool: ReturnType<typeof startProcess> | undefined
-  let canvas: ReturnType<typeof outputSize> | undefined
-  let runsWithoutPicture = 0
+  const tools = new Set<ReturnType<typeof startProcess>>()
 
-  /** Wall-clock time of a moment on the stream's clock. */
-  const wallClock = (streamMs: number) => epochMs + streamMs - STREAM_LEAD_MS
-  const recordedUntil = () => wallClock(ring.span?.endMs ?? 0)
+  /** The wall-clock time at which the recording's own clock stood at zero. */
+  const zeroMs = Date.now() + TOOL_START_MS - STREAM_LEAD_MS
+  const startAt = (streamMs: number) => ({ streamMs, wallClockMs: zeroMs + streamMs })
+  let isSeeing = false
 
-  /** Runs the tool until its picture changes or something fails; resolves with its last complaint. */
-  async function record(picture: PictureSource): Promise<string> {
-    canvas ??= outputSize(run.settings, picture)
-    const runEpochMs = Date.now() + TOOL_START_MS
-    const streamStartMs = STREAM_LEAD_MS + runEpochMs - epochMs
-    const options = { ...run, picture, canvas, epochMs: runEpochMs, streamStartMs }
-    const running = startProcess(run.ffmpegPath, captureArguments(options))
-    tool = running
-
-    // Counted in looks, not by the clock: a host that was busy for seconds has not read the pictures that came.
-    let looksLeft = FIRST_PICTURE_TIMEOUT_MS / LOOK_EVERY_MS
-    const guard = setInterval(() => {
-      looksLeft -= 1
-      if (looksLeft < 0) running.kill('SIGKILL')
-      // The tool keeps grabbing the place and size that it was started with.
-      void run.findPicture().then(
-        (now) => isDeepStrictEqual(now, picture) || running.stdin.end('q'),
-        () => running.kill('SIGKILL'),
-      )
-    }, LOOK_EVERY_MS)
-
-    const report = createToolReport(run.onStatistics)
-    running.stderr.setEncoding('utf8').on('data', createLineSplitter(report.take))
-    running.stdin.on('error', () => {}) // it may be gone before it is asked to end
-    let lastPictureMs = ring.span?.endMs
-    running.stdout.on('data', (chunk: Buffer) => {
-      ring.write(chunk)
-      if (ring.span?.endMs === lastPictureMs) return
-      lastPictureMs = ring.span?.endMs
-      runsWithoutPicture = 0
-      looksLeft = STALLED_AFTER_MS / LOOK_EVERY_MS
-    })
-    try {
-      await once(running, 'close')
-      return report.lastComplaint()
-    } finally {
-      clearInterval(guard)
-    }
+  function startTool(args: readonly string[], onStatistics: CaptureRun['onStatistics']) {
+    const tool = startProcess(run.ffmpegPath, args)
+    tools.add(tool)
+    const report = createToolReport(onStatistics)
+    tool.stderr.setEncoding('utf8').on('data', createLineSplitter(report.take))
+    const ended = once(tool, 'close').finally(() => tools.delete(tool))
+    return { tool, complaint: ended.then(report.lastComplaint) }
   }
 
-  async function keepRecording() {
+  /** Runs the tool until its picture changes or something fails. */
+  async function recordPicture(picture: PictureSource) {
+    const start = startAt(Date.now() + TOOL_START_MS - zeroMs)
+    const { tool, complaint } = startTool(pictureArguments(picture, settings, features, start), run.onStatistics)
+    // Counted in looks, not by the clock: a host that was busy for seconds has not read the pictures that came.
+    let looksLeft = FIRST_PICTURE_TIMEOUT_MS / LOOK_EVERY_MS
+    let seen: PictureSource | undefined = picture
+    let hasPicture = false
+
+    async function look() {
+      looksLeft -= 1
+      if (looksLeft < 0) tool.kill('SIGKILL')
+      const now = await run.picture.find().catch(() => undefined)
+      // A window that is being dragged has many sizes; the one that it keeps counts.
+      if (!isDeepStrictEqual(now, picture) && isDeepStrictEqual(now, seen)) tool.kill()
+      seen = now
+    }
+    const looking = setInterval(() => void look(), LOOK_EVERY_MS)
+
+    pictures.beginStream()
+    tool.stdout.on('data', (chunk: Buffer) => {
+      hasPicture = true
+      isSeeing = true
+      looksLeft = STALLED_AFTER_MS / LOOK_EVERY_MS
+      pictures.write(chunk)
+    })
+    const lastWords = await complaint.finally(() => clearInterval(looking))
+    isSeeing = false
+    return { hasPicture, lastWords }
+  }
+
+  async function keepPictures() {
+    let failures = 0
+    let tried: PictureSource | undefined
     while (!signal.aborted) {
-      const picture = await run.findPicture()
+      const picture = await run.picture.find()
       if (signal.aborted) return
-      if (!picture && !ring.span) throw new Error('there is nothing to see of what is to be recorded')
+      if (!picture && !pictures.span) throw new Error('there is nothing to see of what is to be recorded')
       if (picture) {
-        if (ring.span) console.log('[recorder] the recording goes on with a new picture')
-        runsWithoutPicture += 1
-        const complaint = await record(picture)
-        if (!ring.span || runsWithoutPicture > MAX_RESTARTS_IN_A_ROW)
-          throw new Error(complaint || 'the recording ended by itself')
+        console.log(`[recorder] recording a picture of ${picture.width}x${picture.height}`)
+        const { hasPicture, lastWords } = await recordPicture(picture)
+        // A size that is out of date by the time the tool has started is no failure.
+        failures = !hasPicture && isDeepStrictEqual(picture, tried) ? failures + 1 : 0
+        tried = picture
+        if (!pictures.span || failures > MAX_RESTARTS_IN_A_ROW)
+          throw new Error(lastWords || 'the recording ended by itself')
+        if (hasPicture) continue
       }
       await sleep(RESTART_AFTER_MS)
     }
   }
 
+  async function keepSounds() {
+    for (let failures = 0; !signal.aborted; failures += 1) {
+      // Players pass over a gap in the sound and play the rest too early, so the next tool begins with silence.
+      const start = startAt(sounds.endMs ?? STREAM_LEAD_MS)
+      const { tool, complaint } = startTool(soundArguments(settings, trackMask, features, start), () => {})
+      sounds.beginStream()
+      tool.stdout.on('data', (chunk: Buffer) => {
+        failures = 0
+        sounds.write(chunk)
+      })
+      const lastWords = await complaint
+      if (failures >= MAX_RESTARTS_IN_A_ROW) throw new Error(lastWords || 'the sound ended by itself')
+      if (!signal.aborted) await sleep(RESTART_AFTER_MS)
+    }
+  }
+
   async function firstPicture() {
     const giveUpAt = Date.now() + FIRST_PICTURE_TIMEOUT_MS
-    while (!ring.span) {
+    while (!pictures.span) {
       if (Date.now() > giveUpAt) throw new Error('the recording shows no picture')
       await sleep(20, undefined, { signal })
     }
@@ -126,13 +157,13 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
 
   async function stop(keepUntil?: Promise<unknown>) {
     stopping.abort()
-    tool?.stdin.end('q')
-    await stopAndWait(tool, STOP_TIMEOUT_MS)
+    await Promise.all([...tools].map((tool) => stopAndWait(tool, STOP_TIMEOUT_MS)))
+    run.picture.close()
     await keepUntil
-    await ring.clear()
+    await pictures.clear()
   }
 
-  const recording = keepRecording()
+  const recording = Promise.all([keepPictures(), keepSounds()])
   try {
     await Promise.race([recording, firstPicture()])
   } catch (error) {
@@ -142,25 +173,34 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   }
   recording.catch(async (error: Error) => {
     if (signal.aborted) return
-    await ring.clear()
+    await stop()
     run.onLost(error)
   })
 
   return {
-    async reach(wallClockMs, timeoutMs) {
-      const giveUpAt = Date.now() + timeoutMs
-      while (recordedUntil() < wallClockMs && Date.now() < giveUpAt) await sleep(10)
-      return Math.min(wallClockMs, recordedUntil())
-    },
-    cut(startMs) {
-      const cut = ring.cut(startMs - wallClock(0))
-      return cut && { ...cut, startTimeEpoch: wallClock(cut.startMs) }
+    cut(pastMs) {
+      const nowMs = Date.now() - zeroMs
+      const seenUntilMs = pictures.span?.endMs ?? 0
+      const endMs = isSeeing || nowMs - seenUntilMs > MAX_BEHIND_MS ? nowMs : seenUntilMs
+      const cut = pictures.cut(
+        endMs - pastMs,
+        catchUp(() => !isSeeing || (pictures.span?.endMs ?? endMs) >= endMs),
+      )
+      if (!cut) return undefined
+      return {
+        ...cut,
+        startTimeEpoch: zeroMs + cut.startMs,
+        async sound() {
+          await catchUp(() => !isSeeing || (sounds.endMs ?? 0) >= endMs)
+          return sounds.cut(cut.startMs, endMs)
+        },
+      }
     },
     stop,
   }
 }
 
-function outputSize({ videoSettings }: CaptureSettings, picture: PictureSource) {
-  const { baseWidth = picture.width, baseHeight = picture.height } = videoSettings
-  return { width: videoSettings.outputWidth ?? baseWidth, height: videoSettings.outputHeight ?? baseHeight }
+async function catchUp(isThere: () => boolean) {
+  const giveUpAt = Date.now() + CATCH_UP_MS
+  while (!isThere() && Date.now() < giveUpAt) await sleep(5)
 }

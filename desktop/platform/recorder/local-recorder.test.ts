@@ -10,6 +10,8 @@ import { audioStreams, probeStreams, videoSize } from '../../media/tool/probe-st
 import type { Replay, ReplayOptions, SettingsBuilder } from '../game-platform.ts'
 import { loudness } from '../test/loudness.ts'
 import { startTestDesktop, type TestDesktop } from '../test/test-desktop.ts'
+import { grabWindow } from '../window-picture.ts'
+import { readWindow } from '../x11/windows.ts'
 import { createLocalRecorder, type LocalRecorder } from './local-recorder.ts'
 import { listRecordableWindows } from './picture-source.ts'
 
@@ -133,22 +135,46 @@ test('a second buffer is refused while one runs, a cut while none does, and a st
   expect(await readdir(folder)).toEqual(['clip-before-the-stop.mp4'])
 })
 
-test('a recording goes on when its window changes size, and ends with an error when it closes', async () => {
-  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x240:rate=30', '-window_title', 'Small']
-  const small = desktop.run('ffplay', '-v', 'quiet', ...picture)
-  await vi.waitUntil(async () => (await listRecordableWindows()).some(({ title }) => title === 'Small'), 20_000)
-  const lost = new Promise((resolve) => recorder.on('error', resolve))
+const fewPixels = ['-frames:v', '1', '-vf', 'format=rgb24,scale=8:8', '-f', 'rawvideo', '-']
+
+/** Opens a window with a made-up picture and waits until it can be recorded. */
+async function openPicture(title: string, picture: string) {
+  const player = desktop.run('ffplay', '-v', 'quiet', '-f', 'lavfi', '-i', picture, '-window_title', title)
+  await vi.waitUntil(async () => (await listRecordableWindows()).some((window) => window.title === title), 20_000)
+  return player
+}
+
+test('a recording follows its window to another size, and keeps what it has when the window closes', async () => {
+  const player = await openPicture('Small', 'testsrc2=size=320x240:rate=30')
   await start((builder) => builder.addWindowSource({ executable: 'ffplay', windowTitle: 'Small' }))
   await sleep(2_000)
   await execute('wmctrl', ['-r', 'Small', '-e', '0,50,50,640,480'])
   await sleep(4_000)
+  player.kill()
+  await sleep(300)
   const replay = await save('clip', 5_000)
-  const probe = await probeStreams(ffmpeg, replay?.filePath ?? '')
-  expect(probe && videoSize(probe)).toEqual({ width: 320, height: 240 })
   expect(replay?.duration).toBeGreaterThanOrEqual(5_000)
   expect(replay?.duration).toBeLessThan(5_400)
 
-  small.kill()
-  await expect(lost).resolves.toBeInstanceOf(Error)
-  expect(await recorder.getReplayState()).toBe('stopped')
+  const pictures = await execute(ffmpeg, ['-i', replay?.filePath ?? '', '-vf', 'showinfo', '-an', '-f', 'null', '-'])
+  const sizes = [...pictures.stderr.matchAll(/ s:(\d+x\d+) /g)].map(([, size]) => size)
+  expect([...new Set(sizes)]).toEqual(['320x240', '640x480'])
+})
+
+test('a clip shows the true colours of its window, and nothing that lies over it', async () => {
+  const player = await openPicture('Green', 'color=lime:size=640x360:rate=30')
+  await start((builder) => builder.addWindowSource({ executable: 'ffplay', windowTitle: 'Green' }))
+  await execute('wmctrl', ['-a', 'Moving picture'])
+  await sleep(2_500)
+  const replay = await save('clip', 1_000)
+  const green = (await listRecordableWindows()).find(({ title }) => title === 'Green')
+  const window = green && (await readWindow(green.id))
+  const inWindow = window ? await grabWindow(ffmpeg, window, fewPixels) : Buffer.alloc(0)
+  player.kill()
+
+  const clip = ['-i', replay?.filePath ?? '', ...fewPixels]
+  const { stdout: inClip, stderr: about } = await execute(ffmpeg, clip, { encoding: 'buffer' })
+  expect(about.toString()).toContain('bt709')
+  expect(inWindow[1]).toBeGreaterThan(240)
+  expect(Math.max(...inClip.map((value, at) => Math.abs(value - (inWindow[at] ?? 0))))).toBeLessThan(8)
 })

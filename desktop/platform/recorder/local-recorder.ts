@@ -14,14 +14,12 @@ import {
   type ReplayOptions,
 } from '../game-platform.ts'
 import { startCapture, type RunningCapture } from './capture.ts'
-import { listRecorderMonitors, listRecordableWindows, windowPicture } from './picture-source.ts'
+import { followMonitor, followWindow, listRecordableWindows, listRecorderMonitors } from './picture-source.ts'
 import { saveReplay } from './save-replay.ts'
 import { createSettingsBuilder, type ChosenPicture } from './settings-builder.ts'
 import { listSoundDevices } from './sound-devices.ts'
 import { readToolFeatures, type ToolFeatures } from './tool-features.ts'
 
-const STREAM_CATCH_UP_MS = 400
-const MAX_BEHIND_MS = 5_000
 const SAVE_TIMEOUT_MS = 5_000
 /** The folder of a running buffer; the number of its process follows. */
 const BUFFER_PREFIX = '.replay-'
@@ -33,7 +31,7 @@ export interface LocalRecorder extends RecorderPackage {
 
 interface ReplayBuffer {
   capture: RunningCapture
-  options: ReplayOptions
+  rootFolder: string
 }
 
 /** Keeps the last seconds of the screen or of one window, and of the sound, with the media tool alone. */
@@ -68,11 +66,10 @@ export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): Loc
     }
   }
 
-  async function findPicture(settings: CaptureSettings) {
+  function follow(settings: CaptureSettings) {
     const chosen = pictures.get(settings)
     if (!chosen) throw new Error('these settings were not built by this recorder')
-    if ('monitor' in chosen) return { ...chosen.monitor.rect }
-    return windowPicture(chosen.window.id)
+    return 'monitor' in chosen ? followMonitor(chosen.monitor) : followWindow(chosen.window)
   }
 
   async function startReplays(options: ReplayOptions, settings: CaptureSettings) {
@@ -89,28 +86,18 @@ export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): Loc
         settings,
         trackMask: options.audioTrack ?? 1,
         features: tool,
-        findPicture: () => findPicture(settings),
+        picture: follow(settings),
         onStatistics: (statistics) => events.emit('stats', statistics),
         onLost(error) {
           if (buffer?.capture === capture) buffer = undefined
           if (events.listenerCount('error') > 0) events.emit('error', error)
         },
       })
-      buffer = { capture, options }
+      buffer = { capture, rootFolder: options.rootFolder }
       events.emit('replays-started')
     } finally {
       changing = false
     }
-  }
-
-  async function saveLast(from: ReplayBuffer, { fileName, pastDuration }: { fileName: string; pastDuration: number }) {
-    const { capture, options } = from
-    const askedAt = Date.now()
-    const reached = await capture.reach(askedAt, STREAM_CATCH_UP_MS)
-    // A tool that is a little behind still gives the whole length; one without pictures, only what there was.
-    const endMs = askedAt - reached > MAX_BEHIND_MS ? askedAt : reached
-    const output = join(options.rootFolder, `${fileName}.mp4`)
-    return saveReplay({ ffmpegPath, capture, startMs: endMs - pastDuration, output })
   }
 
   async function answer(save: Promise<Replay>, done: (replay: Replay) => void) {
@@ -149,10 +136,14 @@ export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): Loc
     },
     startReplays,
     stopReplays,
-    async captureReplay(options, done) {
+    async captureReplay({ fileName, pastDuration }, done) {
       if (!buffer) throw recorderError('the replay buffer is not active', -1, 'NotActive')
       // The caller learns at once that the cut is taken; the file follows.
-      const save = saveLast(buffer, options).catch((error: Error): Replay => ({ error: error.message }))
+      const { capture, rootFolder } = buffer
+      const output = join(rootFolder, `${fileName}.mp4`)
+      const save = saveReplay({ ffmpegPath, capture, pastMs: pastDuration, output }).catch((error: Error): Replay => ({
+        error: error.message,
+      }))
       saving.add(save)
       void answer(save, done)
     },

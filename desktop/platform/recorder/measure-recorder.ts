@@ -28,7 +28,7 @@ export async function measureRecorder({ ffmpegPath }: { ffmpegPath: string }): P
     const { monitors } = await recorder.queryInformation()
     const builder = await recorder.createSettingsBuilder({ includeDefaultAudioSources: true })
     const settings = builder.addScreenSource({ monitorId: monitors[0]?.id ?? '' }).build()
-    Object.assign(settings.videoSettings, { outputWidth: 1280, outputHeight: 720 })
+    settings.videoSettings.maxHeight = 720
     await recorder.startReplays({ bufferSecond: CLIP_SECONDS + 10, rootFolder: folder }, settings)
 
     const usedBefore = await processorTime()

@@ -1,9 +1,9 @@
 import type { RecorderMonitor } from '../game-platform.ts'
 import { describeProcess } from '../process-details.ts'
 import { listMonitors } from '../x11/monitors.ts'
-import { listWindows, readWindow } from '../x11/windows.ts'
+import { keepWindowPicture, listWindows, readWindow } from '../x11/windows.ts'
 
-/** What a recording shows: a part of the desktop, or one window wherever it goes. */
+/** What a recording shows at one time: a part of the desktop, or the whole of one window. */
 export interface PictureSource {
   windowId?: number
   left: number
@@ -12,11 +12,20 @@ export interface PictureSource {
   height: number
 }
 
+/** Where the picture is that a recording was made for, whatever size it takes on. */
+export interface PictureFinder {
+  /** Undefined while there is nothing to see. */
+  find(): Promise<PictureSource | undefined>
+  close(): void
+}
+
 export interface RecordableWindow {
   id: number
-  pid: number | undefined
+  pid: number
   executable: string
   title: string
+  width: number
+  height: number
 }
 
 export async function listRecorderMonitors(): Promise<readonly RecorderMonitor[]> {
@@ -37,24 +46,52 @@ export async function listRecordableWindows(): Promise<readonly RecordableWindow
   const windows = await Promise.all(
     (await listWindows()).map(async ({ id, pid }) => {
       const [owner, window] = await Promise.all([pid ? describeProcess(pid) : undefined, readWindow(id)])
-      return owner && window && { id, pid, title: window.title, executable: owner.executable }
+      if (!owner || !window) return undefined
+      const { title, width, height } = window
+      return { id, pid: owner.pid, title, width, height, executable: owner.executable }
     }),
   )
   return windows.filter((window) => window !== undefined)
 }
 
-/** The window's place now; only what is on the screen can be grabbed. Undefined when nothing of it is to be seen. */
-export async function windowPicture(id: number): Promise<PictureSource | undefined> {
-  const [window, monitors] = await Promise.all([readWindow(id), listMonitors()])
-  if (!window) throw new Error('the window that was recorded is gone')
-  if (window.minimized) return undefined
-  const desktopWidth = Math.max(...monitors.map(({ left, width }) => left + width))
-  const desktopHeight = Math.max(...monitors.map(({ top, height }) => top + height))
-  const left = Math.max(0, -window.left)
-  const top = Math.max(0, -window.top)
-  const width = Math.min(window.width, desktopWidth - window.left) - left
-  const height = Math.min(window.height, desktopHeight - window.top) - top
-  return width >= 2 && height >= 2 ? { windowId: id, left, top, width, height } : undefined
+/** A game may change its video mode, and with it the size of the monitor. */
+export function followMonitor({ id }: RecorderMonitor): PictureFinder {
+  return {
+    find: async () => (await listRecorderMonitors()).find((monitor) => monitor.id === id)?.rect,
+    close() {},
+  }
+}
+
+/** A game may also put another window in the place of the one that it began with. */
+export function followWindow({ id, pid }: RecordableWindow): PictureFinder {
+  let kept: { id: number; letGo: Promise<(() => void) | undefined> } | undefined
+  let hasClosed = false
+
+  function letGo() {
+    void kept?.letGo.then((end) => end?.())
+    kept = undefined
+  }
+
+  async function find(): Promise<PictureSource | undefined> {
+    const ofGame = (await listWindows()).filter((window) => window.pid === pid)
+    const current = ofGame.find((window) => window.id === (kept?.id ?? id)) ?? ofGame[0]
+    const window = current && (await readWindow(current.id))
+    if (!window || window.minimized || hasClosed) return undefined
+    if (kept?.id !== window.id) {
+      letGo()
+      kept = { id: window.id, letGo: keepWindowPicture(window.id) }
+      await kept.letGo
+    }
+    return { windowId: window.id, left: 0, top: 0, width: window.width, height: window.height }
+  }
+
+  return {
+    find,
+    close() {
+      hasClosed = true
+      letGo()
+    },
+  }
 }
 
 /** The media tool's arguments that open this picture. */

@@ -1,4 +1,4 @@
-import { rename, rm } from 'node:fs/promises'
+import { rename, rm, writeFile } from 'node:fs/promises'
 import { once } from 'node:events'
 import { pipeline } from 'node:stream/promises'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
@@ -8,38 +8,56 @@ import type { Replay } from '../game-platform.ts'
 import type { RunningCapture } from './capture.ts'
 import { TICKS_PER_MS } from './transport-stream.ts'
 
+/** With its usual short queue the tool mostly sleeps when it reads two inputs. */
+const streamInput = (source: string) => argList`-thread_queue_size 4096 -f mpegts -i ${source}`
+
 interface SaveOptions {
   ffmpegPath: string
   capture: RunningCapture
-  /** Wall-clock time from which on the file shows what was recorded. */
-  startMs: number
+  pastMs: number
   output: string
 }
 
-/** Puts what was recorded into an MP4 file, without encoding it again. */
-export async function saveReplay({ ffmpegPath, capture, startMs, output }: SaveOptions): Promise<Replay> {
-  const cut = capture.cut(startMs)
+/** Whoever asked for the clip has given it up by then. */
+const SAVE_TIMEOUT_MS = 15_000
+
+/** Puts what was recorded last into an MP4 file, without encoding it again. */
+export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOptions): Promise<Replay> {
+  const cut = capture.cut(pastMs)
   if (!cut) throw new Error('nothing was recorded in that time')
   const unfinished = `${output}.part`
+  const sound = `${output}.sound`
   const start = (cut.startTicks / TICKS_PER_MS / 1000).toFixed(6)
+  const signal = AbortSignal.timeout(SAVE_TIMEOUT_MS)
   const tool = startProcess(ffmpegPath, [
-    ...argList`-v error -y -copyts -f mpegts -i pipe:0 -map 0 -c copy`,
+    ...argList`-v error -y -copyts`,
+    ...streamInput('pipe:0'),
+    ...streamInput(sound),
+    ...argList`-map 0 -map 1 -c copy`,
     // Pictures before time zero stay in the file, which a clip needs to begin between two keyframes, but aren't shown.
     ...argList`-avoid_negative_ts disabled -output_ts_offset -${start} -movflags +faststart -f mp4 ${unfinished}`,
   ])
-  let complaint = ''
-  tool.stderr.setEncoding('utf8').on('data', (text: string) => (complaint = text.trim()))
-  const ended = once(tool, 'close') as Promise<[code: number | null]>
   try {
-    const [[code]] = await Promise.all([ended, pipeline(cut.parts, tool.stdin)])
+    let complaint = ''
+    tool.stderr.setEncoding('utf8').on('data', (text: string) => (complaint = text.trim()))
+    const ended = once(tool, 'close', { signal }) as Promise<[code: number | null]>
+    const feed = async () => {
+      // The tool opens the sound only after the first pictures.
+      await writeFile(sound, await cut.sound(), { signal })
+      await pipeline(cut.parts, tool.stdin, { signal })
+    }
+    const [[code]] = await Promise.all([ended, feed()])
     if (code !== 0) throw new Error(complaint || `the media tool ended with ${code}`)
     const seconds = await readMp4Duration(unfinished)
     if (!seconds) throw new Error('the clip came out empty')
     await rename(unfinished, output)
     return { filePath: output, duration: Math.round(seconds * 1000), startTimeEpoch: Math.round(cut.startTimeEpoch) }
   } catch (error) {
-    tool.kill()
+    tool.kill('SIGKILL')
     await rm(unfinished, { force: true })
     throw error
+  } finally {
+    cut.release()
+    await rm(sound, { force: true })
   }
 }

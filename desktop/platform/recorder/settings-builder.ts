@@ -6,7 +6,6 @@ import type {
   SettingsBuilder,
   SettingsBuilderOptions,
 } from '../game-platform.ts'
-import { even } from './capture-command.ts'
 import type { RecordableWindow } from './picture-source.ts'
 import type { SoundDevices } from './sound-devices.ts'
 
@@ -74,13 +73,13 @@ export function createSettingsBuilder(
     addAudioDefaultCapture: addDefault,
     build() {
       if (!picture) throw new Error('a recording needs a picture')
-      const size = 'monitor' in picture ? picture.monitor.rect : undefined
+      const size = 'monitor' in picture ? picture.monitor.rect : picture.window
       const encoder = encoders.find(({ type }) => type === videoEncoder) ?? encoders[0]
       if (!encoder) throw new Error('there is no video encoder')
       const settings: CaptureSettings = {
         videoSettings: {
           fps: FRAME_RATE,
-          ...(size?.width && { baseWidth: even(size.width), baseHeight: even(size.height) }),
+          ...(size.width > 0 && { baseWidth: even(size.width), baseHeight: even(size.height) }),
         },
         videoEncoderSettings: { type: encoder.type, keyint_sec: 1 },
         audioSettings: { inputs, outputs },
@@ -96,4 +95,5 @@ export function createSettingsBuilder(
   return builder
 }
 
+const even = (length: number) => Math.max(2, Math.floor(length / 2) * 2)
 const sameName = (name: string, other: string) => name.toLowerCase() === other.toLowerCase()

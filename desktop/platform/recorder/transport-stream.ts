@@ -1,30 +1,81 @@
-/** Just enough of MPEG transport streams to cut one where a picture can begin. */
-export const PACKET_BYTES = 188
+/** Just enough of MPEG transport streams to cut one where a picture or a sound can begin. */
+const PACKET_BYTES = 188
 export const TICKS_PER_MS = 90
-export const TICKS_WRAP = 2 ** 33
+const TICKS_WRAP = 2 ** 33
 
-const VIDEO_PID = 0x100
+const FIRST_MEDIA_PID = 0x100
 const FIRST_TABLE_PID = 0x1000
 
+/** The beginning of a table, a picture or a piece of sound. */
 export interface PacketStart {
-  kind: 'video' | 'sound' | 'table'
+  offset: number
   pid: number
+  isTable: boolean
   /** A picture that needs no earlier one. */
-  keyframe: boolean
+  isKeyframe: boolean
   /** The time of what begins here, in ticks that wrap; 0 for tables. */
   ticks: number
+  /** The same in milliseconds, which go on. */
+  ms: number
+  /** All that comes before this time has arrived. Some pictures come ahead of those that are shown before them. */
+  wholeUntilMs: number
 }
 
-/** What begins in the packet at this offset; undefined when it goes on with something. */
-export function readPacketStart(data: Buffer, offset: number): PacketStart | undefined {
-  const second = data.readUInt8(offset + 1)
-  if (!(second & 0x40)) return undefined
-  const pid = ((second & 0x1f) << 8) | data.readUInt8(offset + 2)
-  if (pid < VIDEO_PID || pid >= FIRST_TABLE_PID) return { kind: 'table', pid, keyframe: false, ticks: 0 }
-  const adaptation = data.readUInt8(offset + 3) & 0x20 ? data.readUInt8(offset + 4) : -1
-  const keyframe = pid === VIDEO_PID && adaptation > 0 && !!(data.readUInt8(offset + 5) & 0x40)
-  const header = offset + 5 + adaptation
-  return { kind: pid === VIDEO_PID ? 'video' : 'sound', pid, keyframe, ticks: readTicks(data, header + 9) }
+/** Follows one stream as it arrives. */
+export interface StreamReader {
+  /** The whole packets so far, and what begins in them. */
+  read(chunk: Buffer): { data: Buffer; starts: readonly PacketStart[] }
+  /** Another stream follows on the same clock. The last packet of a tool that was killed may be cut short. */
+  restart(): void
+  /** What a cut must begin with to be readable. */
+  readonly tables: Buffer
+}
+
+export function createStreamReader(): StreamReader {
+  const tables = new Map<number, Buffer>()
+  let unfinished: Buffer = Buffer.alloc(0)
+  let latest = { ms: 0, ticks: 0 }
+
+  /** Ticks begin anew after 26 hours. */
+  function follow(ticks: number) {
+    const step = (ticks - latest.ticks + TICKS_WRAP) % TICKS_WRAP
+    const forward = step > TICKS_WRAP / 2 ? step - TICKS_WRAP : step
+    latest = { ms: latest.ms + forward / TICKS_PER_MS, ticks }
+    return latest.ms
+  }
+
+  return {
+    read(chunk) {
+      const all = unfinished.length > 0 ? Buffer.concat([unfinished, chunk]) : chunk
+      const data = all.subarray(0, all.length - (all.length % PACKET_BYTES))
+      unfinished = all.subarray(data.length)
+      const starts: PacketStart[] = []
+      for (let offset = 0; offset < data.length; offset += PACKET_BYTES) {
+        const second = data.readUInt8(offset + 1)
+        if (!(second & 0x40)) continue
+        const pid = ((second & 0x1f) << 8) | data.readUInt8(offset + 2)
+        const isTable = pid < FIRST_MEDIA_PID || pid >= FIRST_TABLE_PID
+        if (isTable) {
+          tables.set(pid, Buffer.from(data.subarray(offset, offset + PACKET_BYTES)))
+          starts.push({ offset, pid, isTable, isKeyframe: false, ticks: 0, ms: latest.ms, wholeUntilMs: latest.ms })
+          continue
+        }
+        const adaptation = data.readUInt8(offset + 3) & 0x20 ? data.readUInt8(offset + 4) : -1
+        const isKeyframe = adaptation > 0 && !!(data.readUInt8(offset + 5) & 0x40)
+        const header = offset + 5 + adaptation
+        const ticks = readTicks(data, header + 9)
+        const isAhead = !!(data.readUInt8(header + 7) & 0x40)
+        const aheadBy = isAhead ? (ticks - readTicks(data, header + 14) + TICKS_WRAP) % TICKS_WRAP : 0
+        const ms = follow(ticks)
+        starts.push({ offset, pid, isTable, isKeyframe, ticks, ms, wholeUntilMs: ms - aheadBy / TICKS_PER_MS })
+      }
+      return { data, starts }
+    },
+    restart: () => void (unfinished = Buffer.alloc(0)),
+    get tables() {
+      return Buffer.concat([...tables.values()])
+    },
+  }
 }
 
 /** A time of 33 bits, spread over five bytes with marker bits between. */

@@ -3,6 +3,7 @@ import { loadSdl } from '../input/sdl.ts'
 
 const VIDEO_AND_SOUND = 0x20 | 0x10
 const CENTERED = 0x2fff0000
+const RESIZABLE = 0x20
 const QUIT_EVENT = 0x100
 const EVENT_BYTES = 56
 
@@ -30,9 +31,10 @@ export function openGameWindow({ title, width, height }: { title: string; width:
   sdl('int SDL_SetHint(str, str)')('SDL_NO_SIGNAL_HANDLERS', '1')
   if (sdl('int SDL_Init(uint32_t)')(VIDEO_AND_SOUND) !== 0 && sdl('int SDL_Init(uint32_t)')(0x20) !== 0)
     throw new Error(`the sample game cannot open a window: ${lastError()}`)
-  const window: unknown = createWindow(title, CENTERED, CENTERED, width, height, 0)
+  const window: unknown = createWindow(title, CENTERED, CENTERED, width, height, RESIZABLE)
   const renderer: unknown = window && createRenderer(window, -1, 0)
   if (!renderer) throw new Error(`the sample game cannot open a window: ${lastError()}`)
+  sdl('int SDL_RenderSetLogicalSize(void*, int, int)')(renderer, width, height) // the picture grows with the window
   sdl('int SDL_ShowCursor(int)')(0) // it plays itself: a pointer would only stand in its clips
   const event = Buffer.alloc(EVENT_BYTES)
 

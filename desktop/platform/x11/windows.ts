@@ -60,6 +60,16 @@ export async function readWindow(id: number): Promise<DesktopWindow | undefined>
   }
 }
 
+/**
+ * Lets the whole of a window be recorded, also what others cover or what lies off the screen. Answers how to end that;
+ * undefined where the server cannot do it.
+ */
+export async function keepWindowPicture(id: number): Promise<(() => void) | undefined> {
+  const server = await connection()
+  if (!(await server.keepPicture(id))) return undefined
+  return () => void server.letPictureGo(id)
+}
+
 export async function focusWindow(id: number): Promise<void> {
   const FROM_A_PAGER = 2 // a program may not take the keyboard by itself, the user's tools may
   await (await connection()).askManager(id, '_NET_ACTIVE_WINDOW', [FROM_A_PAGER, 0, 0])

@@ -25,6 +25,12 @@ export interface X11Connection {
   restack(window: number, place: 'top' | 'bottom'): void
   /** Leaves only these parts of a window to be seen, or to take the pointer. False where the server cannot do that. */
   setShape(window: number, kind: 'seen' | 'touched', parts: readonly Rectangle[]): Promise<boolean>
+  /**
+   * Has the server keep the whole picture of a window, also what others cover or what lies off the screen, until it is
+   * let go or this connection ends. False where the server cannot do that.
+   */
+  keepPicture(window: number): Promise<boolean>
+  letPictureGo(window: number): Promise<void>
   /** Where the window's content lies on the whole desktop; undefined when there is no such window. */
   place(window: number): Promise<{ left: number; top: number; width: number; height: number } | undefined>
   close(): void
@@ -49,6 +55,8 @@ const SendEvent = 25
 const QueryExtension = 98
 const ShapeRectangles = 1
 const SHAPE_KINDS = { seen: 0, touched: 2 }
+const CompositeRedirectWindow = 1
+const CompositeUnredirectWindow = 3
 const ClientMessage = 33
 const SUBSTRUCTURE_EVENTS = 0x180000
 const PROPERTY_LONGS = 4096
@@ -192,11 +200,16 @@ export async function connectX11(display = process.env['DISPLAY']): Promise<X11C
     return known
   }
 
-  let shapeOpcode: Promise<number | undefined> | undefined
-  function findShape() {
-    const name = 'SHAPE'
-    const body = Buffer.concat([Buffer.from(Uint16Array.of(name.length, 0).buffer), Buffer.from(name)])
-    return (shapeOpcode ??= ask(QueryExtension, 0, body).then((reply) => (reply?.[8] === 1 ? reply[9] : undefined)))
+  const extensions = new Map<string, Promise<number | undefined>>()
+  /** The number that an extension's requests begin with; undefined where the server does not have it. */
+  function findExtension(name: 'SHAPE' | 'Composite') {
+    let opcode = extensions.get(name)
+    if (!opcode) {
+      const body = Buffer.concat([Buffer.from(Uint16Array.of(name.length, 0).buffer), Buffer.from(name)])
+      opcode = ask(QueryExtension, 0, body).then((reply) => (reply?.[8] === 1 ? reply[9] : undefined))
+      extensions.set(name, opcode)
+    }
+    return opcode
   }
 
   return {
@@ -236,11 +249,21 @@ export async function connectX11(display = process.env['DISPLAY']): Promise<X11C
     setUnmanaged: (window) => void send(ChangeWindowAttributes, 0, longs(window, OVERRIDE_REDIRECT, 1)),
     restack: (window, place) => void send(ConfigureWindow, 0, longs(window, STACK_MODE, STACK_PLACES[place])),
     async setShape(window, kind, parts) {
-      const opcode = await findShape()
+      const opcode = await findExtension('SHAPE')
       if (opcode === undefined) return false
       const corners = parts.map(({ x, y, width, height }) => Buffer.from(Int16Array.of(x, y, width, height).buffer))
       send(opcode, ShapeRectangles, Buffer.concat([longs(SHAPE_KINDS[kind] << 8, window, 0), ...corners]))
       return true
+    },
+    async keepPicture(window) {
+      const opcode = await findExtension('Composite')
+      if (opcode === undefined) return false
+      send(opcode, CompositeRedirectWindow, longs(window, 0))
+      return true
+    },
+    async letPictureGo(window) {
+      const opcode = await findExtension('Composite')
+      if (opcode !== undefined) send(opcode, CompositeUnredirectWindow, longs(window, 0))
     },
     async place(window) {
       const [size, origin] = await Promise.all([

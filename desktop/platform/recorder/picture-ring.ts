@@ -1,0 +1,143 @@
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { createStreamReader, TICKS_PER_MS } from './transport-stream.ts'
+
+/** The pictures from one that stands by itself up to the next such. */
+interface Group {
+  startMs: number
+  startTicks: number
+  endMs: number
+  path: string
+  /** Kept in memory while it isn't on the disk, for good when the disk refuses it. */
+  data: Buffer | undefined
+}
+
+export interface PictureCut {
+  /** A transport stream that begins somewhat before the cut. */
+  parts: AsyncIterable<Buffer>
+  /** Where in the stream's own clock the cut begins. */
+  startTicks: number
+  /** On the clock of the recording. */
+  startMs: number
+  /** To be called when the parts are read, or no longer wanted: the ring drops nothing until then. */
+  release(): void
+}
+
+/** The last seconds of what was seen, as a transport stream. */
+export interface PictureRing {
+  /** Another tool goes on with the same recording. */
+  beginStream(): void
+  write(chunk: Buffer): void
+  /** The first and last moment held; undefined before the first picture. */
+  readonly span: { startMs: number; endMs: number } | undefined
+  /**
+   * What is held from `startMs` on, at most all of it, with what is added until `isComplete` settles. Undefined when
+   * nothing was recorded since.
+   */
+  cut(startMs: number, isComplete: Promise<unknown>): PictureCut | undefined
+  clear(): Promise<void>
+}
+
+export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: number }): PictureRing {
+  const stream = createStreamReader()
+  const groups: Group[] = []
+  const folderReady = mkdir(folder, { recursive: true })
+  let groupCount = 0
+  const cutsInUse = new Set<object>()
+  let isDiskRefusing = false
+  let current: { startMs: number; startTicks: number; chunks: Buffer[]; bytes: number; wholeBytes: number } | undefined
+  let endMs = 0
+
+  function append(data: Buffer) {
+    if (!current || data.length === 0) return
+    current.chunks.push(data)
+    current.bytes += data.length
+  }
+
+  function closeGroup(nextStartMs: number) {
+    if (!current) return
+    const { startMs, startTicks, chunks } = current
+    const path = join(folder, `${String((groupCount += 1)).padStart(8, '0')}.ts`)
+    const group: Group = { startMs, startTicks, endMs: nextStartMs, path, data: Buffer.concat(chunks) }
+    groups.push(group)
+    void store(group)
+    dropOld()
+  }
+
+  async function store(group: Group) {
+    if (!group.data) return
+    try {
+      await folderReady
+      await writeFile(group.path, group.data)
+      if (groups.includes(group)) group.data = undefined
+      else await rm(group.path, { force: true })
+      isDiskRefusing = false
+    } catch (error) {
+      if (!isDiskRefusing) console.warn('[recorder] the replay buffer stays in memory for now', error)
+      isDiskRefusing = true
+    }
+  }
+
+  function dropOld() {
+    if (cutsInUse.size > 0) return
+    const firstKept = groups.findIndex((group) => group.endMs > endMs - keepMs)
+    for (const { path } of groups.splice(0, Math.max(0, firstKept))) void rm(path, { force: true })
+  }
+
+  function write(chunk: Buffer) {
+    const { data, starts } = stream.read(chunk)
+    let taken = 0
+    for (const { offset, isTable, isKeyframe, ticks, ms, wholeUntilMs } of starts) {
+      if (current) current.wholeBytes = current.bytes + offset - taken
+      if (isTable) continue
+      endMs = wholeUntilMs
+      if (!isKeyframe) continue
+      append(data.subarray(taken, offset))
+      closeGroup(ms)
+      taken = offset
+      current = { startMs: ms, startTicks: ticks, chunks: [], bytes: 0, wholeBytes: 0 }
+    }
+    append(data.subarray(taken))
+  }
+
+  async function* readAll(chosen: readonly Group[]) {
+    for (const { data, path } of chosen) yield data ?? (await readFile(path))
+  }
+
+  /** Nothing is dropped while a cut is in use, so places in the list stay the same. */
+  async function* read(first: number, isComplete: Promise<unknown>) {
+    yield stream.tables
+    const held = groups.length
+    yield* readAll(groups.slice(first))
+    await isComplete
+    const added = groups.slice(held)
+    // What is still being written ends in the middle of a picture.
+    const newest = current && Buffer.concat(current.chunks).subarray(0, current.wholeBytes)
+    yield* readAll(added)
+    if (newest) yield newest
+  }
+
+  return {
+    beginStream: stream.restart,
+    write,
+    get span() {
+      return current && { startMs: groups[0]?.startMs ?? current.startMs, endMs }
+    },
+    cut(wantedStartMs, isComplete) {
+      if (!current || wantedStartMs >= endMs) return undefined
+      const index = groups.findIndex((group) => group.endMs > wantedStartMs)
+      const first = groups[index] ?? current
+      const startMs = Math.max(wantedStartMs, first.startMs)
+      const startTicks = first.startTicks + (startMs - first.startMs) * TICKS_PER_MS
+      const parts = read(index < 0 ? groups.length : index, isComplete)
+      cutsInUse.add(parts)
+      return { parts, startTicks, startMs, release: () => cutsInUse.delete(parts) }
+    },
+    async clear() {
+      groups.length = 0
+      current = undefined
+      await folderReady.catch(() => {})
+      await rm(folder, { recursive: true, force: true })
+    },
+  }
+}
