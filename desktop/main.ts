@@ -157,6 +157,7 @@ answerPages(bridge, {
       voiceClip: absentVoiceClip,
       camera: absentCamera,
       ads: updatesPart.ads,
+      clippingSwitched: following.gameWatch.clippingSwitched,
       reevaluateUpdates: updatesPart.reevaluate,
       undoWindowPlacement: following.undoWindowPlacement,
     },

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { isRunning } from '../processes/is-running.ts'
 import { describeProcess, type ProcessDetails } from './process-details.ts'
-import { listWindows, readWindow } from './x11/windows.ts'
+import { activeWindow, listWindows, readWindow } from './x11/windows.ts'
 
 const LOOK_EVERY_MS = 1_000
 
@@ -15,12 +15,15 @@ export interface RunningGame extends ProcessDetails {
 
 interface GameLaunchEvents {
   launched: [game: RunningGame]
+  /** The player is in another of the running games than before. */
+  played: [game: RunningGame]
   exited: [game: RunningGame]
 }
 
-/** Notices games that open a window, and their end. */
+/** Notices games that open a window, which of them is played, and their end. */
 export interface GameLaunches {
-  readonly running: readonly RunningGame[]
+  /** The game that the player is in, or was in last. */
+  readonly played: RunningGame | undefined
   on<Name extends keyof GameLaunchEvents>(name: Name, listener: (...details: GameLaunchEvents[Name]) => void): void
   start(): void
   stop(): void
@@ -31,9 +34,17 @@ export function watchGameLaunches({ lookEveryMs = LOOK_EVERY_MS } = {}): GameLau
   const games = new Map<number, RunningGame>()
   /** Asked once for each process; most are no games. */
   const known = new Set<number>()
+  let played: RunningGame | undefined
   let timer: NodeJS.Timeout | undefined
   let looking = false
   let complained = false
+
+  /** `windows` has the one on top first. */
+  async function findPlayed(windows: readonly { pid: number | undefined }[]) {
+    const front = await activeWindow()
+    const candidates = [front, played, ...windows]
+    return candidates.flatMap((each) => (each?.pid && games.get(each.pid)) || [])[0]
+  }
 
   async function look() {
     const windows = await listWindows()
@@ -50,6 +61,7 @@ export function watchGameLaunches({ lookEveryMs = LOOK_EVERY_MS } = {}): GameLau
     }
     const owners = new Set(windows.map(({ pid }) => pid))
     for (const pid of known) if (!owners.has(pid) && !games.has(pid)) known.delete(pid)
+    const ended: RunningGame[] = []
     for (const [pid, game] of games) {
       // A game often opens with a small window that gives way to the real one.
       if (!windows.some(({ id }) => id === game.windowId))
@@ -57,13 +69,19 @@ export function watchGameLaunches({ lookEveryMs = LOOK_EVERY_MS } = {}): GameLau
       if (isRunning(pid)) continue
       games.delete(pid)
       known.delete(pid)
-      events.emit('exited', game)
+      ended.push(game)
     }
+    const now = await findPlayed(windows)
+    if (!timer) return
+    const isOther = now !== played
+    played = now
+    for (const game of ended) events.emit('exited', game)
+    if (isOther && now) events.emit('played', now)
   }
 
   return {
-    get running() {
-      return [...games.values()]
+    get played() {
+      return played
     },
     on: (name, listener) => void (events as EventEmitter).on(name, listener),
     start() {
@@ -84,6 +102,7 @@ export function watchGameLaunches({ lookEveryMs = LOOK_EVERY_MS } = {}): GameLau
     stop() {
       clearInterval(timer)
       timer = undefined
+      played = undefined
       games.clear()
       known.clear()
     },

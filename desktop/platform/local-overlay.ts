@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { basename } from 'node:path'
 import { BANNER_COLOR, bannerCells } from '../../shared/banner-shape.ts'
+import { nameOfForeground } from '../../shared/game-title.ts'
 import type { AppWindow, WindowOptions } from '../runtime/runtime.ts'
 import type { OverlayEvents, OverlayGameInfo, OverlayPackage, OverlayWindowOptions } from './game-platform.ts'
 import type { GameLaunches, RunningGame } from './game-launches.ts'
@@ -26,12 +27,11 @@ export function createLocalOverlay({
   let active: { game: RunningGame; injected: boolean; window: DesktopWindow | undefined } | undefined
   let registered = false
 
-  async function launch(game: RunningGame) {
-    if (!registered) return
+  function enter(game: RunningGame) {
+    if (!registered || active?.game.pid === game.pid) return
     const launched = { game, injected: false, window: undefined }
     active = launched
-    await followSize()
-    if (active !== launched) return
+    void followSize()
     const inject = () => {
       if (active !== launched || launched.injected) return
       launched.injected = true
@@ -47,10 +47,12 @@ export function createLocalOverlay({
   const sizeTimer = setInterval(() => void followSize(), LOOK_AT_SIZE_MS)
   sizeTimer.unref()
 
-  games.on('launched', (game) => void launch(game))
+  games.on('played', enter)
   games.on('exited', (game) => {
     const injected = active?.game.pid === game.pid && active.injected
     if (active?.game.pid === game.pid) active = undefined
+    // Told first, so that whoever follows the game changes over to the next one instead of losing it.
+    if (games.played) enter(games.played)
     if (registered) events.emit('game-exit', describe(game), injected)
   })
 
@@ -60,8 +62,7 @@ export function createLocalOverlay({
     registerGames() {
       registered = true
       // A game may have been running before; its launch is told once listeners are there.
-      const latest = games.running.at(-1)
-      if (latest && !active) setImmediate(() => void launch(latest))
+      setImmediate(() => games.played && !active && enter(games.played))
     },
     createWindow: async (options) => ({ window: createOverlayWindow(options, active?.window, openWindow) }),
     getActiveGameInfo() {
@@ -82,7 +83,7 @@ export function createLocalOverlay({
 }
 
 const describe = ({ title, executable, pid, path }: RunningGame): OverlayGameInfo => ({
-  name: title || executable,
+  name: nameOfForeground({ isGame: true, title, processName: executable }),
   type: 'Game',
   supported: true,
   processInfo: { pid, fullPath: path },

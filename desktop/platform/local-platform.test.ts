@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { tmpdir } from 'node:os'
 import { fileURLToPath } from 'node:url'
@@ -57,6 +57,34 @@ test('the sample game is noticed, its match plays along, and its end is told', a
     'exit 21640',
     'overlay exit true',
   ])
+  await platform.close()
+})
+
+test('of two running games the one counts that the player is in', async () => {
+  const heard: (string | undefined)[] = []
+  const platform = createLocalPlatform({
+    version: '1.0.0',
+    userData: tmpdir(),
+    ffmpegPath: undefined,
+    openWindow: () => ({}) as AppWindow,
+  })
+  platform.load()
+  const { overlay } = platform.packages
+  overlay?.on('game-launched', (_, { name }) => heard.push(name))
+  overlay?.on('game-exit', ({ name }) => heard.push(`${name} ended`))
+  overlay?.registerGames({ all: true })
+
+  const sample = startSampleGame()
+  await vi.waitFor(() => expect(heard).toEqual(['Kestova Sample Game']), 20_000)
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2', '-window_title', 'Space Race™ (DX12) - Menu']
+  const other = desktop.run('env', 'SteamAppId=42', 'ffplay', '-v', 'quiet', ...picture)
+  await vi.waitFor(() => expect(heard.at(-1)).toBe('Space Race'), 20_000)
+  execFileSync('wmctrl', ['-a', 'Kestova Sample Game'])
+  await vi.waitFor(() => expect(heard).toHaveLength(3), 20_000)
+  sample.kill()
+  await vi.waitFor(() => expect(heard).toHaveLength(5), 20_000)
+  expect(heard.slice(2)).toEqual(['Kestova Sample Game', 'Space Race', 'Kestova Sample Game ended'])
+  other.kill()
   await platform.close()
 })
 

@@ -1,5 +1,6 @@
 import { readFile, readlink } from 'node:fs/promises'
 import { basename } from 'node:path'
+import { runsBesideGames } from './companions.ts'
 
 export interface ProcessDetails {
   pid: number
@@ -18,7 +19,6 @@ const interpreters = /^(node|python|java|mono|wine|qemu)[\w.-]*$/i
 /** Variables that game launchers set for the games that they start, and only for those. */
 const launcherMarks = /^(SteamAppId|SteamGameId|LUTRIS_GAME_UUID|HEROIC_APP_NAME|GOGDL_APP_ID)=(?!0?$)/
 const gameFolders = /\/(steamapps\/common|GOG Games|Games\/Heroic)\//
-const launchers = /^(steam|steamwebhelper|lutris|heroic|gamescope|explorer\.exe)$/i
 
 const entries = (text: string) => text.split('\0').filter(Boolean)
 
@@ -36,7 +36,7 @@ export async function describeProcess(pid: number): Promise<ProcessDetails | und
   const executable = path.split(/[\\/]/).at(-1) ?? path
   const isGame =
     executable === SAMPLE_GAME ||
-    (!launchers.test(executable) &&
+    (!runsBesideGames(executable) &&
       (gameFolders.test(path) || environment.some((variable) => launcherMarks.test(variable))))
   return { pid, executable, path, isGame }
 }

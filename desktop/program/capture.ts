@@ -14,7 +14,7 @@ import { createSnipOverlay } from '../capture/overlay/snip-overlay.ts'
 import { createMicrophoneProbe } from '../capture/recorder/microphone-probe.ts'
 import { type RecorderService, startRecorderService } from '../capture/recorder/recorder-service.ts'
 import { createCaptureSidecar } from '../capture/sidecar/capture-sidecar.ts'
-import { processCapturedClip } from '../library/captures/capture-intake.ts'
+import { type CaptureWitnesses, processCapturedClip } from '../library/captures/capture-intake.ts'
 import { createFeedPosts } from '../library/cloud/feed-posts.ts'
 import { micTracks } from '../media/sound/mic-remix.ts'
 import { probeStreams } from '../media/tool/probe-streams.ts'
@@ -115,25 +115,28 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
     snipOverlay,
     settings,
     jobs: library.processing,
-    takeIn: (clip, jobId) =>
-      processCapturedClip(
-        {
-          finalize: library.finalizeCapturedClip,
-          onPromoted: (path) => library.processing.setFile(jobId, path),
-          onRecorded: listeners.onClipRecorded,
-          resolveGame: clipGames.resolveClipGame,
-          resolveUgc: library.nameExperience,
-          probeMicTrack,
-          describeClip: library.describeClip,
-          onClipWritten: library.onClipWritten,
-          currentSession: () => gameEvents?.currentSession(),
-          currentMatch: () => gameEvents?.currentMatch(),
-          currentUgc: () => gameEvents?.currentUgc(),
-          collectMoments: (startMs, endMs) => gameEvents?.collectClipMoments(startMs, endMs) ?? [],
-          traceClipWindow: (trace) => gameEvents?.traceClipWindow(trace),
-        },
-        clip,
-      ),
+    startIntake(jobId) {
+      const session = gameEvents?.currentSession()
+      const match = gameEvents?.currentMatch()
+      const experience = gameEvents?.currentUgc()
+      const game = clipGames.resolveClipGame()
+      const witnesses = {
+        finalize: library.finalizeCapturedClip,
+        onPromoted: (path: string) => library.processing.setFile(jobId, path),
+        onRecorded: listeners.onClipRecorded,
+        resolveGame: () => game,
+        resolveUgc: library.nameExperience,
+        probeMicTrack,
+        describeClip: library.describeClip,
+        onClipWritten: library.onClipWritten,
+        currentSession: () => session,
+        currentMatch: () => match,
+        currentUgc: () => experience,
+        collectMoments: (startMs, endMs) => gameEvents?.collectClipMoments(startMs, endMs) ?? [],
+        traceClipWindow: (trace) => gameEvents?.traceClipWindow(trace),
+      } satisfies CaptureWitnesses
+      return (clip) => processCapturedClip(witnesses, clip)
+    },
     saveScreenshot: library.recordCapture,
     clipsFolder: folders.clips,
     notify: (body) => notices.show({ title: 'Kestova', body }),
@@ -181,6 +184,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
         packages: platform.packages,
         settings,
         stagingFolder: folders.staging,
+        beforeStop: autoClips.cutPending,
         findGameWindow: async (game) => (sidecar.isAvailable() ? sidecar.gameWindow(game) : undefined),
         ...(process.env['KESTOVA_MIC_SPIKE'] === '1' && {
           probeMicrophoneTracks: createMicrophoneProbe({ ffmpegPath, stagingFolder: folders.staging, userData }),
@@ -196,6 +200,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
         ffmpegPath,
         developerTools: flags.developerTools,
         onGameEnter: () => banners.showHotkeyHint(),
+        beforeGameChange: autoClips.cutPending, // its clips are named after the game that is played
         ...gameWatch.overlay,
       }),
     )

@@ -28,9 +28,6 @@ function createJobs(): CaptureActionsOptions['jobs'] {
         isBusy = false
       })
     },
-    get isExclusiveBusy() {
-      return isBusy
-    },
   }
 }
 
@@ -47,10 +44,7 @@ function setUp(more: Partial<CaptureActionsOptions> = {}, result: () => Promise<
     armedWithIsolatedMic: () => true,
     isNativeStateUncertain: () => false,
     isBufferArmed: () => true,
-    async captureClip(_length, onIssued) {
-      onIssued?.()
-      return result()
-    },
+    captureClip: result,
   } as Partial<RecorderService> as RecorderService
   const actions = createCaptureActions({
     recorder: () => recorder,
@@ -73,7 +67,7 @@ function setUp(more: Partial<CaptureActionsOptions> = {}, result: () => Promise<
     },
     settings: { get: () => true } as never,
     jobs: createJobs(),
-    async takeIn(given) {
+    startIntake: () => async (given) => {
       taken.push(given)
       return { ok: true, finalPath: '/clips/kestova-clip-1.mp4', basename: 'kestova-clip-1.mp4', finalDurationSec: 30 }
     },
@@ -93,7 +87,7 @@ function setUp(more: Partial<CaptureActionsOptions> = {}, result: () => Promise<
   return { actions, told, notices, records, failures, taken, opened }
 }
 
-test('two quick presses give one clip, one record and one notice', async () => {
+test('of two quick presses one gives a clip, and the other says why it gives none', async () => {
   const { actions, taken, records, told, notices } = setUp()
   await Promise.all([actions.run('clip', key), actions.run('clip', { input: 'voice' })])
   expect(taken).toMatchObject([
@@ -102,7 +96,20 @@ test('two quick presses give one clip, one record and one notice', async () => {
   expect(records).toEqual([
     { action: 'clip', source: 'clip_hotkey', outcome: 'saved', durationSec: 30, input: 'keyboard' },
   ])
-  expect([told, notices]).toEqual([['clip-taken'], ['Clip saved to your library.']])
+  expect(told).toEqual(['clip-taken'])
+  expect(notices.toSorted()).toEqual([
+    'Clip saved to your library.',
+    'Your last clip is still being saved. Try again in a moment.',
+  ])
+})
+
+test('while the library takes one clip in, the next can be cut', async () => {
+  const intakes: unknown[] = []
+  const { actions } = setUp({ startIntake: () => (given) => new Promise(() => intakes.push(given)) })
+  for (const count of [1, 2]) {
+    void actions.run('clip', key)
+    await vi.waitFor(() => expect(intakes).toHaveLength(count))
+  }
 })
 
 test('a clip that fails is told, counted and kept for diagnosis once', async () => {
@@ -111,12 +118,12 @@ test('a clip that fails is told, counted and kept for diagnosis once', async () 
   await actions.run('clip', key)
   expect(failures).toEqual([['capture-timeout', 'no file after 15000ms']])
   expect(records).toMatchObject([{ outcome: 'failed', failureReason: 'capture-timeout' }])
-  expect(told).toEqual(['clip-taken', 'clip-error'])
+  expect(told).toEqual(['clip-error'])
   expect(notices).toEqual(['The clip took too long to save and was dropped. Try a shorter clip length.'])
 })
 
 test('a clip that the library cannot take in yet still counts as saved', async () => {
-  const { actions, records, notices } = setUp({ takeIn: () => Promise.reject(new Error('disk')) })
+  const { actions, records, notices } = setUp({ startIntake: () => () => Promise.reject(new Error('disk')) })
   await actions.run('clip', key)
   expect(records).toMatchObject([{ outcome: 'saved', durationSec: 30 }])
   expect(notices[0]).toContain('next time you open Kestova')

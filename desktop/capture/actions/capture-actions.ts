@@ -1,5 +1,6 @@
 import type { HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
 import type { CaptureAction } from '../../../shared/bridge/shell.ts'
+import { freeBytesOf } from '../../files/free-bytes.ts'
 import type { FailureContext } from '../diagnostics/clip-diagnostics.ts'
 import type { KnownGame } from '../games/clip-games.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
@@ -22,7 +23,7 @@ export interface CaptureActionsOptions {
   snipOverlay: SnipOverlay
   settings: RecorderSettings & { get(name: 'showInGameBanner' | 'facecamEnabled'): boolean }
   jobs: ClipActionsOptions['jobs']
-  takeIn: ClipActionsOptions['takeIn']
+  startIntake: ClipActionsOptions['startIntake']
   saveScreenshot: SnipActionsOptions['save']
   clipsFolder: string
 
@@ -88,10 +89,17 @@ export function createCaptureActions(options: CaptureActionsOptions): CaptureAct
     options.captureClipFailure(reason, detail, context)
   }
 
+  /** Whether one more clip would not fit, as large as the settings let it become. */
+  function isDiskFull() {
+    const clipBytes = (settings.get('clipLengthSeconds') * settings.get('videoBitrateKbps') * 1000) / 8
+    return (freeBytesOf(options.clipsFolder) ?? Infinity) < clipBytes
+  }
+
   const clips = createClipActions({
     recorder,
     jobs: options.jobs,
-    takeIn: options.takeIn,
+    startIntake: options.startIntake,
+    isDiskFull,
     tell,
     notify,
     startReport,

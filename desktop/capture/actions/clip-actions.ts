@@ -26,12 +26,13 @@ interface TakenInClip {
   manifest?: { moments: readonly ScoringMoment[] }
 }
 
+type TakeIn = (clip: ClipToTakeIn) => Promise<TakenInClip>
+
 /** Work on clips that the library shows as going on. */
 interface ClipJobs {
   run<T>(stage: 'capturing', about: object, task: (jobId: string) => Promise<T>): Promise<T>
-  /** Does nothing while another such task runs. */
+  /** Does nothing while another such task runs. The recorder makes one cut at a time. */
   runExclusive<T>(task: () => Promise<T>): Promise<T | undefined>
-  readonly isExclusiveBusy: boolean
 }
 
 /** A clip that the game's own events ask for. */
@@ -48,8 +49,13 @@ interface AutomaticCut {
 export interface ClipActionsOptions {
   recorder: () => RecorderService | undefined
   jobs: ClipJobs
-  /** `jobId` is the library's entry for this clip, until it is whole. */
-  takeIn(clip: ClipToTakeIn, jobId: string): Promise<TakenInClip>
+  /**
+   * Notes what is being played, because the game may have ended before the clip is a file. `jobId` is the library's
+   * entry for this clip, until it is whole.
+   */
+  startIntake(jobId: string): TakeIn
+  /** Whether another clip would not fit on the disk. */
+  isDiskFull(): boolean
   /** Shows a banner, when the player wants banners. */
   tell(banner: BannerQuery): void
   notify(text: string): void
@@ -58,7 +64,7 @@ export interface ClipActionsOptions {
 }
 
 export interface ClipActions {
-  /** Saves what has just happened. A second request meanwhile is passed over. */
+  /** Saves what has just happened, or tells the player why it cannot. */
   takeClip(trigger?: CaptureTrigger): Promise<void>
   /** True when a clip was cut; `book` hears of it once it is in the library. */
   takeAutomaticClip(cut: AutomaticCut, book: (clip: HeldClip) => Promise<void>): Promise<boolean>
@@ -67,31 +73,37 @@ export interface ClipActions {
 const SAVED = 'Clip saved to your library.'
 const SAVED_LATER = "Clip captured — it'll be added to your library next time you open Kestova."
 const FAILED = "Couldn't save your clip."
+const BUSY = 'Your last clip is still being saved. Try again in a moment.'
+const DISK_FULL = 'Your clips drive is full. Free up some space, then try again.'
 
 const detailOf = (error: unknown) => (error instanceof Error ? (error.stack ?? error.message) : String(error))
 
-export function createClipActions(options: ClipActionsOptions): ClipActions {
-  const { jobs, takeIn, tell, notify, startReport, reportFailure } = options
-
-  /** Hands the recorder's file on. A clip that was cut counts as saved, whatever happens to it here. */
-  async function keep(clip: RecordedClip, about: Omit<ClipToTakeIn, 'stagedPath'>, jobId: string, failure: string) {
-    const { filePath, durationMs, startTimeEpochMs } = clip
-    try {
-      const given = {
-        ...about,
-        stagedPath: filePath,
-        ...(durationMs !== undefined && { replayDurationMs: durationMs }),
-        ...(startTimeEpochMs !== undefined && { startTimeEpochMs }),
-      }
-      return await takeIn(given, jobId)
-    } catch (error) {
-      console.warn(failure, error)
-      return undefined
+/** Hands the recorder's file on. A clip that was cut counts as saved, whatever happens to it here. */
+async function keep(clip: RecordedClip, about: Omit<ClipToTakeIn, 'stagedPath'>, takeIn: TakeIn, failure: string) {
+  const { filePath, durationMs, startTimeEpochMs } = clip
+  try {
+    const given = {
+      ...about,
+      stagedPath: filePath,
+      ...(durationMs !== undefined && { replayDurationMs: durationMs }),
+      ...(startTimeEpochMs !== undefined && { startTimeEpochMs }),
     }
+    return await takeIn(given)
+  } catch (error) {
+    console.warn(failure, error)
+    return undefined
+  }
+}
+
+export function createClipActions(options: ClipActionsOptions): ClipActions {
+  const { jobs, startIntake, tell, notify, startReport, reportFailure } = options
+
+  function tellFailure(text: string) {
+    tell({ mode: 'clip-error' })
+    notify(options.isDiskFull() ? DISK_FULL : text)
   }
 
   async function takeClip(trigger?: CaptureTrigger) {
-    if (jobs.isExclusiveBusy) return
     const report = startReport('clip_hotkey', trigger)
     const recorder = options.recorder()
     const blocked = recorder ? recorder.blockedReason() : 'recorder-unavailable'
@@ -103,35 +115,39 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       return
     }
 
-    async function cut(from: RecorderService, jobId: string) {
+    async function take(from: RecorderService, jobId: string) {
       const about = {
         requestedAtMs: Date.now(),
         targetSec: from.armedClipLengthSeconds(),
         origin: 'manual',
         isolatedMicArmed: from.armedWithIsolatedMic(),
       } as const
-      const result = await from.captureClip(undefined, () => tell({ mode: 'clip-taken' }))
+      const takeIn = startIntake(jobId)
+      const result = await jobs.runExclusive(() => from.captureClip())
+      if (!result) {
+        notify(BUSY)
+        return
+      }
       if (!result.ok) {
         const { reason, detail } = result
         reportFailure(reason, detail)
         report.failed(reason)
-        tell({ mode: 'clip-error' })
-        notify(captureFailureTexts[reason])
+        tellFailure(captureFailureTexts[reason])
         return
       }
-      const taken = await keep(result.clip, about, jobId, '[recorder] clip saved but a post-save step failed')
+      tell({ mode: 'clip-taken' })
+      const taken = await keep(result.clip, about, takeIn, '[recorder] clip saved but a post-save step failed')
       report.saved({ durationSec: taken?.finalDurationSec ?? about.targetSec })
       notify(taken?.ok ? SAVED : SAVED_LATER)
     }
 
     try {
-      await jobs.runExclusive(() => jobs.run('capturing', {}, (jobId) => cut(recorder, jobId)))
+      await jobs.run('capturing', {}, (jobId) => take(recorder, jobId))
     } catch (error) {
       console.error('[recorder] clip flow failed', error)
       reportFailure('clip-flow-threw', detailOf(error))
       report.failed('clip-flow-threw')
-      tell({ mode: 'clip-error' })
-      notify(FAILED)
+      tellFailure(FAILED)
     }
   }
 
@@ -144,7 +160,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       return false
     }
 
-    async function cut(from: RecorderService, jobId: string) {
+    async function take(from: RecorderService, jobId: string) {
       const report = startReport('auto_capture')
       const about = {
         requestedAtMs: Date.now(),
@@ -153,8 +169,9 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
         event,
         isolatedMicArmed: from.armedWithIsolatedMic(),
       } as const
-      const onIssued = () => tell({ mode: 'auto-clip', reason: label })
-      const result = await from.captureClip(Math.round(pastDurationSec * 1000), onIssued).catch((error: unknown) => {
+      const takeIn = startIntake(jobId)
+      const cut = jobs.runExclusive(() => from.captureClip(Math.round(pastDurationSec * 1000)))
+      const result = await cut.catch((error: unknown) => {
         console.warn('[auto-capture] the cut threw', error)
         report.failed('clip-flow-threw')
         return undefined
@@ -166,7 +183,8 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
         }
         return false
       }
-      const taken = await keep(result.clip, about, jobId, '[auto-capture] a post-save step failed')
+      tell({ mode: 'auto-clip', reason: label })
+      const taken = await keep(result.clip, about, takeIn, '[auto-capture] a post-save step failed')
       if (taken?.ok) {
         const { basename, finalPath: path, manifest } = taken
         const score = clipScore(manifest?.moments ?? [])
@@ -185,8 +203,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       return true
     }
 
-    const wasCut = await jobs.runExclusive(() => jobs.run('capturing', {}, (jobId) => cut(recorder, jobId)))
-    return wasCut ?? false
+    return jobs.run('capturing', {}, (jobId) => take(recorder, jobId))
   }
 
   return { takeClip, takeAutomaticClip }

@@ -8,12 +8,13 @@ import {
   type EventsPause,
   type TriggerOption,
 } from '../../../shared/game-events/triggers.ts'
+import { freeBytesOf } from '../../files/free-bytes.ts'
 import type { GepListeners, GepService } from '../events/game-event-service.ts'
 import { detectionLeadMs } from '../events/offsets.ts'
 import type { PackageVersions } from '../events/package-versions.ts'
 import type { GepSessionRecord } from '../events/session-tracker.ts'
 import { createGepStatusFeed, fetchGepStatusIndex, gepSupportStatus } from '../events/status-feed.ts'
-import { createDiskBudget, freeBytesOf, type HeldClip } from './disk-budget.ts'
+import { createDiskBudget, type HeldClip } from './disk-budget.ts'
 import { gepSessionLogLine, gepSessionSummary, type GepSessionSummary } from './session-report.ts'
 import { createGepSessionStats } from './session-stats.ts'
 import { createAutoCaptureEngine, type CutDecision, type IgnoreReason, type RoundReport } from './trigger-engine.ts'
@@ -54,6 +55,8 @@ export interface AutoClips extends Required<GepListeners> {
   view(): readonly TriggerOption[]
   withTriggers: typeof setArmedTriggers
   withKillCount: typeof setMultikillKillCount
+  /** Cuts now what still waits for play to calm: the replay buffer is about to go. */
+  cutPending(): void
   stop(): void
 }
 
@@ -155,6 +158,7 @@ export function createAutoClips(options: AutoClipsOptions): AutoClips {
       }),
     withTriggers: setArmedTriggers,
     withKillCount: setMultikillKillCount,
+    cutPending: engine.decidePending,
     stop: engine.stop,
   }
 }

@@ -1,5 +1,3 @@
-import { statfsSync } from 'node:fs'
-
 /** Left free for the game and everything else on the disk. */
 const LEAST_FREE_BYTES = 2 * 1024 ** 3
 
@@ -29,16 +27,6 @@ export interface DiskBudget {
   recorded(clip: HeldClip, evicted?: HeldClip): Promise<void>
   /** The weakest first. */
   held(): readonly HeldClip[]
-}
-
-/** What the player may still write to the disk of a folder. */
-export function freeBytesOf(folder: string): number | undefined {
-  try {
-    const { bavail, bsize } = statfsSync(folder)
-    return bavail * bsize
-  } catch {
-    return undefined
-  }
 }
 
 export function createDiskBudget(options: DiskBudgetOptions): DiskBudget {

@@ -110,6 +110,14 @@ test('a clip that could not be cut frees the way for the next', () => {
   expect(cuts).toHaveLength(2)
 })
 
+test('what waits for play to calm is cut before the replay buffer goes', () => {
+  const { engine, kill, reasons } = start()
+  for (let count = 0; count < 3; count += 1) kill()
+  engine.decidePending()
+  seconds(60)
+  expect(reasons()).toEqual(['TRIPLE KILL'])
+})
+
 test('a finished round says what became of its kills', () => {
   const { engine, kill, heard } = start({ armed: ['multikill'], maxClipSec: 10 })
   for (let count = 0; count < 4; count += 1) {

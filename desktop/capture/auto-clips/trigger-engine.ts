@@ -79,6 +79,8 @@ export interface AutoCaptureEngine {
   /** Decides at once what is still pending. */
   gameExit(owGameId: string): void
   captureAbandoned(decision: CutDecision): void
+  /** Decides at once what is pending in any game: the replay buffer is about to go. */
+  decidePending(): void
   stop(): void
 }
 
@@ -307,6 +309,9 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
       if (!known) return
       known.ledger.cuts = known.ledger.cuts.filter((cut) => cut !== known.cut)
       known.ledger.missed = 'abandoned'
+    },
+    decidePending() {
+      for (const owGameId of games.keys()) decide(owGameId, false)
     },
     stop() {
       for (const { cluster } of games.values()) clearTimeout(cluster?.timer)

@@ -1,4 +1,4 @@
-import { statfs } from 'node:fs/promises'
+import { freeBytesOf } from '../../files/free-bytes.ts'
 import type { ServiceApi } from '../../service/service-api.ts'
 import { createFailureStore, type FailureStore } from './failure-store.ts'
 import { captureConsole, createConsoleLogRing, type ConsoleLogRing } from './log-ring.ts'
@@ -71,7 +71,7 @@ export function createClipDiagnostics(options: ClipDiagnosticsOptions): ClipDiag
       try {
         const folder = typeof clipsFolder === 'string' && {
           clipsFolder: redactLog(clipsFolder),
-          clipsFolderFreeBytes: await freeBytesOf(clipsFolder),
+          clipsFolderFreeBytes: freeBytesOf(clipsFolder),
         }
         const text = detail === undefined ? undefined : redactLog(detail)
         await store.record({ reason, detail: text, runtime, ...settings, ...folder }, logRing.snapshot())
@@ -97,14 +97,5 @@ export function createClipDiagnostics(options: ClipDiagnosticsOptions): ClipDiag
       prompted = false
       await store.dismissAll()
     },
-  }
-}
-
-async function freeBytesOf(folder: string) {
-  try {
-    const { bavail, bsize } = await statfs(folder)
-    return bavail * bsize
-  } catch {
-    return undefined // a folder that cannot be looked at is worth a report of its own
   }
 }

@@ -61,8 +61,11 @@ test('a game in the background is still being played while the buffer records it
   expect(happened).not.toContain('left')
   expect(monitor.heldGameWindow()).toEqual({ processName: 'game.exe', title: 'Game' })
   world.windowAlive = false
-  await polls(2)
+  await polls(1)
+  expect(monitor.heldGameWindow()?.title).toBe('Game') // for a clip of its last moments
+  await polls(1)
   expect(happened).toContain('left')
+  expect(monitor.heldGameWindow()).toBeUndefined()
 })
 
 test.each([

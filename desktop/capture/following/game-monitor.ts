@@ -18,7 +18,7 @@ export interface HeldGameWindow {
 
 /** Says, every two seconds, whether the player is in a game. */
 export interface GameMonitor {
-  /** The last game in front, for as long as it counts as being played. */
+  /** The last game in front, until the player has left it. */
   heldGameWindow(): HeldGameWindow | undefined
   stop(): void
 }
@@ -45,14 +45,17 @@ interface GameMonitorOptions {
   isProcessRunning?: (pid: number) => boolean
 }
 
-interface HeldWindow extends HeldGameWindow {
+interface HeldWindow {
   hwnd: number
   pid: number
+  processName: string
 }
 
 export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
   const { sidecar, isProcessRunning = isRunning } = options
   let held: HeldWindow | undefined
+  /** What clips are named after. It outlasts the window, as the buffer does. */
+  let played: HeldGameWindow | undefined
   let isInGame = false
   let misses = 0
   let wasGameInFront = false
@@ -67,7 +70,8 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
     if (isGame) {
       const before = held
       const isKnown = hwnd !== undefined && pid !== undefined
-      held = isKnown ? { hwnd, pid, processName, title, ...(processPath && { processPath }) } : undefined
+      played = { processName, title, ...(processPath && { processPath }) }
+      held = isKnown ? { hwnd, pid, processName } : undefined
       return isKnown && before !== undefined && before.pid !== pid
     }
     if (!held) return false
@@ -87,6 +91,7 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
       scheduleFallback()
     } else {
       held = undefined
+      played = undefined
       clearTimeout(fallbackTimer)
       options.onInGameChanged(false)
     }
@@ -134,16 +139,13 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
   const timer = setInterval(() => void poll(), POLL_MS)
 
   return {
-    heldGameWindow() {
-      if (!held) return undefined
-      const { processName, title, processPath } = held
-      return { processName, title, ...(processPath && { processPath }) }
-    },
+    heldGameWindow: () => played,
     stop() {
       hasStopped = true
       clearInterval(timer)
       clearTimeout(fallbackTimer)
       held = undefined
+      played = undefined
       isInGame = false
     },
   }

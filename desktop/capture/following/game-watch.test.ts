@@ -51,6 +51,24 @@ test('the recorder follows the game, from entering to leaving', async () => {
   expect(happened).toEqual(['entered', 'playing', 'launched', 'left', 'not playing', 'window back'])
 })
 
+test('clipping switched off and on again records the game, not the settings in front of it', async () => {
+  const calls: string[] = []
+  const recorder = {
+    arm: (window) => calls.push(`arm ${window?.processName}`),
+    disarm: () => calls.push('disarm'),
+    armedWindowExecutable: () => undefined,
+    armedCaptureMode: () => undefined,
+  } as Partial<RecorderService> as RecorderService
+  const { gameWatch } = watch(recorder)
+
+  gameWatch.clippingSwitched(true)
+  gameWatch.monitor.onInGameChanged(true, game)
+  await gameWatch.monitor.whileInGame({ processName: 'kestova.exe', title: 'Settings', isGame: false })
+  gameWatch.clippingSwitched(false)
+  gameWatch.clippingSwitched(true)
+  expect(calls).toEqual(['arm game.exe', 'disarm', 'arm game.exe'])
+})
+
 test('without a service around it, the watch still tells whether a game runs', async () => {
   const { gameWatch } = watch()
   gameWatch.monitor.onInGameChanged(true)

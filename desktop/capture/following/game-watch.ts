@@ -45,6 +45,8 @@ export interface GameWatch {
   isPlaying(): boolean
   /** The game that nothing can be captured of, if that is what runs. */
   elevationBlock(): ElevationBlock
+  /** The player has switched clipping on or off, maybe in the middle of a game. */
+  clippingSwitched(on: boolean): void
   readonly monitor: {
     onInGameChanged(entered: boolean, window?: ForegroundWindow): void
     whileInGame(window: ForegroundWindow): Promise<void>
@@ -64,6 +66,8 @@ export interface GameWatch {
 export function createGameWatch(options: GameWatchOptions): GameWatch {
   const { recorder, overlay, sidecar, discord, nowPlaying, placement, news, showHotkeyHint } = options
   let inGame = false
+  /** The game's window as it was last in front. */
+  let gameWindow: ForegroundWindow | undefined
 
   const activeGame = () => overlay()?.getActiveGameProcess()
   const gameDetected = () => overlay()?.isGameDetected() ?? false
@@ -104,8 +108,13 @@ export function createGameWatch(options: GameWatchOptions): GameWatch {
     recorder()?.rearmCaptureSource(window, activeGame())
   }
 
+  function noteWindow(window: ForegroundWindow | undefined) {
+    if (window?.isGame) gameWindow = window
+  }
+
   function entered(window?: ForegroundWindow) {
     inGame = true
+    noteWindow(window)
     options.onEntered()
     console.log(`[game-monitor] entered a game (${window?.processName ?? 'no foreground'})`)
     recorder()?.arm(window, activeGame())
@@ -115,6 +124,7 @@ export function createGameWatch(options: GameWatchOptions): GameWatch {
 
   function left() {
     inGame = false
+    gameWindow = undefined
     options.onLeft()
     console.log('[game-monitor] left the game')
     injectionBlockedReturn.reset()
@@ -126,6 +136,7 @@ export function createGameWatch(options: GameWatchOptions): GameWatch {
   }
 
   async function whileInGame(window: ForegroundWindow) {
+    noteWindow(window)
     void placement.poll(window)
     discord.refresh()
 
@@ -152,6 +163,11 @@ export function createGameWatch(options: GameWatchOptions): GameWatch {
       blocked: overlay()?.isElevationBlocked() ?? false,
       game: overlay()?.getElevationBlockedGame() ?? null,
     }),
+    clippingSwitched(on) {
+      if (!on) recorder()?.disarm()
+      // What is in front now are the settings.
+      else if (inGame) recorder()?.arm(gameWindow, activeGame())
+    },
     monitor: {
       onInGameChanged: (isEntered, window) => (isEntered ? entered(window) : left()),
       whileInGame,

@@ -1,16 +1,11 @@
 import { win32 } from 'node:path'
+import { runsBesideGames } from '../../platform/companions.ts'
 
 /** How a clip's game became known: the player's own choice, the overlay, or the window in front. */
 export type GameSource = 'player' | 'overwolf' | 'window'
 
-/** Anti-cheat services, crash reporters and launchers run beside games; emulators and Java run many of them. */
-const NEVER_A_GAME = [
-  /easyanticheat/,
-  /_eac(?:_eos)?\.exe$/,
-  /^start_protected_game\.exe$/,
-  /_be\.exe$/,
-  /^(?:battleye|beservice)/,
-  /crashreport|crashhandler|launcher/,
+/** Emulators and Java run many games. */
+const RUNS_MANY_GAMES = [
   /^javaw?\.exe$/,
   /^(?:duckstation|ppsspp|snes9x)/,
   /^(?:retroarch|dolphin|pcsx2(?:-qt)?|rpcs3|ryujinx|yuzu|suyu|sudachi|cemu|citra(?:-qt)?|lime3ds|azahar)\.exe$/,
@@ -29,9 +24,10 @@ const GAME_FOLDERS = [
   '/ubisoft game launcher/games/',
 ]
 
+/** Whether a program's name and icon say nothing about the game that it shows. */
 export function isExcludedExecutable(path: string): boolean {
   const fileName = win32.basename(path).toLowerCase()
-  return NEVER_A_GAME.some((pattern) => pattern.test(fileName))
+  return runsBesideGames(fileName) || RUNS_MANY_GAMES.some((pattern) => pattern.test(fileName))
 }
 
 export function isInGameFolder(path: string): boolean {

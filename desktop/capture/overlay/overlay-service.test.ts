@@ -28,6 +28,7 @@ function start() {
     ffmpegPath: undefined,
     developerTools: false,
     onGameEnter: tell('entered'),
+    beforeGameChange: () => happened.push(`last of ${service?.getActiveGameName()}`),
     onActiveGameChanged: tell('changed'),
     onGameIdentified: tell('identified'),
     onGameExit: tell('exit'),
@@ -59,7 +60,7 @@ test('a game is followed from its launch to its own exit; others come and go', a
   expect([overlay.getActiveGameName(), overlay.isGameInjected()]).toEqual(['Other', false])
   emit('game-exit', game, true)
   emit('game-exit', other, false)
-  expect(happened).toEqual(['changed', 'inject', 'exit'])
+  expect(happened).toEqual(['last of Game', 'changed', 'inject', 'exit'])
   expect([overlay.isGameDetected(), overlay.getActiveGameName()]).toEqual([false, undefined])
 })
 

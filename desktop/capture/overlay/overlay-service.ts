@@ -47,6 +47,8 @@ export interface OverlayServiceOptions {
   developerTools: boolean
   /** The overlay has settled in a game. */
   onGameEnter(): void
+  /** Another game is about to count as the active one. */
+  beforeGameChange(): void
   onActiveGameChanged(): void
   /** The game that runs became known. */
   onGameIdentified(): void
@@ -69,8 +71,8 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
   let isInjected = false
   let isDetected = false
   let elevated: { game: string | undefined } | undefined
-  /** The game whose entering has been announced, or is about to be. */
-  let entered: { key: string | undefined } | undefined
+  /** The games whose entering has been announced. A player may change between two. */
+  const entered = new Set<string | undefined>()
   let enterTimer: NodeJS.Timeout | undefined
   let banner: Banner | undefined
   let bannerTimer: NodeJS.Timeout | undefined
@@ -82,7 +84,7 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
 
   function forgetGame() {
     clearTimeout(enterTimer)
-    entered = undefined
+    entered.clear()
     active = {}
     isInjected = false
     isDetected = false
@@ -94,6 +96,7 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
     const found = processOf(game)
     const now = gameKeyOf(found) ?? before
     const isOther = now !== before
+    if (isOther && before !== undefined) options.beforeGameChange()
     const known = isOther ? {} : active
     const process = found ?? known.process
     const path = game.processInfo?.fullPath || known.path
@@ -140,10 +143,13 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
     }
     console.log(`[overlay] game-injected ${described} — injected banner available`)
     const key = gameKeyOf(active.process)
-    if (entered && entered.key === key) return
-    entered = { key }
     clearTimeout(enterTimer)
-    enterTimer = setTimeout(() => isInjected && options.onGameEnter(), GAME_ENTER_MS)
+    if (entered.has(key)) return
+    enterTimer = setTimeout(() => {
+      if (!isInjected) return
+      entered.add(key)
+      options.onGameEnter()
+    }, GAME_ENTER_MS)
   }
 
   function onExit(game: OverlayGameInfo, wasInjected: boolean) {

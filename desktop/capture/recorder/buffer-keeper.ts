@@ -72,6 +72,8 @@ export interface BufferKeeperOptions {
   /** Where new clips wait for the library. */
   stagingFolder: string
   findGameWindow: FindGameWindow
+  /** What is still to be cut from the buffer must be cut now. */
+  beforeStop?: (() => void) | undefined
   /** Tries the sound tracks before the first buffer; true when it ran. */
   probeMicrophoneTracks?: ((recorder: RecorderPackage) => Promise<boolean>) | undefined
 }
@@ -181,6 +183,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   async function stopBuffer(from: RecorderPackage) {
     if (!buffer) return
     try {
+      options.beforeStop?.()
       await from.stopReplays()
       clearTimeout(deliveryTimer)
       isUncertain = false

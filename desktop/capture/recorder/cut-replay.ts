@@ -8,11 +8,7 @@ export type CutAnswer =
   | { kind: 'timeout' }
 
 /** Cuts the last moments out of the running buffer. The first answer counts; one that comes later is passed over. */
-export function cutReplay(
-  recorder: RecorderPackage,
-  pastDurationMs: number,
-  onIssued: (() => void) | undefined,
-): Promise<CutAnswer> {
+export function cutReplay(recorder: RecorderPackage, pastDurationMs: number): Promise<CutAnswer> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(resolve, CUT_TIMEOUT_MS, { kind: 'timeout' })
     const answer = (given: CutAnswer) => {
@@ -24,7 +20,6 @@ export function cutReplay(
       recorder
         .captureReplay(request, (replay) => answer({ kind: 'replay', replay }))
         .catch((error: unknown) => answer({ kind: 'rejected', error }))
-      onIssued?.()
     } catch (error) {
       clearTimeout(timer)
       reject(error)

@@ -140,11 +140,10 @@ test.each([
   recorder.service.arm(window, game)
   await pass(0)
   Object.assign(recorder.script, script)
-  const issued = vi.fn<() => void>()
   const answers: unknown[] = []
-  void recorder.service.captureClip(undefined, issued).then((answer) => answers.push(answer))
+  void recorder.service.captureClip().then((answer) => answers.push(answer))
   if (afterMs > 0) await pass(afterMs - 1)
-  expect([issued.mock.calls.length, answers.length]).toEqual([1, 0])
+  expect(answers).toEqual([])
   await pass(1)
   expect(answers).toEqual([{ ok: false, reason, detail }])
 })

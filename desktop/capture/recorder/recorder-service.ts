@@ -11,8 +11,8 @@ export interface RecorderService extends Pick<
   BufferKeeper,
   'arm' | 'rearmCaptureSource' | 'noteGameIdentified' | 'disarm' | 'reapplyMicrophone' | 'onArmedChange'
 > {
-  /** Cuts the last moments, as many as a clip has when nothing is said. `onIssued` runs once the cut is on its way. */
-  captureClip(pastDurationMs?: number, onIssued?: () => void): Promise<CaptureResult>
+  /** Cuts the last moments, as many as a clip has when nothing is said. */
+  captureClip(pastDurationMs?: number): Promise<CaptureResult>
   /** Why no clip can be cut now. */
   blockedReason(): BlockedReason | undefined
   isBufferArmed(): boolean
@@ -72,12 +72,12 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
     return keeper.isKeptOffByMicrophone() ? 'mic-optout-unverified' : 'buffer-disarmed'
   }
 
-  async function cut(pastDurationMs: number, onIssued: (() => void) | undefined): Promise<CaptureResult> {
+  async function cut(pastDurationMs: number): Promise<CaptureResult> {
     const blocked = blockedReason()
     if (blocked) return { ok: false, reason: blocked }
     if (!recorder) return { ok: false, reason: 'recorder-unavailable' }
     const cutFrom = keeper.buffer()
-    const answer = await cutReplay(recorder, pastDurationMs, onIssued)
+    const answer = await cutReplay(recorder, pastDurationMs)
     if (answer.kind === 'timeout')
       return { ok: false, reason: 'capture-timeout', detail: `no file after ${CUT_TIMEOUT_MS}ms` }
     if (answer.kind === 'rejected') {
@@ -90,8 +90,8 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
     return result
   }
 
-  async function captureClip(pastDurationMs = keeper.clipLengthSeconds() * 1000, onIssued?: () => void) {
-    const result = await cut(pastDurationMs, onIssued).catch((error: unknown): CaptureResult => {
+  async function captureClip(pastDurationMs = keeper.clipLengthSeconds() * 1000) {
+    const result = await cut(pastDurationMs).catch((error: unknown): CaptureResult => {
       return { ok: false, reason: 'unexpected-error', detail: errorText(error) }
     })
     if (!result.ok) {

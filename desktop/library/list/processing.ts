@@ -26,7 +26,6 @@ export interface ProcessingJobs {
   onChange(listener: () => void): () => void
   /** For work that would starve the machine twice over: does nothing while another such task runs. */
   runExclusive<T>(task: () => Promise<T>): Promise<T | undefined>
-  readonly isExclusiveBusy: boolean
 }
 
 /** Equal for two ways of writing the same file's path. */
@@ -90,9 +89,6 @@ export function createProcessingJobs({ now = Date.now }: { now?: () => number } 
       } finally {
         isExclusiveBusy = false
       }
-    },
-    get isExclusiveBusy() {
-      return isExclusiveBusy
     },
   }
 }

@@ -82,7 +82,7 @@ export function settingsHandlers({
 
     getClipping: read('clippingEnabled'),
     setClipping: turn('clippingEnabled', (on) => {
-      if (!on) recorder()?.disarm()
+      services.clippingSwitched(on)
       discord.refresh()
       voiceClip.refresh()
     }),

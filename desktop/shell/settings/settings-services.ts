@@ -15,6 +15,8 @@ export interface SettingsServices {
   voiceClip: VoiceClip
   camera: Camera
   ads: { openPrivacySettings(): Promise<void>; clearUserEmail(): void }
+  /** Begins or ends recording the game that runs. */
+  clippingSwitched: (on: boolean) => void
   /** Something that a required update may wait for has changed. */
   reevaluateUpdates: () => void
   /** Moves the main window back after a game had pushed it to another screen. */
@@ -27,7 +29,6 @@ interface Refreshable {
 }
 
 export interface RecorderChoices {
-  disarm(): void
   reapplyMicrophone(): void
   listMicrophones(): Promise<readonly MicrophoneOption[]>
   listVideoEncoders(): Promise<readonly VideoEncoderOption[]>

@@ -6,7 +6,7 @@ import { absentCamera, absentVoiceClip } from '../absent-services.ts'
 import type { BackgroundRun } from '../window/background-run.ts'
 import { settingsHandlers } from './settings-channels.ts'
 import { normalizeSettings } from './settings-record.ts'
-import type { RecorderChoices } from './settings-services.ts'
+import type { SettingsServices } from './settings-services.ts'
 import { createSettingsStore, SETTINGS_FILE } from './settings-store.ts'
 
 let folder: string
@@ -25,19 +25,20 @@ const openStore = () => createSettingsStore({ folder, capturingCamera: () => '' 
 
 const nothing = () => undefined
 
-function openPage(recorder?: RecorderChoices) {
+function openPage({ clippingSwitched = nothing }: Partial<SettingsServices> = {}) {
   const store = openStore()
   const backgroundRun = { isEnabled: () => false, enable: async () => false } as unknown as BackgroundRun
   const handlers = settingsHandlers({
     store,
     services: {
-      recorder: () => recorder,
+      recorder: nothing,
       autoClips: { refreshStatus: async () => {}, view: () => [], withTriggers: nothing, withKillCount: nothing },
       discord: { refresh: nothing },
       nowPlaying: { refresh: nothing },
       voiceClip: absentVoiceClip,
       camera: absentCamera,
       ads: { openPrivacySettings: async () => {}, clearUserEmail: nothing },
+      clippingSwitched,
       reevaluateUpdates: nothing,
       undoWindowPlacement: nothing,
     },
@@ -134,16 +135,10 @@ test('a cloud choice that is not given keeps its stored value', async () => {
   expect(await handlers.getClipCloudChoices('other')).toMatchObject({ answered: false })
 })
 
-test('turning clipping off ends the recording buffer', async () => {
-  const disarm = vi.fn<() => void>()
-  const { handlers } = openPage({
-    disarm,
-    reapplyMicrophone: nothing,
-    listMicrophones: async () => [],
-    listVideoEncoders: async () => [],
-  })
-  await handlers.setClipping(true)
-  expect(disarm).not.toHaveBeenCalled()
+test('whoever records the game hears of clipping being switched', async () => {
+  const switched: boolean[] = []
+  const { handlers } = openPage({ clippingSwitched: (on) => switched.push(on) })
   await handlers.setClipping(false)
-  expect(disarm).toHaveBeenCalledOnce()
+  await handlers.setClipping(true)
+  expect(switched).toEqual([false, true])
 })
