@@ -18,7 +18,7 @@ export interface ClientConfig {
 }
 
 /** Places outside the client; the site stands in for those that a deployment doesn't name. */
-export type ProductLinks = Readonly<Record<(typeof LINKS)[number] | 'supportEmail', string>>
+export type ProductLinks = Readonly<Record<(typeof LINKS)[number] | 'supportEmail' | 'merchShop', string>>
 
 export interface AnalyticsConfig {
   projectKey: string
@@ -39,7 +39,11 @@ function readLinks(value: unknown, siteUrl: string): ProductLinks {
   const given = Object(value) as Readonly<Record<string, unknown>>
   const read = (name: string, usual: string) => (typeof given[name] === 'string' ? given[name] : usual)
   const links = LINKS.map((name) => [name, read(name, siteUrl)])
-  return { ...Object.fromEntries(links), supportEmail: read('supportEmail', SUPPORT_EMAIL) }
+  return {
+    ...Object.fromEntries(links),
+    supportEmail: read('supportEmail', SUPPORT_EMAIL),
+    merchShop: read('merchShop', ''), // not every deployment sells something
+  }
 }
 
 const isAnalyticsConfig = (value: unknown): value is AnalyticsConfig =>

@@ -23,3 +23,11 @@ export function writeStored(key: string, text: string) {
     // The next visit begins without it.
   }
 }
+
+export function forgetStored(key: string) {
+  try {
+    localStorage.removeItem(key)
+  } catch {
+    // It was never kept.
+  }
+}

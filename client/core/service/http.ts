@@ -38,11 +38,11 @@ export class HttpError extends Error {
   readonly data: unknown
   code: string | undefined
 
-  constructor(message: string, { status, data }: { status?: number; data?: unknown } = {}) {
+  constructor(message: string, { status, data, code }: { status?: number; data?: unknown; code?: string } = {}) {
     super(message)
     this.status = status
     this.data = data
-    if (status === 429) this.code = '429'
+    this.code = status === 429 ? '429' : code
   }
 }
 
@@ -51,6 +51,7 @@ export const httpStatusOf = (error: unknown): number | undefined =>
   error instanceof HttpError ? error.status : undefined
 
 export const isRateLimited = (error: unknown): boolean => httpStatusOf(error) === 429
+export const isTimedOut = (error: unknown): boolean => error instanceof HttpError && error.code === 'timeout'
 
 /** A failure in one line for the log: its status and message, and nothing of the request. */
 export function failureText(error: unknown): string {
@@ -155,7 +156,8 @@ async function send<Body>(request: Request, timeoutMs: number): Promise<HttpResp
     return { status: response.status, headers: response.headers, data: data as Body }
   } catch (error) {
     if (error instanceof HttpError || request.signal?.aborted) throw error
-    throw new HttpError(timeout.aborted ? `No answer within ${timeoutMs} ms` : 'The service cannot be reached')
+    if (timeout.aborted) throw new HttpError(`No answer within ${timeoutMs} ms`, { code: 'timeout' })
+    throw new HttpError('The service cannot be reached')
   }
 }
 

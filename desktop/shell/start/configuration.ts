@@ -35,6 +35,7 @@ const LINKS = {
   appStore: 'KESTOVA_APP_STORE',
   playStore: 'KESTOVA_PLAY_STORE',
   shortLinks: 'KESTOVA_SHORT_LINKS',
+  merchShop: 'KESTOVA_MERCH_SHOP',
 }
 
 /** The path at which a page finds these addresses on its own origin. */

@@ -39,6 +39,7 @@ export function siteRoutes({ url, settings }: Service): Route[] {
         desktopDownload: `${url}/?landing=true`,
         appStore: `${url}/?landing=true`,
         playStore: `${url}/?landing=true`,
+        merchShop: `${url}/?landing=true`,
       },
     })),
     route('GET /site/theme.css', { access: 'anyone' }, async ({ response }) => {

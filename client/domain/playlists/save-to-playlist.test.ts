@@ -1,0 +1,64 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { fakeService } from '../../test/fakes.ts'
+import { testI18n } from '../../test/i18n.ts'
+import SaveToPlaylistModal from './SaveToPlaylistModal.vue'
+
+const playlist = {
+  title: 'Cosy',
+  coverImageLink: null,
+  private: false,
+  locked: false,
+  itemCount: 3,
+  containsGame: false,
+}
+const ADD = 'POST /api/playlists/p1/items/add'
+
+const rows = () => [...document.querySelectorAll<HTMLElement>('[role="checkbox"]')]
+const firstRow = (attribute: string) => rows()[0]?.getAttribute(attribute)
+
+/** The sheet, opened for one game. */
+async function open(playlists: readonly object[], answers: Parameters<typeof fakeService>[0] = {}) {
+  const service = fakeService({ 'GET /api/playlists/my?externalGameId=g1': playlists, ...answers })
+  const sheet = mount(SaveToPlaylistModal, {
+    attachTo: document.body,
+    props: { modelValue: true, gameTitle: 'Saltmere', externalGameId: 'g1' },
+    global: { plugins: [createPinia(), testI18n()] },
+  })
+  await vi.waitFor(() => expect(rows().length).toBeGreaterThan(0))
+  return { service, sheet }
+}
+
+test('a game saved while the sheet closes still counts as saved', async () => {
+  const { sheet } = await open([{ ...playlist, playlistId: 'p1' }])
+  const calls: ((response: Response) => void)[] = []
+  vi.stubGlobal('fetch', () => new Promise<Response>((resolve) => calls.push(resolve)))
+  rows()[0]?.click()
+  await sheet.setProps({ modelValue: false })
+  expect(sheet.emitted('saved')).toBeUndefined()
+  calls[0]?.(Response.json({}))
+  await vi.waitFor(() => expect(sheet.emitted('saved')).toEqual([[{ externalGameId: 'g1' }]]))
+})
+
+test('a game that is taken out again was not saved', async () => {
+  const remove = 'DELETE /api/playlists/p1/items/remove?externalGameId=g1'
+  const { service, sheet } = await open([{ ...playlist, playlistId: 'p1' }], { [ADD]: {}, [remove]: {} })
+  for (const state of ['true', 'false']) {
+    rows()[0]?.click()
+    await vi.waitFor(() => expect(firstRow('aria-checked')).toBe(state))
+    await vi.waitFor(() => expect(firstRow('aria-busy')).toBeNull())
+  }
+  await sheet.setProps({ modelValue: false })
+  await new Promise((done) => setTimeout(done))
+  expect([service.count(ADD), service.count(remove), sheet.emitted('saved')]).toEqual([1, 1, undefined])
+})
+
+test('a full playlist takes no game, but gives one up; a closed one is not offered', async () => {
+  await open([
+    { ...playlist, playlistId: 'p1', itemCount: 300 },
+    { ...playlist, playlistId: 'p2', itemCount: 300, containsGame: true },
+    { ...playlist, playlistId: 'p3', locked: true },
+  ])
+  expect(rows().map((row) => row.hasAttribute('disabled'))).toEqual([true, false])
+})

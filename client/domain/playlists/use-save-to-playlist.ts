@@ -1,0 +1,134 @@
+import { computed, ref, watch, type Ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { productEvents } from '../../core/analytics/product-events.ts'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import { type OwnPlaylist, playlistLimit, usePlaylistApi } from './playlists-api.ts'
+
+interface Options {
+  readonly isOpen: Readonly<Ref<boolean>>
+  readonly game: () => { readonly title: string; readonly externalGameId: string }
+  /** The player has closed it, and the game is in a playlist in which it wasn't before. */
+  readonly onSaved: (externalGameId: string) => void
+}
+
+/** It can't take the game; one that has it can always give it up. */
+export const isFullFor = ({ containsGame, itemCount, itemLimit }: OwnPlaylist) =>
+  !containsGame && itemCount >= playlistLimit(itemLimit)
+
+/** Puts one game into the player's playlists and takes it out again. */
+export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const api = usePlaylistApi()
+
+  const playlists = ref<OwnPlaylist[]>([])
+  const state = ref<'loading' | 'done' | 'error'>('loading')
+  const changingId = ref<string>()
+  const isNaming = ref(false)
+  const newTitle = ref('')
+  const isCreating = ref(false)
+  const canCreate = computed(() => newTitle.value.trim() !== '' && !isCreating.value)
+
+  /** What happens from one opening to its closing; work that is still under way then belongs to it, too. */
+  const newOpening = () => ({ game: game(), savedTo: new Set<string>(), work: new Set<Promise<unknown>>() })
+  let opening = newOpening()
+  let newestLoad = 0
+
+  async function load() {
+    const own = ++newestLoad
+    state.value = 'loading'
+    try {
+      const answer = await api.getMyPlaylists(opening.game.externalGameId)
+      if (own !== newestLoad) return
+      playlists.value = answer.filter(({ locked }) => !locked)
+      state.value = 'done'
+    } catch {
+      if (own !== newestLoad) return
+      state.value = 'error'
+      toast.showError(t('toast.playlist.loadFailed'))
+    }
+  }
+
+  async function change(playlist: OwnPlaylist) {
+    const { game: changed, savedTo } = opening
+    const { playlistId, containsGame } = playlist
+    changingId.value = playlistId
+    try {
+      if (containsGame) await api.removeItemFromPlaylist(playlistId, changed.externalGameId)
+      else await api.addItemToPlaylist(playlistId, changed)
+      savedTo[containsGame ? 'delete' : 'add'](playlistId)
+      Object.assign(playlist, { containsGame: !containsGame, itemCount: playlist.itemCount + (containsGame ? -1 : 1) })
+      toast.showSuccess(t(`toast.playlist.${containsGame ? 'removedFromPlaylist' : 'savedToPlaylist'}`))
+    } catch {
+      toast.showError(t(`toast.playlist.${containsGame ? 'removeFailed' : 'saveFailed'}`))
+    } finally {
+      changingId.value = undefined
+    }
+  }
+
+  async function createWithGame(title: string) {
+    const { game: added, savedTo } = opening
+    isCreating.value = true
+    try {
+      const { playlistId } = await api.createPlaylist({ title, isPrivate: false })
+      productEvents.playlistCreated('quick_save')
+      await api.addItemToPlaylist(playlistId, added)
+      savedTo.add(playlistId)
+      toast.showSuccess(t('toast.playlist.savedToPlaylist'))
+      stopNaming()
+      newTitle.value = ''
+      if (isOpen.value) await load()
+    } catch {
+      toast.showError(t('toast.playlist.createFailed'))
+    } finally {
+      isCreating.value = false
+    }
+  }
+
+  function stopNaming() {
+    isNaming.value = false
+  }
+
+  function keep(work: Promise<unknown>) {
+    const { work: all } = opening
+    all.add(work)
+    void work.finally(() => all.delete(work))
+  }
+
+  async function end({ game: ended, savedTo, work }: typeof opening) {
+    stopNaming()
+    newTitle.value = ''
+    await Promise.all(work)
+    if (savedTo.size > 0) onSaved(ended.externalGameId)
+  }
+
+  watch(
+    isOpen,
+    (opens, wasOpen) => {
+      if (opens) {
+        opening = newOpening()
+        playlists.value = []
+        void load()
+      } else if (wasOpen) void end(opening)
+    },
+    { immediate: true },
+  )
+
+  return {
+    playlists,
+    state,
+    changingId,
+    isNaming,
+    newTitle,
+    isCreating,
+    canCreate,
+    load,
+    toggle(playlist: OwnPlaylist) {
+      if (!changingId.value && !isFullFor(playlist)) keep(change(playlist))
+    },
+    create() {
+      if (canCreate.value) keep(createWithGame(newTitle.value.trim()))
+    },
+    stopNaming,
+  }
+}
