@@ -29,6 +29,24 @@ test('after a deletion or an addition the next pages skip nothing and repeat not
   expect(list.items).toEqual(stored)
 })
 
+test('the next page waits for a deletion, and a refused one puts the entry back in its place', async () => {
+  const { stored, read } = serviceWith(45)
+  const list = createPagedList({ read, idOf: (item) => item })
+  await list.reload()
+  const answers: ((isDeleted: boolean) => void)[] = []
+  const discard = (id: string) => list.discard(id, new Promise((answer) => answers.push(answer)))
+
+  const [third, fourth] = [discard('3'), discard('4')]
+  const next = list.loadMore()
+  expect(list.items).toHaveLength(18)
+  stored.splice(2, 1)
+  answers[0]?.(true)
+  answers[1]?.(false)
+  expect(await Promise.all([third, fourth, next])).toEqual([true, false, undefined])
+  while (!list.state.isComplete) await list.loadMore()
+  expect(list.items).toEqual(stored)
+})
+
 test('an answer to an older question is dropped, and a failed page is asked for again', async () => {
   const { read } = serviceWith(30)
   const answers: ((failed: boolean) => void)[] = []

@@ -1,4 +1,4 @@
-import { reactive, shallowReactive } from 'vue'
+import { reactive } from 'vue'
 import { isLastPage, type Page, type ReadResult } from './page.ts'
 
 interface PagedListOptions<Item> {
@@ -13,9 +13,10 @@ export type PagedList<Item> = ReturnType<typeof createPagedList<Item>>
 /**
  * A list of the service that is read page by page while it changes. Only the answer to the newest question counts, an
  * entry stands in it once, and after a deletion the page with the gap is read again, so that no entry is skipped.
+ * What changes in an entry shows.
  */
 export function createPagedList<Item>({ read, idOf, size = 20 }: PagedListOptions<Item>) {
-  const items = shallowReactive<Item[]>([])
+  const items = reactive([]) as Item[]
   const state = reactive({
     status: 'idle' as 'idle' | 'loading' | 'done' | 'error',
     /** An answer has come since the last reset. */
@@ -29,6 +30,8 @@ export function createPagedList<Item>({ read, idOf, size = 20 }: PagedListOption
   let gone = 0
   /** What was removed here; a page that was on its way may still bring it. */
   const removed = new Set<string>()
+  /** Deletions that the service has not answered yet. */
+  const deletions = new Set<Promise<unknown>>()
   let question = 0
 
   /** Takes one page, and answers whether it brought anything new. */
@@ -45,9 +48,14 @@ export function createPagedList<Item>({ read, idOf, size = 20 }: PagedListOption
 
   async function load(): Promise<void> {
     const asked = ++question
+    state.status = 'loading'
+    // Only then is it sure where the next page begins.
+    while (deletions.size > 0) {
+      await Promise.allSettled(deletions)
+      if (asked !== question) return
+    }
     const goneBefore = gone
     const number = Math.floor(Math.max(0, readTo - gone) / size)
-    state.status = 'loading'
     const answer = await read(number, size)
     if (asked !== question) return
     if (answer.status !== 'ok') {
@@ -65,7 +73,24 @@ export function createPagedList<Item>({ read, idOf, size = 20 }: PagedListOption
     readTo = 0
     gone = 0
     removed.clear()
+    deletions.clear()
     Object.assign(state, { status: 'idle', hasLoaded: false, isComplete: false, total: undefined })
+  }
+
+  function add(item: Item, at = 0) {
+    const id = idOf(item)
+    if (items.some((each) => idOf(each) === id)) return
+    removed.delete(id)
+    items.splice(at, 0, item)
+  }
+
+  function remove(id: string): number {
+    const at = items.findIndex((item) => idOf(item) === id)
+    if (at < 0) return at
+    items.splice(at, 1)
+    removed.add(id)
+    gone++
+    return at
   }
 
   return {
@@ -82,18 +107,23 @@ export function createPagedList<Item>({ read, idOf, size = 20 }: PagedListOption
       if (state.status !== 'loading' && !state.isComplete) await load()
     },
     /** An entry that the player has just made, or one that is put back. */
-    add(item: Item, at = 0) {
-      removed.delete(idOf(item))
-      items.splice(at, 0, item)
-    },
+    add,
     /** Answers where it stood, for `add` to put it back when the service refuses; -1 for an unknown entry. */
-    remove(id: string): number {
+    remove,
+    /** Removes an entry while the service deletes it, and puts it back beside its neighbour when that fails. */
+    async discard(id: string, deletion: Promise<boolean>): Promise<boolean> {
       const at = items.findIndex((item) => idOf(item) === id)
-      if (at < 0) return at
-      items.splice(at, 1)
-      removed.add(id)
-      gone++
-      return at
+      const [item, neighbour] = items.slice(at, at + 2)
+      remove(id)
+      deletions.add(deletion)
+      const isDeleted = await deletion
+      const isSameList = deletions.delete(deletion)
+      if (!isDeleted && isSameList && item !== undefined) {
+        const place = neighbour === undefined ? -1 : items.indexOf(neighbour)
+        add(item, place < 0 ? items.length : place)
+        gone--
+      }
+      return isDeleted
     },
   }
 }

@@ -9,6 +9,18 @@ const openMenu = shallowRef<symbol>()
 export const isAnchoredMenuOpen = () => openMenu.value !== undefined
 export const closeAnchoredMenu = () => (openMenu.value = undefined)
 
+/**
+ * For lists that come up while the player types: like a menu's, their Escape and the presses beside them are not those of
+ * the dialog below. Answers how to give the claim back.
+ */
+export function claimOpenMenu(): () => void {
+  const me = Symbol('list')
+  openMenu.value = me
+  return () => {
+    if (openMenu.value === me) closeAnchoredMenu()
+  }
+}
+
 const measure = ({ scrollHeight, offsetHeight, clientHeight, offsetWidth }: HTMLElement) => ({
   width: offsetWidth,
   height: scrollHeight + offsetHeight - clientHeight + 1,

@@ -1,4 +1,4 @@
-export { closeAnchoredMenu, useAnchoredMenu } from './anchored-menu.ts'
+export { claimOpenMenu, closeAnchoredMenu, useAnchoredMenu } from './anchored-menu.ts'
 export { default as MenuItem } from './MenuItem.vue'
 export { default as MenuPanel } from './MenuPanel.vue'
 export { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anchored-menu.ts'

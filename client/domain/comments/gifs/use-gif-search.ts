@@ -1,0 +1,61 @@
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, reactive, ref, watch, type Ref } from 'vue'
+import { createPagedList } from '../../../core/service/paged-list.ts'
+import { useGifProvider, type Gif } from './gif-provider.ts'
+
+const TYPING_MS = 350
+
+/** What the provider has for the text, or what is popular while there is none. */
+export function useGifSearch(visible: Ref<boolean>) {
+  const { trendingGifs, searchGifs } = useGifProvider()
+  const text = ref('')
+  /** What the list was asked for; undefined before the first time. */
+  let shownQuery: string | undefined
+  /** GIFs whose preview doesn't load. */
+  const broken = reactive(new Set<string>())
+
+  const list = createPagedList({
+    idOf: ({ slug }: Gif) => slug,
+    async read(number) {
+      const query = shownQuery ?? ''
+      const answer = await (query ? searchGifs(query, number + 1) : trendingGifs(number + 1))
+      if (answer.status !== 'ok') return answer
+      const { gifs, hasNext } = answer.data
+      return { status: 'ok', data: { content: gifs, page: { number, totalPages: number + (hasNext ? 2 : 1) } } }
+    },
+  })
+
+  function search() {
+    shownQuery = text.value.trim()
+    broken.clear()
+    return list.reload()
+  }
+  const typing = useTimeoutFn(search, TYPING_MS, { immediate: false })
+  watch(text, () => typing.start())
+  watch(
+    visible,
+    (isVisible) => {
+      typing.stop()
+      if (isVisible && shownQuery !== text.value.trim()) void search()
+    },
+    { immediate: true },
+  )
+
+  const gifs = computed(() => list.items.filter(({ slug }) => !broken.has(slug)))
+  const view = computed(() => {
+    const { status } = list.state
+    if (gifs.value.length > 0) return 'gifs'
+    if (status === 'loading' || status === 'idle') return 'loading'
+    return status === 'error' || broken.size > 0 ? 'error' : 'empty'
+  })
+
+  return {
+    text,
+    gifs,
+    view,
+    state: list.state,
+    search,
+    loadMore: list.loadMore,
+    drop: (slug: string) => broken.add(slug),
+  }
+}

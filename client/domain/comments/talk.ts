@@ -1,0 +1,89 @@
+import { createPagedList } from '../../core/service/paged-list.ts'
+import type { Comment, CommentTarget } from './comment.ts'
+import { useCommentsApi } from './comments-api.ts'
+import { useReplyThreads } from './reply-threads.ts'
+
+export type Talk = ReturnType<typeof createTalk>
+
+function showLiked(comment: Comment, liked: boolean) {
+  comment.liked = liked
+  comment.likeCount += liked ? 1 : -1
+}
+
+function changeReplyCount(parent: Comment, by: number) {
+  parent.replyCount = Math.max(0, (parent.replyCount ?? 0) + by)
+}
+
+/**
+ * The comments on one target, from one reading of them to the next. Whoever reads them anew or turns to another target
+ * makes a new talk, so that an answer that comes late changes only what it was asked for.
+ */
+export function createTalk(target: CommentTarget) {
+  const api = useCommentsApi()
+  const threads = useReplyThreads(target)
+  const list = createPagedList({
+    idOf: ({ commentId }: Comment) => commentId,
+    async read(page, size) {
+      const answer = await api.listComments(target, page, size)
+      if (answer.status !== 'ok') return answer
+      const { content, page: place, totalComments } = answer.data
+      if (!place || totalComments === undefined) return answer
+      return { status: 'ok', data: { content, page: { ...place, totalElements: totalComments } } }
+    },
+  })
+  const liking = new Set<string>()
+
+  const findAtTop = (id: string | null | undefined) => list.items.find(({ commentId }) => commentId === id)
+
+  /** Replies count, too. */
+  function changeCount(by: number) {
+    if (list.state.total !== undefined) list.state.total = Math.max(0, list.state.total + by)
+  }
+
+  async function toggleLike(id: string) {
+    const comment = findAtTop(id) ?? threads.find(id)
+    if (!comment || liking.has(id)) return
+    const { liked } = comment
+    liking.add(id)
+    showLiked(comment, !liked)
+    const answer = await (liked ? api.unlikeComment(target, id) : api.likeComment(target, id))
+    liking.delete(id)
+    if (answer) Object.assign(comment, { liked: answer.liked, likeCount: answer.likeCount })
+    else showLiked(comment, liked)
+  }
+
+  /** Answers how many went with it, once the service has deleted it; 0 when it refuses. */
+  async function discard(comment: Comment): Promise<number> {
+    const { commentId } = comment
+    const parent = findAtTop(comment.parentCommentId)
+    const count = 1 + (comment.replyCount ?? 0)
+    const deletion = api.deleteComment(target, commentId)
+    changeCount(-count)
+    if (parent) changeReplyCount(parent, -1)
+    if (await (parent ? threads.under(parent) : list).discard(commentId, deletion)) return count
+    changeCount(count)
+    if (parent) changeReplyCount(parent, 1)
+    return 0
+  }
+
+  return {
+    target,
+    comments: list.items,
+    state: list.state,
+    /** Undefined until the service has answered. */
+    count: () => list.state.total ?? (list.state.hasLoaded ? list.items.length : undefined),
+    loadMore: list.loadMore,
+    repliesTo: threads.under,
+    toggleLike,
+    discard,
+    /** A comment that the player has just written. */
+    add(comment: Comment) {
+      const parent = findAtTop(comment.parentCommentId)
+      if (parent) {
+        threads.under(parent).add(comment)
+        changeReplyCount(parent, 1)
+      } else list.add(comment)
+      changeCount(1)
+    },
+  }
+}

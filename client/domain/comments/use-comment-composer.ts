@@ -1,0 +1,84 @@
+import { computed } from 'vue'
+import { productEvents } from '../../core/analytics/product-events.ts'
+import { useDescriptionImageApi } from '../markdown/description-images-api.ts'
+import { isMentionHandle } from '../people/mentions/mention.ts'
+import { clearDraft, draftFor, type CommentDraft } from './comment-drafts.ts'
+import type { Comment } from './comment.ts'
+import { useCommentsApi } from './comments-api.ts'
+import type { Talk } from './talk.ts'
+
+const MAX_PICTURE_BYTES = 10 * 1024 * 1024
+
+export type CommentComposer = ReturnType<typeof useCommentComposer>
+
+function stopReplying(draft: CommentDraft) {
+  const { prefix = '' } = draft.replyTo ?? {}
+  if (draft.text.startsWith(prefix)) draft.text = draft.text.slice(prefix.length)
+  draft.replyTo = undefined
+}
+
+/** What is being written under the talk's target. */
+export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment, targetId: string) => void) {
+  const draft = computed(() => draftFor(talk().target))
+  const canPost = computed(() => {
+    const { text, gifUrl, isPosting } = draft.value
+    return !isPosting && (text.trim() !== '' || gifUrl !== '')
+  })
+
+  async function post() {
+    if (!canPost.value) return
+    const own = draft.value
+    const { target } = talk()
+    const [body, gifUrl, parentCommentId] = [own.text.trim(), own.gifUrl, own.replyTo?.commentId]
+    Object.assign(own, { isPosting: true, problem: undefined })
+    const comment = await useCommentsApi().createComment(target, {
+      ...(body && { body }),
+      ...(gifUrl && { gifUrl }),
+      ...(parentCommentId && { parentCommentId }),
+    })
+    if (!comment) {
+      Object.assign(own, { isPosting: false, problem: 'postError' })
+      return
+    }
+    clearDraft(own)
+    productEvents.commentPosted(target.type, { isReply: parentCommentId !== undefined, hasGif: gifUrl !== '' })
+    // The player may have turned to something else meanwhile.
+    if (draftFor(talk().target) === own) talk().add(comment)
+    onPosted(comment, target.id)
+  }
+
+  /** Names that can be mentioned are, so that their owners hear of the answer. */
+  function replyTo({ commentId, parentCommentId, author }: Comment) {
+    const own = draft.value
+    stopReplying(own)
+    const prefix = isMentionHandle(author.displayName) ? `@${author.displayName} ` : ''
+    if (!own.text.startsWith(prefix)) own.text = prefix + own.text.trimStart()
+    own.replyTo = { commentId: parentCommentId ?? commentId, name: author.displayName, prefix }
+  }
+
+  async function upload(file: File) {
+    const own = draft.value
+    if (file.size > MAX_PICTURE_BYTES) {
+      own.problem = 'gifTooLarge'
+      return
+    }
+    Object.assign(own, { isUploading: true, problem: undefined })
+    try {
+      own.gifUrl = await useDescriptionImageApi().uploadDescriptionImage(file)
+    } catch {
+      own.problem = 'gifUploadError'
+    }
+    own.isUploading = false
+  }
+
+  return {
+    draft,
+    canPost,
+    post,
+    replyTo,
+    cancelReply: () => stopReplying(draft.value),
+    upload,
+    /** An empty address takes the picture away. */
+    attach: (gifUrl: string) => Object.assign(draft.value, { gifUrl, problem: undefined }),
+  }
+}

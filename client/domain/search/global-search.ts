@@ -1,0 +1,53 @@
+import { api, failureText, optionalAuthJsonConfig } from '../../core/service/http.ts'
+import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
+import type { ExternalGame } from '../games/games-api.ts'
+import type { Person } from '../people/person.ts'
+import type { Post } from '../posts/post.ts'
+
+const GAP_MS = 300
+
+interface GameHit {
+  readonly externalGame?: ExternalGame | null
+}
+
+/** What a search over everything finds. The games come in one of two forms. */
+export interface SearchResult {
+  readonly users: readonly Person[]
+  readonly posts: readonly Post[]
+  readonly playlists: readonly unknown[]
+  readonly reviews: readonly unknown[]
+  readonly hashtags: readonly string[]
+  readonly unifiedGames?: readonly GameHit[]
+  readonly externalGames?: readonly ExternalGame[]
+}
+
+const inTurn = createSpacedQueue(GAP_MS)
+const running = new Map<string, Promise<SearchResult>>()
+
+async function logged<Answer>(call: Promise<Answer>, failure: string): Promise<Answer> {
+  try {
+    return await call
+  } catch (error) {
+    console.error(failure, failureText(error))
+    throw error
+  }
+}
+
+/** Searches go out one after another; one that is asked for again while it runs is made once. */
+export function globalSearch(query: string): Promise<SearchResult> {
+  const options = optionalAuthJsonConfig()
+  const key = JSON.stringify([options.headers, query])
+  const known = running.get(key)
+  if (known) return known
+
+  const search = inTurn(() => api.get<SearchResult>('/api/search/global', { ...options, query: { query } }))
+  const answer = logged(search, 'Error performing global search:').finally(() => running.delete(key))
+  running.set(key, answer)
+  return answer
+}
+
+export async function searchGames(query: string, page: number, size: number): Promise<ExternalGame[]> {
+  const search = api.get<readonly GameHit[]>('/api/games/search/unified', { query: { query, page, size } })
+  const hits = await logged(search, 'Error searching games:')
+  return hits.flatMap(({ externalGame }) => externalGame ?? [])
+}
