@@ -21,8 +21,8 @@ const feedRoutes: readonly AppRoute[] = [
   {
     path: '/feed',
     name: 'feed',
-    component: () => import('./features/feed/PreviewPage.vue'),
-    meta: { texts: ['feed','social','connections','postFlow','achievements','merch','wins','toast','pages.games','pages.activities','pages.community'], access: 'guests', backLabel: 'feed', title: 'Feed', tourPage: 'FEED' },
+    component: placeholder,
+    meta: { access: 'guests', backLabel: 'feed', title: 'Feed', tourPage: 'FEED' },
   },
   {
     path: '/hashtag/:tag',
