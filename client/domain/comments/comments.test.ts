@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import { ref } from 'vue'
+import { fakeService } from '../../test/fakes.ts'
+import { draftFor } from './comment-drafts.ts'
+import type { Comment } from './comment.ts'
+import { createTalk } from './talk.ts'
+import { useCommentComposer } from './use-comment-composer.ts'
+
+const comment = (commentId: string, more: Partial<Comment> = {}): Comment => ({
+  commentId,
+  author: { userId: 'u1', displayName: 'okto_9' },
+  body: commentId,
+  createdAt: `2026-03-04T12:00:0${commentId.length}Z`,
+  liked: false,
+  likeCount: 2,
+  ...more,
+})
+const onPost = (id: string) => ({ type: 'POST' as const, id })
+const firstPage = '?page=0&size=20'
+const pageOf = (comments: Comment[], totalComments: number) => ({
+  content: comments,
+  page: { number: 0, totalPages: 1, totalElements: comments.length },
+  totalComments,
+})
+
+/** The comments a, b (with three replies) and c under the post "p1". */
+async function openTalk(answers: Parameters<typeof fakeService>[0] = {}) {
+  const service = fakeService({
+    [`GET /api/posts/p1/comments${firstPage}`]: pageOf(
+      [comment('a'), comment('b', { replyCount: 3 }), comment('c')],
+      6,
+    ),
+    ...answers,
+  })
+  const talk = createTalk(onPost('p1'))
+  await talk.loadMore()
+  const find = (id: string) => talk.comments.find(({ commentId }) => commentId === id) as Comment
+  return { service, talk, find, ids: () => talk.comments.map(({ commentId }) => commentId).join('') }
+}
+
+test.each([
+  ['deleted', {}, 4, 'ac', 2],
+  ['kept', 500, 0, 'abc', 6],
+])('a comment that the service has %s', async (_, answer, went, left, count) => {
+  const { talk, find, ids } = await openTalk({ 'DELETE /api/posts/p1/comments/b': answer })
+  const deletion = talk.discard(find('b'))
+  expect([ids(), talk.count()]).toEqual(['ac', 2])
+  expect(await deletion).toBe(went)
+  expect([ids(), talk.count()]).toEqual([left, count])
+})
+
+test('a like shows at once, is sent once, and goes back when it is refused', async () => {
+  const { service, talk, find } = await openTalk({ 'PATCH /api/posts/p1/comments/a/like': 500 })
+  const like = talk.toggleLike('a')
+  void talk.toggleLike('a')
+  expect(find('a')).toMatchObject({ liked: true, likeCount: 3 })
+  await like
+  expect(find('a')).toMatchObject({ liked: false, likeCount: 2 })
+  expect(service.count('PATCH /api/posts/p1/comments/a/like')).toBe(1)
+})
+
+test('an answer to a reply hangs on the comment at the top, and its mention is written once', async () => {
+  const created = comment('new', { parentCommentId: 'b' })
+  const { service, talk, find } = await openTalk({ 'POST /api/posts/p1/comments': created })
+  const { draft, replyTo, post } = useCommentComposer(
+    () => talk,
+    () => {},
+  )
+  draft.value.text = ' well '
+  replyTo(find('a'))
+  replyTo(comment('r', { parentCommentId: 'b', author: { userId: 'u2', displayName: 'juno' } }))
+  expect(draft.value.text).toBe('@juno well ')
+  await post()
+  const sent = service.calls.findLast(({ name }) => name.startsWith('POST'))
+  expect(JSON.parse(String(sent?.body))).toEqual({ body: '@juno well', parentCommentId: 'b' })
+  const thread = talk.repliesTo(find('b'))
+  expect([thread.shown().length, find('b').replyCount, talk.count()]).toEqual([1, 4, 7])
+  expect(draft.value).toMatchObject({ text: '', replyTo: undefined })
+})
+
+test('what is written stays with its post, and so does a late answer', async () => {
+  const { talk } = await openTalk({ 'POST /api/posts/p1/comments': comment('mine') })
+  const other = createTalk(onPost('p2'))
+  const shown = ref(0)
+  const { draft, post } = useCommentComposer(
+    () => [talk, other][shown.value] ?? talk,
+    () => {},
+  )
+  draft.value.text = 'for the first'
+  const posting = post()
+  shown.value = 1
+  expect(draft.value.text).toBe('')
+  draft.value.text = 'for the second'
+  await posting
+  expect([draftFor(onPost('p1')).text, draft.value.text, other.comments.length]).toEqual(['', 'for the second', 0])
+})
