@@ -1,4 +1,5 @@
-import { join } from 'node:path'
+import { basename, dirname, join, sep } from 'node:path'
+import { pathInside } from './folders.ts'
 
 const STAGING = '.staging'
 const ORIGINALS = '.originals'
@@ -24,6 +25,13 @@ export function mediaFolders({ videos, pictures }: { videos: string; pictures: s
     vods: join(videos, 'Kestova', 'VODs'),
     screenshots: join(pictures, 'Kestova', 'Screenshots'),
   }
+}
+
+/** What tells a clip from all others: its path below the clips folder, written alike on every system. */
+export function clipName({ clips }: Pick<MediaFolders, 'clips'>, path: string): string {
+  // Most lie in the folder itself, and every scan asks for thousands of names.
+  const below = dirname(path) === clips ? undefined : pathInside(clips, path)
+  return below?.replaceAll(sep, '/') ?? basename(path)
 }
 
 /** Whether a path leads through a folder that is never listed. */

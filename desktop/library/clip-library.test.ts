@@ -1,5 +1,14 @@
 import { createHash } from 'node:crypto'
-import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { VodRecord } from '../../shared/records/vod.ts'
@@ -365,7 +374,6 @@ test('the start brings back parked captures and clips that stepped aside, and re
   put(short, join(clips, 'aside.mp4.trimbak'))
   put(short, join(clips, 'y.facecam.trimming.mp4'))
   put(short, join(originals, 'aside.mp4'))
-  put(short, join(originals, 'deleted.mp4'))
   const startedAt = Date.now() + 1000
   library = player.open({ now: () => startedAt })
   utimesSync(put(short, join(staging, 'recorded-now.mp4')), startedAt / 1000 + 1, startedAt / 1000 + 1)
@@ -378,6 +386,127 @@ test('the start brings back parked captures and clips that stepped aside, and re
     'aside.mp4',
     'kestova-clip-1800000000000.mp4',
   ])
+})
+
+test('the original of a missing clip is kept for 30 days', async () => {
+  const day = 24 * 3600 * 1000
+  const original = put(short, join(player.folders.originals, NAME))
+  for (const [days, isKept] of [
+    [0, true],
+    [29, true],
+    [31, false],
+  ] as const) {
+    await player.open({ now: () => Date.now() + days * day }).start()
+    expect([days, existsSync(original)]).toEqual([days, isKept])
+  }
+})
+
+/** Moves files within the clips folder, as players do. */
+function sort(names: Record<string, string>) {
+  const moves = Object.entries(names).map(([from, to]) => [player.clip(from), player.clip(to)] as const)
+  for (const [from] of moves) renameSync(from, `${from}.moving`)
+  for (const [from, to] of moves) {
+    mkdirSync(dirname(to), { recursive: true })
+    renameSync(`${from}.moving`, to)
+  }
+}
+
+const clipAt = (name: string) => {
+  const clip = library.getClips().find(({ filePath }) => filePath === player.clip(name))
+  if (!clip) throw new Error(`${name} is not listed`)
+  return clip
+}
+
+test.each(['closed', 'running'])('clips that are sorted and renamed while Kestova is %s stay whole', async (state) => {
+  put(short, player.clip('one.mp4'))
+  put(long, player.clip('two.mp4'))
+  put(withMic, player.clip('hidden.mp4'))
+  await library.start()
+  await library.hideClip(clipAt('hidden.mp4').id)
+  for (const name of ['one.mp4', 'two.mp4']) {
+    const { id, filePath } = clipAt(name)
+    await library.setClipTitle(id, name)
+    await library.setUserMarkers(id, [{ atSec: 1.5 }])
+    await library.trimClip(id, 1, 2)
+    await player.records.ledger.link(filePath, `cloud-${name}`)
+  }
+  await library.setClipMuted(clipAt('two.mp4').id, true)
+
+  if (state === 'closed') await library.stop()
+  sort({ 'one.mp4': 'two.mp4', 'two.mp4': 'Best/one.mp4', 'hidden.mp4': 'Best/hidden.mp4' })
+  if (state === 'closed') {
+    library = player.open()
+    await library.start()
+  }
+  const known = { markers: [{ atSec: 0.5 }], hasOriginal: true }
+  const [one, two] = ['one.mp4', 'two.mp4'].map((title) => ({ ...known, title, cloudClipId: `cloud-${title}` }))
+  await vi.waitFor(() => {
+    expect(clipAt('two.mp4')).toMatchObject({ ...one, muted: false })
+    expect(clipAt('Best/one.mp4')).toMatchObject({ ...two, muted: true })
+  }, 5000)
+  expect(library.getClips()).toHaveLength(2)
+  for (const [name, original] of [
+    ['two.mp4', short],
+    ['Best/one.mp4', long],
+  ] as const) {
+    expect(await library.revertClip(clipAt(name).id)).toMatchObject({ ok: true })
+    expect(readFileSync(player.clip(name)).equals(readFileSync(original))).toBe(true)
+  }
+})
+
+test('a clip that is moved in the middle of an edit is not edited, and keeps what is known of it', async () => {
+  const { id, filePath } = await listed(long)
+  await library.setClipTitle(id, 'Mine')
+  const trim = library.trimClip(id, 0, 19)
+  await vi.waitFor(() => expect(anyMediaJobRunning()).toBe(true))
+  sort({ [NAME]: 'Best/clip.mp4' })
+  expect(await trim).toMatchObject({ ok: false })
+  await vi.waitFor(() => expect(library.getClips()).toMatchObject([{ title: 'Mine', hasOriginal: false }]), 5000)
+  expect(filesBelow(player.folders.clips)).toEqual([join('Best', 'clip.mp4')])
+  expect(existsSync(filePath)).toBe(false)
+})
+
+test('two clips of one name in two folders have nothing in common', async () => {
+  put(short, player.clip('A/clip.mp4'))
+  put(long, player.clip('B/clip.mp4'))
+  await library.start()
+  const [one, other] = [clipAt('A/clip.mp4').id, clipAt('B/clip.mp4').id]
+  await library.setClipTitle(other, 'Other')
+  await library.setUserMarkers(other, [{ atSec: 5 }])
+  await library.setClipTitle(one, 'One')
+  await library.setUserMarkers(one, [{ atSec: 1 }])
+  await library.trimClip(one, 0.5, 2)
+  await library.setClipMuted(one, true)
+  await library.deleteClip(one)
+  await library.scan()
+  expect(library.getClips()).toMatchObject([{ title: 'Other', markers: [{ atSec: 5 }], muted: false }])
+})
+
+test('a clip in a folder takes over what was kept under its bare name', async () => {
+  const original = { savedAt: '2023-11-14T22:13:20.000Z' }
+  const clips = { [NAME]: { title: 'Mine', original } }
+  writeFileSync(player.at('userData', 'kestova-clip-index.json'), JSON.stringify({ version: 1, clips }))
+  await player.records.manifests.seed(player.clip(NAME), { capturedAt: '', durationSec: 9 })
+  await player.records.manifests.patch(player.clip(NAME), { captions: [{ startSec: 0, endSec: 1, text: 'Wow' }] })
+  put(long, join(player.folders.originals, NAME))
+  put(short, player.clip(`Best/${NAME}`))
+  await library.start()
+  expect(library.getClips()).toMatchObject([{ title: 'Mine', captionCount: 1, hasOriginal: true }])
+})
+
+test('what is written about a clip while its new file takes its place stays', async () => {
+  const { id, filePath } = await listed(long)
+  await library.setUserMarkers(id, [{ atSec: 6 }])
+  const trim = library.trimClip(id, 5, 10)
+  const { staging } = player.folders
+  await vi.waitFor(() => expect(readdirSync(staging).some((name) => name.startsWith('edit-'))).toBe(true), {
+    interval: 1,
+    timeout: 20_000,
+  })
+  await Promise.all([library.setUserMarkers(id, [{ atSec: 7, label: 'late' }]), library.setClipGame(id, 'Halo')])
+  expect(await trim).toMatchObject({ ok: true })
+  expect(current(id)).toMatchObject({ game: 'Halo', markers: [{ atSec: 2, label: 'late' }] })
+  expect(player.records.manifests.read(filePath)).toMatchObject({ game: { name: 'Halo' }, moments: [{ atSec: 2 }] })
 })
 
 test('an edit that a locked file has stopped half-way is finished before the next listing', async () => {

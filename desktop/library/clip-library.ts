@@ -4,10 +4,10 @@ import type { Patch } from '../../shared/defined.ts'
 import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip, LibrarySummary, ScreenshotRecord, UploadProgress } from '../../shared/records/library.ts'
 import { cameraTracks, type CameraTracks } from '../files/camera-tracks.ts'
+import { fingerprint } from '../files/file-print.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
 import { readDuration } from '../media/clips/video-duration.ts'
 import { probeStreams } from '../media/tool/probe-streams.ts'
-import { hasDesktopCapture } from '../platform/desktop-capture.ts'
 import type { ServiceApi } from '../service/service-api.ts'
 import { createAutomaticClips, type AutomaticClips } from './captures/automatic-clips.ts'
 import { createFinishCapture } from './captures/finish-capture.ts'
@@ -33,11 +33,13 @@ import { createClipFolders, type ClipFolders } from './list/clip-folders.ts'
 import { createClipIndex, type ClipEntry } from './list/clip-index.ts'
 import { createClipList, type ClipList } from './list/clip-list.ts'
 import { createFolderWatchers } from './list/folder-watchers.ts'
+import { createFollowClips } from './list/follow-clips.ts'
 import { createProcessingJobs } from './list/processing.ts'
 import { createClipManifests } from './manifests/manifest-store.ts'
 import { createMediaFiles } from './media-files.ts'
 import { createPathAccess } from './path-access.ts'
 import { createClipRewrites } from './rewrites/clip-rewrites.ts'
+import { createClipTurns } from './rewrites/clip-turns.ts'
 import { createEditLocks } from './rewrites/edit-locks.ts'
 import { createKeptOriginals } from './rewrites/kept-originals.ts'
 import { sweepClipsFolder, sweepOriginalsFolder, sweepStagingFolder } from './rewrites/start-sweeps.ts'
@@ -136,16 +138,18 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const screenshotsFolder = () => settings.read().screenshotsFolder ?? folders.screenshots
 
   const clips = createClipCache()
+  const turns = createClipTurns()
   const core: LibraryCore = {
     folders,
     settings,
     clips,
     tempFolder: options.tempFolder,
-    index: createClipIndex({ userData }),
-    manifests: createClipManifests({ userData }),
+    index: createClipIndex({ userData, folders }),
+    manifests: createClipManifests({ userData, folders, turns }),
     ledger: createCloudLedger({ userData, accountKey, now }),
-    cameraTracks: cameraTracks({ userData }),
+    cameraTracks: cameraTracks({ userData, folders }),
     locks: createEditLocks(),
+    turns,
     access: createPathAccess({ screenshotsFolder }),
     games: options.games,
     get cloud() {
@@ -182,7 +186,10 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     ],
     processing,
     accountKey,
+    isUnderWay: rewrites.isUnderWay,
+    prepare: putRight,
   })
+  const followClips = createFollowClips(core, originals, rewrites)
 
   const audio = createAudioEdits(core, originals, rewrites)
   const newClips = createNewClips(core)
@@ -193,7 +200,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const watch = () => watchers.watch(async () => [screenshotsFolder(), ...(await list.watchPaths())].filter(existsSync))
 
   async function refreshAndTell() {
-    await getReady()
     await list.refresh()
     await watch() // new folders too
     changed()
@@ -214,33 +220,27 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   }
 
   let isSwept = false
-  let ready = Promise.resolve()
   /** Nothing is listed before the edits that were left half-way are finished or undone. */
-  const getReady = () =>
-    (ready = ready
-      .then(putRight)
-      .catch((error: unknown) => console.error('[media] the clips folder could not be put right', error)))
-
   async function putRight() {
-    if (!hasDesktopCapture) return
     try {
       await mkdir(folders.clips, { recursive: true })
     } catch (error) {
       console.warn('[media] the clips folder could not be made', error) // its drive may come later
       return
     }
-    const isRecovered = await rewrites.recover()
-    if (isSwept) return
-    // Only now: later there may be edits whose files look just like those that a crash has left.
+    // Only the first time: later there may be edits whose files look just like those that a crash has left.
+    const sweeps = (await rewrites.recover()) && !isSwept
     isSwept = true
-    if (!isRecovered) return
-    await sweepClipsFolder(folders)
-    await sweepStagingFolder(folders, openedAt)
-    await sweepOriginalsFolder(folders)
+    if (sweeps) {
+      await sweepClipsFolder(folders)
+      await sweepStagingFolder(folders, openedAt)
+    }
+    const edited = (await followClips()).filter(core.locks.isHeld)
+    for (const id of edited) void core.locks.ended(id).then(refreshAndTell)
+    if (sweeps) await sweepOriginalsFolder(folders, core)
   }
 
   async function scan() {
-    await getReady()
     await list.refresh()
     await watch()
     cloud.copies.heal()
@@ -266,7 +266,8 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     revertClip: createRevert(core, originals, rewrites),
     finalizeCapturedClip: createFinishCapture(core),
     async describeClip(clipPath, entry, manifest) {
-      const kept = await Promise.all([core.index.patch(clipPath, entry), core.manifests.write(clipPath, manifest)])
+      const known = { ...entry, file: fingerprint(clipPath) } // by which it is found if it has yet to be moved
+      const kept = await Promise.all([core.index.patch(clipPath, known), core.manifests.write(clipPath, manifest)])
       return kept.every(Boolean)
     },
     async start() {

@@ -1,11 +1,13 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { readMp4Duration } from '../media/clips/mp4-boxes.ts'
-import { probeStreams } from '../media/tool/probe-streams.ts'
+import { audioStreams, probeStreams } from '../media/tool/probe-streams.ts'
+import { ownClipId } from './sources/own-clips.ts'
 import { createPlayer, ffmpeg, filesBelow, makeClip, type Player } from './test/library-fixture.ts'
 import { edits, type EditName } from './test/sample-edits.ts'
 
@@ -46,6 +48,19 @@ async function prepare(name: EditName): Promise<Player> {
   return player
 }
 
+const idOf = ({ clip }: Player) => ownClipId(clip(NAME))
+
+/** Another player with the same clip. Manifests and settings know it by its whole path. */
+function copyOf(prepared: Player): Player {
+  const player = createPlayer()
+  cpSync(prepared.home, player.home, { recursive: true, preserveTimestamps: true })
+  for (const name of filesBelow(player.home).filter((each) => /\.json(\.original)?$/.test(each))) {
+    const text = readFileSync(player.at(name), 'utf8')
+    writeFileSync(player.at(name), text.replaceAll(prepared.home, player.home).replaceAll(idOf(prepared), idOf(player)))
+  }
+  return player
+}
+
 /** Answers whether the edit was killed on the way. */
 async function crash({ home }: Player, name: EditName, change: number) {
   const child = spawn(process.execPath, [crashingEdit, home, name, String(change)], {
@@ -67,24 +82,31 @@ async function checkAfterRestart(player: Player, name: EditName) {
   await library.start()
   const [clip, ...others] = library.getClips()
   expect(others).toEqual([])
-  expect(clip).toMatchObject({ filePath: player.clip(NAME) })
-  const probe = await probeStreams(ffmpeg, player.clip(NAME))
+  if (!clip) throw new Error('the clip is gone')
+  const { filePath, id } = clip
+  const probe = await probeStreams(ffmpeg, filePath)
   expect(probe?.streams.some(({ kind }) => kind === 'video')).toBe(true)
 
-  const original = player.records.index.read(NAME)?.original
-  const isSilent = !probe?.streams.some(({ kind }) => kind === 'audio')
+  const { cameraTracks, index, manifests } = player.records
+  const original = index.read(filePath)?.original
+  const sounds = probe ? audioStreams(probe).length : 0
+  const isSilent = sounds === 0
   expect(original?.audioStripped === true).toBe(isSilent)
-  const isShorter = ((await readMp4Duration(player.clip(NAME))) ?? 0) < 1.5
-  const { cameraTracks, manifests } = player.records
-  const track = manifests.read(NAME)?.tracks.facecam
-  expect(!track || existsSync(cameraTracks.pathFor(NAME))).toBe(true)
+  // A clip is marked before its sound goes.
+  expect(clip.muted).toBe(isSilent || (name === 'mute' && clip.muted))
+  const { capture, tracks } = manifests.read(filePath) ?? {}
+  const isCapture = capture !== undefined && !capture.seeded
+  expect(tracks?.micStreamIndex !== undefined).toBe(isCapture && sounds === 2)
+  const isShorter = ((await readMp4Duration(filePath)) ?? 0) < 1.5
+  const track = tracks?.facecam
+  expect(!track || (track.file === cameraTracks.pathFor(filePath) && existsSync(track.file))).toBe(true)
   const isForGood = name === 'cameraForGood' && !track
   expect(original?.window !== undefined || original?.cameraFree === true || isForGood).toBe(isShorter)
 
-  if (clip?.hasOriginal) await library.revertClip(clip.id)
+  if (clip.hasOriginal) await library.revertClip(id)
   const expected = samples.at(isForGood ? 'burned.mp4' : 'clip.mp4')
-  expect(readFileSync(player.clip(NAME)).equals(readFileSync(expected))).toBe(true)
-  expect(filesBelow(player.folders.clips)).toEqual([NAME])
+  expect(readFileSync(filePath).equals(readFileSync(expected))).toBe(true)
+  expect(filesBelow(player.folders.clips)).toEqual([relative(player.folders.clips, filePath)])
   await library.stop()
 }
 
@@ -98,8 +120,7 @@ test.each(Object.keys(edits) as EditName[])(
       while (!isOver) {
         const change = next
         next += 1
-        const player = createPlayer()
-        cpSync(prepared.home, player.home, { recursive: true, preserveTimestamps: true })
+        const player = copyOf(prepared)
         isOver = !(await crash(player, name, change)) || isOver
         await checkAfterRestart(player, name)
         player.remove()

@@ -6,6 +6,7 @@ import type { ClipCache } from './list/clip-cache.ts'
 import type { ClipIndex } from './list/clip-index.ts'
 import type { ClipManifests } from './manifests/manifest-store.ts'
 import type { PathAccess } from './path-access.ts'
+import type { ClipTurns } from './rewrites/clip-turns.ts'
 import type { EditLocks } from './rewrites/edit-locks.ts'
 
 /** What the parts of the clip library share. Each part names what it uses of it; nothing outside the library has it. */
@@ -20,6 +21,7 @@ export interface LibraryCore {
   readonly ledger: CloudLedger
   readonly cameraTracks: CameraTracks
   readonly locks: EditLocks
+  readonly turns: ClipTurns
   readonly access: PathAccess
   readonly games: GameNames
   readonly cloud: CloudCopies

@@ -3,11 +3,11 @@ import { existsSync } from 'node:fs'
 import { rm, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
+import { fingerprint } from '../../files/file-print.ts'
 import { stripAudio } from '../../media/clips/clip-jobs.ts'
 import { aborted, failed, reasonOf } from '../../service/service-api.ts'
 import type { LibraryCore } from '../library-core.ts'
 import { sameFileKey, type ProcessingJobs } from '../list/processing.ts'
-import { fingerprint } from './cloud-ledger.ts'
 
 const MIB = 1024 * 1024
 export const MAX_POST_BYTES = 99 * MIB

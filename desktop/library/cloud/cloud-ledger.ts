@@ -1,15 +1,12 @@
-import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { z } from 'zod'
+import { findMoved, fingerprint, isSamePrint, type FilePrint } from '../../files/file-print.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 
 /** Says that a local file is the copy of a cloud clip. */
-export interface CloudLink {
+export interface CloudLink extends FilePrint {
   cloudClipId: string
   path: string
-  size: number
-  /** Whole milliseconds. */
-  mtimeMs: number
   /** The account that made the link; rows without one count for every account. */
   owner?: string | undefined
   /** Epoch milliseconds, like `staleSince`. */
@@ -38,6 +35,8 @@ export interface CloudLedger {
   unlink(path: string): Promise<void>
   /** Drops the links to clips that the service no longer has, but none made since `sinceMs`. */
   prune(knownCloudIds: ReadonlySet<string>, sinceMs: number): Promise<void>
+  /** Takes the links of moved files along, those of every account; the new paths stand under the old ones. */
+  move(paths: ReadonlyMap<string, string>): Promise<void>
   /** Lets the links of renamed files go on under their new paths. */
   follow(cloudIds: ReadonlyMap<string, string>, clips: readonly LinkableClip[]): Promise<void>
   /** Cloud ids by clip id: by path first, then by equal size and time, which finds renamed files. */
@@ -56,15 +55,9 @@ const row = z.object({
   staleSince: z.number().optional().catch(undefined),
 })
 
-/** What tells that a file has changed. */
-export function fingerprint(path: string) {
-  const stats = statSync(path, { throwIfNoEntry: false })
-  return stats?.isFile() ? { size: stats.size, mtimeMs: Math.floor(stats.mtimeMs) } : undefined
-}
-
 export function fileChangedSince(path: string, link: CloudLink): boolean {
   const now = fingerprint(path)
-  return now !== undefined && (now.size !== link.size || now.mtimeMs !== link.mtimeMs)
+  return now !== undefined && !isSamePrint(now, link)
 }
 
 export function createCloudLedger({
@@ -146,6 +139,10 @@ export function createCloudLedger({
       const stays = (link: CloudLink) => knownCloudIds.has(link.cloudClipId) || (link.linkedAt ?? 0) >= sinceMs
       if (!links().every(stays)) await change((own) => own.filter(stays))
     },
+    async move(paths) {
+      if (!file.current.some(({ path }) => paths.has(path))) return
+      await file.update((all) => all.map((link) => ({ ...link, path: paths.get(link.path) ?? link.path })))
+    },
     async follow(cloudIds, clips) {
       const pathOf = new Map(
         clips.flatMap(({ id, filePath }) => {
@@ -177,15 +174,14 @@ export function createCloudLedger({
         if (link) found.set(id, link.cloudClipId)
         left.delete(filePath)
       }
-      const sizes = new Set([...left.values()].map(({ size }) => size))
-      for (const { id, filePath, fileSize } of clips) {
-        if (left.size === 0) break
-        if (found.has(id) || !sizes.has(fileSize)) continue
-        const print = fingerprint(filePath)
-        const link = [...left.values()].find(({ size, mtimeMs }) => size === print?.size && mtimeMs === print.mtimeMs)
-        if (!link) continue
-        found.set(id, link.cloudClipId)
-        left.delete(link.path)
+      const others = clips.filter(({ id }) => !found.has(id))
+      const moved = findMoved(
+        [...left.values()],
+        others.map(({ filePath, fileSize }) => ({ path: filePath, size: fileSize })),
+      )
+      for (const { id, filePath } of others) {
+        const link = moved.get(filePath)
+        if (link) found.set(id, link.cloudClipId)
       }
       return found
     },

@@ -93,12 +93,14 @@ export function createCloudDownloads(
 
   /** Where a clip lies that came just before a crash. */
   function findArrived({ cloudClipId }: CloudRow) {
-    const entryAt = index.reader()
-    return index
-      .fileNames()
-      .map((name) => join(folders.clips, name))
-      .find((path) => entryAt(path)?.cloudClipId === cloudClipId && existsSync(path))
+    return Object.entries(index.entries())
+      .filter(([, entry]) => entry.cloudClipId === cloudClipId)
+      .map(([name]) => join(folders.clips, name))
+      .find(existsSync)
   }
+
+  /** What is kept of a clip that is missing must not become another one's. */
+  const isTaken = (path: string) => existsSync(path) || index.read(path)?.file !== undefined
 
   async function fetchClip(row: CloudRow): Promise<CloudDownload> {
     const { cloudClipId, clipUrl = '' } = row
@@ -110,7 +112,7 @@ export function createCloudDownloads(
       console.warn('[media] a cloud clip could not be downloaded', error)
       return { cloudClipId, ok: false, reason: 'fetch-failed' }
     }
-    const path = freePath(folders.clips, fileNameOf(row, new Date(now())))
+    const path = freePath(folders.clips, fileNameOf(row, new Date(now())), isTaken)
     const manifest = manifestOf(row, path)
     async function add(signal: AbortSignal) {
       // Before the clip itself, like its entry: a crash leaves no clip without its facts.

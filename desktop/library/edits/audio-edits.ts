@@ -5,6 +5,7 @@ import { applyMicGain, gainDelta, isAudibleDelta, micGain, remixMic } from '../.
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import { changeManifest, changeOriginal, refused, type ClipRewrites, type Rewrite } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals, Original } from '../rewrites/kept-originals.ts'
+import { createMarkMuted } from './mark-muted.ts'
 import { returnSound } from './return-sound.ts'
 
 export interface AudioEdits {
@@ -23,25 +24,22 @@ export function createAudioEdits(
   originals: KeptOriginals,
   rewrites: ClipRewrites,
 ): AudioEdits {
-  const { clips, cloud, index, locks, manifests, settings } = core
-
-  async function markMuted(id: string, muted: boolean) {
-    await settings.update(({ mutedClipIds = [] }) => {
-      const others = mutedClipIds.filter((each) => each !== id)
-      return { mutedClipIds: muted ? [...others, id] : others }
-    })
-    clips.update(id, { muted })
-  }
+  const { clips, cloud, index, locks, manifests } = core
+  const markMuted = createMarkMuted(core)
 
   function mute(ffmpeg: string, clip: LibraryClip): Rewrite {
     const { captionsBurnedIn } = manifests.read(clip.filePath) ?? {}
     // An original from before the captions were drawn cannot give back this clip; this very file can.
     const isOutdated = captionsBurnedIn || originals.of(clip)?.record.pixelsEdited
     return {
-      make: (output, signal) => stripAudio(ffmpeg, { input: clip.filePath, output }, { signal }),
+      async make(output, signal) {
+        // Before its sound goes, and even when that fails: what is sent never has sound by mistake.
+        await markMuted(clip.id, true)
+        await stripAudio(ffmpeg, { input: clip.filePath, output }, { signal })
+      },
       keep: isOutdated ? 'new-original' : 'first-original',
       change(facts) {
-        const muted = changeOriginal(facts, { audioStripped: true })
+        const muted = { ...changeOriginal(facts, { audioStripped: true }), muted: true }
         if (!captionsBurnedIn) return muted
         const drawn = changeManifest(muted, { captions: [], captionsBurnedIn: undefined })
         return { ...drawn, parked: drawn.manifest }
@@ -61,7 +59,7 @@ export function createAudioEdits(
       return {
         make: async () => file,
         keep: 'nothing',
-        change: (facts) => ({ ...facts, original: undefined, parked: undefined }),
+        change: (facts) => ({ ...facts, original: undefined, parked: undefined, muted: false }),
         failure,
       }
     return {
@@ -71,7 +69,7 @@ export function createAudioEdits(
         await applyMicGain(ffmpeg, { path: output, delta: micGainDelta, gain }, { signal })
       },
       keep: 'nothing',
-      change: (facts) => changeOriginal(facts, { audioStripped: undefined }),
+      change: (facts) => ({ ...changeOriginal(facts, { audioStripped: undefined }), muted: false }),
       failure,
     }
   }
@@ -90,11 +88,8 @@ export function createAudioEdits(
   async function setClipMuted(id: string, muted: boolean) {
     const clip = clips.find(id)
     if (!clip || locks.isHeld(id)) return clip
-    // Marked as muted before its sound goes, and until it is back: what is sent never has sound by mistake.
-    if (muted) await markMuted(id, true)
     const edit = await applyToFile(clip, muted)
-    // A second call may have changed the mark while the file was worked on.
-    if (edit?.ok !== false && clips.find(id)?.muted !== muted) await markMuted(id, muted)
+    if (!edit) await markMuted(id, muted)
     if (!edit?.ok && clip.muted !== clips.find(id)?.muted) {
       await cloud.rewritten(clip)
       cloud.replaceStale()

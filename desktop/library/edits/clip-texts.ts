@@ -1,8 +1,9 @@
 import { defined, patched } from '../../../shared/defined.ts'
 import { clampText, clampTitle, MAX_TITLE_UNITS } from '../../../shared/moments.ts'
 import type { ManifestMoment } from '../../../shared/records/clip-manifest.ts'
-import type { ClipMarker, EditRefusal, LibraryClip, UserMarker } from '../../../shared/records/library.ts'
+import type { ClipMarker, EditRefusal, LibraryClip, TrimSection, UserMarker } from '../../../shared/records/library.ts'
 import { isOwn, UNTITLED, type LibraryCore } from '../library-core.ts'
+import { cutMarkers } from '../manifests/cut-manifest.ts'
 import { refused } from '../rewrites/clip-rewrites.ts'
 
 const MAX_MARKERS = 50
@@ -39,14 +40,24 @@ export function cleanUserMarkers(markers: unknown, durationSec: number | undefin
     .slice(0, MAX_MARKERS)
 }
 
+/** Players mark the clip that they see; it may have been trimmed or reverted by the time the markers are stored. */
+function markersAfterEdit(markers: readonly UserMarker[], seen: TrimSection | undefined, now: TrimSection | undefined) {
+  if (seen?.startSec === now?.startSec && seen?.endSec === now?.endSec) return markers
+  const startSec = (now?.startSec ?? 0) - (seen?.startSec ?? 0)
+  return cutMarkers(markers, startSec, now ? now.endSec - now.startSec : Infinity)
+}
+
 const isOwnMoment = ({ category, source }: ManifestMoment) => category === 'custom' && source === 'manual'
 
 export function createClipTexts(
-  core: Pick<LibraryCore, 'access' | 'changed' | 'clips' | 'cloud' | 'games' | 'index' | 'manifests' | 'settings'>,
+  core: Pick<
+    LibraryCore,
+    'access' | 'changed' | 'clips' | 'cloud' | 'games' | 'index' | 'manifests' | 'settings' | 'turns'
+  >,
   /** The titles that other programs gave their clips. */
   sourceTitles: { get(id: string): string | undefined },
 ): ClipTexts {
-  const { access, clips, cloud, games, index, manifests, settings } = core
+  const { access, clips, cloud, games, index, manifests, settings, turns } = core
 
   async function storeTitle(clip: LibraryClip, title: string) {
     if (isOwn(clip)) return index.patch(clip.filePath, { title: title || undefined })
@@ -55,6 +66,26 @@ export function createClipTexts(
       return { importedClipTitles: title ? { ...others, [clip.id]: title } : others }
     })
     return true
+  }
+
+  /** Puts the player's markers in the place of the former ones; answers all that the clip has now. */
+  async function storeMarkers({ filePath, capturedAt, durationSec = 0 }: LibraryClip, own: readonly UserMarker[]) {
+    const others = (index.read(filePath)?.markers ?? []).filter(({ category }) => category !== 'custom')
+    const markers = [...others, ...own.map((marker): ClipMarker => ({ ...marker, category: 'custom' }))].toSorted(
+      (a, b) => a.atSec - b.atSec,
+    )
+    if (!(await index.patch(filePath, { markers: markers.length > 0 ? markers : undefined }))) return undefined
+    const manifest =
+      manifests.read(filePath) ??
+      (own.length > 0 ? await manifests.seed(filePath, { capturedAt, durationSec }) : undefined)
+    if (manifest) {
+      const moments = own.map((marker): ManifestMoment => ({ ...marker, category: 'custom', source: 'manual' }))
+      await manifests.write(filePath, {
+        ...manifest,
+        moments: [...manifest.moments.filter((moment) => !isOwnMoment(moment)), ...moments],
+      })
+    }
+    return markers
   }
 
   return {
@@ -89,25 +120,15 @@ export function createClipTexts(
     async setUserMarkers(id, wanted) {
       const clip = clips.find(id)
       if (!clip || !isOwn(clip)) return refused('clip not found')
-      const { filePath, capturedAt, durationSec = 0 } = clip
+      const { filePath, durationSec } = clip
       if (!(await access.isAllowed(filePath))) return refused('file unavailable')
-      const own = cleanUserMarkers(wanted, durationSec)
-      const others = (index.read(filePath)?.markers ?? []).filter(({ category }) => category !== 'custom')
-      const markers = [...others, ...own.map((marker): ClipMarker => ({ ...marker, category: 'custom' }))].toSorted(
-        (a, b) => a.atSec - b.atSec,
+      const shown = () => index.read(filePath)?.original?.window
+      const seen = shown()
+      const markers = await turns.take(filePath, () =>
+        storeMarkers(clip, markersAfterEdit(cleanUserMarkers(wanted, durationSec), seen, shown())),
       )
+      if (!markers) return refused('markers not saved')
       const kept = markers.length > 0 ? markers : undefined
-      if (!(await index.patch(filePath, { markers: kept }))) return refused('markers not saved')
-
-      const manifest =
-        manifests.read(filePath) ??
-        (own.length > 0 ? await manifests.seed(filePath, { capturedAt, durationSec }) : undefined)
-      if (manifest) {
-        const moments = own.map((marker): ManifestMoment => ({ ...marker, category: 'custom', source: 'manual' }))
-        await manifests.patch(filePath, {
-          moments: [...manifest.moments.filter((moment) => !isOwnMoment(moment)), ...moments],
-        })
-      }
       cloud.syncManifest(clips.update(id, { markers: kept }) ?? patched(clip, { markers: kept }))
       core.changed()
       return { ok: true, markers }

@@ -28,7 +28,7 @@ export function createDeleteClip(
       }
     } else if (!existsSync(folders.clips)) return false // its drive is not there, and would bring it back
     await rm(originals.pathFor(filePath), { force: true }).catch((error: unknown) =>
-      console.warn('[media] the original of a deleted clip is left for the next start’s sweep', error),
+      console.warn('[media] the original of a deleted clip is left for a later start’s sweep', error),
     )
     await Promise.all([
       index.remove(filePath),

@@ -18,7 +18,7 @@ function revertedManifest({ manifest, original, parked }: ClipFacts): ClipManife
 
 /** Gives a clip back as it was before its first edit, byte for byte. */
 export function createRevert(
-  core: Pick<LibraryCore, 'access' | 'changed' | 'clips' | 'locks' | 'settings'>,
+  core: Pick<LibraryCore, 'access' | 'clips' | 'locks'>,
   originals: KeptOriginals,
   rewrites: ClipRewrites,
 ) {
@@ -33,18 +33,13 @@ export function createRevert(
     const edit = await rewrites.rewrite(clip, {
       make: async () => original.file,
       keep: 'nothing',
-      change: (facts) => ({ markers: facts.original?.markers ?? [], manifest: revertedManifest(facts) }),
+      change: (facts) => ({
+        markers: facts.original?.markers ?? [],
+        manifest: revertedManifest(facts),
+        muted: facts.original?.audioStripped ? false : undefined,
+      }),
       failure: 'could not restore the original',
     })
-    if (!edit.ok)
-      return edit.message === 'could not replace original' ? refused('could not restore the original') : edit
-    if (original.record.audioStripped && clip.muted) {
-      await core.settings.update(({ mutedClipIds = [] }) => ({
-        mutedClipIds: mutedClipIds.filter((each) => each !== id),
-      }))
-      core.clips.update(id, { muted: false })
-      core.changed()
-    }
-    return edit
+    return !edit.ok && edit.message === 'could not replace original' ? refused('could not restore the original') : edit
   }
 }

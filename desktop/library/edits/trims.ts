@@ -1,9 +1,9 @@
-import type { ClipMarker, ClipTrim, LibraryClip, TrimSection } from '../../../shared/records/library.ts'
+import type { ClipTrim, LibraryClip, TrimSection } from '../../../shared/records/library.ts'
 import { cutClip, cutSections } from '../../media/clips/clip-jobs.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
 import { trimRange, trimSections } from '../../media/clips/trim-ranges.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
-import { sliceManifest } from '../manifests/cut-manifest.ts'
+import { cutMarkers, sliceManifest } from '../manifests/cut-manifest.ts'
 import {
   changeManifest,
   changeOriginal,
@@ -40,16 +40,12 @@ interface Parts {
 const lengthOf = (ranges: readonly TrimSection[]) =>
   Math.round(ranges.reduce((total, { startSec, endSec }) => total + endSec - startSec, 0) * 100) / 100
 
-const markersInside = (markers: readonly ClipMarker[], { startSec, endSec }: TrimSection): ClipMarker[] =>
-  markers
-    .map((marker) => ({ ...marker, atSec: marker.atSec - startSec }))
-    .filter(({ atSec }) => atSec >= 0 && atSec <= endSec - startSec)
-
 function trimmedFacts(facts: ClipFacts, range: TrimSection): ClipFacts {
   const earlier = facts.original?.window?.startSec ?? 0
   const window = { startSec: earlier + range.startSec, endSec: earlier + range.endSec }
   const sliced = facts.manifest && sliceManifest(facts.manifest, range.startSec, range.endSec)
-  const trimmed = { ...facts, markers: markersInside(facts.markers, range), manifest: sliced }
+  const markers = cutMarkers(facts.markers, range.startSec, range.endSec - range.startSec)
+  const trimmed = { ...facts, markers, manifest: sliced }
   // Captions that are part of the picture need not be drawn again.
   const drawn = sliced?.captionsBurnedIn ? { captions: [], captionsBurnedIn: undefined } : {}
   return changeManifest(changeOriginal(trimmed, { window }), drawn)

@@ -1,9 +1,11 @@
-import { basename, join } from 'node:path'
+import { join, posix } from 'node:path'
 import { z } from 'zod'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import { normalizeFacecamLayout, type FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipExperience, ClipMarker, ClipMatch, TrimSection } from '../../../shared/records/library.ts'
+import type { FilePrint } from '../../files/file-print.ts'
 import { createJsonFile } from '../../files/json-file.ts'
+import { clipName, type MediaFolders } from '../../files/media-folders.ts'
 
 /** What the list knows of a clip beyond its file. */
 export interface ClipEntry {
@@ -23,7 +25,16 @@ export interface ClipEntry {
   original?: KeptOriginal
   /** The other program's file of which this clip is a copy. */
   adoptedFrom?: string
+  /** The clip's file as it was last seen. */
+  file?: FilePrint
+  /** ISO time at which the file was first missed. */
+  missingSince?: string
+  /** The clip's former name, until all that belongs to it has come along. */
+  movedFrom?: string
 }
+
+/** The entries by their clips' names. */
+export type ClipEntries = Readonly<Record<string, ClipEntry>>
 
 /** How the clip differs from its kept original. */
 export interface KeptOriginal {
@@ -51,6 +62,9 @@ export interface ClipIndex {
   /** Makes the entry when there is none. False when it could not be kept. */
   patch(clipPath: string, patch: Patch<ClipEntry>): Promise<boolean>
   remove(clipPath: string): Promise<boolean>
+  entries(): ClipEntries
+  /** Changes many entries in one write. */
+  update(change: (now: ClipEntries) => ClipEntries): Promise<boolean>
   /** Also those of clips that were deleted outside of Kestova. */
   fileNames(): string[]
 }
@@ -106,6 +120,9 @@ const entry = z.looseObject({
   cloudClipId: text,
   original,
   adoptedFrom: text,
+  file: z.object({ size: z.number(), mtimeMs: z.number() }).optional().catch(undefined),
+  missingSince: text,
+  movedFrom: text,
 })
 export const parseMarkers = (stored: unknown): ClipMarker[] | undefined =>
   markers.parse(stored) as ClipMarker[] | undefined
@@ -116,7 +133,7 @@ const indexFile = z.object({ clips: z.record(z.string(), z.unknown()) })
 
 interface StoredIndex {
   version: 1
-  clips: Record<string, ClipEntry>
+  clips: ClipEntries
 }
 
 function parseIndex(stored: unknown): StoredIndex {
@@ -127,16 +144,20 @@ function parseIndex(stored: unknown): StoredIndex {
   return { version: 1, clips: Object.fromEntries(clips) }
 }
 
-/** The name under which the file keeps a clip's entry. */
-const keyOf = (clipPath: string) => basename(clipPath)
-
-export function createClipIndex({ userData }: { userData: string }): ClipIndex {
+export function createClipIndex({
+  userData,
+  folders,
+}: {
+  userData: string
+  folders: Pick<MediaFolders, 'clips'>
+}): ClipIndex {
   const file = createJsonFile<StoredIndex>({
     path: join(userData, 'kestova-clip-index.json'),
     parse: parseIndex,
     empty: () => ({ version: 1, clips: {} }),
     warn: (message, error, during) => console.warn(`[media] failed to ${during} clip index:`, message, error),
   })
+  const keyOf = (clipPath: string) => clipName(folders, clipPath)
   const entryIn = ({ clips }: StoredIndex, key: string) => (Object.hasOwn(clips, key) ? clips[key] : undefined)
   const read = (clipPath: string) => entryIn(file.current, keyOf(clipPath))
 
@@ -157,6 +178,8 @@ export function createClipIndex({ userData }: { userData: string }): ClipIndex {
       if (!read(clipPath)) return true
       return file.update(({ clips: { [keyOf(clipPath)]: _, ...clips } }) => ({ version: 1, clips }))
     },
-    fileNames: () => Object.keys(file.current.clips),
+    entries: () => file.current.clips,
+    update: (change) => file.update(({ clips }) => ({ version: 1, clips: change(clips) })),
+    fileNames: () => Object.keys(file.current.clips).map((name) => posix.basename(name)),
   }
 }

@@ -23,6 +23,10 @@ interface Parts {
   sources: readonly ClipSource[]
   processing: Pick<ProcessingJobs, 'list'>
   accountKey: () => string | undefined
+  /** Whether a clip's file may be missing for a moment, because an edit is putting another in its place. */
+  isUnderWay: (clipPath: string) => boolean
+  /** Runs before every scan, and never beside one. */
+  prepare: () => Promise<void>
 }
 
 /** A folder that the player has added may hold the library itself, whose clips are then found twice. */
@@ -42,7 +46,7 @@ async function scanSource(source: ClipSource) {
 
 export function createClipList(
   core: Pick<LibraryCore, 'access' | 'clips' | 'ledger' | 'settings'>,
-  { sources, processing, accountKey }: Parts,
+  { sources, processing, accountKey, isUnderWay, prepare }: Parts,
 ): ClipList {
   const { access, clips, ledger, settings } = core
   const sourceTitles = new Map<string, string>()
@@ -76,8 +80,16 @@ export function createClipList(
     )
   }
 
+  /** Clips whose file is changing hands just now stay as they were listed. */
+  function withEdited(found: readonly LibraryClip[]) {
+    const paths = new Set(found.map(({ filePath }) => filePath))
+    const edited = clips.all.filter((clip) => isOwn(clip) && !paths.has(clip.filePath) && isUnderWay(clip.filePath))
+    return [...edited, ...found]
+  }
+
   async function scan() {
     if (!hasDesktopCapture) return
+    await prepare().catch((error: unknown) => console.error('[media] the clips folder could not be put right', error))
     const withChanges = clips.beginScan()
     const scans = await Promise.all(
       readableSources().map(async (source) => ({ source, ...(await scanSource(source)) })),
@@ -85,7 +97,7 @@ export function createClipList(
     sourceTitles.clear()
     const found = scans.flatMap((each) => withChoices(each.found, each.source.firstParty))
     access.setRoots(scans.flatMap(({ folders }) => folders))
-    stampLinks(withChanges(withoutOwnTwice(found)))
+    stampLinks(withChanges(withEdited(withoutOwnTwice(found))))
   }
 
   function refresh(): Promise<void> {

@@ -15,10 +15,26 @@ function cutCaptions(captions: readonly ManifestCaption[], startSec: number, len
   })
 }
 
+/** Moves markers or moments into a cut that begins at `startSec` and lasts `length`; what lies outside is dropped. */
+export const cutMarkers = <Marker extends { atSec: number }>(
+  markers: readonly Marker[],
+  startSec: number,
+  length: number,
+): Marker[] =>
+  markers
+    .map((marker) => ({ ...marker, atSec: marker.atSec - startSec }))
+    .filter(({ atSec }) => atSec >= 0 && atSec <= length)
+
 export function cutFacecam({ inSec = 0, offsetSec, ...track }: FacecamTrack, startSec: number): FacecamTrack {
   const late = startSec - offsetSec
   const nextIn = inSec + Math.max(0, late)
   return defined({ ...track, offsetSec: Math.max(0, -late), inSec: nextIn > 0 ? nextIn : undefined })
+}
+
+/** The manifest with its camera's recording in another place. */
+export function withCameraTrack(manifest: ClipManifest, file: string): ClipManifest {
+  const { facecam } = manifest.tracks
+  return facecam ? { ...manifest, tracks: { ...manifest.tracks, facecam: { ...facecam, file } } } : manifest
 }
 
 /** The manifest of the stretch from `startSec` to `endSec` of its clip. */
@@ -29,9 +45,7 @@ export function sliceManifest(manifest: ClipManifest, startSec: number, endSec: 
     ...manifest,
     capture: { ...manifest.capture, durationSec: length },
     tracks: { ...manifest.tracks, ...(facecam && { facecam: cutFacecam(facecam, startSec) }) },
-    moments: manifest.moments
-      .map((moment) => ({ ...moment, atSec: moment.atSec - startSec }))
-      .filter(({ atSec }) => atSec >= 0 && atSec <= length),
+    moments: cutMarkers(manifest.moments, startSec, length),
     captions: cutCaptions(manifest.captions, startSec, length),
   }
 }

@@ -4,13 +4,16 @@ import { basename, join } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import { createJsonFile, type JsonFile } from '../../files/json-file.ts'
+import { clipName, type MediaFolders } from '../../files/media-folders.ts'
+import { moveFile } from '../../files/move-file.ts'
 import { pathWithEnding } from '../../files/name-length.ts'
+import { createClipTurns, type ClipTurns } from '../rewrites/clip-turns.ts'
 import { foreignFields, parseClipManifest } from './parse-manifest.ts'
 
 /** Texts and styles are typed; one write holds what came within this time. */
 const PATCH_DELAY_MS = 400
 
-/** One file of facts a clip, given by the clip's path. */
+/** One file of facts a clip, given by the clip's path. Patches wait for their turn; whoever has the turn writes. */
 export interface ClipManifests {
   read(clip: string): ClipManifest | undefined
   write(clip: string, manifest: ClipManifest): Promise<boolean>
@@ -23,6 +26,8 @@ export interface ClipManifests {
   /** Gives a clip that has none a first manifest; answers the one that counts. */
   seed(clip: string, facts: { capturedAt: string; durationSec: number }): Promise<ClipManifest | undefined>
   copy(from: string, to: string, patch?: Patch<ClipManifest>): Promise<ClipManifest | undefined>
+  /** To be called when the clip itself has moved. */
+  move(from: string, to: string): Promise<void>
   remove(clip: string): Promise<void>
   /** The manifest as it was before the clip's first edit, kept as long as the clip's original. */
   readParked(clip: string): ClipManifest | undefined
@@ -32,13 +37,22 @@ export interface ClipManifests {
 
 type StoredManifest = ClipManifest | undefined
 
-const mainName = (clip: string) => pathWithEnding(basename(clip), '.json')
-const parkedName = (clip: string) => pathWithEnding(basename(clip), '.json.original')
-
-export function createClipManifests({ userData }: { userData: string }): ClipManifests {
+export function createClipManifests({
+  userData,
+  folders,
+  turns = createClipTurns(),
+}: {
+  userData: string
+  folders: Pick<MediaFolders, 'clips'>
+  turns?: ClipTurns
+}): ClipManifests {
   const folder = join(userData, 'kestova-manifests')
   const files = new Map<string, JsonFile<StoredManifest>>()
-  const waiting = new Map<string, { patch: Patch<ClipManifest>; timer: NodeJS.Timeout }>()
+  const waiting = new Map<string, { clip: string; patch: Patch<ClipManifest>; timer: NodeJS.Timeout }>()
+
+  const nameOf = (clip: string) => clipName(folders, clip)
+  const mainName = (clip: string) => pathWithEnding(nameOf(clip), '.json')
+  const parkedName = (clip: string) => pathWithEnding(nameOf(clip), '.json.original')
 
   const pathOf = (fileName: string) => join(folder, fileName)
   function fileOf(clip: string, fileName: string): JsonFile<StoredManifest> {
@@ -69,7 +83,7 @@ export function createClipManifests({ userData }: { userData: string }): ClipMan
 
   function read(clip: string) {
     const stored = main(clip).current
-    const pending = waiting.get(basename(clip))
+    const pending = waiting.get(nameOf(clip))
     return stored && pending ? patched(stored, pending.patch) : stored
   }
 
@@ -78,38 +92,36 @@ export function createClipManifests({ userData }: { userData: string }): ClipMan
     return ok ? main(clip).current : undefined
   }
 
-  async function flushOne(name: string) {
-    const pending = waiting.get(name)
-    if (!pending) return
-    clearTimeout(pending.timer)
-    waiting.delete(name)
-    if (main(name).current) await store(name, (now) => patched(now as ClipManifest, pending.patch))
+  function takeWaiting(clip: string) {
+    const pending = waiting.get(nameOf(clip))
+    clearTimeout(pending?.timer)
+    waiting.delete(nameOf(clip))
+    return pending?.patch
   }
 
-  async function patch(clip: string, change: Patch<ClipManifest>) {
-    await flushOne(basename(clip))
-    if (!main(clip).current) return undefined
-    return store(clip, (now) => patched(now as ClipManifest, change))
-  }
+  const patch = (clip: string, change: Patch<ClipManifest>) =>
+    turns.take(clip, async () => {
+      const earlier = takeWaiting(clip)
+      if (!main(clip).current) return undefined
+      return store(clip, (now) => patched(now as ClipManifest, { ...earlier, ...change }))
+    })
 
-  async function write(clip: string, manifest: ClipManifest) {
-    await flushOne(basename(clip))
-    return Boolean(await store(clip, (now) => ({ ...foreignFields(now ?? {}), ...manifest })))
+  async function flushOne(clip: string) {
+    if (waiting.has(nameOf(clip))) await patch(clip, {})
   }
 
   return {
     read,
-    write,
+    write: async (clip, manifest) =>
+      Boolean(await store(clip, (now) => ({ ...foreignFields(now ?? {}), ...manifest }))),
     patch,
     schedulePatch(clip, change) {
-      const name = basename(clip)
-      const pending = waiting.get(name)
-      clearTimeout(pending?.timer)
-      const timer = setTimeout(() => void flushOne(name), PATCH_DELAY_MS)
-      waiting.set(name, { patch: { ...pending?.patch, ...change }, timer })
+      const earlier = takeWaiting(clip)
+      const timer = setTimeout(() => void flushOne(clip), PATCH_DELAY_MS)
+      waiting.set(nameOf(clip), { clip, patch: { ...earlier, ...change }, timer })
     },
     async flush(clip) {
-      await Promise.all((clip ? [basename(clip)] : [...waiting.keys()]).map(flushOne))
+      await Promise.all((clip ? [clip] : [...waiting.values()].map((each) => each.clip)).map(flushOne))
     },
     async seed(clip, { capturedAt, durationSec }) {
       const stored = read(clip)
@@ -128,9 +140,16 @@ export function createClipManifests({ userData }: { userData: string }): ClipMan
       const manifest = read(from)
       return manifest && store(to, () => patched(manifest, change))
     },
+    async move(from, to) {
+      await flushOne(from)
+      for (const fileName of [mainName, parkedName]) {
+        files.delete(fileName(from))
+        files.delete(fileName(to))
+        if (existsSync(pathOf(fileName(from)))) await moveFile(pathOf(fileName(from)), pathOf(fileName(to)))
+      }
+    },
     async remove(clip) {
-      clearTimeout(waiting.get(basename(clip))?.timer)
-      waiting.delete(basename(clip))
+      takeWaiting(clip)
       await Promise.all([drop(mainName(clip)), drop(parkedName(clip))])
     },
     readParked: (clip) => parked(clip).current,

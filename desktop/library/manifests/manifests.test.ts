@@ -87,7 +87,7 @@ test('patches of one moment become one write, and a rewrite keeps foreign fields
   const file = join(folder, 'clip.mp4.json')
   mkdirSync(folder, { recursive: true })
   writeFileSync(file, JSON.stringify({ extra: 1, captions: [] }))
-  const manifests = createClipManifests({ userData })
+  const manifests = createClipManifests({ userData, folders: { clips: '/clips' } })
   manifests.schedulePatch('/clips/clip.mp4', { captions: [{ startSec: 0, endSec: 1, text: 'typed' }] })
   manifests.schedulePatch('clip.mp4', { captionStyle: { italic: true } })
   expect(manifests.read('clip.mp4')).toMatchObject({ captions: [{ text: 'typed' }], captionStyle: { italic: true } })

@@ -4,13 +4,16 @@ import { extname, join } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { ClipEdit, ClipMarker, EditRefusal, LibraryClip } from '../../../shared/records/library.ts'
+import { fingerprint } from '../../files/file-print.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { micTracks } from '../../media/sound/mic-remix.ts'
 import { probeStreams } from '../../media/tool/probe-streams.ts'
 import type { Filmstrips } from '../edits/filmstrips.ts'
+import { createMarkMuted } from '../edits/mark-muted.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import { parseKeptOriginal, parseMarkers, type KeptOriginal } from '../list/clip-index.ts'
 import { parseClipManifest } from '../manifests/parse-manifest.ts'
+import { ownClipId } from '../sources/own-clips.ts'
 import { createGuardedSwap } from './guarded-swap.ts'
 import type { KeptOriginals } from './kept-originals.ts'
 
@@ -21,6 +24,8 @@ export interface ClipFacts {
   manifest?: ClipManifest | undefined
   /** The manifest that comes back with the original. */
   parked?: ClipManifest | undefined
+  /** The clip's new mark; without it the clip stays marked as it is. */
+  muted?: boolean | undefined
 }
 
 export interface Rewrite {
@@ -39,6 +44,8 @@ export interface ClipRewrites {
   rewrite(clip: LibraryClip, rewrite: Rewrite): Promise<ClipEdit>
   /** Finishes what the last run left half done, before anything is listed. False forbids sweeping. */
   recover(): Promise<boolean>
+  /** While this is true, the clip's file may be missing for a moment, or be newer than what is known of it. */
+  isUnderWay(clipPath: string): boolean
   /** Finds out again which stream holds the microphone alone. */
   reprobeMicTrack(clipPath: string): Promise<void>
 }
@@ -58,30 +65,46 @@ function parseFacts(stored: unknown, clipPath: string): ClipFacts {
     original: parseKeptOriginal(facts.original),
     manifest: parseClipManifest(facts.manifest, clipPath),
     parked: parseClipManifest(facts.parked, clipPath),
+    muted: typeof facts.muted === 'boolean' ? facts.muted : undefined,
   }
 }
 
 export function createClipRewrites(
   core: Pick<
     LibraryCore,
-    'access' | 'cloud' | 'ffmpegPath' | 'folders' | 'index' | 'ledger' | 'locks' | 'manifests' | 'now' | 'written'
+    | 'access'
+    | 'clips'
+    | 'cloud'
+    | 'ffmpegPath'
+    | 'folders'
+    | 'index'
+    | 'ledger'
+    | 'locks'
+    | 'manifests'
+    | 'now'
+    | 'settings'
+    | 'turns'
+    | 'written'
   >,
   originals: KeptOriginals,
   filmstrips: Pick<Filmstrips, 'settle' | 'forget'>,
 ): ClipRewrites {
-  const { access, cloud, folders, index, locks, manifests } = core
+  const { access, cloud, folders, index, locks, manifests, turns } = core
+  const markMuted = createMarkMuted(core)
 
   const guarded = createGuardedSwap<ClipFacts>({
     clipsFolder: folders.clips,
     journalFolder: folders.staging,
     parseFacts,
-    async storeFacts(clipPath, { markers, original, manifest, parked }) {
+    async storeFacts(clipPath, { markers, original, manifest, parked, muted }) {
+      const file = fingerprint(clipPath)
       const stored = await Promise.all([
-        index.patch(clipPath, { markers: markers.length > 0 ? markers : undefined, original }),
+        index.patch(clipPath, { markers: markers.length > 0 ? markers : undefined, original, file }),
         manifest ? manifests.write(clipPath, manifest) : true,
         // One that could not be read just now stays for as long as the original does.
         parked || !original ? manifests.park(clipPath, parked) : true,
       ])
+      if (muted !== undefined) await markMuted(ownClipId(clipPath), muted)
       return stored.every(Boolean)
     },
     onRecovered: core.ledger.markStale,
@@ -95,15 +118,20 @@ export function createClipRewrites(
     return { markers, original: { savedAt, markers }, manifest, parked: manifest }
   }
 
+  /** Which stream of a clip's file holds the microphone alone; none when nothing is known of the clip's capture. */
+  async function findMicStream(clipPath: string, file = clipPath) {
+    const { capture } = manifests.read(clipPath) ?? {}
+    const ffmpeg = core.ffmpegPath()
+    const probe = ffmpeg && capture && !capture.seeded ? await probeStreams(ffmpeg, file) : undefined
+    return micTracks(probe)?.micIndex
+  }
+
   async function reprobeMicTrack(clipPath: string) {
     try {
-      const manifest = manifests.read(clipPath)
-      if (!manifest) return
-      const ffmpeg = core.ffmpegPath()
-      const probe = ffmpeg && !manifest.capture.seeded ? await probeStreams(ffmpeg, clipPath) : undefined
-      const micStreamIndex = micTracks(probe)?.micIndex
-      if (micStreamIndex !== manifest.tracks.micStreamIndex)
-        await manifests.patch(clipPath, { tracks: patched(manifest.tracks, { micStreamIndex }) })
+      const micStreamIndex = await findMicStream(clipPath)
+      const { tracks } = manifests.read(clipPath) ?? {}
+      if (tracks && tracks.micStreamIndex !== micStreamIndex)
+        await manifests.patch(clipPath, { tracks: patched(tracks, { micStreamIndex }) })
     } catch (error) {
       console.warn('[media] could not re-probe the clip mic track', error)
     }
@@ -128,18 +156,22 @@ export function createClipRewrites(
     const output = workFileOf(join(folders.staging, newClipStem(core.now()) + extname(filePath)))
     const made = await makeFile(output, rewrite, signal)
     if (!('file' in made)) return made
+    const micStreamIndex = await findMicStream(filePath, made.file)
     await manifests.flush(filePath)
-    const keeps = rewrite.keep === 'new-original' || (rewrite.keep === 'first-original' && !originals.of(clip))
-    const outcome = await guarded.swap({
-      clip: filePath,
-      next: made.file,
-      ...(keeps && { original: originals.pathFor(filePath) }),
-      facts: rewrite.change(factsOf(filePath, keeps)),
+    const outcome = await turns.take(filePath, () => {
+      const keeps = rewrite.keep === 'new-original' || (rewrite.keep === 'first-original' && !originals.of(clip))
+      const facts = rewrite.change(factsOf(filePath, keeps))
+      const tracks = facts.manifest && patched(facts.manifest.tracks, { micStreamIndex })
+      return guarded.swap({
+        clip: filePath,
+        next: made.file,
+        ...(keeps && { original: originals.pathFor(filePath) }),
+        facts: tracks ? changeManifest(facts, { tracks }) : facts,
+      })
     })
     if (outcome === 'undone') await removeWork(output)
     else filmstrips.forget(id)
     if (outcome !== 'done') return refused('could not replace original')
-    await reprobeMicTrack(filePath)
     await cloud.rewritten(clip)
     // Still under the lock: the next edit must know the clip as it is now.
     await core.written()
@@ -152,6 +184,7 @@ export function createClipRewrites(
       return (await locks.run(clip.id, (signal) => run(clip, rewrite, signal))) ?? refused('trim already in progress')
     },
     recover: guarded.recover,
+    isUnderWay: (clipPath) => locks.isHeld(ownClipId(clipPath)) || guarded.isOpen(clipPath),
     reprobeMicTrack,
   }
 }

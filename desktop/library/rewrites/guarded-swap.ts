@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
+import { access, mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
 import { dirname, join, relative, resolve } from 'node:path'
 import { createHash } from 'node:crypto'
 import { z } from 'zod'
@@ -45,6 +45,8 @@ export type SwapOutcome = 'done' | 'undone' | 'waiting'
 
 export interface GuardedSwap<Facts> {
   swap(swap: Swap<Facts>): Promise<SwapOutcome>
+  /** Whether an edit of the clip has begun that is neither finished nor undone. */
+  isOpen(clip: string): boolean
   /**
    * Finishes what was left half done, by the last run or by a locked file. Must have ended before any folder is listed.
    * While something still waits the answer is false, and nothing may be swept.
@@ -172,6 +174,7 @@ export function createGuardedSwap<Facts>({
       return 'undone'
     }
     try {
+      await access(clip) // it may have been moved or deleted while the new file was made
       await flushFile(next)
       await mkdir(journalFolder, { recursive: true })
       if (original) await mkdir(dirname(original), { recursive: true })
@@ -188,6 +191,7 @@ export function createGuardedSwap<Facts>({
   }
 
   return {
+    isOpen: (clip) => existsSync(journalOf(clip)),
     swap: async (swap) => (await take(journalOf(swap.clip), () => begin(swap))) ?? 'undone',
     async recover() {
       const journals = (await readdir(journalFolder).catch(() => [])).filter(isJournal)

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import type { LibraryClip } from '../../../shared/records/library.ts'
-import { pathInside } from '../../files/folders.ts'
+import { clipName } from '../../files/media-folders.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { KeptOriginal } from '../list/clip-index.ts'
 
@@ -24,8 +24,7 @@ export function createKeptOriginals({
   index,
   manifests,
 }: Pick<LibraryCore, 'folders' | 'index' | 'manifests'>): KeptOriginals {
-  const pathFor = (clipPath: string) =>
-    join(folders.originals, pathInside(folders.clips, clipPath) ?? basename(clipPath))
+  const pathFor = (clipPath: string) => join(folders.originals, clipName(folders, clipPath))
 
   function of({ filePath }: Pick<LibraryClip, 'filePath'>) {
     const record = index.read(filePath)?.original

@@ -2,15 +2,16 @@ import { existsSync } from 'node:fs'
 import { open, readdir, rename, rm, stat } from 'node:fs/promises'
 import { extname, join, relative } from 'node:path'
 import { freePath } from '../../files/capture-names.ts'
-import { canBeRead } from '../../files/folders.ts'
 import type { MediaFolders } from '../../files/media-folders.ts'
 import { moveFile } from '../../files/move-file.ts'
 import { ASIDE_ENDING, isVideoFile, isWorkFile } from '../../files/video-names.ts'
 import { findMp4Box } from '../../media/clips/mp4-boxes.ts'
+import type { LibraryCore } from '../library-core.ts'
 import { findVideos } from '../sources/video-files.ts'
 import { isJournal, isUnfinishedJournal } from './guarded-swap.ts'
 
 const HOUR_MS = 3_600_000
+const ORIGINAL_KEPT_MS = 30 * 24 * HOUR_MS
 const MAX_DEPTH = 4
 
 type Folders = Pick<MediaFolders, 'clips' | 'staging' | 'originals'>
@@ -62,9 +63,16 @@ export const sweepStagingFolder = ({ clips, staging }: Folders, startedAt: numbe
     1,
   )
 
-/** Originals go once their clip was deleted outside of Kestova. */
-export async function sweepOriginalsFolder({ clips, originals }: Folders) {
-  if (!(await canBeRead(clips))) return
-  for (const { path } of await findVideos(originals))
-    if (!existsSync(join(clips, relative(originals, path)))) await rm(path, { force: true }).catch(() => {})
+/** Originals go when their clip has been missing for long: it may be on its way to another folder or drive. */
+export async function sweepOriginalsFolder(
+  { clips, originals }: Folders,
+  { index, now }: Pick<LibraryCore, 'index' | 'now'>,
+) {
+  for (const { path } of await findVideos(originals)) {
+    const clip = join(clips, relative(originals, path))
+    if (existsSync(clip)) continue
+    const { missingSince } = index.read(clip) ?? {}
+    if (!missingSince) await index.patch(clip, { missingSince: new Date(now()).toISOString() })
+    else if (now() - Date.parse(missingSince) > ORIGINAL_KEPT_MS) await rm(path, { force: true }).catch(() => {})
+  }
 }

@@ -1,7 +1,5 @@
-import { existsSync } from 'node:fs'
 import { open, readdir, stat } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
-import { canBeRead } from '../../files/folders.ts'
+import { join } from 'node:path'
 import type { StoredScreenshot } from './screenshot-record.ts'
 
 const PNG_HEADER_BYTES = 24
@@ -35,15 +33,6 @@ async function adopt(path: string): Promise<StoredScreenshot> {
   const { mtime } = await stat(path)
   const size = await describePicture(path)
   return { filePath: path, game: 'Unknown', capturedAt: mtime.toISOString(), ...size, backfilled: true }
-}
-
-/** Files that were deleted. */
-export async function findLost(screenshots: readonly StoredScreenshot[]): Promise<Set<string>> {
-  const missing = screenshots.map(({ filePath }) => filePath).filter((path) => !existsSync(path))
-  const folders = [...new Set(missing.map(dirname))]
-  const answers = await Promise.all(folders.map(canBeRead))
-  const readable = new Set(folders.filter((_, index) => answers[index]))
-  return new Set(missing.filter((path) => readable.has(dirname(path))))
 }
 
 /** Pictures in the folder that have no record yet. */

@@ -39,16 +39,16 @@ test('screenshots of one second get names of their own', async () => {
   expect(index.count()).toBe(2)
 })
 
-test('an absent drive costs no title; a deleted file is forgotten', async () => {
+test('an absent drive costs no title, even when an empty folder stands in for it', async () => {
   const shot = await save()
   await index.setTitle(shot?.id ?? '', ' My title ')
   renameSync(folder, `${folder}-away`)
   expect(await index.list(folder)).toEqual([])
+  mkdirSync(folder)
+  expect(await index.list(folder)).toEqual([])
+  rmSync(folder, { recursive: true })
   renameSync(`${folder}-away`, folder)
   expect(await index.list(folder)).toMatchObject([{ title: 'My title' }])
-  rmSync(shot?.filePath ?? '')
-  expect(await index.list(folder)).toEqual([])
-  expect(index.find(shot?.id ?? '')).toBeUndefined()
 })
 
 test('a picture copied into the folder is listed, but does not count as taken', async () => {

@@ -9,7 +9,7 @@ import { freePath, screenshotFileName } from '../../files/capture-names.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 import { replaceFile } from '../../files/replace-file.ts'
 import { newestFirst } from '../library-core.ts'
-import { describePicture, findLost, findNew, pngSize } from './screenshot-files.ts'
+import { describePicture, findNew, pngSize } from './screenshot-files.ts'
 import { isPlaceholder, parseScreenshot, recordOf, screenshotId, type StoredScreenshot } from './screenshot-record.ts'
 
 export interface NewScreenshot {
@@ -103,16 +103,13 @@ export function createScreenshotIndex({ userData }: { userData: string }): Scree
   return {
     save,
     async list(folder) {
-      const { screenshots } = file.current
-      const [lost, found] = [await findLost(screenshots), await findNew(folder, screenshots)]
-      if (lost.size > 0 || found.length > 0)
+      const found = await findNew(folder, file.current.screenshots)
+      if (found.length > 0)
         await update((all) => {
           const known = new Set(all.map(({ filePath }) => filePath))
-          return [
-            ...all.filter(({ filePath }) => !lost.has(filePath)),
-            ...found.filter(({ filePath }) => !known.has(filePath)),
-          ]
+          return [...all, ...found.filter(({ filePath }) => !known.has(filePath))]
         })
+      // A missing picture may be on a drive that is not there, so its record stays.
       return file.current.screenshots
         .filter(({ filePath }) => existsSync(filePath))
         .map(recordOf)

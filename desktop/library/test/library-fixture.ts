@@ -1,9 +1,10 @@
 import { execFile } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { cameraTracks } from '../../files/camera-tracks.ts'
+import { createJsonFile } from '../../files/json-file.ts'
 import { mediaFolders } from '../../files/media-folders.ts'
 import { findMediaTool } from '../../media/tool/media-tool.ts'
 import { createServiceApi } from '../../service/service-api.ts'
@@ -41,14 +42,12 @@ export async function makeClip(path: string, { seconds = 2, audioStreams = 1, si
 export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-'))) {
   const at = (...names: string[]) => join(home, ...names)
   const folders = mediaFolders({ videos: at('Videos'), pictures: at('Pictures') })
-  const settingsFile = at('settings.json')
-  const readSettings = (): LibraryChoices => {
-    try {
-      return JSON.parse(readFileSync(settingsFile, 'utf8')) as LibraryChoices
-    } catch {
-      return {}
-    }
-  }
+  const settings = createJsonFile<LibraryChoices>({
+    path: at('settings.json'),
+    parse: (stored) => stored as LibraryChoices,
+    empty: () => ({}),
+    warn: console.warn,
+  })
   const userData = at('userData')
   mkdirSync(userData, { recursive: true })
   mkdirSync(at('temp'), { recursive: true })
@@ -59,10 +58,9 @@ export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-
       userData,
       tempFolder: at('temp'),
       settings: {
-        read: readSettings,
+        read: () => settings.current,
         async update(change) {
-          const now = readSettings()
-          writeFileSync(settingsFile, JSON.stringify({ ...now, ...change(now) }))
+          await settings.update((now) => ({ ...now, ...change(now) }))
         },
       },
       ffmpegPath: () => ffmpeg,
@@ -85,16 +83,15 @@ export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-
     home,
     at,
     folders,
-    readSettings,
     open,
-    setSettings: (choices: LibraryChoices) => writeFileSync(settingsFile, JSON.stringify(choices)),
+    setSettings: (choices: LibraryChoices) => writeFileSync(at('settings.json'), JSON.stringify(choices)),
     clip: (name: string) => join(folders.clips, name),
     /** The files in which the library keeps what it knows of the clips, beside the library that works with them. */
     records: {
-      index: createClipIndex({ userData }),
-      manifests: createClipManifests({ userData }),
+      index: createClipIndex({ userData, folders }),
+      manifests: createClipManifests({ userData, folders }),
       ledger: createCloudLedger({ userData, accountKey }),
-      cameraTracks: cameraTracks({ userData }),
+      cameraTracks: cameraTracks({ userData, folders }),
     },
     remove: () => rmSync(home, { recursive: true, force: true }),
   }

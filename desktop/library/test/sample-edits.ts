@@ -1,4 +1,4 @@
-import { copyFile, mkdir } from 'node:fs/promises'
+import { copyFile, mkdir, rename } from 'node:fs/promises'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import type { ClipLibrary } from '../clip-library.ts'
 import type { Player } from './library-fixture.ts'
@@ -15,17 +15,30 @@ async function burnedFile(player: Player) {
   return burned
 }
 
-/** One of each kind of edit that rewrites a clip's file. */
+/** Makes the clip one of Kestova's own captures, with the microphone on a stream of its own. */
+async function describeCapture({ filePath }: LibraryClip, { records: { manifests } }: Player) {
+  const manifest = await manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
+  if (!manifest) throw new Error('no manifest')
+  const { seeded: _, ...capture } = manifest.capture
+  await manifests.write(filePath, { ...manifest, capture, tracks: { micStreamIndex: 2 } })
+}
+
+/** One of each kind of edit that rewrites a clip's file, and what players do to it in the file manager. */
 export const edits = {
   trim: { run: (library, { id }) => library.trimClip(id, 0.5, 1.5) },
-  mute: { run: (library, { id }) => library.setClipMuted(id, true) },
-  gain: {
-    async prepare(_library, { filePath }, { records: { manifests } }) {
-      const manifest = await manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
-      if (!manifest) throw new Error('no manifest')
-      const { seeded: _, ...capture } = manifest.capture
-      await manifests.write(filePath, { ...manifest, capture, tracks: { micStreamIndex: 2 } })
+  mute: {
+    prepare: (_library, clip, player) => describeCapture(clip, player),
+    run: (library, { id }) => library.setClipMuted(id, true),
+  },
+  unmute: {
+    async prepare(library, clip, player) {
+      await describeCapture(clip, player)
+      await library.setClipMuted(clip.id, true)
     },
+    run: (library, { id }) => library.setClipMuted(id, false),
+  },
+  gain: {
+    prepare: (_library, clip, player) => describeCapture(clip, player),
     run: (library, { id }) => library.setClipMicGain(id, 0.5),
   },
   cameraBurn: {
@@ -47,6 +60,22 @@ export const edits = {
   revert: {
     prepare: (library, { id }) => library.trimClip(id, 0.5, 1.5),
     run: (library, { id }) => library.revertClip(id),
+  },
+  move: {
+    async prepare(library, { id, filePath }, { records: { cameraTracks, manifests } }) {
+      const file = cameraTracks.pathFor(filePath)
+      await mkdir(cameraTracks.folder)
+      await copyFile(filePath, file)
+      await manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
+      await manifests.patch(filePath, { tracks: { facecam: { file, offsetSec: 0 } } })
+      await library.trimClip(id, 0.5, 1.5)
+      await library.setClipMuted(id, true)
+    },
+    async run(library, { filePath }, player) {
+      await mkdir(player.clip('Best'))
+      await rename(filePath, player.clip('Best/moved.mp4'))
+      await library.scan()
+    },
   },
 } satisfies Record<string, SampleEdit>
 

@@ -1,6 +1,5 @@
 import { rm, stat } from 'node:fs/promises'
 import { existsSync } from 'node:fs'
-import { basename } from 'node:path'
 import type { FacecamBurnResult } from '../../../shared/bridge/facecam.ts'
 import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
@@ -34,7 +33,7 @@ export const hasUsableFacecamTrack = ({ tracks: { facecam } }: ClipManifest, dur
 
 export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
   const { tracks, readManifest, borderPicturePath } = options
-  /** Names of the clips that are being burned. */
+  /** Paths of the clips that are being burned. */
   const inFlight = new Set<string>()
 
   function isTrackThere({ file }: FacecamTrack) {
@@ -50,8 +49,7 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
     putInPlace: (output: string) => Promise<boolean>,
   ): Promise<FacecamBurnResult> {
     const output = workFileOf(clipPath, '.facecam')
-    const clip = basename(clipPath)
-    inFlight.add(clip)
+    inFlight.add(clipPath)
     try {
       const before = await stat(clipPath)
       try {
@@ -70,7 +68,7 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
       console.warn('[facecam] could not burn the facecam into the clip', error)
       return { ok: false, reason: 'replace-failed' }
     } finally {
-      inFlight.delete(clip)
+      inFlight.delete(clipPath)
       await rm(output, { force: true }).catch(() => {}) // the next start's sweep takes it
     }
   }
@@ -82,7 +80,7 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
     place: PlaceBurn,
     signal?: AbortSignal,
   ): Promise<FacecamBurnResult> {
-    if (inFlight.has(basename(clipPath))) return { ok: false, reason: 'already-running' }
+    if (inFlight.has(clipPath)) return { ok: false, reason: 'already-running' }
     if (!isTrackThere(facecam)) return { ok: false, reason: 'facecam-missing' }
     const ffmpegPath = options.ffmpegPath()
     if (!ffmpegPath) return { ok: false, reason: 'ffmpeg-missing' }

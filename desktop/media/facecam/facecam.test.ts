@@ -14,7 +14,7 @@ import { createFacecamBurns, type FacecamBurnsOptions, type PlaceBurn } from './
 
 const folder = mkdtempSync(join(tmpdir(), 'kestova-facecam-'))
 const at = (name: string) => join(folder, name)
-const tracks = cameraTracks({ userData: folder })
+const tracks = cameraTracks({ userData: folder, folders: { clips: folder } })
 const clip = at('clip.mp4')
 const track = tracks.pathFor(clip)
 

@@ -1,0 +1,203 @@
+import { existsSync } from 'node:fs'
+import { join, posix } from 'node:path'
+import { patched, type Patch } from '../../../shared/defined.ts'
+import { freePath } from '../../files/capture-names.ts'
+import { findMoved, fingerprint, isSamePrint, type FilePrint } from '../../files/file-print.ts'
+import { canBeRead } from '../../files/folders.ts'
+import { clipName } from '../../files/media-folders.ts'
+import { moveFile } from '../../files/move-file.ts'
+import type { LibraryCore } from '../library-core.ts'
+import { withCameraTrack } from '../manifests/cut-manifest.ts'
+import type { ClipRewrites } from '../rewrites/clip-rewrites.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
+import { ownClipId } from '../sources/own-clips.ts'
+import { findVideos, readFiles } from '../sources/video-files.ts'
+import type { ClipEntries, ClipEntry } from './clip-index.ts'
+
+/*
+ * Players sort and rename their clips in the file manager. What is kept of a clip lies under the clip's name, and
+ * follows in three steps:
+ *
+ *   1. the entry goes to the new name and notes the old one
+ *   2. all else goes from the old name to the new one
+ *   3. the entry forgets the old name
+ *
+ * The second step may be done twice: after a crash it simply runs again.
+ */
+
+type Files = ReadonlyMap<string, FilePrint>
+/** From one name to another. */
+type Move = readonly [from: string, to: string]
+
+const isInPlace = ({ file }: ClipEntry, now: FilePrint | undefined) =>
+  now !== undefined && (file === undefined || isSamePrint(file, now))
+
+/**
+ * Brings what is known of the clips in line with the files that are there. To be called before every scan. Answers the
+ * ids of clips that must wait for the next call, because they have moved in the middle of an edit.
+ */
+export type FollowClips = () => Promise<readonly string[]>
+
+export function createFollowClips(
+  core: Pick<LibraryCore, 'cameraTracks' | 'clips' | 'folders' | 'index' | 'ledger' | 'manifests' | 'now' | 'settings'>,
+  originals: Pick<KeptOriginals, 'pathFor'>,
+  rewrites: Pick<ClipRewrites, 'isUnderWay'>,
+): FollowClips {
+  const { cameraTracks, clips, folders, index, ledger, manifests, settings } = core
+  const pathOf = (name: string) => join(folders.clips, name)
+  const idOf = (name: string) => ownClipId(pathOf(name))
+  const isUnderWay = (name: string) => rewrites.isUnderWay(pathOf(name))
+
+  async function listFiles(): Promise<Files> {
+    const found = await readFiles(await findVideos(folders.clips), async ({ path }) => {
+      const print = fingerprint(path)
+      return print && ([clipName(folders, path), print] as const)
+    })
+    return new Map(found)
+  }
+
+  function findMoves(entries: ClipEntries, files: Files): Move[] {
+    const lost = Object.entries(entries).flatMap(([name, entry]) =>
+      entry.file && !entry.movedFrom && !isInPlace(entry, files.get(name)) ? [{ path: name, ...entry.file }] : [],
+    )
+    if (lost.length === 0) return []
+    const strays = [...files].filter(([name, print]) => !(entries[name] && isInPlace(entries[name], print)))
+    const moved = findMoved(
+      lost,
+      strays.map(([name, { size }]) => ({ path: pathOf(name), size })),
+    )
+    return [...moved].map(([path, { path: from }]) => [from, clipName(folders, path)])
+  }
+
+  /** The parked manifest comes first: the other one tells whether all of this is done. */
+  async function bringCamera(clip: string) {
+    const place = cameraTracks.pathFor(clip)
+    const manifest = manifests.read(clip)
+    const track = manifest?.tracks.facecam?.file
+    if (!track || track === place || !cameraTracks.holds(track)) return
+    if (existsSync(track)) await moveFile(track, place)
+    const parked = manifests.readParked(clip)
+    if (parked) await manifests.park(clip, withCameraTrack(parked, place))
+    await manifests.patch(clip, withCameraTrack(manifest, place))
+  }
+
+  async function bringAlong(from: string, to: string) {
+    await manifests.move(from, to)
+    await bringCamera(to)
+    await bringOriginal(from, to)
+  }
+
+  /** Never over another: the clip may have been edited since, when its first original was locked. */
+  async function bringOriginal(from: string, to: string) {
+    const [old, place] = [originals.pathFor(from), originals.pathFor(to)]
+    if (existsSync(old) && !existsSync(place)) await moveFile(old, place)
+  }
+
+  async function moveMarks(moves: readonly Move[]) {
+    const ids = new Map(moves.map(([from, to]) => [idOf(from), idOf(to)]))
+    const { hiddenClipIds = [], mutedClipIds = [] } = settings.read()
+    if (![...hiddenClipIds, ...mutedClipIds].some((id) => ids.has(id))) return
+    const moved = (list: readonly string[] = []) => list.map((id) => ids.get(id) ?? id)
+    await settings.update((now) => ({
+      hiddenClipIds: moved(now.hiddenClipIds),
+      mutedClipIds: moved(now.mutedClipIds),
+    }))
+  }
+
+  const patchEntries = (patches: ReadonlyMap<string, Patch<ClipEntry>>) =>
+    index.update((now) => ({
+      ...now,
+      ...Object.fromEntries([...patches].map(([name, patch]) => [name, patched(now[name] ?? {}, patch)])),
+    }))
+
+  async function finishMoves() {
+    const done: Move[] = []
+    for (const [to, { movedFrom: from }] of Object.entries(index.entries())) {
+      if (from === undefined) continue
+      try {
+        await bringAlong(pathOf(from), pathOf(to))
+        done.push([from, to])
+      } catch (error) {
+        console.warn(`[media] what belongs to ${to} could not follow it yet`, error)
+      }
+    }
+    if (done.length === 0) return
+    await moveMarks(done)
+    await ledger.move(new Map(done.map(([from, to]) => [pathOf(from), pathOf(to)])))
+    await patchEntries(new Map(done.map(([, to]) => [to, { movedFrom: undefined }])))
+  }
+
+  /** False when the index could not be written. */
+  function move(moves: readonly Move[]) {
+    const names = new Map(moves)
+    // Until the scan finds them at their new place: whatever is written about them now would be lost.
+    for (const [from] of moves) clips.remove(idOf(from))
+    return index.update((now) =>
+      Object.fromEntries(
+        Object.entries(now).map(([name, entry]) => {
+          const to = names.get(name)
+          return to === undefined ? [name, entry] : [to, { ...entry, movedFrom: name }]
+        }),
+      ),
+    )
+  }
+
+  /** A name that neither a clip nor an entry has. */
+  function spareName(name: string) {
+    const entries = index.entries()
+    const isTaken = (path: string) => existsSync(path) || entries[clipName(folders, path)] !== undefined
+    return clipName(folders, freePath(folders.clips, name, isTaken))
+  }
+
+  /** Answers the moves that must wait. */
+  async function followFiles(files: Files): Promise<readonly Move[]> {
+    for (;;) {
+      const entries = index.entries()
+      const moves = findMoves(entries, files)
+      const possible = moves.filter((names) => !names.some(isUnderWay))
+      const free = possible.filter(([, to]) => !entries[to])
+      // Clips may have changed places. Then one of them steps aside first.
+      const next = free.length > 0 ? free : possible.slice(0, 1).map(([, to]): Move => [to, spareName(to)])
+      if (next.length === 0 || !(await move(next))) return moves
+      await finishMoves()
+    }
+  }
+
+  /**
+   * Entries used to go by the file's name alone, whatever its folder. A clip in a folder takes over what was known
+   * under its name.
+   */
+  async function adopt(name: string): Promise<ClipEntry> {
+    const [clip, former] = [pathOf(name), pathOf(posix.basename(name))]
+    const entry = index.read(former)
+    if (clip === former || !entry || entry.file || entry.missingSince) return {}
+    await manifests.copy(former, clip)
+    await manifests.park(clip, manifests.readParked(former))
+    if (!existsSync(former)) await bringOriginal(former, clip)
+    return patched(entry, { original: existsSync(originals.pathFor(clip)) ? entry.original : undefined })
+  }
+
+  async function noteFiles(files: Files, isWaiting: (name: string) => boolean) {
+    const entries = index.entries()
+    const isLeftAlone = (name: string) => isWaiting(name) || isUnderWay(name)
+    const patches = new Map<string, Patch<ClipEntry>>()
+    for (const [name, file] of files) {
+      const entry = entries[name]
+      if (entry && !entry.missingSince && isSamePrint(entry.file, file)) continue
+      if (!isLeftAlone(name)) patches.set(name, { ...(entry ?? (await adopt(name))), file, missingSince: undefined })
+    }
+    const missingSince = new Date(core.now()).toISOString()
+    for (const [name, entry] of Object.entries(entries))
+      if (!files.has(name) && !entry.missingSince && !isLeftAlone(name)) patches.set(name, { missingSince })
+    if (patches.size > 0) await patchEntries(patches)
+  }
+
+  return async function followClips() {
+    if (!(await canBeRead(folders.clips))) return []
+    await finishMoves()
+    const files = await listFiles()
+    const waiting = new Set((await followFiles(files)).flat())
+    await noteFiles(files, (name) => waiting.has(name))
+    return [...waiting].filter(isUnderWay).map(idOf)
+  }
+}
