@@ -88,7 +88,10 @@ async function startLocalService() {
 }
 
 function startHost(address) {
-  const host = startProgram('desktop/main', { args: process.argv.slice(2), env: { KESTOVA_SERVICE_URL: address } })
+  // The local service has a shop, too; another one's is for its deployment to name.
+  const shop = given ? {} : { KESTOVA_MERCH_SHOP: `${address}/?landing=true` }
+  const env = { KESTOVA_SERVICE_URL: address, ...shop }
+  const host = startProgram('desktop/main', { args: process.argv.slice(2), env })
   host.once('exit', (code) => end(code ?? 1))
   host.once('message', () => {
     const seconds = ((performance.now() - startedAt) / 1000).toFixed(1)

@@ -24,6 +24,8 @@ export function siteRoutes({ url, settings }: Service): Route[] {
 
   return [
     ...pages,
+    // The phone and desktop apps ask for it by its file's name.
+    route('GET /youtube-embed.html', { access: 'anyone' }, (call) => sendFile(call, join(SITE, 'youtube-embed.html'))),
     route('GET /kestova-config.json', { access: 'anyone' }, () => ({
       serviceUrl: url,
       issuer: `${url}/identity/`,
