@@ -36,6 +36,11 @@ const waitUntilLoaded = (durationSec: number) =>
     .poll(() => video().evaluate((element: HTMLVideoElement) => Math.round(element.duration)), { timeout: 20_000 })
     .toBe(durationSec)
 
+const waitUntilPlaying = () =>
+  expect
+    .poll(() => video().evaluate((element: HTMLVideoElement) => !element.paused && element.currentTime > 0))
+    .toBe(true)
+
 async function setTrim(from: string, to: string) {
   await field('In').fill(from)
   await field('In').press('Enter')
@@ -107,4 +112,19 @@ test('a saved trim plays on from the same picture, and can be taken back', async
   await waitUntilLoaded(CLIP_SEC)
   expect(readFileSync(file).equals(bytes)).toBe(true)
   await page.keyboard.press('Escape')
+})
+
+test('a double click opens a clip that plays, and pressing an end of the cut moves nothing', async () => {
+  const { page } = kestova
+  await page.keyboard.press('Escape')
+  await page.locator('.media-lightbox').waitFor({ state: 'detached' })
+  await page.getByTestId('media-card').first().dblclick()
+  await field('Out').waitFor()
+  await waitUntilPlaying()
+
+  for (const name of ['Trim start', 'Trim end']) {
+    const { x, y, width } = (await page.getByRole('slider', { name }).boundingBox()) ?? { x: 0, y: 0, width: 0 }
+    await page.mouse.click(name === 'Trim start' ? x + width - 1 : x + 1, y + 20)
+  }
+  expect(await button('Trim clip').isDisabled()).toBe(true)
 })

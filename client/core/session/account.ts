@@ -32,4 +32,6 @@ export interface CurrentUser {
   followerCount?: number
   followingCount?: number
   autoDownloadSharedDesktop?: boolean
+  /** The linked account. */
+  discordProfile?: object | null
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { formatCompactTime } from '../../core/time/relative-time.ts'
-import { formatClipDuration, relativeDayLabel, storagePair, storageSize } from './formats.ts'
+import { formatClipDuration, relativeDayLabel, storagePair, storageTexts } from './formats.ts'
 import { isRealGameName, normalizeGameName } from './names.ts'
 import { clampTrimEnd, clampTrimStart } from './timeline.ts'
 
@@ -30,9 +30,21 @@ test.each([
   expect(formatCompactTime(date.toISOString(), 'en-US', now)).toBe(text)
 })
 
-test('sizes never read as 1000 of their unit', () => {
-  expect([999_400_000, 999_600_000, 1, 0].map(storageSize)).toEqual(['999 MB', '1 GB', '1 MB', '0 MB'])
-  expect(storagePair({ usedBytes: 3.24e9, limitBytes: 10e9 })).toEqual({ used: '3.2', limit: '10 GB' })
+test.each([
+  [999_400_000, 999_600_000, 'en-US', '999 MB', '1 GB'],
+  [0, 1, 'en-US', '0 MB', '1 MB'],
+  [3.24e9, 10e9, 'de-DE', '3,2 GB', '10 GB'],
+  [3.24e9, 10e9, 'fr-FR', '3,2 Go', '10 Go'],
+])('%s and %s bytes in %s', (usedBytes, limitBytes, locale, used, limit) => {
+  expect(storageTexts({ usedBytes, limitBytes }, locale)).toEqual({ used, limit })
+})
+
+test.each([
+  ['en-US', ['3.2', '']],
+  ['ja-JP', ['3.2', 'GB']],
+])('a shared unit stands once where the language allows it: %s', (locale, expected) => {
+  const { used } = storagePair({ usedBytes: 3.24e9, limitBytes: 10e9 }, locale)
+  expect([used.number, used.unit]).toEqual(expected)
 })
 
 test('a game is one game however its name is written, and Kestova is none', () => {

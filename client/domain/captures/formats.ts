@@ -9,8 +9,15 @@ const HOUR = 3600
 /** Above this share of a limit, players are warned. */
 export const NEARLY_FULL_PERCENT = 85
 
-export const megabytes = (bytes: number) => `${Math.round(bytes / MEBIBYTE)} MB`
-export const megabytesRoundedUp = (bytes: number) => `${Math.ceil(bytes / MEBIBYTE)} MB`
+type SizeUnit = 'megabyte' | 'gigabyte'
+
+/** "3.2 GB", "3,2 Go": as the language writes it. Below 10, one decimal tells more than none. */
+const sizeFormat = (unit: SizeUnit, locale: string, size: number) =>
+  new Intl.NumberFormat(locale, { style: 'unit', unit, maximumFractionDigits: size < 10 ? 1 : 0 })
+
+const wholeMegabytes = (count: number, locale: string) => sizeFormat('megabyte', locale, count).format(count)
+export const megabytes = (bytes: number, locale: string) => wholeMegabytes(Math.round(bytes / MEBIBYTE), locale)
+export const megabytesRoundedUp = (bytes: number, locale: string) => wholeMegabytes(Math.ceil(bytes / MEBIBYTE), locale)
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
@@ -53,14 +60,25 @@ export const monthAndDay = whenValid((date) => `${twoDigits(date.getMonth() + 1)
 export const clockTime = (time: string | number | Date, locale: string) =>
   whenValid((date) => date.toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' }))(time)
 
-export function storageSize(bytes: number): string {
-  if (bytes <= 0) return '0 MB'
-  if (bytes >= GIGABYTE) {
-    const gigabytes = bytes / GIGABYTE
-    return `${gigabytes >= 10 ? Math.round(gigabytes) : Math.round(gigabytes * 10) / 10} GB`
+const isNumber = ({ type }: Intl.NumberFormatPart) => type !== 'unit' && type !== 'literal'
+
+/** A size in its two parts, such as "3.2" and "GB". */
+function storageParts(bytes: number, locale: string): { number: string; unit: string } {
+  const inMegabytes = bytes > 0 ? Math.max(1, Math.round(bytes / MEGABYTE)) : 0
+  const [size, unit] = inMegabytes < 1000 ? [inMegabytes, 'megabyte' as const] : [bytes / GIGABYTE, 'gigabyte' as const]
+  const parts = sizeFormat(unit, locale, size).formatToParts(size)
+  return {
+    number: parts
+      .filter(isNumber)
+      .map(({ value }) => value)
+      .join(''),
+    unit: parts.find(({ type }) => type === 'unit')?.value ?? '',
   }
-  const count = Math.max(1, Math.round(bytes / MEGABYTE))
-  return count === 1000 ? '1 GB' : `${count} MB`
+}
+
+export function storageSize(bytes: number, locale: string): string {
+  const { number, unit } = storageParts(bytes, locale)
+  return `${number} ${unit}`
 }
 
 export interface StorageUse {
@@ -68,11 +86,20 @@ export interface StorageUse {
   limitBytes: number
 }
 
-/** "3.2 of 10 GB" in two parts; the unit stands once when both share it. */
-export function storagePair({ usedBytes, limitBytes }: StorageUse): { used: string; limit: string } {
-  const [used, limit] = [storageSize(usedBytes), storageSize(limitBytes)]
-  const unit = limit.slice(limit.lastIndexOf(' '))
-  return { used: used.endsWith(unit) ? used.slice(0, -unit.length) : used, limit }
+/** For texts that name both sizes. */
+export const storageTexts = ({ usedBytes, limitBytes }: StorageUse, locale: string) => ({
+  used: storageSize(usedBytes, locale),
+  limit: storageSize(limitBytes, locale),
+})
+
+/** Here a number without its unit reads as a count of something else. */
+const NEEDS_EACH_UNIT = /^(?:ja|zh)/
+
+/** "3.2 of 10 GB" in its parts; the unit stands once when both share it. */
+export function storagePair({ usedBytes, limitBytes }: StorageUse, locale: string) {
+  const [used, limit] = [storageParts(usedBytes, locale), storageParts(limitBytes, locale)]
+  const isShared = used.unit === limit.unit && !NEEDS_EACH_UNIT.test(locale)
+  return { used: isShared ? { ...used, unit: '' } : used, limit }
 }
 
 export const percentOf = (value: number, limit: number) =>

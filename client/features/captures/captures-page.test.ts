@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, watch } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
@@ -36,6 +37,7 @@ async function open({ address = '/content?tab=clips', user = '', media = {} } = 
   const service = fakeService({
     'GET /api/cloud-clips?page=0&size=100': ({ headers }) =>
       libraries[new Headers(headers).get('authorization')?.replace('Bearer ', '') ?? ''] ?? [],
+    'DELETE /api/cloud-clips/gone': 204,
     'GET /api/cloud-clips/me/allowance': { usedBytes: 1, limitBytes: 100 },
   })
   const stop = vi.fn<() => void>()
@@ -151,6 +153,96 @@ test('a clip fetched for an edit goes again once the cloud has it, but never wit
   await flushPromises()
   expect(edited.toSorted()).toEqual(['local-kept', 'local-plain'])
   expect(deleteClip.mock.calls).toEqual([['local-plain']])
+})
+
+test('a trim of a cloud clip keeps its viewer, and is not asked about over another clip', async () => {
+  libraries = { ada: [cloudClip('plain'), cloudClip('other')] }
+  const arrivals: (() => void)[] = []
+  const { page } = await open({
+    user: 'ada',
+    media: {
+      pullCloudClip: async (id: string) => {
+        await new Promise<void>((arrive) => arrivals.push(arrive))
+        return pullCloudClip(id)
+      },
+    },
+  })
+  const itemOf = (id: string) => page.view.shown.value.find(({ cloudClipId }) => cloudClipId === id)
+  const [plain, other] = [itemOf('plain'), itemOf('other')]
+  if (!plain || !other) throw new Error('no clips')
+  const trim = (item: typeof plain) =>
+    page.withFile(item, (clip) => page.edits.trim({ item: clip, startSec: 1, endSec: 2 }))
+
+  page.viewer.open(plain)
+  const first = trim(plain)
+  page.viewer.open(other)
+  arrivals.pop()?.()
+  await first
+  expect([page.questions.question.value, page.viewer.item.value?.id]).toEqual([undefined, 'other'])
+
+  const second = trim(other)
+  arrivals.pop()?.()
+  await second
+  expect([page.questions.question.value?.itemId, page.viewer.item.value?.id]).toEqual(['local-other', 'local-other'])
+})
+
+test('a mark on another program’s clip shows the copy that bears it', async () => {
+  clips = [clipWith({ id: 'medal', sourceId: 'medal' })]
+  const { page } = await open({
+    media: {
+      adoptClipForCaptions: async () => {
+        clips = [...clips, clipWith({ id: 'copy' })]
+        return { ok: true, clipId: 'copy' }
+      },
+      setUserMarkers: async () => ({ ok: true }),
+    },
+  })
+  const [medal] = page.local.clips.value
+  if (!medal) throw new Error('no clip')
+  page.viewer.open(medal)
+  const shown: (string | undefined)[] = []
+  // The viewer closes as soon as its clip is no longer listed.
+  watch(page.view.selectable, (items) => shown.push(items.find(({ id }) => page.viewer.isOpen({ id } as never))?.id), {
+    flush: 'sync',
+  })
+  page.markers.markCopy(medal, 1)
+  await page.questions.question.value?.choices[0]?.run()
+  expect([shown.includes(undefined), page.viewer.item.value?.id]).toEqual([false, 'copy'])
+})
+
+test('a refused cloud library is no empty one, and can be asked again', async () => {
+  const { page, service } = await open({ user: 'ada' })
+  const name = 'GET /api/cloud-clips?page=0&size=100'
+  const answer = service.answers[name] ?? 404
+  service.answers[name] = 500
+  signIn('bo')
+  expect(page.cloud.isLoading.value).toBe(true)
+  await flushPromises()
+  expect([page.cloud.isLoading.value, page.cloud.hasFailed.value]).toEqual([false, true])
+  service.answers[name] = answer
+  await page.cloud.load()
+  expect([page.cloud.hasFailed.value, page.cloud.isLoaded.value]).toEqual([false, true])
+})
+
+test('a clip that is removed from the cloud while its list is on the way does not come back', async () => {
+  libraries = { ada: [cloudClip('gone'), cloudClip('stays')] }
+  const { page } = await open({ user: 'ada' })
+  const item = page.view.shown.value.find(({ id }) => id === 'gone')
+  if (!item) throw new Error('no clip')
+  const listing = page.cloud.load()
+  await page.cloudActions.removeCopy(item, 'gone')
+  await listing
+  expect(page.view.shown.value.map(({ id }) => id)).toEqual(['stays'])
+})
+
+test('the filter of a game ends with its last clip', async () => {
+  clips = [clipWith({ id: 'a', game: 'Saltmere' }), clipWith({ id: 'b', game: 'Emberwake' })]
+  const { page } = await open({ media: { deleteClip: async () => true } })
+  page.view.game.value = 'emberwake'
+  expect(page.view.shown.value.map(({ id }) => id)).toEqual(['b'])
+  await page.local.deleteClip('b')
+  await nextTick()
+  expect(page.view.shown.value.map(({ id }) => id)).toEqual(['a'])
 })
 
 test('a selection offers only what fits all of it', async () => {

@@ -29,17 +29,40 @@ async function makePictures(): Promise<readonly string[]> {
   return pictures
 }
 
-const clipsWith = (pictures: readonly string[]): LibraryClip[] =>
+/** A short film, for clips that have no poster until the page makes one. */
+async function makeFilm(): Promise<string> {
+  const canvas = document.createElement('canvas')
+  Object.assign(canvas, { width: 1920, height: 1080 })
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('no canvas')
+  const recorder = new MediaRecorder(canvas.captureStream())
+  const film = new Promise<Blob>((resolve) => {
+    recorder.addEventListener('dataavailable', ({ data }) => resolve(data), { once: true })
+  })
+  let hue = 0
+  const painting = setInterval(() => {
+    context.fillStyle = `hsl(${(hue += 12)} 60% 40%)`
+    context.fillRect(0, 0, canvas.width, canvas.height)
+  }, 30)
+  // It starts with the first picture that comes.
+  recorder.addEventListener('start', () => setTimeout(() => recorder.stop(), 500))
+  recorder.start()
+  const address = URL.createObjectURL(await film)
+  clearInterval(painting)
+  return address
+}
+
+const clipsWith = (pictures: readonly string[], film: string): LibraryClip[] =>
   Array.from({ length: CLIPS }, (_, number) => ({
     id: `clip-${number}`,
     kind: 'clip',
     filePath: `/clips/clip-${number}.mp4`,
-    mediaUrl: `/media/${number}`,
-    thumbnailUrl: pictures[number % pictures.length] ?? '',
+    mediaUrl: `${film}#${number}`,
+    durationSec: 30,
+    ...(number % 2 === 0 ? { durationSec: 0 } : { thumbnailUrl: pictures[number % pictures.length] ?? '' }),
     game: GAMES[number % GAMES.length] ?? '',
     title: `Moment ${number}`,
     capturedAt: new Date(Date.now() - number * HOUR_MS).toISOString(),
-    durationSec: 30,
     fileSize: 20_000_000,
     sourceId: 'kestova',
     sourceName: 'Kestova',
@@ -69,6 +92,11 @@ function report(what: string, times: readonly number[]) {
 }
 
 const cards = () => document.querySelectorAll('[data-testid="media-card"]')
+const inView = () =>
+  [...cards()].filter((card) => {
+    const { top, bottom } = card.getBoundingClientRect()
+    return bottom > 0 && top < window.innerHeight
+  })
 const choices = () => [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')]
 
 let leave = () => {}
@@ -76,7 +104,7 @@ afterEach(() => leave())
 
 test('ten thousand clips open, scroll, filter and group', async () => {
   await browserPage.viewport(1600, 1000)
-  const clips = clipsWith(await makePictures())
+  const clips = clipsWith(await makePictures(), await makeFilm())
   fakeService({})
   fakeBridge({ getClipHotkey: async () => ({ name: 'F7' }) })
   Object.assign(window.electronAPI?.media ?? {}, {
@@ -103,6 +131,8 @@ test('ten thousand clips open, scroll, filter and group', async () => {
   console.log(`first clips: ${Math.round(performance.now() - start)} ms`)
 
   report('this machine at rest', await framesDuring(60, () => {}))
+  report('scroll while posters are made', await framesDuring(300, () => window.scrollBy(0, 10)))
+  await vi.waitFor(() => expect(inView().filter((card) => !card.querySelector('img'))).toEqual([]), 10_000)
   report('scroll', await framesDuring(120, () => window.scrollBy(0, 60)))
   report('fast scroll', await framesDuring(60, () => window.scrollBy(0, 240)))
   expect(cards().length).toBeLessThan(120)

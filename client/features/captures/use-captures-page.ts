@@ -65,7 +65,7 @@ export function useCapturesPage() {
 
   /** Edits need a file: a clip that lies in the cloud alone is fetched first, and the viewer changes over to it. */
   async function withFile(item: LibraryItem, edit: (clip: LibraryClip) => unknown) {
-    if (!isClip(item)) return
+    if (!isClip(item) || pulled.isPulling(item)) return
     if (!item.filePath) toast.showInfo(t('pages.captures.pull.started'))
     const isDone = await pulled.withLocal(item, (clip) => {
       if (clip !== item && viewer.isOpen(item)) viewer.open(clip)

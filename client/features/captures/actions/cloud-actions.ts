@@ -2,7 +2,7 @@ import { useI18n } from 'vue-i18n'
 import type { LibraryClip, UploadResult } from '../../../../shared/records/library.ts'
 import { getBridge } from '../../../core/build.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
-import { storagePair, type StorageUse } from '../../../domain/captures/formats.ts'
+import { storageTexts, type StorageUse } from '../../../domain/captures/formats.ts'
 import { isClip, isVod, type LibraryItem } from '../../../domain/captures/items.ts'
 import { isStorageFull } from '../../../domain/cloud/index.ts'
 import type { CloudCopies } from '../library/cloud-copies.ts'
@@ -25,7 +25,7 @@ interface CloudActionsOptions {
 
 /** Moves one item to the player's cloud library, out of it, or back to this PC. */
 export function useCloudActions({ local, cloud, viewer, questions, edits }: CloudActionsOptions) {
-  const { t } = useI18n()
+  const { t, locale } = useI18n()
   const toast = useKestovaToast()
   const saving = useIdSet()
   const removing = useIdSet()
@@ -39,7 +39,10 @@ export function useCloudActions({ local, cloud, viewer, questions, edits }: Clou
   function tellNoRoom(use: StorageUse) {
     questions.ask(() => ({
       title: t('pages.captures.storageLimit.fullTitle'),
-      texts: [t('pages.captures.storageLimit.bytesBody', storagePair(use)), t('pages.captures.storageLimit.fullHint')],
+      texts: [
+        t('pages.captures.storageLimit.bytesBody', storageTexts(use, locale.value)),
+        t('pages.captures.storageLimit.fullHint'),
+      ],
       cancel: t('pages.captures.storageLimit.dismiss'),
       choices: [],
     }))

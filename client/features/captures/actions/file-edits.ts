@@ -89,9 +89,12 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
     else toast.showError(t('pages.captures.mute.error'))
   }
 
+  /** Fetching a clip's file takes a while. The player may have gone on to another clip, where a question would mislead. */
+  const isLeft = (clip: LibraryClip) => viewer.item.value !== undefined && !viewer.isOpen(clip)
+
   /** Asks, then runs; the question goes first, so that the work shows in the viewer. */
   function confirm(clip: LibraryClip, texts: Record<'title' | 'body' | 'confirm', string>, run: () => unknown) {
-    if (lock.value) return
+    if (lock.value || isLeft(clip)) return
     const close = questions.ask(() => ({
       title: t(texts.title),
       texts: [t(texts.body)],
@@ -135,6 +138,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
     },
 
     trim({ item: clip, startSec, endSec }: TrimRequest) {
+      if (!viewer.isOpen(clip)) return // the span went with the viewer
       const makesCopy = !isOwnCapture(clip)
       const ending = makesCopy ? 'Copy' : ''
       const texts = textsOf('trim', [`confirmTitle${ending}`, `confirmBody${ending}`, `confirm${ending}`])
@@ -169,7 +173,7 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
     micClip,
     isMicOpen,
     openMicVolume(clip: LibraryClip) {
-      if (lock.value) return
+      if (lock.value || isLeft(clip)) return
       micClip.value = clip
       isMicOpen.value = true
     },

@@ -48,7 +48,11 @@ export function useMarkerActions({ local, viewer, questions, edits }: MarkerActi
     await local.refreshClips().catch(() => {})
     const copy = local.clips.value.find(({ id }) => id === answer.clipId)
     if (!copy) toast.showInfo(t('pages.captures.adopt.notListed'))
-    else if (copy.id !== clip.id) local.hideClip(clip.id)
+    else if (copy.id !== clip.id) {
+      // Before the original goes: the viewer closes when its clip is no longer listed.
+      if (viewer.isOpen(clip) && !viewer.openById(copy.id)) viewer.close()
+      local.hideClip(clip.id)
+    }
     return copy
   }
 
@@ -66,13 +70,10 @@ export function useMarkerActions({ local, viewer, questions, edits }: MarkerActi
           busy: isCopying.value,
           async run() {
             isCopying.value = true
-            const wasOpen = viewer.isOpen(clip)
             const copy = await copyIntoLibrary(clip)
             isCopying.value = false
             close()
-            if (!copy) return
-            await use(copy)
-            if (wasOpen && !viewer.openById(copy.id)) viewer.close()
+            if (copy) await use(copy)
           },
         },
       ],

@@ -1,6 +1,8 @@
+import { promiseTimeout } from '@vueuse/core'
+
 /** Wide enough for a card on a sharp screen. */
 const WIDTH = 640
-const QUALITY = 0.85
+const FRAME_PATIENCE_MS = 500
 const MAX_PICTURES = 600
 /** A browser that decodes many clips at once has no time left to scroll. */
 const MAX_AT_ONCE = 3
@@ -10,13 +12,46 @@ const pictures = new Map<string, string>()
 /** The frame that was kept of this clip, as an address for `src`. */
 export const framePictureOf = (mediaUrl: string): string | undefined => pictures.get(mediaUrl)
 
-/** Keeps what the video shows. Nothing when it shows nothing yet, or comes from a server that doesn't allow it. */
+let painter: Worker | undefined
+
+function paint(frame: VideoFrame): Promise<Blob | undefined> {
+  painter ??= new Worker(new URL('./frame-painter.ts', import.meta.url), { type: 'module' })
+  const { port1: answer, port2 } = new MessageChannel()
+  painter.postMessage({ frame, width: WIDTH }, [frame, port2])
+  answer.start()
+  return new Promise((resolve) => {
+    const take = ({ data }: MessageEvent<Blob | undefined>) => {
+      answer.close()
+      resolve(data)
+    }
+    answer.addEventListener('message', take, { once: true })
+  })
+}
+
+/** What the video shows now. Nothing when it comes from a server that doesn't allow it, or shows nothing yet. */
+function frameOf(video: HTMLVideoElement): VideoFrame | undefined {
+  try {
+    return new VideoFrame(video)
+  } catch {
+    return undefined
+  }
+}
+
+/** The first picture of a video is there a little later than its events say. */
+async function awaitFrame(video: HTMLVideoElement) {
+  const shown = new Promise<void>((resolve) => void video.requestVideoFrameCallback(() => resolve()))
+  await Promise.race([shown, promiseTimeout(FRAME_PATIENCE_MS)])
+}
+
+/** Keeps what the video shows, if it may be kept. */
 export async function keepFramePicture(mediaUrl: string, video: HTMLVideoElement): Promise<string | undefined> {
-  const { videoWidth, videoHeight, readyState } = video
-  if (readyState < HTMLMediaElement.HAVE_CURRENT_DATA || videoWidth === 0) return undefined
-  const canvas = new OffscreenCanvas(WIDTH, Math.round((WIDTH * videoHeight) / videoWidth))
-  canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height)
-  const file = await canvas.convertToBlob({ type: 'image/jpeg', quality: QUALITY }).catch(() => undefined)
+  if (video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA || video.videoWidth === 0) return undefined
+  let frame = frameOf(video)
+  if (!frame) {
+    await awaitFrame(video)
+    frame = frameOf(video)
+  }
+  const file = frame && (await paint(frame))
   if (!file) return undefined
   const picture = URL.createObjectURL(file)
   pictures.set(mediaUrl, picture)

@@ -12,7 +12,7 @@ export type EmptyAction =
 
 export interface EmptyFacts {
   tab: MediaTab
-  /** The library could not be read, so it may well hold something. */
+  /** What would stand here could not be read, so there may well be something. */
   hasFailed: boolean
   /** Only the choice of a source leaves nothing. */
   isHiddenBySource: boolean
@@ -52,6 +52,14 @@ function noClips({ isSupported, isClippingOn, clipHotkey, hasDeclinedImport }: E
 
 export function emptyReason(facts: EmptyFacts): EmptyReason {
   const { tab, hasFailed, isHiddenBySource, isFiltered, screenshotHotkey: hotkey } = facts
+  if (hasFailed) {
+    return {
+      mascot: 'pardo',
+      title: 'pages.captures.loadFailed.title',
+      body: 'pages.captures.loadFailed.body',
+      actions: [{ key: 'retry', text: 'labels.retry' }],
+    }
+  }
   if (isHiddenBySource) {
     return {
       mascot: 'zell',
@@ -66,14 +74,6 @@ export function emptyReason(facts: EmptyFacts): EmptyReason {
       title: 'pages.captures.search.noResultsTitle',
       body: 'pages.captures.search.noResultsBody',
       actions: [{ key: 'clearFilters', text: 'pages.captures.search.clearFilters' }],
-    }
-  }
-  if (hasFailed) {
-    return {
-      mascot: 'pardo',
-      title: 'pages.captures.loadFailed.title',
-      body: 'pages.captures.loadFailed.body',
-      actions: [{ key: 'retry', text: 'labels.retry' }],
     }
   }
   if (tab === 'snips') {

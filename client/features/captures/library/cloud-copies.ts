@@ -51,6 +51,8 @@ export function useCloudCopies(local: LocalCaptures) {
 
   const records = shallowRef<readonly CloudClip[]>([])
   const isLoaded = ref(false)
+  /** The library was never read, and the last try was refused. */
+  const hasFailed = ref(false)
   /** Goes up whenever a load has ended, well or not. */
   const loads = ref(0)
   const allowance = shallowRef<CloudAllowance>()
@@ -59,6 +61,8 @@ export function useCloudCopies(local: LocalCaptures) {
   /** What was learned since the host listed an entry: its copy's id, or that it has none. */
   const links = shallowRef<ReadonlyMap<string, string | null>>(new Map())
   const unlinkedAt = new Map<string, number>()
+  /** Removed by the player. An answer that was on its way meanwhile may still list them. */
+  const droppedIds = new Set<string>()
   let generation = 0
 
   const recordsById = computed(() => new Map(records.value.map((record) => [record.cloudClipId, record])))
@@ -151,18 +155,20 @@ export function useCloudCopies(local: LocalCaptures) {
   async function load() {
     const mine = (generation += 1)
     if (!userId.value) return
+    hasFailed.value = false
     const found = new Map<string, CloudClip>()
     for (let page = 0; page < MAX_PAGES; page += 1) {
       const answer = await api.library(page, PAGE_SIZE)
       if (mine !== generation) return
       if (!answer) {
+        hasFailed.value = !isLoaded.value
         loads.value += 1
         return
       }
       for (const record of answer) if (!found.has(record.cloudClipId)) found.set(record.cloudClipId, record)
       if (answer.length < PAGE_SIZE) break
     }
-    records.value = [...found.values()]
+    records.value = [...found.values()].filter(({ cloudClipId }) => !droppedIds.has(cloudClipId))
     isLoaded.value = true
     rememberPins()
     loads.value += 1
@@ -175,6 +181,7 @@ export function useCloudCopies(local: LocalCaptures) {
   }
 
   function replace(record: CloudClip) {
+    if (droppedIds.has(record.cloudClipId)) return
     const isKnown = recordsById.value.has(record.cloudClipId)
     const others = records.value.map((each) => (each.cloudClipId === record.cloudClipId ? record : each))
     records.value = isKnown ? others : [record, ...others]
@@ -192,10 +199,11 @@ export function useCloudCopies(local: LocalCaptures) {
 
   function clear() {
     records.value = []
-    isLoaded.value = false
+    isLoaded.value = hasFailed.value = false
     allowance.value = undefined
     links.value = new Map()
     unlinkedAt.clear()
+    droppedIds.clear()
   }
 
   /** Another account has another library: nothing of the last one may stay on the screen. */
@@ -213,6 +221,8 @@ export function useCloudCopies(local: LocalCaptures) {
   return {
     userId,
     isLoaded,
+    hasFailed,
+    isLoading: computed(() => userId.value !== undefined && !isLoaded.value && !hasFailed.value),
     loads,
     allowance,
     pinningId,
@@ -236,6 +246,7 @@ export function useCloudCopies(local: LocalCaptures) {
     forgetCopy,
     replace,
     drop(cloudClipId: string) {
+      droppedIds.add(cloudClipId)
       records.value = records.value.filter((record) => record.cloudClipId !== cloudClipId)
     },
     setPinned,

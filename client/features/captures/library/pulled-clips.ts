@@ -34,6 +34,7 @@ export function usePulledClips(options: PulledClipsOptions) {
   /** Cloud ids on their way here. */
   const pulling = shallowRef<ReadonlySet<string>>(new Set())
 
+  const isPulling = ({ cloudClipId }: LibraryItem) => cloudClipId !== undefined && pulling.value.has(cloudClipId)
   const isFree = (id: string) => !held.value.has(id) && !options.isInUse(id)
   const clipById = (id: string) => options.clips.value.find((clip) => clip.id === id)
 
@@ -58,7 +59,7 @@ export function usePulledClips(options: PulledClipsOptions) {
   async function pull(item: LibraryItem): Promise<LibraryItem | undefined> {
     if (item.filePath) return item
     const { cloudClipId } = item
-    if (!media || !isClip(item) || !cloudClipId || pulling.value.has(cloudClipId)) return undefined
+    if (!media || !isClip(item) || !cloudClipId || isPulling(item)) return undefined
     pulling.value = added(pulling.value, cloudClipId)
     try {
       return await fetchCopy(cloudClipId)
@@ -107,5 +108,5 @@ export function usePulledClips(options: PulledClipsOptions) {
   const free = computed(() => (options.isListed() ? [...pulled.value].filter(isFree).join('\n') : ''))
   watch(free, (ids) => ids && void settle(), { immediate: true })
 
-  return { pulling, pull, withLocal }
+  return { isPulling, pull, withLocal }
 }

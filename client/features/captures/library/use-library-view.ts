@@ -109,6 +109,9 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies) {
   watch(allowed, (next) => {
     if (!next.includes(tab.value)) switchTab('clips')
   })
+  watch(games, (listedGames) => {
+    if (!listedGames.some(({ key }) => key === game.value)) game.value = ALL
+  })
   watch(experiences, (chips) => {
     if (!chips.some(({ key }) => key === experience.value)) experience.value = ALL
   })

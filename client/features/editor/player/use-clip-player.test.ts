@@ -11,9 +11,10 @@ function openPlayer() {
 }
 
 /** A video of ten seconds that seeks only when the test says so. */
-function videoOf(player: ReturnType<typeof openPlayer>) {
+function videoOf(player: ReturnType<typeof openPlayer>, videoWidth = 320) {
   const video = Object.defineProperties(document.createElement('video'), {
     duration: { value: 10 },
+    videoWidth: { value: videoWidth },
     seeking: { value: false, writable: true },
     currentTime: { value: 0, writable: true },
   }) as HTMLVideoElement & { seeking: boolean }
@@ -33,6 +34,13 @@ test('the playhead waits where it was put last, while the video still looks for 
   expect(player.time).toBe(7)
   player.listeners.seeked()
   expect(video.currentTime).toBe(7)
+})
+
+test('a clip that has only sound in this browser cannot be played', () => {
+  const [seen, heard] = [openPlayer(), openPlayer()]
+  videoOf(seen)
+  videoOf(heard, 0)
+  expect([seen.failed, heard.failed]).toEqual([false, true])
 })
 
 test('the next clip plays as loud as the one before', () => {

@@ -149,6 +149,8 @@ export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayer
     if (isSilent()) element.muted = true
     onVolume()
     hasMetadata.value = true
+    // Of a picture that it cannot decode, the browser plays the sound alone.
+    failed.value = element.videoWidth === 0
     onMetadata(duration.value)
     if (lastPlace?.clipId === clipId()) {
       seek(placeIn(duration.value, lastPlace))
