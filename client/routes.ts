@@ -9,6 +9,7 @@ import { galleryRoutes } from './features/gallery/routes.ts'
 import { notFoundRoutes } from './features/not-found/routes.ts'
 import { notificationsRoutes } from './features/notifications/routes.ts'
 import { placeholder } from './features/placeholder/index.ts'
+import { postRoutes } from './features/post/routes.ts'
 import { signInRoutes } from './features/sign-in/routes.ts'
 
 // Pages still to come, one group a feature. A feature that arrives takes its group along into its own `routes.ts`.
@@ -35,21 +36,6 @@ const feedRoutes: readonly AppRoute[] = [
     name: 'weekly-update',
     component: placeholder,
     meta: { access: 'account', backLabel: 'weeklyUpdate', title: 'Weekly News Update' },
-  },
-]
-
-const postRoutes: readonly AppRoute[] = [
-  {
-    path: '/posts/:idOrSlug',
-    name: 'post',
-    component: placeholder,
-    meta: { access: 'anyone', backLabel: 'post', title: 'Post' },
-  },
-  {
-    path: '/clips/shared/:shareToken',
-    name: 'shared-clip',
-    component: placeholder,
-    meta: { access: 'visitors', title: 'Shared clip' },
   },
 ]
 

@@ -1,15 +1,17 @@
+import type { EngagedEntity } from '../../core/analytics/engagement.ts'
+
 /** More between two updates is a jump or a stall, not play. */
 const LONGEST_STEP_SEC = 1.5
 const SHORTEST_REPORT_MS = 1000
 
 export interface WatchedEntity {
   readonly entityId: string
-  readonly entityType: string
+  readonly entityType: EngagedEntity
 }
 
 export interface WatchTimeOptions {
   watch: () => WatchedEntity | null | undefined
-  reportWatch: (entityId: string, entityType: string, milliseconds: number) => void
+  reportWatch: (entityId: string, entityType: EngagedEntity, milliseconds: number) => void
 }
 
 /** Adds up how much of a clip was really played, and reports it whenever play ends. */

@@ -1,0 +1,105 @@
+import { useEventListener } from '@vueuse/core'
+import { computed, shallowRef, type Ref } from 'vue'
+
+const MAX_SCALE = 4
+/** A finger that moves less than this has tapped. */
+const PAN_THRESHOLD_PX = 8
+
+interface Point {
+  readonly x: number
+  readonly y: number
+}
+
+const pointOf = ({ clientX: x, clientY: y }: PointerEvent): Point => ({ x, y })
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
+const distanceOf = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y)
+
+/** Two fingers zoom what lies in the frame, one finger moves it. No gap ever shows at an edge. */
+export function usePinchZoom(frame: Readonly<Ref<HTMLElement | null>>) {
+  const view = shallowRef({ scale: 1, x: 0, y: 0 })
+  const pointers = new Map<number, Point>()
+  let pinch: { distance: number; scale: number } | undefined
+  let last: Point = { x: 0, y: 0 }
+  let pannedPx = 0
+  let wasGesture = false
+
+  const frameBox = () => frame.value?.getBoundingClientRect() ?? { left: 0, top: 0, width: 0, height: 0 }
+  function inFrame({ x, y }: Point): Point {
+    const { left, top } = frameBox()
+    return { x: x - left, y: y - top }
+  }
+
+  function show(scale: number, x: number, y: number) {
+    const { width, height } = frameBox()
+    view.value = { scale, x: clamp(x, width * (1 - scale), 0), y: clamp(y, height * (1 - scale), 0) }
+  }
+  const keepInFrame = () => show(view.value.scale, view.value.x, view.value.y)
+  useEventListener(window, ['resize', 'orientationchange'], keepInFrame)
+
+  function zoom([one, other]: readonly [Point, Point]) {
+    const distance = distanceOf(one, other)
+    if (!pinch?.distance) {
+      pinch = { distance, scale: view.value.scale }
+      return
+    }
+    const { scale, x, y } = view.value
+    const next = clamp((pinch.scale * distance) / pinch.distance, 1, MAX_SCALE)
+    // What lies under the fingers stays there.
+    const anchor = inFrame({ x: (one.x + other.x) / 2, y: (one.y + other.y) / 2 })
+    const growth = next / scale
+    show(next, anchor.x - (anchor.x - x) * growth, anchor.y - (anchor.y - y) * growth)
+    wasGesture = true
+  }
+
+  function pan(to: Point) {
+    const { scale, x, y } = view.value
+    if (scale > 1) {
+      show(scale, x + to.x - last.x, y + to.y - last.y)
+      pannedPx += distanceOf(to, last)
+      if (pannedPx > PAN_THRESHOLD_PX) wasGesture = true
+    }
+    last = to
+  }
+
+  function follow() {
+    const [one, other] = pointers.values()
+    if (one && other) zoom([one, other])
+    else if (one) pan(inFrame(one))
+  }
+
+  function onDown(event: PointerEvent) {
+    if (pointers.size === 0) {
+      wasGesture = false
+      pannedPx = 0
+    }
+    pointers.set(event.pointerId, pointOf(event))
+    last = inFrame(pointOf(event))
+    if (pointers.size === 2) follow()
+    try {
+      frame.value?.setPointerCapture(event.pointerId)
+    } catch {
+      // The pointer has gone already.
+    }
+  }
+
+  function onMove(event: PointerEvent) {
+    if (!pointers.has(event.pointerId)) return
+    pointers.set(event.pointerId, pointOf(event))
+    follow()
+  }
+
+  function onUp({ pointerId }: PointerEvent) {
+    pointers.delete(pointerId)
+    if (pointers.size < 2) pinch = undefined
+    const [rest] = pointers.values()
+    if (rest) last = inFrame(rest)
+  }
+
+  return {
+    view,
+    transform: computed(() => `translate(${view.value.x}px, ${view.value.y}px) scale(${view.value.scale})`),
+    /** The click that ends a pinch or a pan is no tap. */
+    wasGesture: () => wasGesture,
+    listeners: { pointerdown: onDown, pointermove: onMove, pointerup: onUp, pointercancel: onUp },
+  }
+}

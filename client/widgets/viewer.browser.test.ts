@@ -1,0 +1,78 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { defineComponent, h, ref, useTemplateRef } from 'vue'
+import { dismissTop } from '../core/navigation/back-dismiss.ts'
+import '../style.css'
+import { testI18n } from '../test/i18n.ts'
+import KestovaModal from './KestovaModal.vue'
+import KestovaViewer from './KestovaViewer.vue'
+
+let unmount = () => {}
+afterEach(() => unmount())
+
+const content = () =>
+  h('div', { style: 'width:300px' }, [h('p', 'A long caption'), h('input', { 'aria-label': 'Comment' })])
+
+/** A viewer with a field, over a page with the button that opens it. */
+async function openViewer() {
+  const isOpen = ref(false)
+  const isAsking = ref(false)
+  const Screen = defineComponent(() => {
+    const viewer = useTemplateRef<InstanceType<typeof KestovaViewer>>('viewer')
+    return () => [
+      h('button', { onClick: () => (isOpen.value = true) }, 'Open'),
+      isOpen.value &&
+        h(
+          KestovaViewer,
+          {
+            ref: 'viewer',
+            label: 'Post',
+            class: 'flex justify-center',
+            onDismiss: () => viewer.value?.close(),
+            onClosed: () => (isOpen.value = false),
+          },
+          content,
+        ),
+      h(KestovaModal, { visible: isAsking.value, title: 'Sure?', 'onUpdate:visible': (on) => (isAsking.value = on) }),
+    ]
+  })
+  const shown = mount(Screen, { attachTo: document.body, global: { plugins: [testI18n()] } })
+  unmount = () => shown.unmount()
+  await page.viewport(1000, 600)
+  await page.getByRole('button', { name: 'Open' }).click()
+  await expect.element(page.getByRole('dialog', { name: 'Post' })).toBeVisible()
+  return { isOpen, isAsking }
+}
+const closes = (isOpen: { value: boolean }) => vi.waitFor(() => expect(isOpen.value).toBe(false))
+
+test('Escape closes what lies on top, and never while somebody types', async () => {
+  const { isOpen, isAsking } = await openViewer()
+  await page.getByLabelText('Comment').click()
+  await userEvent.keyboard('{Escape}')
+  ;(document.activeElement as HTMLElement).blur()
+  isAsking.value = true
+  await expect.element(page.getByRole('dialog', { name: 'Sure?' })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await vi.waitFor(() => expect(document.querySelectorAll('[role="dialog"]')).toHaveLength(1))
+  expect(isOpen.value).toBe(true)
+  await userEvent.keyboard('{Escape}')
+  await closes(isOpen)
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Open'))
+})
+
+test('going back and a press on the backdrop close it; text selected beyond its edge does not', async () => {
+  const { isOpen } = await openViewer()
+  const backdrop = document.querySelector('.kestova-viewer')
+  const text = document.querySelector('.kestova-viewer p')
+  text?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  backdrop?.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  await new Promise((later) => setTimeout(later, 300))
+  expect(isOpen.value).toBe(true)
+
+  await page.elementLocator(document.querySelector('.kestova-viewer') as Element).click({ position: { x: 5, y: 300 } })
+  await closes(isOpen)
+  await page.getByRole('button', { name: 'Open' }).click()
+  await vi.waitFor(() => expect(dismissTop()).toBe(true))
+  await closes(isOpen)
+})
