@@ -1,4 +1,6 @@
 import { api, authJsonConfig, optionalAuthConfig, path } from '../../core/service/http.ts'
+import type { Page } from '../../core/service/page.ts'
+import type { Person } from '../people/person.ts'
 
 /** How the signed-in player and another one stand to each other. */
 export interface FollowStatus {
@@ -10,15 +12,14 @@ export interface FollowStatus {
   incomingRequestId: string | null
 }
 
-export interface FollowPage {
-  content: readonly unknown[]
-  page: { number: number; totalPages: number; totalElements: number }
+export interface FollowEntry extends Person {
+  readonly followedAt: string
 }
 
 const listOf =
   (kind: 'followers' | 'following') =>
-  (userId: string, page = 0, size = 20, search = ''): Promise<FollowPage> =>
-    api.get(path`/api/follows/users/${userId}/${kind}`, {
+  (userId: string, page = 0, size = 20, search = '') =>
+    api.get<Page<FollowEntry>>(path`/api/follows/users/${userId}/${kind}`, {
       ...optionalAuthConfig(),
       query: { page, size, search: search || undefined },
     })

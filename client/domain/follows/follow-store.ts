@@ -23,9 +23,10 @@ export const useFollowStore = defineStore('follow', () => {
 
   const getStatus = (userId: string): FollowStatus | null => statusCache.value[userId] ?? null
 
-  function keep(status: FollowStatus, isOwnChange = false) {
-    const before = getStatus(status.userId)
-    statusCache.value[status.userId] = status
+  /** Callers name the cache before they ask the service: after a sign-out, a late answer is lost with the old one. */
+  function keepIn(cache: Record<string, FollowStatus>, status: FollowStatus, isOwnChange = false) {
+    const before = cache[status.userId]
+    cache[status.userId] = status
     const hasChanged = before
       ? before.following !== status.following || before.followedBy !== status.followedBy
       : isOwnChange
@@ -35,7 +36,7 @@ export const useFollowStore = defineStore('follow', () => {
 
   async function fetchStatus(userId: string): Promise<FollowStatus | null> {
     try {
-      return keep(await api.getStatus(userId))
+      return keepIn(statusCache.value, await api.getStatus(userId))
     } catch (error) {
       console.error('Failed to fetch follow status:', failureText(error))
       return null
@@ -43,9 +44,10 @@ export const useFollowStore = defineStore('follow', () => {
   }
 
   async function fetchStatusBatch(userIds: readonly string[]): Promise<Record<string, FollowStatus>> {
+    const cache = statusCache.value
     try {
       const statuses = await api.getStatusBatch(userIds)
-      for (const status of Object.values(statuses)) keep(status)
+      for (const status of Object.values(statuses)) keepIn(cache, status)
       return statuses
     } catch (error) {
       console.error('Failed to fetch follow statuses:', failureText(error))
@@ -55,14 +57,14 @@ export const useFollowStore = defineStore('follow', () => {
 
   async function follow(userId: string) {
     const before = getStatus(userId)
-    const status = keep(await api.follow(userId), true)
+    const status = keepIn(statusCache.value, await api.follow(userId), true)
     if (!before?.following && !before?.outgoingRequestId) {
       productEvents.userFollowed(!status.following)
     }
     return status
   }
 
-  const unfollow = async (userId: string) => keep(await api.unfollow(userId), true)
+  const unfollow = async (userId: string) => keepIn(statusCache.value, await api.unfollow(userId), true)
 
   /** After another act changed the relationship, such as a block. */
   function settle(userId: string, change: Partial<FollowStatus>) {

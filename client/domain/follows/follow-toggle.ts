@@ -32,9 +32,9 @@ export function useFollowToggle(
   const isBusy = (userId: string) => busy.value.has(userId)
 
   watch(
-    [() => toValue(userIds), () => session.isGuest] as const,
-    ([ids, isGuest]) => {
-      if (isGuest) return asked.clear()
+    [() => toValue(userIds), () => session.isAuthenticated] as const,
+    ([ids, isSignedIn]) => {
+      if (!isSignedIn) return asked.clear()
       const unknown = checkStatus ? [...new Set(ids)].filter((id) => !asked.has(id)) : []
       if (unknown.length === 0) return
       for (const id of unknown) asked.add(id)
@@ -44,7 +44,7 @@ export function useFollowToggle(
   )
 
   async function act(userId: string, change: () => Promise<FollowStatus>) {
-    if (isBusy(userId) || !gate.requireAccount('follow')) return
+    if (isBusy(userId) || !gate.requireSignIn('follow')) return
     busy.value = new Set([...busy.value, userId])
     const before = store.getStatus(userId)
     try {

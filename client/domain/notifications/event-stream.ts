@@ -4,6 +4,7 @@ import { useConfig } from '../../core/config.ts'
 import { useAppStatusStore } from '../../core/service/app-status.ts'
 import { failureText } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useConnectionStore } from '../connections/connection-store.ts'
 import { readEventFrames, type EventFrame } from './event-frames.ts'
 import { useNotificationStore, type StreamEvent } from './notification-store.ts'
 import { announceStreamEvent } from './stream-events.ts'
@@ -132,6 +133,7 @@ export function useNotificationSse() {
   const restart = () => restarts.value++
   function onVisible() {
     if (document.visibilityState !== 'visible' || !session.token) return
+    void useConnectionStore().fetchPendingIncomingCount()
     void notifications.fetchFirstPage()
     restart()
   }

@@ -1,3 +1,4 @@
+import { profilePath } from '../people/person.ts'
 import { flagOf, textOf, type Metadata } from './metadata.ts'
 import type { NotificationActor } from './notification-api.ts'
 
@@ -53,7 +54,7 @@ const mention: Link = (subject) => {
 }
 
 const actor: Link = ({ actor: player }) =>
-  player?.displayName ? `/profile/${encodeURIComponent(player.displayName)}` : '/dashboard/connections'
+  player?.displayName ? profilePath(player.displayName) : '/dashboard/connections'
 
 const manageActivity: Link = ({ metadata }) => {
   const id = textOf(metadata, 'activityId')

@@ -2,6 +2,7 @@ import { getBridge } from '../../core/build.ts'
 import { useAccessibilityStore } from '../../core/screen/accessibility.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useAchievementProgressStore } from '../achievements/achievement-progress-store.ts'
+import { useConnectionStore } from '../connections/connection-store.ts'
 import { useFollowStore } from '../follows/index.ts'
 import { textOf, type Metadata } from './metadata.ts'
 import { useNotificationStore, type StreamEvent } from './notification-store.ts'
@@ -62,14 +63,16 @@ const refreshFollow =
     if (userId) useFollowStore().refresh(userId)
   }
 
+onStreamEvent('CONNECTION_REQUEST', () => useConnectionStore().incrementPendingCount())
 onStreamEvent('CONNECTION_ACCEPTED', refreshFollow('actorUserId'))
 onStreamEvent('NEW_FOLLOWER', refreshFollow('actorUserId'))
 onStreamEvent('CONNECTION_REMOVED', refreshFollow('otherUserId'))
 onStreamEvent('CONNECTION_REMOVED', () => void useNotificationStore().fetchFirstPage())
 onStreamEvent('CONNECTION_REQUEST_CANCELED', (metadata, event) => {
+  if (metadata['reason'] === 'denied') return refreshFollow('otherUserId')(metadata, event)
+  useConnectionStore().decrementPendingCount()
   const requestId = textOf(metadata, 'requestId')
-  if (metadata['reason'] === 'denied') refreshFollow('otherUserId')(metadata, event)
-  else if (requestId) useNotificationStore().removeByRequestId(requestId)
+  if (requestId) useNotificationStore().removeByRequestId(requestId)
 })
 
 onStreamEvent('ACHIEVEMENT', () => {

@@ -116,6 +116,7 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
     },
     forget({ userId }: Player) {
       follows.remove(({ followerId, followedId }) => followerId === userId || followedId === userId)
+      blocks.remove(({ blockerId, blockedId }) => blockerId === userId || blockedId === userId)
     },
   }
 }
