@@ -5,6 +5,7 @@ import type { AppRoute } from './core/navigation/route-meta.ts'
 import { nothing, settingsRoutes } from './core/navigation/settings-routes.ts'
 import { useAuthenticationStore } from './core/session/auth-store.ts'
 import { capturesRoutes } from './features/captures/routes.ts'
+import { feedRoutes } from './features/feed/routes.ts'
 import { galleryRoutes } from './features/gallery/routes.ts'
 import { notFoundRoutes } from './features/not-found/routes.ts'
 import { notificationsRoutes } from './features/notifications/routes.ts'
@@ -16,27 +17,6 @@ import { signInRoutes } from './features/sign-in/routes.ts'
 
 const landingRoutes: readonly AppRoute[] = [
   { path: '/', name: 'home', component: placeholder, meta: { access: 'visitors', frame: 'bare' } },
-]
-
-const feedRoutes: readonly AppRoute[] = [
-  {
-    path: '/feed',
-    name: 'feed',
-    component: placeholder,
-    meta: { access: 'guests', backLabel: 'feed', title: 'Feed', tourPage: 'FEED' },
-  },
-  {
-    path: '/hashtag/:tag',
-    name: 'hashtag',
-    component: placeholder,
-    meta: { access: 'account', backLabel: 'hashtag', title: 'Hashtag' },
-  },
-  {
-    path: '/discover/weekly-update',
-    name: 'weekly-update',
-    component: placeholder,
-    meta: { access: 'account', backLabel: 'weeklyUpdate', title: 'Weekly News Update' },
-  },
 ]
 
 const reviewRoutes: readonly AppRoute[] = [
@@ -402,12 +382,12 @@ const careerRoutes: readonly AppRoute[] = [
 
 export const routes: readonly AppRoute[] = [
   ...capturesRoutes,
+  ...feedRoutes,
   ...galleryRoutes,
   ...notificationsRoutes,
   ...signInRoutes,
 
   ...landingRoutes,
-  ...feedRoutes,
   ...postRoutes,
   ...reviewRoutes,
   ...pathlumeRoutes,

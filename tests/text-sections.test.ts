@@ -31,7 +31,7 @@ function readModule(path: string) {
   return {
     texts: [...textsIn(code)],
     loads: [...code.matchAll(/\bloadTexts\(([^)]*)\)/g)].flatMap((match) => quoted(match[1])),
-    imports: [...code.matchAll(/^(?:import|export)\b(?! type)[^']*'(\.[^']+)'/gm)].map((match) => at(match[1])),
+    imports: [...code.matchAll(/^(?:import|export)\b(?! type)[^'(]*'(\.[^']+)'/gm)].map((match) => at(match[1])),
     lazyImports: [...code.matchAll(/\bimport\('(\.[^']+)'\)/g)].map((match) => ({
       path: at(match[1]),
       names: namedAfter(code.slice(match.index + match[0].length)),

@@ -1,21 +1,45 @@
 /** So far above and below the window things are ready before they are seen. */
 const REACH = '150% 0px'
 
-const listeners = new WeakMap<Element, (isNear: boolean) => void>()
+interface Listener {
+  onNear(): void
+  /** With the height in pixels that it had until now. */
+  onFar(height: number): void
+}
+
+const listeners = new Map<Element, Listener>()
+const arrivals = new Set<Element>()
 let observer: IntersectionObserver | undefined
+let frame = 0
+
+/** What comes near is mostly drawn then: one a frame, since several at once would hold up the scrolling. */
+function tellNext() {
+  const [next] = arrivals
+  frame = arrivals.size > 1 ? requestAnimationFrame(tellNext) : 0
+  if (!next) return
+  arrivals.delete(next)
+  listeners.get(next)?.onNear()
+}
+
+function onReports(entries: readonly IntersectionObserverEntry[]) {
+  for (const { target, isIntersecting, boundingClientRect } of entries) {
+    if (isIntersecting) arrivals.add(target)
+    else {
+      arrivals.delete(target)
+      listeners.get(target)?.onFar(boundingClientRect.height)
+    }
+  }
+  if (arrivals.size > 0) frame ||= requestAnimationFrame(tellNext)
+}
 
 /** Tells when an element comes near the window and when it leaves; answers how to stop. One observer serves all. */
-export function watchNearness(element: Element, listener: (isNear: boolean) => void): () => void {
-  observer ??= new IntersectionObserver(
-    (entries) => {
-      for (const { target, isIntersecting } of entries) listeners.get(target)?.(isIntersecting)
-    },
-    { rootMargin: REACH },
-  )
+export function watchNearness(element: Element, listener: Listener): () => void {
+  observer ??= new IntersectionObserver(onReports, { rootMargin: REACH })
   listeners.set(element, listener)
   observer.observe(element)
   return () => {
     listeners.delete(element)
+    arrivals.delete(element)
     observer?.unobserve(element)
   }
 }

@@ -41,3 +41,18 @@ test('paced, they leave in batches one second apart', async () => {
   const [first = [], second = []] = sent().slice(before)
   expect([first.length, second.length, second.at(-1)]).toEqual([100, 100, 249])
 })
+
+test('what waits when the page is left goes along; what is refused for good, or belongs to a past session, does not', async () => {
+  const sent = serviceAnswering(() => 400)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const queue = createBatchQueue<number>({ ...OPTIONS, pace: PACE })
+  for (const entry of numbers(20)) queue.add(entry)
+  await vi.advanceTimersByTimeAsync(0)
+  queue.add(20)
+  queue.clear()
+  for (const entry of numbers(3, 21)) queue.add(entry)
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(sent()).toEqual([numbers(20), numbers(3, 21)])
+})

@@ -12,20 +12,20 @@ export function isWinCardItem({ post }: FeedItem): boolean {
   return post.media.every(({ source }) => source === 'GENERATED_WIN_CARD')
 }
 
-const hasContent: Readonly<Record<string, (item: FeedItem) => boolean>> = {
-  CONNECTION_POST: ({ post }) => Boolean(post),
-  PLAYLIST: ({ playlist }) => Boolean(playlist),
-  REVIEW: ({ review }) => Boolean(review),
-  ARTICLE: ({ article }) => Boolean(article),
-  GAME: ({ externalGame }) => Boolean(externalGame),
-  ACTIVITY: ({ activity }) => Boolean(activity),
-  STREAM: ({ stream }) => Boolean(stream),
-  PRICE_DEAL: ({ reasonDetail }) => isText(reasonDetail?.['gameTitle']),
-}
+const hasContent = new Map<string, (item: FeedItem) => boolean>([
+  ['CONNECTION_POST', ({ post }) => Boolean(post)],
+  ['PLAYLIST', ({ playlist }) => Boolean(playlist)],
+  ['REVIEW', ({ review }) => Boolean(review?.rating.externalGame)],
+  ['ARTICLE', ({ article }) => Boolean(article)],
+  ['GAME', ({ externalGame }) => Boolean(externalGame)],
+  ['ACTIVITY', ({ activity }) => Boolean(activity)],
+  ['STREAM', ({ stream }) => Boolean(stream)],
+  ['PRICE_DEAL', ({ reasonDetail }) => isText(reasonDetail?.['gameTitle'])],
+])
 
 /** How an item is drawn; nothing for one that this client doesn't know, or that came empty. */
 export function feedDisplayKind(item: FeedItem): 'post' | 'band' | undefined {
-  if (!hasContent[item.itemType]?.(item)) return undefined
+  if (!hasContent.get(item.itemType)?.(item)) return undefined
   return item.itemType === 'CONNECTION_POST' && !isWinCardItem(item) ? 'post' : 'band'
 }
 

@@ -1,0 +1,56 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { forgetUser } from '../../core/session/teardown.ts'
+import { fakeService } from '../../test/fakes.ts'
+import type { CloudClip } from '../cloud/index.ts'
+import { usePostFlowStore } from './post-flow.ts'
+
+const PUBLISH = 'POST /api/posts/clip/library'
+const draft = { clips: [{ cloudClipId: 'clip-1' } as CloudClip], caption: '  ', gameName: null }
+const post = { postId: 'post-1', status: 'PROCESSING', author: {} }
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+test('a post is watched while a feed is open, until the service has prepared it', async () => {
+  const service = fakeService({ [PUBLISH]: post, 'GET /api/posts/post-1': post })
+  const flow = usePostFlowStore()
+  await flow.submit(draft)
+  expect(JSON.parse(String(service.calls[0]?.body))).toEqual({ noGame: true, cloudClipIds: ['clip-1'] })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(service.count('GET /api/posts/post-1')).toBe(0)
+
+  const detach = flow.attachFeed()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(flow.justPosted?.status).toBe('PROCESSING')
+  service.answers['GET /api/posts/post-1'] = { ...post, status: 'PUBLISHED' }
+  await vi.advanceTimersByTimeAsync(9000)
+  expect([flow.justPosted?.status, service.count('GET /api/posts/post-1')]).toEqual(['PUBLISHED', 2])
+  detach()
+})
+
+test('what could not be posted waits in the feed, or in the dialog where no feed is open', async () => {
+  const service = fakeService({ [PUBLISH]: 507 })
+  const flow = usePostFlowStore()
+  await flow.submit(draft)
+  expect([flow.visible, flow.restoreDraft, flow.pending]).toEqual([true, draft, null])
+
+  flow.attachFeed()
+  await flow.submit(draft)
+  expect([flow.visible, flow.pending?.status]).toEqual([false, 'failed'])
+  service.answers[PUBLISH] = { ...post, status: 'PUBLISHED' }
+  await flow.retry()
+  expect([flow.pending, flow.justPosted?.postId]).toEqual([null, 'post-1'])
+})
+
+test('an answer after the sign-out changes nothing', async () => {
+  fakeService({ [PUBLISH]: post })
+  const flow = usePostFlowStore()
+  const posting = flow.submit(draft)
+  forgetUser()
+  await posting
+  expect([flow.pending, flow.justPosted, flow.visible]).toEqual([null, null, false])
+})

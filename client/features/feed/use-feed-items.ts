@@ -1,0 +1,165 @@
+import { until, useTimeoutFn } from '@vueuse/core'
+import { computed, nextTick, ref, shallowRef } from 'vue'
+import { captureEvent } from '../../core/analytics/analytics.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import type { Post } from '../../domain/posts/post.ts'
+import { appTranslate } from '../../i18n/index.ts'
+import { type FeedPage, type FeedTab, useFeedApi } from './feed-api.ts'
+import type { ListedItem } from './feed-item.ts'
+import { feedItemUserIds, normaliseFeedItems, withoutItems } from './feed-rules.ts'
+
+const COOLDOWN_MS = 3000
+const MOST_AUTO_FILLS = 2
+
+interface Collaborators {
+  tab(): FeedTab
+  isBlocked(userId: string): boolean
+  /** The end of the list is within reach of the window. */
+  isEndNear(): boolean
+  /** What was seen is told before the service chooses anew. */
+  flushImpressions(): Promise<void>
+  /** Another list takes the place of this one. */
+  onReplaced(): void
+}
+
+/** The feed's list: page after page while the player scrolls, from the top again when they refresh. */
+export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onReplaced }: Collaborators) {
+  const api = useFeedApi()
+  const session = useAuthenticationStore()
+  const toast = useKestovaToast()
+
+  const items = shallowRef<readonly ListedItem[]>([])
+  const cursor = ref<string>()
+  const railState = ref<FeedPage['railState']>()
+  const isLoading = ref(false)
+  const hasLoaded = ref(false)
+  const isRefreshing = ref(false)
+  const failure = ref<'load' | 'refresh'>()
+  const cooldown = useTimeoutFn(() => {}, COOLDOWN_MS, { immediate: false })
+  let autoFills = 0
+  /** Moves when another list begins; an answer for the one before is dropped. */
+  let generation = 0
+
+  const fetchPage = (from?: string, refresh = false) =>
+    session.isGuest ? api.getGuestFeed(from) : api.getFeed({ tab: tab(), cursor: from, refresh })
+
+  const isWithBlocked = (item: ListedItem) => feedItemUserIds(item).some(isBlocked)
+  const remove = (isGone: (item: ListedItem) => boolean) => {
+    items.value = withoutItems(items.value, isGone)
+  }
+
+  function append(page: FeedPage, listed: readonly ListedItem[]) {
+    const [first, ...others] = normaliseFeedItems(page.items, listed)
+    const added = first ? [page.restarted ? { ...first, isRestart: true } : first, ...others] : []
+    items.value = withoutItems([...listed, ...added], isWithBlocked)
+    cursor.value = page.nextCursor ?? undefined
+    railState.value = page.railState
+    failure.value = undefined
+  }
+
+  async function fillWindow() {
+    await nextTick()
+    if (failure.value || !cursor.value || autoFills >= MOST_AUTO_FILLS || !isEndNear()) return
+    autoFills += 1
+    await loadNextPage()
+  }
+
+  const isAtEnd = () => hasLoaded.value && !cursor.value && !(failure.value && items.value.length === 0)
+
+  async function loadNextPage(): Promise<void> {
+    if (isLoading.value || isRefreshing.value || isAtEnd()) return
+    isLoading.value = true
+    failure.value = undefined
+    const asked = generation
+    const answer = await fetchPage(cursor.value)
+    if (asked !== generation) return
+    if (answer.status === 'ok') {
+      if (session.isGuest && answer.data.restarted) {
+        captureEvent('guest_feed_end_reached', { posts_seen: items.value.length })
+      }
+      append(answer.data, items.value)
+    } else failure.value = 'load'
+    isLoading.value = false
+    hasLoaded.value = true
+    await fillWindow()
+  }
+
+  function takeRefreshed(page: FeedPage) {
+    if (page.items.length === 0 && items.value.length > 0) {
+      if (page.railState === 'DEGRADED') toast.showError(appTranslate('feed.refreshFailed'))
+      failure.value = undefined
+      return
+    }
+    append(page, [])
+    onReplaced()
+  }
+
+  async function refreshFeed() {
+    if (isRefreshing.value || cooldown.isPending.value) return
+    isRefreshing.value = true
+    const asked = generation
+    await until(isLoading).toBe(false)
+    await flushImpressions()
+    const answer = asked === generation ? await fetchPage(undefined, true) : undefined
+    if (!answer || asked !== generation) return
+    isRefreshing.value = false
+    if (answer.status !== 'ok') {
+      failure.value = 'refresh'
+      toast.showError(appTranslate('feed.refreshFailed'))
+      return
+    }
+    takeRefreshed(answer.data)
+    hasLoaded.value = true
+    cooldown.start()
+    autoFills = 0
+    await fillWindow()
+  }
+
+  function reset() {
+    generation += 1
+    items.value = []
+    cursor.value = undefined
+    railState.value = undefined
+    failure.value = undefined
+    isLoading.value = false
+    isRefreshing.value = false
+    hasLoaded.value = false
+    autoFills = 0
+  }
+
+  return {
+    items,
+    railState,
+    isLoading,
+    hasLoaded,
+    isRefreshing,
+    failure,
+    isCoolingDown: cooldown.isPending,
+    isEmpty: computed(() => items.value.length === 0),
+    loadNextPage,
+    refreshFeed,
+    /** Once more what failed: the refresh, or the page. */
+    retry: () => {
+      const isWhole = failure.value === 'refresh' || (!cursor.value && items.value.length > 0)
+      return isWhole ? refreshFeed() : loadNextPage()
+    },
+    endCooldown: cooldown.stop,
+    reset,
+    remove,
+    dropBlocked: () => remove(isWithBlocked),
+    /** The player's own new post stands first, once. */
+    addOwnPost(post: Post) {
+      if (items.value.some((item) => item.post?.postId === post.postId)) return
+      const { postId: itemId, author } = post
+      const item = { itemType: 'CONNECTION_POST', itemId, authorId: author.userId, reasonCode: 'OWN_POST', post }
+      items.value = [...normaliseFeedItems([item], items.value), ...items.value]
+    },
+    /** Nothing can be asked for. */
+    fail() {
+      failure.value = 'load'
+      hasLoaded.value = true
+    },
+  }
+}
+export type FeedItems = ReturnType<typeof useFeedItems>

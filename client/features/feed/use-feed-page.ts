@@ -1,0 +1,214 @@
+import { until, useMediaQuery, useTimeoutFn } from '@vueuse/core'
+import { computed, nextTick, onMounted, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { PHONE_LAYOUT_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
+import { useIntersectionSentinel } from '../../core/screen/intersection-sentinel.ts'
+import { usePullToRefresh } from '../../core/screen/pull-to-refresh.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useAchievementProgressStore } from '../../domain/achievements/achievement-progress-store.ts'
+import { useBlockStore } from '../../domain/blocks/block-store.ts'
+import { useFollowToggle } from '../../domain/follows/index.ts'
+import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
+import { merchShop } from './bands/merch-shop.ts'
+import { useMerchVisibility } from './bands/merch-visibility.ts'
+import { type FeedTab, type StarterFeed, useFeedApi } from './feed-api.ts'
+import type { ListedItem } from './feed-item.ts'
+import { useFeedActions } from './use-feed-actions.ts'
+import { useFeedImpressions } from './use-feed-impressions.ts'
+import { useFeedItems } from './use-feed-items.ts'
+import { useFeedOverlays } from './use-feed-overlays.ts'
+import { usePostNotices } from './use-post-notices.ts'
+
+const REACH_PX = 400
+const WIDE = '(min-width: 1024px)'
+const SAVED_BANNER_MS = 6000
+
+/** The tab stands in the address: "?tab=following". */
+function useFeedTab() {
+  const route = useRoute()
+  const router = useRouter()
+  return computed<FeedTab>({
+    get: () => (route.query['tab'] === 'following' ? 'FOLLOWING' : 'FOR_YOU'),
+    set(tab) {
+      const { tab: _, ...query } = route.query
+      void router.replace({ query: tab === 'FOLLOWING' ? { ...query, tab: 'following' } : query })
+    },
+  })
+}
+
+/** Where the shop's card stands in the feed, or the notice that it was hidden. */
+function useMerchSlots(tab: () => FeedTab) {
+  const { hidden, hiddenSlot, hide, undo, dropNotice } = useMerchVisibility()
+  const place = computed(() => {
+    if (tab() !== 'FOR_YOU' || !merchShop.url) return undefined
+    return hidden.value ? { hiddenAt: hiddenSlot.value } : ('everywhere' as const)
+  })
+  return { place, hide, undo, dropNotice }
+}
+
+const authorOf = ({ review, post }: ListedItem) => review?.rating.user.userId ?? post?.author.userId ?? []
+
+/** Joins the parts of the feed's page. Each part lives in a file of its own and knows only what it is given here. */
+export function useFeedPage() {
+  const session = useAuthenticationStore()
+  const blocks = useBlockStore()
+  const postFlow = usePostFlowStore()
+  const progress = useAchievementProgressStore()
+  const api = useFeedApi()
+
+  const isPhone = useIsMobile(PHONE_LAYOUT_WIDTH)
+  const isWide = useMediaQuery(WIDE)
+  const tab = useFeedTab()
+  const column = ref<HTMLElement | null>(null)
+  const isFarDown = ref(false)
+  const top = useIntersectionSentinel('100% 0px 0px 0px', (isInReach) => (isFarDown.value = !isInReach))
+  const end = useIntersectionSentinel(`${REACH_PX}px`, (isInReach) => isInReach && void feed.loadNextPage())
+
+  const merch = useMerchSlots(() => tab.value)
+  const impressions = useFeedImpressions()
+  const feed = useFeedItems({
+    tab: () => tab.value,
+    isBlocked: blocks.isBlocked,
+    isEndNear: () => (end.target.value?.getBoundingClientRect().top ?? Infinity) - window.innerHeight < REACH_PX,
+    flushImpressions: impressions.flushImpressions,
+    onReplaced() {
+      forgetNotices()
+      backToTop()
+    },
+  })
+  const overlays = useFeedOverlays(() => feed.items.value)
+  const notices = usePostNotices({
+    dropOtherCopies(item) {
+      feed.remove((other) => other.itemId === item.itemId && other.renderKey !== item.renderKey)
+      overlays.closeViewOf(item.itemId)
+    },
+  })
+  const actions = useFeedActions({ feed, overlays })
+  const pull = usePullToRefresh(feed.refreshFeed)
+
+  const starter = shallowRef<StarterFeed | null>(null)
+  const creators = computed(() => (starter.value?.creators ?? []).filter(({ user }) => !blocks.isBlocked(user.userId)))
+  const follows = useFollowToggle(() =>
+    [...feed.items.value.flatMap(authorOf), ...creators.value.map(({ user }) => user.userId)].filter(
+      (userId) => userId !== session.currentUser?.userId,
+    ),
+  )
+
+  function forgetNotices() {
+    notices.clear()
+    merch.dropNotice()
+  }
+
+  function backToTop() {
+    top.target.value?.scrollIntoView({ behavior: 'smooth' })
+    column.value?.focus({ preventScroll: true })
+  }
+
+  function startOver() {
+    forgetNotices()
+    feed.reset()
+    return feed.loadNextPage()
+  }
+
+  async function start() {
+    const loading = startOver()
+    top.start()
+    end.start()
+    starter.value = await api.getStarterFeed()
+    await loading
+  }
+
+  let startedAsGuest = false
+  onMounted(async () => {
+    await session.initializeAuth()
+    startedAsGuest = session.isGuest
+    if (session.isGuest || session.isAuthenticated) await start()
+    else feed.fail()
+  })
+  watch(
+    () => session.isGuest,
+    async (isGuest) => {
+      if (isGuest || !startedAsGuest) return
+      startedAsGuest = false
+      await until(
+        () => Boolean(session.currentUser) || session.requiresUserCreation || session.hasProfileCheckFailed,
+      ).toBe(true)
+      if (!session.requiresUserCreation && !session.requiresOnboardingCompletion) await start()
+    },
+  )
+  watch(tab, async () => {
+    if (session.isGuest) return
+    top.target.value?.scrollIntoView()
+    await startOver()
+  })
+
+  onScopeDispose(postFlow.attachFeed())
+  watch(
+    () => postFlow.justPosted,
+    (post) => post && !session.isGuest && feed.addOwnPost(post),
+  )
+  watch(() => blocks.blockedIds, feed.dropBlocked)
+
+  const isSettled = computed(() => session.isAuthenticated && !session.requiresOnboardingCompletion)
+  watch(
+    () => (isSettled.value ? session.currentUser?.userId : undefined),
+    (userId) => {
+      const isDone = userId === progress.loadedFor && progress.phase === 'done'
+      if (userId && (isWide.value || !isDone)) void progress.load(userId)
+    },
+    { immediate: true },
+  )
+
+  const savedCount = ref<number>()
+  const savedBanner = useTimeoutFn(() => (savedCount.value = undefined), SAVED_BANNER_MS, { immediate: false })
+  const isRebuilding = ref(false)
+
+  /** The player has chosen what the feed is made of: it begins anew. */
+  async function onPreferencesSaved(count: number) {
+    savedCount.value = count
+    savedBanner.start()
+    isRebuilding.value = true
+    await until(feed.isRefreshing).toBe(false)
+    feed.endCooldown()
+    await feed.refreshFeed()
+    isRebuilding.value = false
+    if (feed.failure.value) savedCount.value = undefined
+  }
+
+  /** A creator followed from an empty feed fills it. */
+  async function followFromEmptyFeed(userId: string) {
+    await follows.follow(userId)
+    await nextTick()
+    const isFollowing = ['FOLLOWING', 'CONNECTED'].includes(follows.stateOf(userId))
+    if (isFollowing && tab.value === 'FOLLOWING') await startOver()
+  }
+
+  return {
+    session,
+    isPhone,
+    isWide,
+    isSettled,
+    tab,
+    column,
+    top: top.target,
+    end: end.target,
+    isFarDown,
+    pull,
+    feed,
+    overlays,
+    notices,
+    actions,
+    impressions,
+    merch,
+    starter,
+    creators,
+    follows,
+    followFromEmptyFeed,
+    backToTop,
+    pending: computed(() => (session.isGuest ? null : postFlow.pending)),
+    savedCount,
+    isRebuilding,
+    onPreferencesSaved,
+  }
+}
+export type FeedPage = ReturnType<typeof useFeedPage>
