@@ -10,7 +10,12 @@ let dataFolder: string
 let service: RunningService
 let players: Record<'mirelle' | 'brandt' | 'tamsin' | 'sefa' | 'kestrel', Session>
 
-const start = async () => void (service = await startService({ port: 0, dataFolder, controls: true, films: false }))
+let passedMs = 0
+
+async function start() {
+  const now = () => Date.now() + passedMs
+  service = await startService({ port: 0, dataFolder, controls: true, films: false, now })
+}
 
 beforeAll(async () => {
   dataFolder = mkdtempSync(join(tmpdir(), 'kestova-service-'))
@@ -108,6 +113,14 @@ test('a new post waits for its processing when a test says so', async () => {
   expect(post).toMatchObject({ status: 'PROCESSING' })
   await setStatus('FAILED')
   expect(await ask(`GET /api/posts/${post.postId}`, players.mirelle)).toMatchObject({ status: 'FAILED' })
+})
+
+test('a post of a clip is processed for some seconds', async () => {
+  const { postId } = await ask<{ postId: string }>('POST /api/posts/clip/library/clip-2', players.mirelle, {})
+  const status = async () => (await ask<{ status: string }>(`GET /api/posts/${postId}`, players.mirelle)).status
+  expect(await status()).toBe('PROCESSING')
+  passedMs += 10_000
+  expect(await status()).toBe('READY')
 })
 
 describe('comments', () => {

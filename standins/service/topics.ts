@@ -82,7 +82,7 @@ export function createTopics(ground: Ground) {
   const people: People = createPeople({ store, files, follows, now })
   const clips = createClips({ store, files })
   const contentReports = createContentReports({ store, now })
-  const posts = createPosts({ store, people, contentReports })
+  const posts = createPosts({ store, people, contentReports, now })
   const comments = createComments({ store, people, contentReports })
   const playlists = createPlaylists({ store, people, contentReports, now })
   const reviews = createReviews({ store, people, contentReports })

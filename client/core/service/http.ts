@@ -1,5 +1,6 @@
 import { messageOf } from '../../../shared/message-of.ts'
 import { useConfig } from '../config.ts'
+import { fetchWithProgress } from './fetch-with-progress.ts'
 
 const DEFAULT_TIMEOUT_MS = 10_000
 const LONG_TIMEOUT_MS = 60_000
@@ -77,6 +78,10 @@ export interface RequestOptions {
   responseType?: 'json' | 'blob'
   /** Sends it on even when the page closes meanwhile. */
   keepalive?: boolean
+  /** How long the call may take, where the client's own patience is too short. */
+  timeoutMs?: number
+  /** Hears which share of the body has been sent, from 0 to 1. */
+  onProgress?: ((share: number) => void) | undefined
 }
 
 interface Request extends RequestOptions {
@@ -141,16 +146,18 @@ function refusalText(data: unknown, response: Response): string {
   return typeof message === 'string' && message ? message : response.statusText || `Status ${response.status}`
 }
 
-async function send<Body>(request: Request, timeoutMs: number): Promise<HttpResponse<Body>> {
+async function send<Body>(request: Request, patienceMs: number): Promise<HttpResponse<Body>> {
+  const { timeoutMs = patienceMs, onProgress } = request
   const timeout = AbortSignal.timeout(timeoutMs)
   const address = addressOf(request)
   try {
-    const response = await fetch(address, {
+    const details = {
       method: request.method,
       ...contentOf(request),
       ...(request.keepalive && { keepalive: true }),
       signal: request.signal ? AbortSignal.any([request.signal, timeout]) : timeout,
-    })
+    }
+    const response = await (onProgress ? fetchWithProgress(address, details, onProgress) : fetch(address, details))
     const data = await readBody(response, request.responseType)
     if (!response.ok) throw new HttpError(refusalText(data, response), { status: response.status, data })
     return { status: response.status, headers: response.headers, data: data as Body }

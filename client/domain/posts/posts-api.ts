@@ -1,6 +1,7 @@
-import { api, authJsonConfig, optionalAuthJsonConfig, path } from '../../core/service/http.ts'
-import type { Page } from '../../core/service/page.ts'
+import { api, authJsonConfig, authMultipartConfig, optionalAuthJsonConfig, path } from '../../core/service/http.ts'
+import type { Page, ReadResult } from '../../core/service/page.ts'
 import { findResult, isDone, orNull, quietly, readResult, retryOnceOn429 } from '../../core/service/quiet.ts'
+import { type DevicePostFailure, devicePostErrorStatus, devicePostTimeoutMs } from '../cloud/index.ts'
 import type { Person } from '../people/person.ts'
 import type { Post, ReactionCounts, ReactionKind } from './post.ts'
 
@@ -30,8 +31,33 @@ const change = <Answer>(address: string, body: object, failure: string) =>
 const list = <Item>(address: string, query: Record<string, string | number | undefined>, failure: string) =>
   readResult(api.get<Page<Item>>(address, { ...optionalAuthJsonConfig(), query }), failure)
 
+function formOf(file: File, caption: string) {
+  const form = new FormData()
+  form.append('file', file, file.name)
+  if (caption.trim()) form.append('caption', caption.trim())
+  return form
+}
+
 /** Posts, and what readers do with them. No call fails: each answers a value, or null, false or a status. */
 export const usePostsApi = () => ({
+  /** A video or picture from this device; `onProgress` hears which share of it has been sent. */
+  createPostFromDevice: (
+    file: File,
+    caption: string,
+    onProgress?: (share: number) => void,
+  ): Promise<ReadResult<Post, DevicePostFailure>> =>
+    quietly(
+      api
+        .post<Post>(file.type.startsWith('video/') ? '/api/posts/clip' : '/api/posts', formOf(file, caption), {
+          ...authMultipartConfig(),
+          timeoutMs: devicePostTimeoutMs(file.size),
+          onProgress,
+        })
+        .then((data) => ({ status: 'ok' as const, data })),
+      'Error posting from device:',
+      (error) => ({ status: devicePostErrorStatus(error) }),
+    ),
+
   likePost: (id: string) => change<ReactionResult>(path`/api/posts/${id}/like`, {}, 'Error liking post:'),
   unlikePost: (id: string) => change<ReactionResult>(path`/api/posts/${id}/unlike`, {}, 'Error unliking post:'),
   reactToPost: (id: string, type: ReactionKind) =>

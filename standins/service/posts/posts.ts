@@ -12,16 +12,20 @@ interface PostsOptions {
   store: Store
   people: People
   contentReports: ContentReports
+  now: () => number
 }
 
 /** The posts, each reached only by those who may see it. Lists are newest first. */
-export function createPosts({ store, people, contentReports }: PostsOptions) {
+export function createPosts({ store, people, contentReports, now }: PostsOptions) {
   const posts = store.table<Post>('posts', ({ postId }) => postId, samplePosts)
 
   const newest = (test: (post: Post) => boolean) =>
     posts.filter(test).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
 
   const isHeld = ({ postId }: Post) => contentReports.isWithheld('POST', postId)
+
+  /** How far it is; undefined once it is ready. */
+  const processingOf = ({ status, readyAt = 0 }: Post) => status ?? (now() < readyAt ? 'PROCESSING' : undefined)
 
   /** A post that is held back shows to its author and to staff. */
   const maySee = (viewer: Viewer, post: Post) =>
@@ -36,6 +40,7 @@ export function createPosts({ store, people, contentReports }: PostsOptions) {
 
   return {
     isHeld,
+    processingOf,
     visibleTo: (viewer: Viewer) => newest((post) => maySee(viewer, post)),
     findFor,
     findBySlugFor: (viewer: Viewer, slug: string) =>
@@ -61,7 +66,9 @@ export function createPosts({ store, people, contentReports }: PostsOptions) {
 
     /** Ends the processing of the posts that wait for it. */
     finishProcessing(status: Post['status']) {
-      for (const { postId } of posts.filter((post) => post.status === 'PROCESSING')) posts.change(postId, { status })
+      for (const { postId } of posts.filter((post) => processingOf(post) === 'PROCESSING')) {
+        posts.change(postId, { status, readyAt: undefined })
+      }
     },
     countTouchedBy: ({ userId }: Player) =>
       posts.filter(({ reactions, reposts }) => userId in reactions || userId in reposts).length,

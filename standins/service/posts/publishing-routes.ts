@@ -11,6 +11,8 @@ import { postView } from './views.ts'
 
 const MAX_DIRECT_BYTES = 99 * 1024 * 1024
 const MAX_MEDIA = 5
+/** Long enough for clients to ask how it goes. */
+const PROCESSING_MS = 7000
 
 const text = (max: number) => z.string().trim().max(max).optional()
 
@@ -60,6 +62,7 @@ export function publishingRoutes(service: Service): Route[] {
       eventCategory: fields.eventCategory,
       gameEventMeta: fields.gameEventMeta,
       status: settings.newPostStatus,
+      ...(media.some(({ mediaType }) => mediaType === 'VIDEO') && { readyAt: now() + PROCESSING_MS }),
       viewCount: 0,
       reactions: {},
       reposts: {},

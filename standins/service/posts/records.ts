@@ -16,6 +16,8 @@ export interface Post {
   gameEventMeta?: string | undefined
   /** Unset once it is ready. */
   status?: 'PROCESSING' | 'FAILED' | undefined
+  /** Its clips are being processed until then, in Unix milliseconds. */
+  readyAt?: number | undefined
   viewCount: number
   /** Kind of reaction by player. */
   reactions: Readonly<Record<string, string>>

@@ -58,7 +58,7 @@ export function postView(topics: Topics, post: Post, viewer: Viewer) {
     game: gameView,
     gameEvent: post.eventCategory && { ...gameView, eventCategory: post.eventCategory, meta: post.gameEventMeta },
     ugc: post.ugc,
-    status: posts.isHeld(post) ? 'HELD' : (post.status ?? 'READY'),
+    status: posts.isHeld(post) ? 'HELD' : (posts.processingOf(post) ?? 'READY'),
     viewCount: post.viewCount,
     likerSample: Object.keys(post.reactions)
       .filter((userId) => people.maySee(viewer, userId))
