@@ -12,8 +12,9 @@ let players: Record<'mirelle' | 'brandt' | 'tamsin' | 'sefa' | 'kestrel', Sessio
 
 let passedMs = 0
 
+const now = () => Date.now() + passedMs
+
 async function start() {
-  const now = () => Date.now() + passedMs
   service = await startService({ port: 0, dataFolder, controls: true, films: false, now })
 }
 
