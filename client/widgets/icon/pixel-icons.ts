@@ -1,10 +1,16 @@
 import { type FunctionalComponent, h } from 'vue'
-import { PIXEL_ICON_NAMES, pixelDrawings } from './pixel-drawings.ts'
+import { PIXEL_ICON_NAMES, pixelDrawings, type PixelBlock } from './pixel-drawings.ts'
 
 export type PixelIconComponent = FunctionalComponent<{ size?: number | string; color?: string }>
 
+/** All upright blocks in one shape: a long page holds thousands of these icons. */
+const shapeOf = (blocks: readonly PixelBlock[]) =>
+  blocks.map(([x, y, width, height]) => `M${x} ${y}h${width}v${height}h${-width}z`).join('')
+
 export function createPixelIcon(name: string): PixelIconComponent {
   const blocks = pixelDrawings[name] ?? []
+  const shape = shapeOf(blocks.filter(([, , , , transform]) => !transform))
+  const tilted = blocks.filter(([, , , , transform]) => transform)
   const icon: PixelIconComponent = ({ size = 24, color = 'currentColor' }) =>
     h(
       'svg',
@@ -17,7 +23,10 @@ export function createPixelIcon(name: string): PixelIconComponent {
         class: `pixel-icon pixel-icon-${name}`,
         'aria-hidden': 'true',
       },
-      blocks.map(([x, y, width, height, transform]) => h('rect', { x, y, width, height, transform })),
+      [
+        h('path', { d: shape }),
+        ...tilted.map(([x, y, width, height, transform]) => h('rect', { x, y, width, height, transform })),
+      ],
     )
   icon.props = ['size', 'color']
   icon.displayName = `PixelIcon-${name}`

@@ -1,8 +1,7 @@
+import { scanMentions } from './scan-mentions.ts'
+
 /** The longest name that a player can have. */
 const MAX_QUERY = 16
-
-/** Two mentions may stand back to back; in an address such as `me@site`, the "@" starts none. */
-const MENTIONS = /(?<=^|[^\p{L}\p{Nd}_-]|@[\p{L}\p{Nd}_-]+)@([\p{L}\p{Nd}_-]*)/gu
 
 export interface Mention {
   readonly start: number
@@ -16,8 +15,7 @@ export const isMentionHandle = (name: string) => /^[\p{L}\p{Nd}_-]+$/u.test(name
 
 /** The mention that the caret stands in or right behind. */
 export function mentionAt(text: string, caret: number): Mention | undefined {
-  for (const { index: start, 0: whole } of text.matchAll(MENTIONS)) {
-    const end = start + whole.length
+  for (const { start, end } of scanMentions(text)) {
     if (start >= caret) return undefined
     if (caret > end) continue
     const query = text.slice(start + 1, caret)

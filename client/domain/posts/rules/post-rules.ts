@@ -27,10 +27,20 @@ export function useRelativeStamp(time: () => string): ComputedRef<string> {
   })
 }
 
+const compactFormats = new Map<string, Intl.NumberFormat>()
+
+function compactFormatOf(locale: string) {
+  const known = compactFormats.get(locale)
+  if (known) return known
+  const format = new Intl.NumberFormat(locale, { notation: 'compact', maximumFractionDigits: 1 })
+  compactFormats.set(locale, format)
+  return format
+}
+
 /** 1,234 as "1.2K", in the player's language. */
 export function useCompactCount(): (count: number) => string {
-  const { n } = useI18n()
-  return (count) => n(count, { notation: 'compact', maximumFractionDigits: 1 })
+  const { locale } = useI18n()
+  return (count) => compactFormatOf(locale.value).format(count)
 }
 
 /** Such a post shows to its author alone, who is told why. */
