@@ -51,7 +51,7 @@ export default defineConfig({
       {
         extends: true,
         // Found only while tests run, these would make the page start anew in their midst.
-        optimizeDeps: { include: ['cropperjs', 'gifenc', 'gifuct-js'] },
+        optimizeDeps: { include: ['axe-core', 'cropperjs', 'gifenc', 'gifuct-js'] },
         test: {
           name: 'browser',
           include: [browserTests],

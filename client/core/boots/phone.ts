@@ -1,5 +1,9 @@
-import { isPhone } from '../build.ts'
+import { getPhone } from '../build.ts'
+import { dismissTop } from '../navigation/back-dismiss.ts'
 
 export default function phone() {
-  if (isPhone()) document.body.classList.add('phone-app')
+  const runtime = getPhone()
+  if (!runtime) return
+  document.body.classList.add('phone-app')
+  runtime.onBackButton?.(dismissTop)
 }

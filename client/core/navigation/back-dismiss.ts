@@ -58,11 +58,10 @@ export function dismissTop(): boolean {
 /** The mouse's back button closes overlays first, too. */
 export function installMouseBack() {
   if (!isDesktop()) return
-  window.addEventListener(
-    'mouseup',
-    (event) => {
-      if (event.button === MOUSE_BACK_BUTTON && dismissTop()) event.preventDefault()
-    },
-    { capture: true },
-  )
+  const options = { capture: true }
+  // Beside a panel, the press would already close it, and the release then leave the page.
+  window.addEventListener('pointerdown', (event) => isMouseBack(event) && event.stopPropagation(), options)
+  window.addEventListener('mouseup', (event) => isMouseBack(event) && dismissTop() && event.preventDefault(), options)
 }
+
+const isMouseBack = ({ button }: MouseEvent) => button === MOUSE_BACK_BUTTON

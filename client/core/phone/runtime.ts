@@ -13,6 +13,8 @@ export interface PhoneRuntime {
   }
   /** Handles a link in the app's own scheme. */
   openLink?(link: string): void
+  /** Offers each press of the phone's back button; the phone goes back by itself where the listener answers false. */
+  onBackButton?(listener: () => boolean): void
   /** Runs the listener once the phone's own parts can be used. */
   onReady(listener: () => void): void
   readonly push?: PhonePush

@@ -10,6 +10,9 @@ export function lockBodyScroll() {
   locks += 1
   if (locks > 1) return
   const { style } = document.body
+  const page = document.documentElement
+  // The scroll bar goes; without its room, the page and all that is fixed would move aside.
+  if (window.innerWidth > page.clientWidth) page.style.scrollbarGutter = 'stable'
   const scrollY = window.scrollY
   before = { styles: Object.fromEntries(HELD_PROPERTIES.map((name) => [name, style.getPropertyValue(name)])), scrollY }
   Object.assign(style, { position: 'fixed', top: `${-scrollY}px`, left: '0', right: '0', width: '100%' })
@@ -23,6 +26,7 @@ export function unlockBodyScroll() {
     if (value) document.body.style.setProperty(name, value)
     else document.body.style.removeProperty(name)
   }
+  document.documentElement.style.scrollbarGutter = ''
   window.scrollTo({ top: before.scrollY, behavior: 'instant' })
   before = undefined
 }

@@ -21,6 +21,7 @@ function createTestUpdater({ canUpdate = true } = {}) {
     latest: async () => release('2.0'),
     download: async () => {},
     file: 'setup' as string | undefined,
+    canStartInstaller: true,
     hold: undefined as InstallHold | undefined,
     isWindowVisible: true,
     states: [] as UpdaterState[],
@@ -35,7 +36,10 @@ function createTestUpdater({ canUpdate = true } = {}) {
       download: () => world.download(),
       fileOf: async () => world.file,
     },
-    startInstaller: async (path, { restart }) => void world.deeds.push(`${path}${restart ? ' and restart' : ''}`),
+    async startInstaller(path, { restart }) {
+      if (!world.canStartInstaller) throw new Error('not executable')
+      world.deeds.push(`${path}${restart ? ' and restart' : ''}`)
+    },
     automaticUpdates: () => true,
     installHold: () => world.hold,
     beforeInstall: async () => void world.deeds.push('stop'),
@@ -59,9 +63,12 @@ test('an update is looked for after 15 s and every 6 hours, fetched, and install
 
   expect(await updater.handlers.install()).toBe(true)
   await vi.advanceTimersByTimeAsync(1199)
-  expect([state(), world.deeds]).toEqual([{ status: 'installing', version: '1.0.1', current: '1.0' }, ['stop']])
+  expect([state(), world.deeds]).toEqual([
+    { status: 'installing', version: '1.0.1', current: '1.0' },
+    ['setup and restart', 'stop'],
+  ])
   await vi.advanceTimersByTimeAsync(1)
-  expect(world.deeds).toEqual(['stop', 'setup and restart', 'exit'])
+  expect(world.deeds).toEqual(['setup and restart', 'stop', 'exit'])
 })
 
 test('a required update counts down from 10, but not while the player is busy', async () => {
@@ -91,7 +98,7 @@ test('a required update counts down from 10, but not while the player is busy', 
   expect([state(), world.deeds]).toEqual([{ status: 'downloaded', version: '2.0', current: '1.0' }, []])
   await updater.handlers.setForced(true)
   await vi.advanceTimersByTimeAsync(11_200)
-  expect(world.deeds).toEqual(['stop', 'setup and restart', 'exit'])
+  expect(world.deeds).toEqual(['setup and restart', 'stop', 'exit'])
 })
 
 test('while one release is on its way, only a newer one takes its place', async () => {
@@ -129,6 +136,17 @@ test('with the window out of sight the player is asked, and a file that has chan
   await vi.advanceTimersByTimeAsync(5000)
   expect(world.deeds).toEqual(['offer 2.0'])
   expect(state()).toMatchObject({ status: 'error', message: expect.stringContaining('changed') })
+})
+
+test('where the installer cannot be started, the program goes on and offers it again', async () => {
+  const { updater, world, state } = createTestUpdater()
+  world.canStartInstaller = false
+  await updater.handlers.check()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(await updater.handlers.install()).toBe(false)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(world.deeds).toEqual([])
+  expect(state()).toMatchObject({ status: 'downloaded', message: expect.stringContaining('not executable') })
 })
 
 test('an update that is ready is installed when the player quits', async () => {

@@ -149,23 +149,25 @@ export function createUpdater(options: UpdaterOptions): Updater {
       fail(new Error(`the file of version ${offered.version} has changed since its download`))
       return false
     }
-    void replaceProgram(file)
+    // It waits for this process to end. Where it can't be started, the program just goes on.
+    try {
+      await options.startInstaller(file, { restart: true })
+    } catch (error) {
+      show({ status: 'downloaded', version: offered.version })
+      fail(new Error(`the installer did not start: ${messageOf(error)}`))
+      return false
+    }
+    void giveWay()
     return true
   }
 
-  async function replaceProgram(file: string) {
+  async function giveWay() {
     const teardown = options.beforeInstall().catch((error: unknown) => {
       console.warn(`[updater] pre-install teardown failed: ${messageOf(error)}`)
     })
     await Promise.all([teardown, new Promise((shown) => setTimeout(shown, INSTALLING_SHOWN_MS))])
-    await runInstaller(file, { restart: true })
     options.exit()
   }
-
-  const runInstaller = (file: string, how: { restart: boolean }) =>
-    options.startInstaller(file, how).catch((error: unknown) => {
-      console.warn(`[updater] the installer did not start: ${messageOf(error)}`)
-    })
 
   const checkByItself = () =>
     void check().catch((error: unknown) => console.warn(`[updater] check failed: ${messageOf(error)}`))
@@ -180,7 +182,10 @@ export function createUpdater(options: UpdaterOptions): Updater {
     async installAtQuit() {
       if (state.status !== 'downloaded' || !offered) return
       const file = await feed.fileOf(offered).catch(() => undefined)
-      if (file !== undefined) await runInstaller(file, { restart: false })
+      if (file === undefined) return
+      await options.startInstaller(file, { restart: false }).catch((error: unknown) => {
+        console.warn(`[updater] the installer did not start: ${messageOf(error)}`)
+      })
     },
     handlers: {
       getState: view,

@@ -1,0 +1,26 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { h, ref } from 'vue'
+import KestovaButton from './KestovaButton.vue'
+import KestovaSettingsRow from './KestovaSettingsRow.vue'
+import KestovaSwitch from './KestovaSwitch.vue'
+
+test('the words of a row name its control and work it, but press no plain button', async () => {
+  const [isOn, presses] = [ref(false), ref(0)]
+  const toggle = () => h(KestovaSwitch, { modelValue: isOn.value, 'onUpdate:modelValue': (on) => (isOn.value = on) })
+  const button = () => h(KestovaButton, { onClick: () => presses.value++ }, () => 'Change')
+  const render = () => [
+    h(KestovaSettingsRow, { label: 'Clip while I play', hint: 'Keeps the last moments ready.' }, toggle),
+    h(KestovaSettingsRow, { label: 'Clips folder' }, button),
+  ]
+  const shown = mount({ render }, { attachTo: document.body })
+
+  await page.getByText('Clip while I play').click()
+  await expect.element(page.getByRole('switch', { name: 'Clip while I play' })).toBeChecked()
+  await expect.element(page.getByRole('switch')).toHaveAccessibleDescription('Keeps the last moments ready.')
+  await page.getByText('Clips folder').click()
+  await expect.element(page.getByRole('button', { name: 'Clips folder Change' })).toBeVisible()
+  expect(presses.value).toBe(0)
+  shown.unmount()
+})
