@@ -116,6 +116,7 @@ export const media = {
   awaitCloudHeal: request<() => void>('media:await-cloud-heal'),
   findCloudCopy: request<(id: string) => { cloudClipId: string | null; checked: boolean }>('media:find-cloud-copy'),
   forgetCloudCopy: request<(id: string) => void>('media:forget-cloud-copy'),
+  /** A failure that names an upload may be tried again with it. Without one, surely nothing was published. */
   publishStagedClip: request<
     (
       uploadId: string,

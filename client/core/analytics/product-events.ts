@@ -27,7 +27,7 @@ export const productEvents = {
     captureEvent('comment_posted', { target: target.toLowerCase(), is_reply: isReply, has_gif: hasGif }),
   reactionAdded: (reaction: string, via: 'heart' | 'picker') =>
     captureEvent('reaction_added', { reaction: reaction.toLowerCase(), via }),
-  postPublished: (source: 'cloud_library' | 'device', clipCount: number) =>
+  postPublished: (source: 'cloud_library' | 'desktop_library' | 'device', clipCount: number) =>
     captureEvent('post_published', { source, clip_count: clipCount }),
   postReposted: () => captureEvent('post_reposted'),
   userFollowed: (requested: boolean) => captureEvent('user_followed', { requested }),

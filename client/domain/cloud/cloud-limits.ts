@@ -6,8 +6,8 @@ const MIB = 1024 * 1024
 export const MAX_POST_BYTES = 500 * MIB
 export const MAX_CLIP_SEC = 300
 export const MAX_TITLE_LENGTH = 200
-/** A staged upload of more than this that fails was probably too large for its way. */
-export const STAGING_WARNING_BYTES = 99 * MIB
+/** A post takes a larger file only by an upload of its own. */
+export const MAX_DIRECT_POST_BYTES = 99 * MIB
 /** The host's word for a screenshot that changed while it was sent; it is tried again another time. */
 export const CHANGED_WHILE_SENDING = 'changed-while-sending'
 

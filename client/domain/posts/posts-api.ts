@@ -2,6 +2,7 @@ import { api, authJsonConfig, authMultipartConfig, optionalAuthJsonConfig, path 
 import type { Page, ReadResult } from '../../core/service/page.ts'
 import { findResult, isDone, orNull, quietly, readResult, retryOnceOn429 } from '../../core/service/quiet.ts'
 import { type DevicePostFailure, devicePostErrorStatus, devicePostTimeoutMs } from '../cloud/index.ts'
+import type { StorageUse } from '../captures/formats.ts'
 import type { Person } from '../people/person.ts'
 import type { Post, ReactionCounts, ReactionKind } from './post.ts'
 
@@ -76,7 +77,7 @@ export const usePostsApi = () => ({
 
   getMyPostStats: () => readResult(api.get('/api/posts/me/stats', authJsonConfig()), 'Error fetching my post stats:'),
   getMyStorageUsage: () =>
-    readResult(api.get('/api/posts/me/storage', authJsonConfig()), 'Error fetching my storage usage:'),
+    readResult(api.get<StorageUse>('/api/posts/me/storage', authJsonConfig()), 'Error fetching my storage usage:'),
 
   getPostById: (id: string) =>
     findResult(api.get<Post>(path`/api/posts/${id}`, optionalAuthJsonConfig()), 'Error fetching post:'),

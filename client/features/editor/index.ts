@@ -12,7 +12,6 @@ export type {
 } from './lightbox.ts'
 export { nextUserMarker, userMarkersOf } from './markers/use-clip-markers.ts'
 export { default as MediaLightbox } from './MediaLightbox.vue'
-export { postClipAction, usePostClipResume } from './post-clip.ts'
 export { streamSessionsApi } from './stream-sessions-api.ts'
 export * from './timeline/filmstrip-tiles.ts'
 export * from './timeline/span.ts'

@@ -8,6 +8,8 @@ export interface ClipPlayerOptions extends Partial<WatchTimeOptions> {
   active?: () => boolean
   /** Whether the player lets clips start by themselves. */
   autoplay?: () => boolean
+  /** The clip has no sound to play. */
+  silent?: () => boolean
 }
 
 export type ClipPlayer = ReturnType<typeof useClipPlayer>
@@ -26,7 +28,7 @@ function unload(element: HTMLVideoElement) {
 /** Plays the clip of one video element, with the sound and speed that all players share. */
 export function useClipPlayer(
   video: Readonly<Ref<HTMLVideoElement | null | undefined>>,
-  { active, autoplay = () => true, watch, reportWatch }: ClipPlayerOptions = {},
+  { active, autoplay = () => true, silent = () => false, watch, reportWatch }: ClipPlayerOptions = {},
 ) {
   const store = useFeedVideoStore()
   const watchTime = watch && reportWatch && createWatchTime({ watch, reportWatch })
@@ -39,7 +41,7 @@ export function useClipPlayer(
   function applyPreferences() {
     const element = video.value
     if (!element) return
-    element.muted = store.isMuted
+    element.muted = store.isMuted || silent()
     element.volume = store.effectiveVolume
     element.defaultPlaybackRate = element.playbackRate = store.playbackRatePreference
   }
@@ -134,7 +136,8 @@ export function useClipPlayer(
 
   return reactive({
     isPaused: readonly(isPaused),
-    isMuted: toRef(() => store.isMuted),
+    isSilent: toRef(silent),
+    isMuted: toRef(() => store.isMuted || silent()),
     volume: toRef(() => store.effectiveVolume),
     playbackRate: toRef(() => store.playbackRatePreference),
     currentTime: readonly(currentTime),

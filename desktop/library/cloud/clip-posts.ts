@@ -6,7 +6,14 @@ import type { LibraryClip, PostGame, ScreenshotRecord, UploadResult } from '../.
 import type { OnSent } from '../../service/send-file.ts'
 import { failed } from '../../service/service-api.ts'
 import type { LibraryCore } from '../library-core.ts'
-import { MAX_CLOUD_BYTES, MAX_POST_BYTES, versionOf, type ClipTransfers, type Transfer } from './clip-transfers.ts'
+import {
+  MAX_CLOUD_BYTES,
+  MAX_POST_BYTES,
+  postKey,
+  versionOf,
+  type ClipTransfers,
+  type Transfer,
+} from './clip-transfers.ts'
 import type { ClipCloud } from './cloud-copies.ts'
 import type { FeedPosts, PostDetails } from './feed-posts.ts'
 import { gameEventOf } from './game-event.ts'
@@ -26,7 +33,9 @@ export interface ClipPosts {
   uploadClip(filePath: string, texts: PostTexts): Promise<UploadResult>
   /** Sends the clip's file ahead, while its post is still being written. */
   stage(id: string): Promise<UploadResult>
+  /** A failure that names an upload leaves it to be published again; one without proves that nothing was published. */
   publish(uploadId: string, texts: PostTexts): Promise<UploadResult>
+  /** Leaves alone what is being published. */
   abandon(clipId: string, uploadId: string | undefined): void
 }
 
@@ -34,7 +43,14 @@ interface StagedClip {
   id: string
   /** The file as it was sent. */
   version: string
+  /** The answer to its publishing was lost: the post may be there. */
+  isUnsure?: boolean
 }
+
+const GONE = 404
+/** The upload is still there, but the service wants something else first: a sign-in, patience. */
+const ASK_AGAIN = new Set([401, 408, 429])
+const LOST_ANSWER = new Set([0, 408, 502, 504])
 
 export interface ClipPostsParts {
   cloud: Pick<ClipCloud, 'currentCopyOf'>
@@ -51,8 +67,9 @@ export function createClipPosts(
   const { access, clips, manifests } = core
   const { cloud, posts, transfers, screenshots, onProgress } = parts
   const staged = new Map<string, StagedClip>()
-  /** Clips on their way; others may be going into the library, which nobody here may stop. */
+  /** Clips that are sent ahead, until their post is published or given up. */
   const staging = new Set<string>()
+  const publishing = new Set<string>()
 
   async function detailsOf(clip: LibraryClip, { game: choice, ...texts }: PostTexts): Promise<PostDetails> {
     const { game, hasEvent } = gameOfPost(clip.game, choice)
@@ -77,18 +94,53 @@ export function createClipPosts(
     return sent
   }
 
+  const send = (id: string) => transfers.run(id, MAX_CLOUD_BYTES, sendAhead, postKey(id))
+
   async function stage(id: string): Promise<UploadResult> {
-    if (transfers.isRunning(id)) return failed('staging already in progress')
+    if (staging.has(id)) return failed('staging already in progress')
     staging.add(id)
-    return transfers.run(id, MAX_CLOUD_BYTES, sendAhead).finally(() => staging.delete(id))
+    return send(id).finally(() => staging.delete(id))
   }
 
   /** The upload to publish: a new one when the clip has changed since it was sent ahead. */
-  async function upToDate(uploadId: string, { id, version }: StagedClip): Promise<UploadResult> {
+  async function upToDate(uploadId: string, { id, version, isUnsure }: StagedClip): Promise<UploadResult> {
     const clip = clips.find(id)
-    if (!clip || versionOf(clip) === version) return { ok: true, status: 200, uploadId }
+    if (isUnsure || !clip || versionOf(clip) === version) return { ok: true, status: 200, uploadId }
+    drop(uploadId)
+    return send(id)
+  }
+
+  function drop(uploadId: string) {
+    staged.delete(uploadId)
     posts.cancel(uploadId)
-    return stage(id)
+  }
+
+  async function publishUpload(uploadId: string, details: PostDetails): Promise<UploadResult> {
+    const answer = await posts.publish(uploadId, details)
+    const { ok, status } = answer
+    const upload = staged.get(uploadId)
+    if (ok || (status === GONE && upload?.isUnsure)) {
+      staged.delete(uploadId) // used up, if only by the try whose answer was lost
+      return { ok: true, status }
+    }
+    if (status >= 400 && status < 500 && !ASK_AGAIN.has(status)) {
+      drop(uploadId)
+      return answer
+    }
+    if (upload && LOST_ANSWER.has(status)) staged.set(uploadId, { ...upload, isUnsure: true })
+    return { ...answer, uploadId }
+  }
+
+  async function publish(uploadId: string, texts: PostTexts): Promise<UploadResult> {
+    const known = staged.get(uploadId)
+    const clip = known && clips.find(known.id)
+    if (!clip) {
+      const { game, ...others } = texts
+      return publishUpload(uploadId, { ...others, ...gameOfPost('', game).game })
+    }
+    const details = await detailsOf(clip, texts)
+    const upload = await upToDate(uploadId, known)
+    return upload.ok && upload.uploadId ? publishUpload(upload.uploadId, details) : upload
   }
 
   return {
@@ -106,29 +158,17 @@ export function createClipPosts(
         clip.id,
         MAX_POST_BYTES,
         ({ file }) => posts.postClip({ path: file, name, contentType: clipTypeOf(name) }, details),
-        `post:${clip.id}`, // its upload into the library may run beside it
+        postKey(clip.id),
       )
     },
     stage,
     async publish(uploadId, texts) {
-      const known = staged.get(uploadId)
-      staged.delete(uploadId)
-      const clip = known && clips.find(known.id)
-      if (!clip) {
-        const { game, ...others } = texts
-        return posts.publish(uploadId, { ...others, ...gameOfPost('', game).game })
-      }
-      const details = await detailsOf(clip, texts)
-      const upload = await upToDate(uploadId, known)
-      if (!upload.ok || !upload.uploadId) return upload
-      staged.delete(upload.uploadId)
-      return posts.publish(upload.uploadId, details)
+      publishing.add(uploadId)
+      return publish(uploadId, texts).finally(() => publishing.delete(uploadId))
     },
     abandon(clipId, uploadId) {
-      if (staging.has(clipId)) transfers.cancel(clipId)
-      if (!uploadId) return
-      staged.delete(uploadId)
-      posts.cancel(uploadId)
+      if (staging.has(clipId)) transfers.cancel(postKey(clipId))
+      if (uploadId && !publishing.has(uploadId)) drop(uploadId)
     },
   }
 }

@@ -13,6 +13,9 @@ const MIB = 1024 * 1024
 export const MAX_POST_BYTES = 99 * MIB
 export const MAX_CLOUD_BYTES = 500 * MIB
 
+/** The key of a clip's post: the clip's copy for the library may be sent beside it. */
+export const postKey = (clipId: string) => `post:${clipId}`
+
 /** What one upload needs: its clip as it is now, the file to send, and the word to stop. */
 export interface Transfer {
   clip: LibraryClip
@@ -33,7 +36,7 @@ export interface ClipTransfers {
     key?: string,
   ): Promise<UploadResult>
   isRunning(id: string): boolean
-  cancel(id: string): void
+  cancel(key: string): void
   /** Ends the transfer that sends the clip as it was before its last change. */
   cancelOutdated(id: string): void
   /** Runs a task with the file that is sent for the clip. */
@@ -142,7 +145,7 @@ export function createClipTransfers(
       }
     },
     isRunning: (id) => running.has(id),
-    cancel: (id) => running.get(id)?.abort.abort(),
+    cancel: (key) => running.get(key)?.abort.abort(),
     cancelOutdated(id) {
       const transfer = running.get(id)
       const clip = clips.find(id)

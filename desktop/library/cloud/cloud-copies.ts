@@ -3,6 +3,7 @@ import type { LibraryClip, UploadResult } from '../../../shared/records/library.
 import { hashFile } from '../../files/hash-file.ts'
 import { failed } from '../../service/service-api.ts'
 import type { CloudCopies, LibraryCore } from '../library-core.ts'
+import { postKey } from './clip-transfers.ts'
 import { createClipUpload, type ClipUploadParts } from './clip-upload.ts'
 import type { CloudCopyAnswer, CloudRow } from './cloud-records.ts'
 import { createLinkSearch } from './link-search.ts'
@@ -152,8 +153,8 @@ export function createClipCloud(
       transfers.cancelOutdated(id)
       await ledger.markStale(filePath)
     },
-    isSending: transfers.isRunning,
-    cancelTransfer: transfers.cancel,
+    isSending: (id) => [id, postKey(id)].some(transfers.isRunning),
+    cancelTransfer: (id) => [id, postKey(id)].forEach(transfers.cancel),
     replaceStale: () => unwatched(owed.replaceAll()),
     setTitle: (cloudClipId, title) =>
       unwatched(

@@ -1,7 +1,7 @@
 import { watchDebounced } from '@vueuse/core'
 import { ref, shallowRef } from 'vue'
-import { useGamesApi } from '../../../domain/games/games-api.ts'
-import { mapUnifiedSearchHits, type UnifiedGameEntry } from '../../../domain/games/unified-game-search.ts'
+import { useGamesApi } from './games-api.ts'
+import { mapUnifiedSearchHits, type UnifiedGameEntry } from './unified-game-search.ts'
 
 const DEBOUNCE_MS = 250
 const MAX_RESULTS = 6

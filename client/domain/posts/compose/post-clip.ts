@@ -1,6 +1,6 @@
 import { watch } from 'vue'
-import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { takeGuestResume } from '../../core/session/sign-in-routes.ts'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { takeGuestResume } from '../../../core/session/sign-in-routes.ts'
 
 const ACTION = 'post-clip'
 

@@ -1,8 +1,8 @@
 import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { getBridge } from '../../core/build.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { isClip, type LibraryItem } from '../../domain/captures/items.ts'
-import { useCloudClipApi } from '../../domain/cloud/index.ts'
+import { isClip, type LibraryItem } from '../captures/items.ts'
+import { useCloudClipApi } from './cloud-clip-api.ts'
 
 interface FilmstripSource {
   item: () => LibraryItem

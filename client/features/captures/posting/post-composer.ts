@@ -1,0 +1,202 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { LibraryClip } from '../../../../shared/records/library.ts'
+import { productEvents } from '../../../core/analytics/product-events.ts'
+import { useGuestGate } from '../../../core/session/guest-gate.ts'
+import { onSessionEnd } from '../../../core/session/teardown.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { megabytes, megabytesRoundedUp, type StorageUse } from '../../../domain/captures/formats.ts'
+import { isClip, isVod, type LibraryItem } from '../../../domain/captures/items.ts'
+import { type CloudClip, MAX_CLIP_SEC, MAX_POST_BYTES } from '../../../domain/cloud/index.ts'
+import { postClipAction } from '../../../domain/posts/compose/post-clip.ts'
+import type { PostStatus } from '../../../domain/posts/compose/post-details.ts'
+import { usePostsApi } from '../../../domain/posts/posts-api.ts'
+import type { CloudActions } from '../actions/cloud-actions.ts'
+import type { FileEdits } from '../actions/file-edits.ts'
+import type { Questions } from '../actions/questions.ts'
+import type { CloudCopies } from '../library/cloud-copies.ts'
+import type { LocalCaptures } from '../library/local-captures.ts'
+import type { Viewer } from '../viewer.ts'
+import { sendClip, sendScreenshot, type PostDraft, type PostOutcome } from './send-post.ts'
+import { STATUS_NO_ROOM, useStagedUploads } from './staged-uploads.ts'
+
+/** A recording ends with its last frame, a little after the second that was asked for. */
+const LENGTH_TOLERANCE_SEC = 1
+const SECONDS_A_MINUTE = 60
+
+interface PostComposerOptions {
+  local: LocalCaptures
+  cloud: CloudCopies
+  viewer: Viewer
+  questions: Questions
+  edits: FileEdits
+  cloudActions: CloudActions
+}
+
+/** Posts that failed after their composer was closed. They come back as they were written, wherever the player went. */
+const unsent = shallowRef<readonly PostDraft[]>([])
+onSessionEnd('unsent posts', () => (unsent.value = []))
+
+/** Posts captures of this PC. A clip is sent while its post is still being written, so that Post only publishes. */
+export function usePostComposer({ local, cloud, viewer, questions, edits, cloudActions }: PostComposerOptions) {
+  const { t, locale } = useI18n()
+  const text = (name: string, values = {}) => t(`pages.captures.upload.${name}`, values)
+  const toast = useKestovaToast()
+  const gate = useGuestGate()
+  const postsApi = usePostsApi()
+  const uploads = useStagedUploads(local)
+
+  const draft = shallowRef<PostDraft>()
+  /** A clip of the cloud alone that is being posted. */
+  const cloudClip = shallowRef<{ record: CloudClip; item: LibraryItem }>()
+  const storage = shallowRef<StorageUse>()
+  /** Posts under way, with or without their composer. */
+  const sending = ref<readonly string[]>([])
+  let renaming: Promise<unknown> | undefined
+
+  async function refreshStorage() {
+    const answer = await postsApi.getMyStorageUsage()
+    storage.value = answer.status === 'ok' ? answer.data : undefined
+  }
+
+  function tellOversize(clip: LibraryClip): boolean {
+    const isTooBig = clip.fileSize > MAX_POST_BYTES
+    const isTooLong = (clip.durationSec ?? 0) > MAX_CLIP_SEC + LENGTH_TOLERANCE_SEC
+    if (!isTooBig && !isTooLong) return false
+    const sizes = { size: megabytesRoundedUp(clip.fileSize, locale.value), limit: megabytes(MAX_POST_BYTES, locale.value) }
+    questions.ask(() => ({
+      title: t(`pages.captures.oversize.${isTooBig ? 'title' : 'titleTooLong'}`),
+      texts: [
+        isTooBig
+          ? t('pages.captures.oversize.body', sizes)
+          : t('pages.captures.oversize.bodyTooLong', { minutes: MAX_CLIP_SEC / SECONDS_A_MINUTE }),
+      ],
+      cancel: t('pages.captures.oversize.dismiss'),
+      choices: [],
+    }))
+    return true
+  }
+
+  /** A post that is on its way goes on without its composer. */
+  function close() {
+    const left = draft.value
+    draft.value = undefined
+    if (left && !left.isPosting) uploads.abandon(left.upload)
+  }
+
+  function start(item: LibraryItem) {
+    if (isVod(item) || !gate.requireAccount('post', postClipAction(item.id))) return
+    if (cloudActions.isSaving(item.id)) return toast.showInfo(t('pages.captures.cloudBusy'))
+    if (sending.value.includes(item.id)) return toast.showInfo(t('pages.captures.postBusy'))
+    if (edits.isBusy(item.id) || (isClip(item) && tellOversize(item))) return
+    close()
+    draft.value = reactive({
+      item,
+      caption: isClip(item) ? '' : item.game,
+      includeTitle: true,
+      game: undefined,
+      coverSeconds: undefined,
+      upload: isClip(item) ? uploads.start(item.id) : undefined,
+      isPosting: false,
+    })
+    void refreshStorage()
+  }
+
+  async function rename(title: string) {
+    const current = draft.value
+    if (!current) return
+    const change = local.setClipTitle(current.item.id, title).catch(() => undefined)
+    renaming = change
+    const clip = await change
+    if (clip) current.item = clip
+    else toast.showError(t('pages.captures.rename.failed'))
+  }
+
+  async function send(current: PostDraft): Promise<PostOutcome> {
+    const { item } = current
+    if (!isClip(item)) return sendScreenshot(local, item, current)
+    await renaming
+    current.upload ??= uploads.start(item.id)
+    const outcome = await sendClip(local, current.upload, current, () => toast.showInfo(text('stagingFallback')))
+    // The next try needs the clip there.
+    if (!outcome.ok && current.upload.state === 'failed') current.upload = uploads.start(item.id)
+    return outcome
+  }
+
+  function onPosted(current: PostDraft) {
+    productEvents.postPublished('desktop_library', isClip(current.item) ? 1 : 0)
+    toast.showSuccess(text(isClip(current.item) ? 'successClip' : 'successSnip'))
+    if (draft.value === current) {
+      draft.value = undefined
+      viewer.close()
+    }
+    void Promise.all([refreshStorage(), cloud.load()])
+  }
+
+  function onRefused(current: PostDraft, { status, textKey, message }: PostOutcome & { ok: false }) {
+    toast.showError(textKey ? text(textKey) : (message ?? text('error')))
+    if (status === STATUS_NO_ROOM) void refreshStorage()
+    if (draft.value !== current) unsent.value = [...unsent.value, current]
+  }
+
+  async function post() {
+    const current = draft.value
+    if (!current || current.isPosting) return
+    const userId = cloud.userId.value
+    current.isPosting = true
+    sending.value = [...sending.value, current.item.id]
+    const outcome = await send(current)
+    sending.value = sending.value.filter((id) => id !== current.item.id)
+    current.isPosting = false
+    if (userId !== cloud.userId.value) return
+    if (outcome.ok) onPosted(current)
+    else onRefused(current, outcome)
+  }
+
+  watch(
+    [unsent, draft],
+    ([[first, ...others], open]) => {
+      if (!first || open) return
+      draft.value = first
+      unsent.value = others
+    },
+    { immediate: true },
+  )
+  watch(cloud.userId, () => {
+    close()
+    cloudClip.value = undefined
+  })
+  onScopeDispose(close)
+
+  const status = computed<PostStatus | undefined>(() => {
+    const upload = draft.value?.upload
+    if (!upload) return undefined
+    const { state, percent, failure } = upload
+    if (state === 'failed') {
+      return { text: text(failure?.status === STATUS_NO_ROOM ? 'outOfStorage' : 'stagingFailed'), tone: 'warn' }
+    }
+    if (state === 'staged') return { text: text('ready'), tone: 'done' }
+    if (percent === 100) return { text: text('finalizing'), progress: percent }
+    return { text: percent > 0 ? text('uploading', { percent }) : text('preparing'), progress: percent }
+  })
+
+  return {
+    draft,
+    cloudClip,
+    storage,
+    status,
+    /** Sent ahead or being posted: its file is in use. */
+    isComposing: (itemId: string) => draft.value?.item.id === itemId || sending.value.includes(itemId),
+    start,
+    close,
+    rename,
+    post,
+    /** What "Post" does on a card or in the viewer. */
+    request(item: LibraryItem) {
+      const record = item.filePath ? undefined : cloud.recordOf(item)
+      if (!record || !cloud.entryOf(item)?.postable) return start(item)
+      if (gate.requireAccount('post', postClipAction(item.id))) cloudClip.value = { record, item }
+    },
+  }
+}
+export type PostComposer = ReturnType<typeof usePostComposer>

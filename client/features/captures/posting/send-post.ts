@@ -1,0 +1,81 @@
+import type { LibraryClip, ScreenshotRecord, UploadResult } from '../../../../shared/records/library.ts'
+import { itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
+import { MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
+import type { GameChoice } from '../../../domain/posts/compose/post-details.ts'
+import type { LocalCaptures } from '../library/local-captures.ts'
+import { STATUS_NO_ROOM, type StagedUpload } from './staged-uploads.ts'
+
+/** A post as it was written, until the service has it. */
+export interface PostDraft {
+  item: LibraryItem
+  caption: string
+  includeTitle: boolean
+  game: GameChoice
+  coverSeconds: number | undefined
+  upload: StagedUpload | undefined
+  isPosting: boolean
+}
+
+/** How posting ended: well, or with a text of `pages.captures.upload` or of the host that says why not. */
+export type PostOutcome = { ok: true } | { ok: false; status: number; textKey?: string; message?: string }
+
+const MUTE_FAILED = 'mute-strip-failed'
+const textKeys: Readonly<Record<string, string>> = {
+  [MUTE_FAILED]: 'muteStripFailed',
+  'clip-too-large': 'clipTooLarge',
+}
+
+const refused = (textKey: string, status = 0): PostOutcome => ({ ok: false, status, textKey })
+const OUT_OF_STORAGE = refused('outOfStorage', STATUS_NO_ROOM)
+
+/** What the service itself answers, other than in words, is nothing for a player to read. */
+const isSentence = (text: string) => text !== '' && !/^\s*[[{<]/.test(text)
+
+function outcomeOf(answer: UploadResult | undefined): PostOutcome {
+  if (answer?.ok) return { ok: true }
+  const { status = 0, message = '' } = answer ?? {}
+  if (status === STATUS_NO_ROOM) return OUT_OF_STORAGE
+  const textKey = textKeys[message]
+  if (textKey) return refused(textKey, status)
+  return { ok: false, status, ...(isSentence(message) && { message }) }
+}
+
+const answered = (call: Promise<UploadResult> | undefined) => Promise.resolve(call).catch(() => undefined)
+
+const gameOf = ({ game }: PostDraft) =>
+  game && { gameName: game.name, ...(game.externalGameId && { externalGameId: game.externalGameId }) }
+
+export async function sendScreenshot(local: LocalCaptures, { filePath }: ScreenshotRecord, draft: PostDraft) {
+  return outcomeOf(await answered(local.uploadSnip(filePath, draft.caption, gameOf(draft))))
+}
+
+function reasonAgainstDirect({ fileSize }: LibraryClip, { failure }: StagedUpload): PostOutcome | undefined {
+  if (failure?.message === MUTE_FAILED) return refused('muteStripFailed')
+  if (failure?.status === STATUS_NO_ROOM) return OUT_OF_STORAGE
+  return fileSize > MAX_DIRECT_POST_BYTES ? refused('stagingFailedLarge') : undefined
+}
+
+/** Publishes the clip that was sent ahead. Only when that surely made no post is the clip sent along with one. */
+export async function sendClip(
+  local: LocalCaptures,
+  upload: StagedUpload,
+  draft: PostDraft,
+  onDirect: () => void,
+): Promise<PostOutcome> {
+  await upload.ended
+  const clip = draft.item as LibraryClip
+  const title = draft.includeTitle ? itemTitle(clip) : undefined
+  const texts = [draft.caption, title, draft.coverSeconds, gameOf(draft)] as const
+  if (upload.uploadId) {
+    const answer = await answered(local.publishStagedClip(upload.uploadId, ...texts))
+    if (!answer || answer.ok || answer.uploadId) {
+      upload.uploadId = answer?.uploadId ?? upload.uploadId
+      return outcomeOf(answer)
+    }
+    Object.assign(upload, { state: 'failed', uploadId: undefined, failure: answer })
+  }
+  const reason = reasonAgainstDirect(clip, upload)
+  if (reason) return reason
+  onDirect()
+  return outcomeOf(await answered(local.uploadClip(clip.filePath, ...texts)))
+}

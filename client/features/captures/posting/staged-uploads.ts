@@ -1,0 +1,59 @@
+import { onScopeDispose, reactive } from 'vue'
+import type { UploadResult } from '../../../../shared/records/library.ts'
+import type { LocalCaptures } from '../library/local-captures.ts'
+
+/** A clip's file on its way to the service, ahead of its post. */
+export interface StagedUpload {
+  readonly clipId: string
+  state: 'staging' | 'staged' | 'failed'
+  percent: number
+  /** By which it is published, once it is there. */
+  uploadId?: string | undefined
+  /** Why it did not get there. */
+  failure?: Pick<UploadResult, 'message' | 'status'>
+  ended: Promise<void>
+}
+
+export const STATUS_NO_ROOM = 507
+
+/** Sends clips ahead while their posts are written. */
+export function useStagedUploads(local: LocalCaptures) {
+  const running = new Set<StagedUpload>()
+
+  onScopeDispose(
+    local.onUploadProgress(({ clipId, sent, total }) => {
+      for (const upload of running)
+        if (upload.clipId === clipId) upload.percent = total > 0 ? Math.round((sent / total) * 100) : 0
+    }),
+  )
+
+  async function send(upload: StagedUpload) {
+    const answer = await Promise.resolve(local.stageClipUpload(upload.clipId)).catch(() => undefined)
+    if (answer?.ok && answer.uploadId) {
+      // Given up meanwhile, but too late for the host to stop it.
+      if (!running.has(upload)) return local.abandonStagedClip(upload.clipId, answer.uploadId)
+      Object.assign(upload, { state: 'staged', percent: 100, uploadId: answer.uploadId })
+    } else {
+      const { status = 0, message = '' } = answer ?? {}
+      if (running.has(upload)) console.warn('[captures] clip staging failed', status, message)
+      Object.assign(upload, { state: 'failed', failure: { status, message } })
+    }
+    running.delete(upload)
+  }
+
+  return {
+    start(clipId: string): StagedUpload {
+      const upload: StagedUpload = reactive({ clipId, state: 'staging', percent: 0, ended: Promise.resolve() })
+      running.add(upload)
+      upload.ended = send(upload)
+      return upload
+    },
+    /** What nobody is going to publish any more. */
+    abandon(upload: StagedUpload | undefined) {
+      if (!upload) return
+      running.delete(upload)
+      local.abandonStagedClip(upload.clipId, upload.uploadId)
+    },
+  }
+}
+export type StagedUploads = ReturnType<typeof useStagedUploads>
