@@ -4,11 +4,14 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { steadyFetch } from './steady-fetch.ts'
 
+/** Far longer than a busy machine pauses, and shorter than the slow file takes. */
+const SILENCE_MS = 2500
+
 const server = createServer(async ({ url }, response) => {
   if (url === '/silent') return
-  for (let part = 0; part < 5; part += 1) {
+  for (let part = 0; part < 8; part += 1) {
     response.write(String(part))
-    await wait(100)
+    await wait(400)
   }
   if (url === '/slow') response.end()
 })
@@ -23,10 +26,10 @@ afterAll(() => {
   server.close()
 })
 
-const read = async (path: string) => (await steadyFetch(address + path, {}, 300)).text()
+const read = async (path: string) => (await steadyFetch(address + path, {}, SILENCE_MS)).text()
 
 test('a slow file comes whole, however long it takes', async () => {
-  expect(await read('/slow')).toBe('01234')
+  expect(await read('/slow')).toBe('01234567')
 })
 
 test.each(['/silent', '/stuck'])('a server that says no more ends the wait: %s', async (path) => {

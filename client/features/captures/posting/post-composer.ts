@@ -63,7 +63,10 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     const isTooBig = clip.fileSize > MAX_POST_BYTES
     const isTooLong = (clip.durationSec ?? 0) > MAX_CLIP_SEC + LENGTH_TOLERANCE_SEC
     if (!isTooBig && !isTooLong) return false
-    const sizes = { size: megabytesRoundedUp(clip.fileSize, locale.value), limit: megabytes(MAX_POST_BYTES, locale.value) }
+    const sizes = {
+      size: megabytesRoundedUp(clip.fileSize, locale.value),
+      limit: megabytes(MAX_POST_BYTES, locale.value),
+    }
     questions.ask(() => ({
       title: t(`pages.captures.oversize.${isTooBig ? 'title' : 'titleTooLong'}`),
       texts: [
