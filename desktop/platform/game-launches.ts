@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events'
 import { readFile } from 'node:fs/promises'
+import type { DesktopWindows } from '../runtime/windows/desktop.ts'
 import { isRunning } from '../processes/is-running.ts'
 import { describeProcess, type ProcessDetails } from './process-details.ts'
-import { activeWindow, listWindows, readWindow } from './x11/windows.ts'
 
 const LOOK_EVERY_MS = 1_000
 
@@ -29,7 +29,7 @@ export interface GameLaunches {
   stop(): void
 }
 
-export function watchGameLaunches({ lookEveryMs = LOOK_EVERY_MS } = {}): GameLaunches {
+export function watchGameLaunches({ desktop }: { desktop: DesktopWindows }): GameLaunches {
   const events = new EventEmitter<GameLaunchEvents>()
   const games = new Map<number, RunningGame>()
   /** Asked once for each process; most are no games. */
@@ -41,18 +41,18 @@ export function watchGameLaunches({ lookEveryMs = LOOK_EVERY_MS } = {}): GameLau
 
   /** `windows` has the one on top first. */
   async function findPlayed(windows: readonly { pid: number | undefined }[]) {
-    const front = await activeWindow()
+    const front = await desktop.foreground()
     const candidates = [front, played, ...windows]
     return candidates.flatMap((each) => (each?.pid && games.get(each.pid)) || [])[0]
   }
 
   async function look() {
-    const windows = await listWindows()
+    const windows = await desktop.list()
     for (const { id, pid } of windows) {
       if (!pid || known.has(pid)) continue
       known.add(pid)
       const details = await describeProcess(pid)
-      const window = details?.isGame && (await readWindow(id))
+      const window = details?.isGame && (await desktop.read(id))
       if (!details || !window) continue
       const game = { ...details, windowId: id, title: window.title, startedAtMs: await processStart(pid) }
       if (!timer) return // stopped meanwhile
@@ -97,7 +97,7 @@ export function watchGameLaunches({ lookEveryMs = LOOK_EVERY_MS } = {}): GameLau
             },
           )
           .finally(() => (looking = false))
-      }, lookEveryMs)
+      }, LOOK_EVERY_MS)
     },
     stop() {
       clearInterval(timer)

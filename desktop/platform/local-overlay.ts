@@ -3,15 +3,16 @@ import { basename } from 'node:path'
 import { BANNER_COLOR, bannerCells } from '../../shared/banner-shape.ts'
 import { nameOfForeground } from '../../shared/game-title.ts'
 import type { AppWindow, WindowOptions } from '../runtime/runtime.ts'
+import type { DesktopWindow, DesktopWindows } from '../runtime/windows/desktop.ts'
 import type { OverlayEvents, OverlayGameInfo, OverlayPackage, OverlayWindowOptions } from './game-platform.ts'
 import type { GameLaunches, RunningGame } from './game-launches.ts'
 import { grabWindow } from './window-picture.ts'
-import { readWindow, type DesktopWindow } from './x11/windows.ts'
 
 const LOOK_AT_SIZE_MS = 2_000
 
 interface LocalOverlayOptions {
   games: GameLaunches
+  desktop: DesktopWindows
   ffmpegPath: string | undefined
   /** Opens a window of the desktop runtime. */
   openWindow: (options: WindowOptions) => AppWindow
@@ -20,6 +21,7 @@ interface LocalOverlayOptions {
 /** An overlay without a hook into the game: its windows lie on top of the game's own. */
 export function createLocalOverlay({
   games,
+  desktop,
   ffmpegPath,
   openWindow,
 }: LocalOverlayOptions): OverlayPackage & { stop(): void } {
@@ -42,7 +44,7 @@ export function createLocalOverlay({
 
   async function followSize() {
     const current = active
-    if (current) current.window = (await readWindow(current.game.windowId).catch(() => undefined)) ?? current.window
+    if (current) current.window = (await desktop.read(current.game.windowId).catch(() => undefined)) ?? current.window
   }
   const sizeTimer = setInterval(() => void followSize(), LOOK_AT_SIZE_MS)
   sizeTimer.unref()
@@ -74,9 +76,9 @@ export function createLocalOverlay({
       }
     },
     async takeScreenshot(path) {
-      const window = active && (await readWindow(active.game.windowId))
+      const window = active && (await desktop.read(active.game.windowId))
       if (!window || !ffmpegPath) throw new Error('there is no game to take a picture of')
-      await grabWindow(ffmpegPath, window, ['-q:v', '2', '-y', path])
+      await grabWindow(desktop, ffmpegPath, window, ['-q:v', '2', '-y', path])
     },
     stop: () => clearInterval(sizeTimer),
   }

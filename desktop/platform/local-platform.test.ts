@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { AppWindow } from '../runtime/runtime.ts'
 import { findMediaTool } from '../media/tool/media-tool.ts'
+import { openDesktop, type Desktop } from '../runtime/windows/desktop.ts'
 import { createLocalPlatform } from './local-platform.ts'
 import { SAMPLE_GAME } from './process-details.ts'
 import type { SidecarCommand, SidecarReply } from './sidecar-protocol.ts'
@@ -14,8 +15,15 @@ import { startTestDesktop, type TestDesktop } from './test/test-desktop.ts'
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 40_000 })
 
 let desktop: TestDesktop
-beforeAll(async () => void (desktop = await startTestDesktop()))
-afterAll(() => desktop.close())
+let opened: Desktop
+beforeAll(async () => {
+  desktop = await startTestDesktop()
+  opened = await openDesktop()
+})
+afterAll(async () => {
+  opened.close()
+  await desktop.close()
+})
 
 const sampleGame = nodeCommand(fileURLToPath(new URL('sample-game/sample-game.ts', import.meta.url)))
 const startSampleGame = () => desktop.run(sampleGame.command, ...sampleGame.args)
@@ -26,6 +34,7 @@ test('the sample game is noticed, its match plays along, and its end is told', a
     version: '1.0.0',
     userData: tmpdir(),
     ffmpegPath: findMediaTool(),
+    desktop: opened.windows,
     openWindow: () => ({}) as AppWindow,
   })
   const { packages } = platform
@@ -66,6 +75,7 @@ test('of two running games the one counts that the player is in', async () => {
     version: '1.0.0',
     userData: tmpdir(),
     ffmpegPath: undefined,
+    desktop: opened.windows,
     openWindow: () => ({}) as AppWindow,
   })
   platform.load()

@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { join } from 'node:path'
 import type { AppWindow, WindowOptions } from '../runtime/runtime.ts'
+import type { DesktopWindows } from '../runtime/windows/desktop.ts'
 import type { GamePlatform, PackageSetEvents } from './game-platform.ts'
 import { watchGameLaunches } from './game-launches.ts'
 import { createLocalGameEvents } from './local-game-events.ts'
@@ -11,6 +12,7 @@ interface LocalPlatformOptions {
   version: string
   userData: string
   ffmpegPath: string | undefined
+  desktop: DesktopWindows
   openWindow: (options: WindowOptions) => AppWindow
 }
 
@@ -25,14 +27,15 @@ export function createLocalPlatform({
   version,
   userData,
   ffmpegPath,
+  desktop,
   openWindow,
 }: LocalPlatformOptions): LocalPlatform {
   const events = new EventEmitter<PackageSetEvents>()
-  const games = watchGameLaunches()
+  const games = watchGameLaunches({ desktop })
   const packages = {
     gep: createLocalGameEvents({ games }),
-    overlay: createLocalOverlay({ games, ffmpegPath, openWindow }),
-    recorder: ffmpegPath ? createLocalRecorder({ ffmpegPath }) : undefined,
+    overlay: createLocalOverlay({ games, desktop, ffmpegPath, openWindow }),
+    recorder: ffmpegPath ? createLocalRecorder({ ffmpegPath, desktop }) : undefined,
   }
   const ready = new Set<string>()
   const whenReady = <Name extends keyof typeof packages>(name: Name) => (ready.has(name) ? packages[name] : undefined)

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { keepWindowPicture, type DesktopWindow } from './x11/windows.ts'
+import type { DesktopWindow, DesktopWindows } from '../runtime/windows/desktop.ts'
 
 const PICTURE_TIMEOUT_MS = 8_000
 const MAX_PICTURE_BYTES = 200 * 1024 * 1024
@@ -8,19 +8,20 @@ const execute = promisify(execFile)
 
 /** Takes one picture of what a window shows, without its frame and the pointer; `output` says how and where to. */
 export async function grabWindow(
+  desktop: DesktopWindows,
   ffmpegPath: string,
   { id, width, height }: DesktopWindow,
   output: readonly string[],
 ): Promise<Buffer> {
-  const grab = ['-f', 'x11grab', '-draw_mouse', '0', '-window_id', String(id), '-video_size', `${width}x${height}`]
+  const grab = ['-draw_mouse', '0', ...desktop.mediaInput({ windowId: id, left: 0, top: 0, width, height })]
   // By the time the tool has started, the game has drawn what a banner covered.
-  const letGo = await keepWindowPicture(id)
+  const letGo = await desktop.keepPicture(id)
   try {
-    const { stdout } = await execute(
-      ffmpegPath,
-      ['-v', 'error', ...grab, '-i', process.env['DISPLAY'] ?? ':0', '-frames:v', '1', ...output],
-      { encoding: 'buffer', timeout: PICTURE_TIMEOUT_MS, maxBuffer: MAX_PICTURE_BYTES },
-    )
+    const { stdout } = await execute(ffmpegPath, ['-v', 'error', ...grab, '-frames:v', '1', ...output], {
+      encoding: 'buffer',
+      timeout: PICTURE_TIMEOUT_MS,
+      maxBuffer: MAX_PICTURE_BYTES,
+    })
     return stdout
   } finally {
     letGo?.()

@@ -47,6 +47,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
     version: app.version,
     userData,
     ffmpegPath,
+    desktop: runtime.desktopWindows,
     openWindow: windows.open,
   })
   const clipFailures = createClipDiagnostics({

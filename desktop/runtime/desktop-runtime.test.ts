@@ -14,7 +14,7 @@ import { windowControls } from '../../shared/bridge/window-controls.ts'
 import { ensureDisplay } from '../../tests/display.ts'
 import { createDesktopRuntime } from './desktop-runtime.ts'
 import type { AppWindow, DesktopRuntime, Display, WindowOptions } from './runtime.ts'
-import { connectX11 } from './windows/x11-connection.ts'
+import { connectX11 } from './windows/x11/x11-connection.ts'
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 

@@ -18,7 +18,7 @@ import { createRegistration } from './system/registration.ts'
 import { createSecrets } from './system/secrets.ts'
 import { createTestControl } from './test-control.ts'
 import { findTrayPlace } from './tray/tray.ts'
-import { createWindowFrames } from './windows/window-frame.ts'
+import { openDesktop } from './windows/desktop.ts'
 import { createWindows } from './windows/windows.ts'
 
 export interface DesktopRuntimeOptions {
@@ -68,7 +68,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
   const executable = findBrowser()
 
   const pages = await createPageServer({ client: options.client, allowedOrigins: options.allowedOrigins })
-  const frames = await createWindowFrames()
+  const desktop = await openDesktop()
   let trayPlace: Awaited<ReturnType<typeof findTrayPlace>>
   const resultPath = '/__result/'
   const bridge = createBridgeTransport({
@@ -139,7 +139,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     browser,
     pages,
     bridge,
-    frames,
+    frames: desktop.frames,
     developerTools,
     openExternal: (address) => void openExternal(address),
   })
@@ -184,6 +184,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     },
     canOpenWindows: async () => void (await browser()),
     windows,
+    desktopWindows: desktop.windows,
     bridge,
     pages,
     dialogs: createDialogs({
@@ -215,7 +216,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
       const open = await Promise.race([running?.catch(() => undefined), delay(CLOSE_MS, undefined, { ref: false })])
       await open?.stop()
       single.release()
-      frames.close()
+      desktop.close()
       trayPlace?.close()
       testControl?.close()
       pages.close()

@@ -1,6 +1,7 @@
 import type { EventMember, Family, Handlers } from '../../shared/bridge/define.ts'
 import type { BridgeObjectName } from '../../shared/bridge/index.ts'
 import type { TestControl } from './test-control.ts'
+import type { DesktopWindows } from './windows/desktop.ts'
 
 /** Takes a listener away again. */
 export type Unsubscribe = () => void
@@ -33,6 +34,8 @@ export interface DesktopRuntime {
   /** Fails with what is missing: a display, a browser, or an answer of that browser. */
   canOpenWindows(): Promise<void>
   readonly windows: Windows
+  /** Those of all programs. */
+  readonly desktopWindows: DesktopWindows
   readonly bridge: BridgeHost
   readonly pages: PageServer
   readonly dialogs: Dialogs

@@ -1,6 +1,5 @@
 import { argList } from '../../media/tool/arg-list.ts'
 import type { AudioSource, CaptureSettings } from '../game-platform.ts'
-import { pictureInput, type PictureSource } from './picture-source.ts'
 import type { ToolFeatures } from './tool-features.ts'
 
 const FIRST_TRACK = 1
@@ -17,9 +16,9 @@ export interface RunStart {
   streamMs: number
 }
 
-/** The media tool's arguments to record a picture to its standard output. */
+/** The media tool's arguments to record a picture to its standard output; `input` opens that picture. */
 export function pictureArguments(
-  picture: PictureSource,
+  input: readonly string[],
   { videoSettings, videoEncoderSettings }: CaptureSettings,
   features: ToolFeatures,
   start: RunStart,
@@ -28,7 +27,8 @@ export function pictureArguments(
   return [
     ...commonArguments,
     ...quickInput(PICTURE_QUEUE),
-    ...pictureInput(picture, fps),
+    ...argList`-framerate ${fps}`,
+    ...input,
     ...argList`-vf setpts=${since(start)},${fitPicture(maxHeight)} -r ${fps} ${features.frameRateMode} cfr`,
     ...encoderArguments(videoEncoderSettings, fps, features),
     ...streamOutput(start),

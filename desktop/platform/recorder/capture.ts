@@ -2,11 +2,12 @@ import { once } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { startProcess } from '../../processes/start-process.ts'
+import type { PictureSource } from '../../runtime/windows/desktop.ts'
 import type { CaptureSettings, RecorderStatistics } from '../game-platform.ts'
 import { createLineSplitter, stopAndWait } from '../sidecar-process.ts'
 import { pictureArguments, soundArguments } from './capture-command.ts'
 import { createPictureRing, type PictureCut } from './picture-ring.ts'
-import type { PictureFinder, PictureSource } from './picture-source.ts'
+import type { PictureFinder } from './picture-source.ts'
 import { createSoundRing } from './sound-ring.ts'
 import type { ToolFeatures } from './tool-features.ts'
 import { createToolReport } from './tool-report.ts'
@@ -82,7 +83,8 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   /** Runs the tool until its picture changes or something fails. */
   async function recordPicture(picture: PictureSource) {
     const start = startAt(Date.now() + TOOL_START_MS - zeroMs)
-    const { tool, complaint } = startTool(pictureArguments(picture, settings, features, start), run.onStatistics)
+    const input = run.picture.inputOf(picture)
+    const { tool, complaint } = startTool(pictureArguments(input, settings, features, start), run.onStatistics)
     // Counted in looks, not by the clock: a host that was busy for seconds has not read the pictures that came.
     let looksLeft = FIRST_PICTURE_TIMEOUT_MS / LOOK_EVERY_MS
     let seen: PictureSource | undefined = picture

@@ -9,9 +9,9 @@ import { findMediaTool } from '../../media/tool/media-tool.ts'
 import { audioStreams, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
 import type { Replay, ReplayOptions, SettingsBuilder } from '../game-platform.ts'
 import { loudness } from '../test/loudness.ts'
+import { openDesktop, type Desktop } from '../../runtime/windows/desktop.ts'
 import { startTestDesktop, type TestDesktop } from '../test/test-desktop.ts'
 import { grabWindow } from '../window-picture.ts'
-import { readWindow } from '../x11/windows.ts'
 import { createLocalRecorder, type LocalRecorder } from './local-recorder.ts'
 import { listRecordableWindows } from './picture-source.ts'
 
@@ -20,11 +20,13 @@ const execute = promisify(execFile)
 vi.setConfig({ testTimeout: 40_000, hookTimeout: 40_000 })
 
 let desktop: TestDesktop
+let opened: Desktop
 let folder: string
 let recorder: LocalRecorder
 
 beforeAll(async () => {
   desktop = await startTestDesktop()
+  opened = await openDesktop()
   const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=640x360:rate=30', '-window_title', 'Moving picture']
   desktop.run('ffplay', '-v', 'quiet', ...picture)
   desktop.run(
@@ -45,11 +47,14 @@ beforeAll(async () => {
   desktop.run(ffmpeg, '-v', 'quiet', '-re', '-f', 'lavfi', '-i', 'sine=3000', '-f', 'pulse', '-device', 'voice', 'me')
   await sleep(1_000)
 })
-afterAll(() => desktop.close())
+afterAll(async () => {
+  opened.close()
+  await desktop.close()
+})
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'kestova-replay-'))
-  recorder = createLocalRecorder({ ffmpegPath: ffmpeg })
+  recorder = createLocalRecorder({ ffmpegPath: ffmpeg, desktop: opened.windows })
 })
 afterEach(async () => {
   await recorder.close()
@@ -140,7 +145,10 @@ const fewPixels = ['-frames:v', '1', '-vf', 'format=rgb24,scale=8:8', '-f', 'raw
 /** Opens a window with a made-up picture and waits until it can be recorded. */
 async function openPicture(title: string, picture: string) {
   const player = desktop.run('ffplay', '-v', 'quiet', '-f', 'lavfi', '-i', picture, '-window_title', title)
-  await vi.waitUntil(async () => (await listRecordableWindows()).some((window) => window.title === title), 20_000)
+  await vi.waitUntil(
+    async () => (await listRecordableWindows(opened.windows)).some((window) => window.title === title),
+    20_000,
+  )
   return player
 }
 
@@ -167,9 +175,9 @@ test('a clip shows the true colours of its window, and nothing that lies over it
   await execute('wmctrl', ['-a', 'Moving picture'])
   await sleep(2_500)
   const replay = await save('clip', 1_000)
-  const green = (await listRecordableWindows()).find(({ title }) => title === 'Green')
-  const window = green && (await readWindow(green.id))
-  const inWindow = window ? await grabWindow(ffmpeg, window, fewPixels) : Buffer.alloc(0)
+  const green = (await listRecordableWindows(opened.windows)).find(({ title }) => title === 'Green')
+  const window = green && (await opened.windows.read(green.id))
+  const inWindow = window ? await grabWindow(opened.windows, ffmpeg, window, fewPixels) : Buffer.alloc(0)
   player.kill()
 
   const clip = ['-i', replay?.filePath ?? '', ...fewPixels]

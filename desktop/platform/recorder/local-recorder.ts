@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events'
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { DesktopWindows } from '../../runtime/windows/desktop.ts'
 import { isRunning } from '../../processes/is-running.ts'
 import {
   ALREADY_RUNNING,
@@ -29,13 +30,18 @@ export interface LocalRecorder extends RecorderPackage {
   close(): Promise<void>
 }
 
+interface LocalRecorderOptions {
+  ffmpegPath: string
+  desktop: DesktopWindows
+}
+
 interface ReplayBuffer {
   capture: RunningCapture
   rootFolder: string
 }
 
 /** Keeps the last seconds of the screen or of one window, and of the sound, with the media tool alone. */
-export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): LocalRecorder {
+export function createLocalRecorder({ ffmpegPath, desktop }: LocalRecorderOptions): LocalRecorder {
   const events = new EventEmitter<RecorderEvents>()
   const pictures = new WeakMap<CaptureSettings, ChosenPicture>()
   let features: Promise<ToolFeatures> | undefined
@@ -55,7 +61,7 @@ export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): Loc
 
   async function queryInformation(): Promise<RecorderInformation> {
     const [monitors, sounds, { encoders }] = await Promise.all([
-      listRecorderMonitors(),
+      listRecorderMonitors(desktop),
       listSoundDevices(),
       readFeatures(),
     ])
@@ -69,7 +75,7 @@ export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): Loc
   function follow(settings: CaptureSettings) {
     const chosen = pictures.get(settings)
     if (!chosen) throw new Error('these settings were not built by this recorder')
-    return 'monitor' in chosen ? followMonitor(chosen.monitor) : followWindow(chosen.window)
+    return 'monitor' in chosen ? followMonitor(desktop, chosen.monitor) : followWindow(desktop, chosen.window)
   }
 
   async function startReplays(options: ReplayOptions, settings: CaptureSettings) {
@@ -125,8 +131,8 @@ export function createLocalRecorder({ ffmpegPath }: { ffmpegPath: string }): Loc
     queryInformation,
     async createSettingsBuilder(options = {}) {
       const [monitors, windows, sounds, { encoders }] = await Promise.all([
-        listRecorderMonitors(),
-        listRecordableWindows(),
+        listRecorderMonitors(desktop),
+        listRecordableWindows(desktop),
         listSoundDevices(),
         readFeatures(),
       ])

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Replay } from '../game-platform.ts'
+import { openDesktop } from '../../runtime/windows/desktop.ts'
 import { createLocalRecorder } from './local-recorder.ts'
 
 const CLIP_SECONDS = 30
@@ -23,7 +24,8 @@ export interface RecorderMeasures {
 /** Records the screen as it is for half a minute, sound included; somebody should move on it. */
 export async function measureRecorder({ ffmpegPath }: { ffmpegPath: string }): Promise<RecorderMeasures> {
   const folder = await mkdtemp(join(tmpdir(), 'kestova-bench-'))
-  const recorder = createLocalRecorder({ ffmpegPath })
+  const desktop = await openDesktop()
+  const recorder = createLocalRecorder({ ffmpegPath, desktop: desktop.windows })
   try {
     const { monitors } = await recorder.queryInformation()
     const builder = await recorder.createSettingsBuilder({ includeDefaultAudioSources: true })
@@ -53,6 +55,7 @@ export async function measureRecorder({ ffmpegPath }: { ffmpegPath: string }): P
     }
   } finally {
     await recorder.close()
+    desktop.close()
     await rm(folder, { recursive: true, force: true })
   }
 }

@@ -1,10 +1,12 @@
-// Runs as a process of its own: answers questions about the windows on an X11 desktop and takes still pictures of them.
+// Runs as a process of its own: answers questions about the windows on the desktop and takes still pictures of them.
 import { findMediaTool } from '../../media/tool/media-tool.ts'
+import { openDesktop } from '../../runtime/windows/desktop.ts'
 import type { SidecarReply, SidecarRequest } from '../sidecar-protocol.ts'
 import { followHost } from '../sidecar-process.ts'
 import { createWindowAnswers } from './window-answers.ts'
 
-const answer = createWindowAnswers({ ffmpegPath: findMediaTool() })
+const { windows: desktop } = await openDesktop()
+const answer = createWindowAnswers({ desktop, ffmpegPath: findMediaTool() })
 const reply = (message: SidecarReply) => process.stdout.write(`${JSON.stringify(message)}\n`)
 
 followHost((line) => {

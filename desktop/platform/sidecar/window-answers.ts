@@ -1,9 +1,8 @@
 import { isSameProgram } from '../../processes/program-name.ts'
+import { type DesktopWindow, type DesktopWindows, monitorOf } from '../../runtime/windows/desktop.ts'
 import { describeProcess, type ProcessDetails } from '../process-details.ts'
 import type { SidecarAnswer, SidecarCommand, WindowInfo } from '../sidecar-protocol.ts'
 import { grabWindow } from '../window-picture.ts'
-import { listMonitors, monitorOf } from '../x11/monitors.ts'
-import { activeWindow, focusWindow, listWindows, readWindow, type DesktopWindow } from '../x11/windows.ts'
 
 interface Target {
   pid?: number
@@ -11,19 +10,65 @@ interface Target {
 }
 
 /** Answers each request from what the desktop shows at that moment. */
-export function createWindowAnswers({ ffmpegPath }: { ffmpegPath: string | undefined }) {
+export function createWindowAnswers({
+  desktop,
+  ffmpegPath,
+}: {
+  desktop: DesktopWindows
+  ffmpegPath: string | undefined
+}) {
   /** Where the keyboard goes back to after one of our own windows had it. */
   let lastGameWindow: number | undefined
+
+  async function isAlive({ hwnd, pid, executable }: Target & { hwnd?: number }) {
+    if (hwnd === undefined) return !!(await findWindow({ ...(pid && { pid }), ...(executable && { executable }) }))
+    const window = await desktop.read(hwnd)
+    // A window's number may be given away again.
+    return !!window && (pid === undefined || window.pid === pid)
+  }
+
+  /** The topmost window of a process, else of a program. */
+  async function findWindow({ pid, executable }: Target) {
+    const windows = await desktop.list()
+    const owned = await Promise.all(
+      windows.map(async (window) => ({
+        id: window.id,
+        owner: window.pid ? await describeProcess(window.pid) : undefined,
+      })),
+    )
+    const found =
+      owned.find(({ owner }) => pid && owner?.pid === pid) ??
+      owned.find(({ owner }) => isSameProgram(owner?.executable, executable))
+    const window = found && (await desktop.read(found.id))
+    return window && { window, owner: found.owner }
+  }
+
+  async function windowInfo(window: DesktopWindow | undefined, owner: ProcessDetails | undefined): Promise<WindowInfo> {
+    const monitor = window && monitorOf(window, await desktop.monitors())
+    const place = { device: monitor?.name ?? '', left: monitor?.left ?? 0, top: monitor?.top ?? 0 }
+    return {
+      processName: owner?.executable ?? '',
+      title: window?.title ?? '',
+      clientWidth: window?.width ?? 0,
+      clientHeight: window?.height ?? 0,
+      monitorDevice: place.device,
+      monitorLeft: place.left,
+      monitorTop: place.top,
+      windowMonitorDevice: place.device,
+      windowMonitorLeft: place.left,
+      windowMonitorTop: place.top,
+    }
+  }
 
   async function picture(window: DesktopWindow | undefined): Promise<SidecarAnswer> {
     if (!window) throw new Error('there is no window to capture')
     if (!ffmpegPath) throw new Error('there is no media tool to take a picture with')
-    const png = await grabWindow(ffmpegPath, window, ['-f', 'image2pipe', '-c:v', 'png', '-'])
+    const png = await grabWindow(desktop, ffmpegPath, window, ['-f', 'image2pipe', '-c:v', 'png', '-'])
     return { type: 'captured', width: window.width, height: window.height, pngBase64: png.toString('base64') }
   }
 
   async function foreground(): Promise<SidecarAnswer> {
-    const window = await activeWindow()
+    const window = await desktop.foreground()
     if (!window) return { type: 'foreground', ...(await windowInfo(undefined, undefined)), isGame: false }
     const owner = window.pid ? await describeProcess(window.pid) : undefined
     if (owner?.isGame) lastGameWindow = window.id
@@ -43,7 +88,7 @@ export function createWindowAnswers({ ffmpegPath }: { ffmpegPath: string | undef
       case 'foreground':
         return foreground()
       case 'capture':
-        return picture(request.target === 'game' ? (await findWindow(request))?.window : await activeWindow())
+        return picture(request.target === 'game' ? (await findWindow(request))?.window : await desktop.foreground())
       case 'window-alive':
         return { type: 'windowalive', alive: await isAlive(request) }
       case 'game-window': {
@@ -52,50 +97,10 @@ export function createWindowAnswers({ ffmpegPath }: { ffmpegPath: string | undef
         return { type: 'gamewindow', ...info, found: !!found, fullscreen: found?.window.fullscreen ?? false }
       }
       case 'restore-focus':
-        if (lastGameWindow) await focusWindow(lastGameWindow)
+        if (lastGameWindow) await desktop.focus(lastGameWindow)
         return { type: 'focusrestored' }
       default:
         throw new Error('unknown command')
     }
-  }
-}
-
-async function isAlive({ hwnd, pid, executable }: Target & { hwnd?: number }) {
-  if (hwnd === undefined) return !!(await findWindow({ ...(pid && { pid }), ...(executable && { executable }) }))
-  const window = await readWindow(hwnd)
-  // A window's number may be given away again.
-  return !!window && (pid === undefined || window.pid === pid)
-}
-
-/** The topmost window of a process, else of a program. */
-async function findWindow({ pid, executable }: Target) {
-  const windows = await listWindows()
-  const owned = await Promise.all(
-    windows.map(async (window) => ({
-      id: window.id,
-      owner: window.pid ? await describeProcess(window.pid) : undefined,
-    })),
-  )
-  const found =
-    owned.find(({ owner }) => pid && owner?.pid === pid) ??
-    owned.find(({ owner }) => isSameProgram(owner?.executable, executable))
-  const window = found && (await readWindow(found.id))
-  return window && { window, owner: found.owner }
-}
-
-async function windowInfo(window: DesktopWindow | undefined, owner: ProcessDetails | undefined): Promise<WindowInfo> {
-  const monitor = window && monitorOf(window, await listMonitors())
-  const place = { device: monitor?.name ?? '', left: monitor?.left ?? 0, top: monitor?.top ?? 0 }
-  return {
-    processName: owner?.executable ?? '',
-    title: window?.title ?? '',
-    clientWidth: window?.width ?? 0,
-    clientHeight: window?.height ?? 0,
-    monitorDevice: place.device,
-    monitorLeft: place.left,
-    monitorTop: place.top,
-    windowMonitorDevice: place.device,
-    windowMonitorLeft: place.left,
-    windowMonitorTop: place.top,
   }
 }

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { connect, type Socket } from 'node:net'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import type { Rectangle } from '../runtime.ts'
+import type { Rectangle } from '../../runtime.ts'
 
 /** The few requests of the X Window System that place and dress windows of another program, our browser. */
 export interface X11Connection {
@@ -11,6 +11,8 @@ export interface X11Connection {
   atom(name: string): Promise<number>
   /** The property's raw value; empty when the window has none. */
   property(window: number, name: string): Promise<Buffer>
+  /** The property as the list of numbers that it mostly is. */
+  numbers(window: number, name: string): Promise<number[]>
   setProperty(window: number, name: string, type: string, values: readonly number[]): Promise<void>
   /** What the server fills a window with where its program has not drawn yet; without a colour, what was there stays. */
   setBackground(window: number, color: number | undefined): void
@@ -114,10 +116,10 @@ function readMessages(
   })
 }
 
-/** Undefined where no X server of this machine answers, such as on Windows. */
+/** Undefined where no X server of this machine answers. */
 export async function connectX11(display = process.env['DISPLAY']): Promise<X11Connection | undefined> {
   const number = /^(?:unix)?:(\d+)/.exec(display ?? '')?.[1]
-  if (number === undefined || process.platform === 'win32') return undefined
+  if (number === undefined) return undefined
   const socket = connect(`/tmp/.X11-unix/X${number}`)
   try {
     await once(socket, 'connect')
@@ -212,13 +214,19 @@ export async function connectX11(display = process.env['DISPLAY']): Promise<X11C
     return opcode
   }
 
+  async function property(window: number, name: string) {
+    const reply = await ask(GetProperty, 0, longs(window, await atom(name), 0, 0, PROPERTY_LONGS))
+    if (!reply) return Buffer.alloc(0)
+    return reply.subarray(32, 32 + (reply.readUInt32LE(16) * (reply[1] ?? 0)) / 8)
+  }
+
   return {
     root,
     atom,
-    async property(window, name) {
-      const reply = await ask(GetProperty, 0, longs(window, await atom(name), 0, 0, PROPERTY_LONGS))
-      if (!reply) return Buffer.alloc(0)
-      return reply.subarray(32, 32 + (reply.readUInt32LE(16) * (reply[1] ?? 0)) / 8)
+    property,
+    async numbers(window, name) {
+      const value = await property(window, name)
+      return Array.from({ length: Math.floor(value.length / 4) }, (_, index) => value.readUInt32LE(index * 4))
     },
     async setProperty(window, name, type, values) {
       const head = longs(window, await atom(name), await atom(type), 32, values.length)
