@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { statSync, type Stats } from 'node:fs'
 import { basename } from 'node:path'
 
 /** What tells that a file has changed, and finds it again under another name. */
@@ -10,8 +10,10 @@ export interface FilePrint {
 
 export function fingerprint(path: string): FilePrint | undefined {
   const stats = statSync(path, { throwIfNoEntry: false })
-  return stats?.isFile() ? { size: stats.size, mtimeMs: Math.floor(stats.mtimeMs) } : undefined
+  return stats?.isFile() ? printOf(stats) : undefined
 }
+
+export const printOf = ({ size, mtimeMs }: Stats): FilePrint => ({ size, mtimeMs: Math.floor(mtimeMs) })
 
 export const isSamePrint = (one: FilePrint | undefined, other: FilePrint | undefined): boolean =>
   one?.size === other?.size && one?.mtimeMs === other?.mtimeMs

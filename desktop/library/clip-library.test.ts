@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
@@ -464,6 +465,34 @@ test('a clip that is moved in the middle of an edit is not edited, and keeps wha
   await vi.waitFor(() => expect(library.getClips()).toMatchObject([{ title: 'Mine', hasOriginal: false }]), 5000)
   expect(filesBelow(player.folders.clips)).toEqual([join('Best', 'clip.mp4')])
   expect(existsSync(filePath)).toBe(false)
+})
+
+test('a copy takes over what was known of its clip once that is deleted', async () => {
+  const [clip, copy] = [put(short), put(short, player.clip('Best/copy.mp4'))]
+  for (const path of [clip, copy]) utimesSync(path, 1_700_000_000, 1_700_000_000)
+  await library.start()
+  await library.setClipTitle(clipAt(NAME).id, 'Mine')
+  expect(clipAt('Best/copy.mp4').title).toBe('Untitled')
+  rmSync(clip)
+  await library.scan()
+  expect(library.getClips()).toMatchObject([{ filePath: copy, title: 'Mine' }])
+})
+
+test('an edit or a press of "delete" spares a clip that has just got another one’s name', async () => {
+  put(short, player.clip('one.mp4'))
+  put(long, player.clip('two.mp4'))
+  await library.start()
+  const { id } = clipAt('two.mp4')
+  await library.trimClip(id, 5, 8)
+  for (const change of [() => library.trimClip(id, 0, 1), () => library.deleteClip(id)]) {
+    sort({ 'one.mp4': 'two.mp4', 'two.mp4': 'one.mp4' })
+    await change()
+    expect(readFileSync(player.clip('two.mp4')).equals(readFileSync(short))).toBe(true)
+    sort({ 'one.mp4': 'two.mp4', 'two.mp4': 'one.mp4' })
+    await library.scan()
+  }
+  expect(await library.revertClip(id)).toMatchObject({ ok: true })
+  expect(readFileSync(player.clip('two.mp4')).equals(readFileSync(long))).toBe(true)
 })
 
 test('two clips of one name in two folders have nothing in common', async () => {

@@ -46,6 +46,7 @@ import { sweepClipsFolder, sweepOriginalsFolder, sweepStagingFolder } from './re
 import { createRecordCapture } from './screenshots/record-capture.ts'
 import { createScreenshotIndex, type ScreenshotIndex } from './screenshots/screenshot-index.ts'
 import { createScreenshots, type Screenshots } from './screenshots/screenshots.ts'
+import { createClipFiles } from './sources/clip-files.ts'
 import { discordClipsSource } from './sources/discord-clips.ts'
 import { medalClipsSource, type MedalPlaces } from './sources/medal/medal-clips.ts'
 import { ownClipsSource } from './sources/own-clips.ts'
@@ -177,9 +178,10 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const filmstrips = createFilmstrips(core)
   const rewrites = createClipRewrites(core, originals, filmstrips)
   const facts = createFileFacts()
+  const clipFiles = createClipFiles(folders.clips, facts)
   const list = createClipList(core, {
     sources: [
-      ownClipsSource(core, originals, facts),
+      ownClipsSource(core, originals, facts, clipFiles),
       medalClipsSource(() => settings.read().clipSourceFolders ?? [], facts, options.medalPlaces),
       discordClipsSource(() => settings.read().discordClipFolders ?? [], facts),
       vodClipsSource(vods, facts, options.locale),
@@ -189,7 +191,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     isUnderWay: rewrites.isUnderWay,
     prepare: putRight,
   })
-  const followClips = createFollowClips(core, originals, rewrites)
+  const followClips = createFollowClips(core, originals, rewrites, clipFiles)
 
   const audio = createAudioEdits(core, originals, rewrites)
   const newClips = createNewClips(core)

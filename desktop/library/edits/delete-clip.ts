@@ -9,7 +9,17 @@ import type { Filmstrips } from './filmstrips.ts'
 export function createDeleteClip(
   core: Pick<
     LibraryCore,
-    'access' | 'cameraTracks' | 'changed' | 'clips' | 'cloud' | 'folders' | 'index' | 'ledger' | 'locks' | 'manifests'
+    | 'access'
+    | 'cameraTracks'
+    | 'changed'
+    | 'clips'
+    | 'cloud'
+    | 'folders'
+    | 'index'
+    | 'ledger'
+    | 'locks'
+    | 'manifests'
+    | 'written'
   >,
   originals: KeptOriginals,
   filmstrips: Pick<Filmstrips, 'settle' | 'forget'>,
@@ -44,6 +54,11 @@ export function createDeleteClip(
     if (!clip || !isOwn(clip)) return false
     cloud.cancelTransfer(id)
     await locks.cancel(id)
+    if (!index.isCurrent(clip.filePath) && existsSync(folders.clips)) {
+      // What is known of a clip that was just moved goes along first. A clip that has its name now must not die for it.
+      await core.written()
+      if (existsSync(clip.filePath)) return false
+    }
     const deleted = await locks.run(id, () => deleteFiles(id, clip.filePath))
     if (!deleted) return false
     filmstrips.forget(id)

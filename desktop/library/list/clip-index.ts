@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import { normalizeFacecamLayout, type FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipExperience, ClipMarker, ClipMatch, TrimSection } from '../../../shared/records/library.ts'
-import type { FilePrint } from '../../files/file-print.ts'
+import { fingerprint, isSamePrint, type FilePrint } from '../../files/file-print.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 import { clipName, type MediaFolders } from '../../files/media-folders.ts'
 
@@ -33,6 +33,10 @@ export interface ClipEntry {
   movedFrom?: string
 }
 
+/** Whether an entry speaks of this file. Another one may have got the clip's name since the last scan. */
+export const isInPlace = ({ file }: ClipEntry = {}, now: FilePrint | undefined): boolean =>
+  now !== undefined && (file === undefined || isSamePrint(file, now))
+
 /** The entries by their clips' names. */
 export type ClipEntries = Readonly<Record<string, ClipEntry>>
 
@@ -59,6 +63,8 @@ export interface ClipIndex {
   read(clipPath: string): ClipEntry | undefined
   /** Reads many clips' entries from one look at the file. */
   reader(): (clipPath: string) => ClipEntry | undefined
+  /** False when the clip's file is gone or another one has its name, which the next scan will find out. */
+  isCurrent(clipPath: string): boolean
   /** Makes the entry when there is none. False when it could not be kept. */
   patch(clipPath: string, patch: Patch<ClipEntry>): Promise<boolean>
   remove(clipPath: string): Promise<boolean>
@@ -167,6 +173,7 @@ export function createClipIndex({
       const { current } = file
       return (clipPath) => entryIn(current, keyOf(clipPath))
     },
+    isCurrent: (clipPath) => isInPlace(read(clipPath), fingerprint(clipPath)),
     patch(clipPath, patch) {
       const key = keyOf(clipPath)
       return file.update((now) => ({

@@ -89,8 +89,8 @@ export function createClipList(
 
   async function scan() {
     if (!hasDesktopCapture) return
-    await prepare().catch((error: unknown) => console.error('[media] the clips folder could not be put right', error))
     const withChanges = clips.beginScan()
+    await prepare().catch((error: unknown) => console.error('[media] the clips folder could not be put right', error))
     const scans = await Promise.all(
       readableSources().map(async (source) => ({ source, ...(await scanSource(source)) })),
     )

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join, posix } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import { freePath } from '../../files/capture-names.ts'
-import { findMoved, fingerprint, isSamePrint, type FilePrint } from '../../files/file-print.ts'
+import { findMoved, isSamePrint, printOf, type FilePrint } from '../../files/file-print.ts'
 import { canBeRead } from '../../files/folders.ts'
 import { clipName } from '../../files/media-folders.ts'
 import { moveFile } from '../../files/move-file.ts'
@@ -10,9 +10,9 @@ import type { LibraryCore } from '../library-core.ts'
 import { withCameraTrack } from '../manifests/cut-manifest.ts'
 import type { ClipRewrites } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
+import type { ClipFiles } from '../sources/clip-files.ts'
 import { ownClipId } from '../sources/own-clips.ts'
-import { findVideos, readFiles } from '../sources/video-files.ts'
-import type { ClipEntries, ClipEntry } from './clip-index.ts'
+import { isInPlace, type ClipEntries, type ClipEntry } from './clip-index.ts'
 
 /*
  * Players sort and rename their clips in the file manager. What is kept of a clip lies under the clip's name, and
@@ -29,8 +29,7 @@ type Files = ReadonlyMap<string, FilePrint>
 /** From one name to another. */
 type Move = readonly [from: string, to: string]
 
-const isInPlace = ({ file }: ClipEntry, now: FilePrint | undefined) =>
-  now !== undefined && (file === undefined || isSamePrint(file, now))
+const saysNothing = (entry: ClipEntry) => Object.keys(entry).every((key) => key === 'file')
 
 /**
  * Brings what is known of the clips in line with the files that are there. To be called before every scan. Answers the
@@ -42,18 +41,20 @@ export function createFollowClips(
   core: Pick<LibraryCore, 'cameraTracks' | 'clips' | 'folders' | 'index' | 'ledger' | 'manifests' | 'now' | 'settings'>,
   originals: Pick<KeptOriginals, 'pathFor'>,
   rewrites: Pick<ClipRewrites, 'isUnderWay'>,
+  clipFiles: Pick<ClipFiles, 'read'>,
 ): FollowClips {
   const { cameraTracks, clips, folders, index, ledger, manifests, settings } = core
   const pathOf = (name: string) => join(folders.clips, name)
   const idOf = (name: string) => ownClipId(pathOf(name))
   const isUnderWay = (name: string) => rewrites.isUnderWay(pathOf(name))
 
-  async function listFiles(): Promise<Files> {
-    const found = await readFiles(await findVideos(folders.clips), async ({ path }) => {
-      const print = fingerprint(path)
-      return print && ([clipName(folders, path), print] as const)
-    })
-    return new Map(found)
+  /**
+   * Whether a name may get another's entry. A file of which nothing is known yet may be a copy, and takes over what was
+   * known of the first clip once that is deleted.
+   */
+  function isFree(name: string, entries: ClipEntries, files: Files) {
+    const entry = entries[name]
+    return !entry || (saysNothing(entry) && isInPlace(entry, files.get(name)) && !manifests.read(pathOf(name)))
   }
 
   function findMoves(entries: ClipEntries, files: Files): Move[] {
@@ -61,7 +62,9 @@ export function createFollowClips(
       entry.file && !entry.movedFrom && !isInPlace(entry, files.get(name)) ? [{ path: name, ...entry.file }] : [],
     )
     if (lost.length === 0) return []
-    const strays = [...files].filter(([name, print]) => !(entries[name] && isInPlace(entries[name], print)))
+    const strays = [...files].filter(
+      ([name, print]) => isFree(name, entries, files) || !isInPlace(entries[name], print),
+    )
     const moved = findMoved(
       lost,
       strays.map(([name, { size }]) => ({ path: pathOf(name), size })),
@@ -130,13 +133,16 @@ export function createFollowClips(
   /** False when the index could not be written. */
   function move(moves: readonly Move[]) {
     const names = new Map(moves)
+    const places = new Set(names.values())
+    const ids = new Set(moves.map(([from]) => idOf(from)))
     // Until the scan finds them at their new place: whatever is written about them now would be lost.
-    for (const [from] of moves) clips.remove(idOf(from))
+    clips.replace(clips.all.filter(({ id }) => !ids.has(id)))
     return index.update((now) =>
       Object.fromEntries(
-        Object.entries(now).map(([name, entry]) => {
+        Object.entries(now).flatMap(([name, entry]) => {
           const to = names.get(name)
-          return to === undefined ? [name, entry] : [to, { ...entry, movedFrom: name }]
+          if (to !== undefined) return [[to, { ...entry, movedFrom: name }]]
+          return places.has(name) ? [] : [[name, entry]]
         }),
       ),
     )
@@ -154,10 +160,16 @@ export function createFollowClips(
     for (;;) {
       const entries = index.entries()
       const moves = findMoves(entries, files)
-      const possible = moves.filter((names) => !names.some(isUnderWay))
-      const free = possible.filter(([, to]) => !entries[to])
-      // Clips may have changed places. Then one of them steps aside first.
-      const next = free.length > 0 ? free : possible.slice(0, 1).map(([, to]): Move => [to, spareName(to)])
+      // What could not follow its clip yet must not be run over, nor be forgotten.
+      const unfinished = new Set(
+        Object.entries(entries).flatMap(([to, { movedFrom }]) => (movedFrom ? [movedFrom, to] : [])),
+      )
+      const possible = moves.filter((names) => !unfinished.has(names[1]) && !names.some(isUnderWay))
+      const free = possible.filter(([, to]) => isFree(to, entries, files))
+      // Clips may have taken each other's names. Whoever still has a wanted one steps aside first.
+      const leaving = new Set(free.map(([from]) => from))
+      const wanted = possible.map(([, to]) => to).filter((name) => !leaving.has(name) && !isFree(name, entries, files))
+      const next = [...free, ...wanted.map((name): Move => [name, spareName(name)])]
       if (next.length === 0 || !(await move(next))) return moves
       await finishMoves()
     }
@@ -184,7 +196,7 @@ export function createFollowClips(
     for (const [name, file] of files) {
       const entry = entries[name]
       if (entry && !entry.missingSince && isSamePrint(entry.file, file)) continue
-      if (!isLeftAlone(name)) patches.set(name, { ...(entry ?? (await adopt(name))), file, missingSince: undefined })
+      if (!isLeftAlone(name)) patches.set(name, { ...(!entry && (await adopt(name))), file, missingSince: undefined })
     }
     const missingSince = new Date(core.now()).toISOString()
     for (const [name, entry] of Object.entries(entries))
@@ -195,7 +207,7 @@ export function createFollowClips(
   return async function followClips() {
     if (!(await canBeRead(folders.clips))) return []
     await finishMoves()
-    const files = await listFiles()
+    const files = new Map((await clipFiles.read()).map(({ path, stats }) => [clipName(folders, path), printOf(stats)]))
     const waiting = new Set((await followFiles(files)).flat())
     await noteFiles(files, (name) => waiting.has(name))
     return [...waiting].filter(isUnderWay).map(idOf)

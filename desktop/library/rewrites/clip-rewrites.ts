@@ -158,7 +158,9 @@ export function createClipRewrites(
     if (!('file' in made)) return made
     const micStreamIndex = await findMicStream(filePath, made.file)
     await manifests.flush(filePath)
-    const outcome = await turns.take(filePath, () => {
+    const outcome = await turns.take(filePath, async () => {
+      // Another clip may have got the name meanwhile, and none of what is known here is about that one.
+      if (!index.isCurrent(filePath)) return 'undone'
       const keeps = rewrite.keep === 'new-original' || (rewrite.keep === 'first-original' && !originals.of(clip))
       const facts = rewrite.change(factsOf(filePath, keeps))
       const tracks = facts.manifest && patched(facts.manifest.tracks, { micStreamIndex })
@@ -181,7 +183,9 @@ export function createClipRewrites(
   return {
     async rewrite(clip, rewrite) {
       if (!isOwn(clip) || !(await access.isAllowed(clip.filePath))) return refused('file unavailable')
-      return (await locks.run(clip.id, (signal) => run(clip, rewrite, signal))) ?? refused('trim already in progress')
+      const edit = await locks.run(clip.id, (signal) => run(clip, rewrite, signal))
+      if (edit && !index.isCurrent(clip.filePath)) await core.written() // scans pass over a clip that is being edited
+      return edit ?? refused('trim already in progress')
     },
     recover: guarded.recover,
     isUnderWay: (clipPath) => locks.isHeld(ownClipId(clipPath)) || guarded.isOpen(clipPath),

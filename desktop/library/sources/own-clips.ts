@@ -8,8 +8,9 @@ import { fileVersion, mediaUrl } from '../../files/media-url.ts'
 import { OWN_SOURCE, UNTITLED, type LibraryCore } from '../library-core.ts'
 import type { ClipEntry } from '../list/clip-index.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
+import type { ClipFile, ClipFiles } from './clip-files.ts'
 import { pathId, type ClipSource } from './clip-source.ts'
-import { findVideos, readFiles, type FileFacts, type VideoFile } from './video-files.ts'
+import { readFiles, type FileFacts } from './video-files.ts'
 
 const TIME_IN_NAME = /^kestova-clip-(\d{10,})/
 const DEFAULT_GAME = 'Kestova'
@@ -38,13 +39,12 @@ export const ownClipId = (path: string) => pathId('clip-kestova-', path)
 export function ownClipsSource(
   { folders, index, manifests }: Pick<LibraryCore, 'folders' | 'index' | 'manifests'>,
   originals: Pick<KeptOriginals, 'pathFor'>,
-  facts: FileFacts,
+  facts: Pick<FileFacts, 'duration'>,
+  clipFiles: Pick<ClipFiles, 'take'>,
 ): ClipSource {
   const roots = async () => (existsSync(folders.clips) ? [folders.clips] : [])
 
-  async function read({ path, stem, picture }: VideoFile, entry: ClipEntry): Promise<LibraryClip | undefined> {
-    const stats = facts.stats(path)
-    if (!stats) return undefined
+  async function read({ path, stem, picture, stats }: ClipFile, entry: ClipEntry): Promise<LibraryClip> {
     const manifest = manifests.read(path)
     const hasOriginal = entry.original !== undefined && existsSync(originals.pathFor(path))
     const fileTime = stats.mtime.toISOString()
@@ -84,8 +84,7 @@ export function ownClipsSource(
     watchPaths: roots,
     async scan() {
       const entryOf = index.reader()
-      const files = await findVideos(folders.clips)
-      return readFiles(files, (file) => read(file, entryOf(file.path) ?? {}))
+      return readFiles(await clipFiles.take(), (file) => read(file, entryOf(file.path) ?? {}))
     },
   }
 }

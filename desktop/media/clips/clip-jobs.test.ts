@@ -45,12 +45,14 @@ test.each([
   ['steady.mp4', '30', 1.05, 1.033],
   ['rounded.mkv', '30', 1.05, 1.033],
   ['rounded.webm', '30', 1.05, 1.033],
+  ['sounding.webm', '30', 1.01, 1.01],
 ])('a cut of %s begins with the frame that was on the screen', async (name, rate, atSec, shownSec) => {
   const input = at(name)
   const codec = name.endsWith('webm') ? argList`libvpx-vp9 -deadline realtime -cpu-used 8` : ['libx264']
   // Every frame has a brightness of its own.
   const frames = `color=black:s=64x64:r=${rate}:d=2,format=gray,geq=lum='3*N+30',format=yuv420p`
-  execFileSync(ffmpegPath, [...argList`-v error -f lavfi -i ${frames} -c:v`, ...codec, input])
+  const sound = name.startsWith('sounding') ? argList`-f lavfi -i sine=d=2` : []
+  execFileSync(ffmpegPath, [...argList`-v error -f lavfi -i ${frames}`, ...sound, '-c:v', ...codec, input])
   const output = at(`begin-${name}`)
   await cutClip(ffmpegPath, { input, output, startSec: atSec, endSec: 1.8 })
   expect(brightnessAt(output, 0)).toBeCloseTo(brightnessAt(input, shownSec), -0.5)

@@ -38,13 +38,15 @@ export async function findCutStart(
   const limits = { maxBytes: MAX_LIST_BYTES, tailChars: MAX_BANNER_CHARS }
   const { stdout, stderrTail } = await runFfmpeg(ffmpegPath, args, TIMEOUT_MS, 'trim', { signal, ...limits })
   const picture = parseFfmpegBanner(stderrTail)?.streams.find(({ kind }) => kind === 'video')
+  // Sound may begin before 0, to get its codec going. The tool counts from there, players count from 0.
+  const earlySec = Number(/^ *Duration: .*start: -([\d.]+)/m.exec(stderrTail)?.[1] ?? 0)
 
   const list = stdout.toString()
   const [, ticks = '1', perSec = '1'] = /^#tb 0: (\d+)\/(\d+)/m.exec(list) ?? []
   const starts = [...list.matchAll(/^0, *-?\d+, *(-?\d+),/gm)].map(
     ([, time]) => fromSec + (Number(time) * Number(ticks)) / Number(perSec),
   )
-  const shown = starts.filter((sec) => sec >= 0 && sec <= atSec + ROUNDING_SEC)
+  const shown = starts.filter((sec) => sec >= 0 && sec <= atSec + earlySec + ROUNDING_SEC)
   // Without a frame after it, the last one is where a cut-off recording breaks off.
   const startSec = shown.length > 0 && shown.length < starts.length ? Math.max(...shown) : atSec
   return { startSec, hdr: picture?.hdr }
