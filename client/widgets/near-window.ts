@@ -34,7 +34,7 @@ function onReports(entries: readonly IntersectionObserverEntry[]) {
 
 /** Tells when an element comes near the window and when it leaves; answers how to stop. One observer serves all. */
 export function watchNearness(element: Element, listener: Listener): () => void {
-  observer ??= new IntersectionObserver(onReports, { rootMargin: REACH })
+  observer ??= new IntersectionObserver(onReports, { root: document, rootMargin: REACH })
   listeners.set(element, listener)
   observer.observe(element)
   return () => {

@@ -62,7 +62,10 @@ export function useFeedPage() {
   const column = ref<HTMLElement | null>(null)
   const isFarDown = ref(false)
   const top = useIntersectionSentinel('100% 0px 0px 0px', (isInReach) => (isFarDown.value = !isInReach))
-  const end = useIntersectionSentinel(`${REACH_PX}px`, (isInReach) => isInReach && void feed.loadNextPage())
+  const end = useIntersectionSentinel(`${REACH_PX}px`, (isInReach) => {
+    // After a failure the player decides; the end of a short page would ask again and again.
+    if (isInReach && !feed.failure.value) void feed.loadNextPage()
+  })
 
   const merch = useMerchSlots(() => tab.value)
   const impressions = useFeedImpressions()

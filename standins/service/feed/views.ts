@@ -99,7 +99,8 @@ export function feedItemView(service: Service, entry: Entry, viewer: Viewer) {
     : pickedViews[entry.pick.itemType](service, entry.pick.itemId, viewer)
   if (!content) return undefined
   const authorId = content.authorId
-  const isNetwork = 'repostedBy' in content || (authorId !== null && follows.isFollowing(viewer, authorId))
+  const isOwn = authorId !== null && authorId === viewer?.userId
+  const isNetwork = isOwn || 'repostedBy' in content || (authorId !== null && follows.isFollowing(viewer, authorId))
   const popular = people.card(authorId ?? undefined)?.verified ? 'CREATOR_POST' : 'POPULAR_POST'
   return {
     itemType: entry.post ? 'CONNECTION_POST' : entry.pick.itemType,
