@@ -145,6 +145,7 @@ answerPages(bridge, {
     exchange: createTokenExchange(tokenEndpointOf(configuration)),
     nowPlaying: following.nowPlaying,
     achievements: updatesPart.achievements,
+    library: libraryPart.library,
     ads: updatesPart.ads,
   }),
   settings: settingsHandlers({
@@ -170,6 +171,8 @@ pages.serve(CLIENT_CONFIGURATION_PATH, () => Response.json(configuration))
 const ownLink = findLink(app.startArguments)
 if (ownLink) links.deliver(ownLink)
 windows.decideClose(MAIN_WINDOW, backgroundRun.decideClose)
+// Whoever reads the log may go: that must neither end the program nor be logged for ever.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 // A failure that nobody waited for must not end a running recording.
 process.on('unhandledRejection', (error) => console.warn('[host] unexpected failure', error))
 process.on('SIGINT', () => void quit())

@@ -99,6 +99,8 @@ function startHost(address) {
   })
 }
 
+// Whoever reads this may go: `npm start | head` still starts all of Kestova.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
 process.on('SIGINT', interrupt)
 process.on('SIGTERM', interrupt)
 process.on('SIGHUP', interrupt) // the terminal was closed

@@ -36,8 +36,8 @@ function running(): Map<number, string> {
   return found
 }
 
-const run = (environment: Record<string, string>) =>
-  spawn(process.execPath, ['scripts/start.mjs'], {
+function run(environment: Record<string, string>) {
+  const command = spawn(process.execPath, ['scripts/start.mjs'], {
     env: {
       ...process.env,
       HOME: home,
@@ -47,8 +47,11 @@ const run = (environment: Record<string, string>) =>
       KESTOVA_SERVICE_DATA: join(home, 'service'),
       ...environment,
     },
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['ignore', 'pipe', 'pipe'],
   })
+  command.stderr.pipe(process.stderr, { end: false })
+  return command
+}
 
 /** Types the command and waits for the line that says where Kestova is. */
 async function start(environment: Record<string, string> = {}) {
@@ -100,6 +103,18 @@ test.skipIf(process.platform !== 'linux')(
     expect([...running().values()]).toEqual([])
   },
 )
+
+test.skipIf(process.platform !== 'linux')('Kestova starts and ends as always when nobody reads its log', async () => {
+  const command = run({})
+  for await (const line of createInterface({ input: command.stdout })) if (line.startsWith('[runtime]')) break
+  command.stdout.destroy()
+  command.stderr.destroy()
+  // The host says several things until it reads the keyboard, and some after that.
+  await vi.waitFor(() => expect([...running().values()].join()).toContain('key-hook-process'), 30_000)
+  expect(hostOf()).toBeGreaterThan(0)
+  command.kill('SIGINT')
+  expect(await once(command, 'exit')).toEqual([0, null])
+})
 
 test.skipIf(process.platform !== 'linux')('without a display the client is there for any browser', async () => {
   const { command, line, address } = await start({ DISPLAY: '', WAYLAND_DISPLAY: '' })

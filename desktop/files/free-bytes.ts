@@ -9,3 +9,5 @@ export function freeBytesOf(folder: string): number | undefined {
     return undefined
   }
 }
+
+export const hasRoomFor = (bytes: number, folder: string) => (freeBytesOf(folder) ?? Infinity) >= bytes

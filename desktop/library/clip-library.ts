@@ -91,6 +91,8 @@ export interface ClipLibrary
   /** Puts right what the last run left half done, then lists and watches the folders. */
   start(): Promise<void>
   stop(): Promise<void>
+  /** The player has signed in, or has a new token for the service. */
+  sessionAvailable(): Promise<void>
   /** Scans all sources again. */
   scan(): Promise<LibrarySummary>
   getConsent(): 'enabled' | 'declined' | 'undecided'
@@ -281,6 +283,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       watchers.stop()
       await core.manifests.flush()
     },
+    sessionAvailable: cloud.copies.sessionAvailable,
     scan,
     getConsent: () => settings.read().clipsConsent ?? 'undecided',
     async setConsent(enabled) {

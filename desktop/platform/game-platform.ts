@@ -227,6 +227,9 @@ export interface RecorderEvents {
   'replays-started': [...unknown[]]
 }
 
+/** A replay's error when the game was out of sight for as long as the clip would be. */
+export const NOTHING_SEEN = 'nothing was to be seen in that time'
+
 /** The recorder's code for a buffer that is refused because an earlier one still runs or stops. */
 export const ALREADY_RUNNING = -997
 

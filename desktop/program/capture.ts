@@ -140,6 +140,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
     },
     saveScreenshot: library.recordCapture,
     clipsFolder: folders.clips,
+    screenshotsFolder: library.screenshotsFolder,
     notify: (body) => notices.show({ title: 'Kestova', body }),
     record,
     captureClipFailure: clipFailures.captureClipFailure,

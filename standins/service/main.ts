@@ -3,6 +3,9 @@ import { DEFAULT_PORT } from './settings.ts'
 
 const { env } = process
 
+// Whoever read the log may go before the service does.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {})
+
 const options: ServiceOptions = {
   port: Number(env['KESTOVA_SERVICE_PORT'] ?? DEFAULT_PORT),
   controls: env['KESTOVA_QA'] === '1',

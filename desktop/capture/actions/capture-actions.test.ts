@@ -44,6 +44,7 @@ function setUp(more: Partial<CaptureActionsOptions> = {}, result: () => Promise<
     armedWithIsolatedMic: () => true,
     isNativeStateUncertain: () => false,
     isBufferArmed: () => true,
+    isStarting: () => false,
     captureClip: result,
   } as Partial<RecorderService> as RecorderService
   const actions = createCaptureActions({
@@ -73,6 +74,7 @@ function setUp(more: Partial<CaptureActionsOptions> = {}, result: () => Promise<
     },
     saveScreenshot: async () => ({ id: 'screenshot-1' }),
     clipsFolder: '/clips',
+    screenshotsFolder: () => '/screenshots',
     notify: (text) => notices.push(text),
     record: (action) => records.push(action),
     captureClipFailure: (reason, detail) => failures.push([reason, detail]),
@@ -157,6 +159,12 @@ test.each<[string, Partial<CaptureActionsOptions>, unknown[], string[]]>([
     { saveScreenshot: async () => undefined, isSignedIn: () => false },
     [],
     ['Couldn'],
+  ],
+  [
+    'shown to post when the disk is full',
+    { saveScreenshot: async () => undefined, screenshotsFolder: () => '/proc' }, // never has any room
+    [undefined],
+    ['Your d'],
   ],
 ])('a screenshot is %s', async (_, more, overlays, said) => {
   const { actions, opened, notices } = setUp(more)

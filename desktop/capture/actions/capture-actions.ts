@@ -1,6 +1,6 @@
 import type { HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
 import type { CaptureAction } from '../../../shared/bridge/shell.ts'
-import { freeBytesOf } from '../../files/free-bytes.ts'
+import { hasRoomFor } from '../../files/free-bytes.ts'
 import type { FailureContext } from '../diagnostics/clip-diagnostics.ts'
 import type { KnownGame } from '../games/clip-games.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
@@ -26,6 +26,7 @@ export interface CaptureActionsOptions {
   startIntake: ClipActionsOptions['startIntake']
   saveScreenshot: SnipActionsOptions['save']
   clipsFolder: string
+  screenshotsFolder(): string
 
   /** Shows a notice of the system. */
   notify(text: string): void
@@ -89,17 +90,14 @@ export function createCaptureActions(options: CaptureActionsOptions): CaptureAct
     options.captureClipFailure(reason, detail, context)
   }
 
-  /** Whether one more clip would not fit, as large as the settings let it become. */
-  function isDiskFull() {
-    const clipBytes = (settings.get('clipLengthSeconds') * settings.get('videoBitrateKbps') * 1000) / 8
-    return (freeBytesOf(options.clipsFolder) ?? Infinity) < clipBytes
-  }
+  /** How large the settings let a clip become. */
+  const clipBytes = () => (settings.get('clipLengthSeconds') * settings.get('videoBitrateKbps') * 1000) / 8
 
   const clips = createClipActions({
     recorder,
     jobs: options.jobs,
     startIntake: options.startIntake,
-    isDiskFull,
+    isDiskFull: () => !hasRoomFor(clipBytes(), options.clipsFolder),
     tell,
     notify,
     startReport,
@@ -111,6 +109,7 @@ export function createCaptureActions(options: CaptureActionsOptions): CaptureAct
     snipOverlay,
     withoutBanners: banners.withoutBanners,
     save: options.saveScreenshot,
+    isDiskFull: (bytes) => !hasRoomFor(bytes, options.screenshotsFolder()),
     isSignedIn: options.isSignedIn,
     hasScreenshotSound: () => !banners.isMuted('screenshotSaved'),
     tell,

@@ -74,6 +74,7 @@ const SAVED = 'Clip saved to your library.'
 const SAVED_LATER = "Clip captured — it'll be added to your library next time you open Kestova."
 const FAILED = "Couldn't save your clip."
 const BUSY = 'Your last clip is still being saved. Try again in a moment.'
+const STARTING = 'Clip recording is just starting. Try again in a moment.'
 const DISK_FULL = 'Your clips drive is full. Free up some space, then try again.'
 
 const detailOf = (error: unknown) => (error instanceof Error ? (error.stack ?? error.message) : String(error))
@@ -107,6 +108,11 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
     const report = startReport('clip_hotkey', trigger)
     const recorder = options.recorder()
     const blocked = recorder ? recorder.blockedReason() : 'recorder-unavailable'
+    if (blocked === 'buffer-disarmed' && recorder?.isStarting()) {
+      report.failed(blocked)
+      notify(STARTING)
+      return
+    }
     if (!recorder || blocked) {
       const reason = blocked ?? 'recorder-unavailable'
       reportFailure(reason, recorder ? 'blocked before the cut was issued' : 'no recorder controller')

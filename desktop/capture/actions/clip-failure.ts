@@ -4,7 +4,8 @@ import type { FailureContext } from '../diagnostics/clip-diagnostics.ts'
 export const isWorthReporting = (
   reason: string,
   { isInGame, isUncertain }: { isInGame: boolean; isUncertain: boolean },
-) => reason !== 'clipping-disabled' && (reason !== 'buffer-disarmed' || isInGame || isUncertain)
+) =>
+  !['clipping-disabled', 'nothing-seen'].includes(reason) && (reason !== 'buffer-disarmed' || isInGame || isUncertain)
 
 /** Reads each part of the state; one that cannot be read is left out. */
 export function readContext(parts: Readonly<Record<string, () => unknown>>): FailureContext {

@@ -28,6 +28,8 @@ export interface SnipActionsOptions {
   withoutBanners<T>(task: () => Promise<T>): Promise<T>
   /** Nothing when the library could not keep it. */
   save(screenshot: Screenshot): Promise<{ id: string } | undefined>
+  /** Whether so much would not fit on the disk. */
+  isDiskFull(bytes: number): boolean
   isSignedIn(): boolean
   hasScreenshotSound(): boolean
   /** Shows a banner, when the player wants banners. */
@@ -45,11 +47,16 @@ export interface SnipActions {
   isBusy(): boolean
 }
 
+const DISK_FULL = "Your drive is full, so this screenshot isn't in your library"
+const BYTES_PER_CHARACTER = 3 / 4 // of base 64
+
 const NO_WINDOW: ForegroundWindow = { processName: '', title: '', isGame: false }
 
 export function createSnipActions(options: SnipActionsOptions): SnipActions {
   const { sidecar, overlay, snipOverlay, save, tell, notify } = options
   const running = new Set<CaptureSource>()
+  const whyNotKept = ({ pngBase64 }: Frame, otherwise: string) =>
+    options.isDiskFull(pngBase64.length * BYTES_PER_CHARACTER) ? DISK_FULL : otherwise
 
   async function takePicture(foreground: ForegroundWindow): Promise<Omit<Screenshot, 'overlayGameName'>> {
     const injected = await overlay()?.takeScreenshot()
@@ -118,10 +125,12 @@ export function createSnipActions(options: SnipActionsOptions): SnipActions {
       run(
         'snip_hotkey',
         trigger,
-        async ({ pngBase64, width, height }, saved) => {
+        async (screenshot, saved) => {
+          const { pngBase64, width, height } = screenshot
           const canPost = options.isSignedIn()
           if (!saved) {
-            notify(`Couldn't save this screenshot to your library${canPost ? ' — you can still post it' : ''}.`)
+            const why = whyNotKept(screenshot, "Couldn't save this screenshot to your library")
+            notify(`${why}${canPost ? ' — you can still post it' : ''}.`)
             if (!canPost) return
           }
           const capture = { pngBase64, width, height, canPost, chime: options.hasScreenshotSound() }
@@ -133,10 +142,12 @@ export function createSnipActions(options: SnipActionsOptions): SnipActions {
       run(
         'quick_snip_hotkey',
         trigger,
-        (_, saved) => {
+        (screenshot, saved) => {
           tell({ mode: saved ? 'snip-taken' : 'snip-error' })
           notify(
-            saved ? 'Screenshot saved to your library.' : "Screenshot taken, but couldn't save it to your library.",
+            saved
+              ? 'Screenshot saved to your library.'
+              : `${whyNotKept(screenshot, "Screenshot taken, but couldn't save it to your library")}.`,
           )
         },
         (error) => {

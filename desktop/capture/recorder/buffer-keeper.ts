@@ -51,6 +51,8 @@ export interface BufferKeeper {
   settledBuffer(): ArmedBuffer | undefined
   /** Whether the package may be doing something else than is believed here. */
   isUncertain(): boolean
+  /** Whether a buffer is on its way: for a game that has just begun, or in the place of one that no longer fits. */
+  isStarting(): boolean
   /** Whether there is no buffer because it would record a microphone that is off. */
   isKeptOffByMicrophone(): boolean
   clipLengthSeconds(): number
@@ -184,6 +186,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     if (!buffer) return
     try {
       options.beforeStop?.()
+      isUncertain = true // until it has stopped, the package refuses cuts already
       await from.stopReplays()
       clearTimeout(deliveryTimer)
       isUncertain = false
@@ -395,6 +398,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     buffer: () => buffer,
     settledBuffer: () => (wanted && !isRebuildAsked() && !isUncertain ? buffer : undefined),
     isUncertain: () => isUncertain,
+    isStarting: () => wanted && !microphoneStays && loop.isPending && (!buffer || isUncertain),
     isKeptOffByMicrophone: () => microphoneStays,
     clipLengthSeconds: () => clipLengthSeconds,
     noteCut(cutFrom) {

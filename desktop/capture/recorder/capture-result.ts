@@ -1,4 +1,4 @@
-import type { Replay } from '../../platform/game-platform.ts'
+import { NOTHING_SEEN, type Replay } from '../../platform/game-platform.ts'
 import { errorText } from './error-text.ts'
 
 export type BlockedReason = 'clipping-disabled' | 'recorder-unavailable' | 'mic-optout-unverified' | 'buffer-disarmed'
@@ -7,6 +7,7 @@ type CaptureFailure =
   | 'capture-timeout'
   | 'capture-rejected'
   | 'recorder-error'
+  | 'nothing-seen'
   | 'no-file'
   | 'unexpected-error'
 
@@ -22,6 +23,7 @@ export type CaptureResult = { ok: true; clip: RecordedClip } | { ok: false; reas
 export function resultOf(replay: Replay | undefined): CaptureResult {
   if (!replay) return { ok: false, reason: 'no-file', detail: 'recorder reported no replay' }
   const { filePath, duration, startTimeEpoch, error } = replay
+  if (error === NOTHING_SEEN) return { ok: false, reason: 'nothing-seen' }
   if (error) return { ok: false, reason: 'recorder-error', detail: errorText(error) }
   if (!filePath) return { ok: false, reason: 'no-file', detail: 'replay carried no file path' }
   return {
@@ -44,6 +46,7 @@ export const captureFailureTexts: Readonly<Record<CaptureFailure, string>> = {
     'Your mic was not recorded. Clipping is paused — re-enable "Record microphone audio" to resume.',
   'recorder-unavailable': `Clip recording is unavailable. ${RESTART}`,
   'capture-timeout': 'The clip took too long to save and was dropped. Try a shorter clip length.',
+  'nothing-seen': 'There is nothing to save: your game was minimized all the time.',
   'no-file': 'The recorder finished but produced no file. Check that the clips drive has free space.',
   'capture-rejected': 'The recorder rejected the clip. Rebuilding the buffer — try again in a moment.',
   'recorder-error': `The recorder rejected the clip. ${RESTART}`,

@@ -5,6 +5,8 @@ const MOST_RETRIES = 8
 /** Runs one piece of work at a time. A request that comes during a run makes the work run once more. */
 export interface ReconcileLoop {
   readonly isRunning: boolean
+  /** Running, or about to run again by itself. */
+  readonly isPending: boolean
   /** Ends when the work has caught up with every request. */
   request(): Promise<void>
   /** Runs the work again after 1, 2, 4, 8 and then every 16 seconds. False when it has been tried too often. */
@@ -57,6 +59,9 @@ export function createReconcileLoop(work: () => Promise<void>): ReconcileLoop {
   return {
     get isRunning() {
       return running !== undefined
+    },
+    get isPending() {
+      return running !== undefined || timer !== undefined
     },
     request,
     requestIn,

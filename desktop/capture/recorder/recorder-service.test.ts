@@ -84,6 +84,20 @@ test('the buffer follows the game: armed once, again for another game, gone on l
   expect(heard).toEqual([true, false, true, false])
 })
 
+test('while the buffer changes over to another game, no cut is tried that the recorder would refuse', async () => {
+  const { service, callsOf } = start({ script: { stopReplays: { delayMs: 500 } } })
+  service.arm(window, game)
+  await pass(0)
+  expect([service.blockedReason(), service.isStarting()]).toEqual([undefined, false])
+  service.arm({ ...window, processName: 'other.exe' }, otherGame)
+  await pass(100)
+  expect([service.blockedReason(), service.isStarting()]).toEqual(['buffer-disarmed', true])
+  await service.captureClip()
+  expect(callsOf('captureReplay')).toEqual([])
+  await pass(400)
+  expect([service.blockedReason(), service.isStarting()]).toEqual([undefined, false])
+})
+
 test('the recording follows its window into full screen without a new start', async () => {
   const { service, starts } = start()
   service.arm(window, game)

@@ -16,6 +16,8 @@ export interface RecorderService extends Pick<
   /** Why no clip can be cut now. */
   blockedReason(): BlockedReason | undefined
   isBufferArmed(): boolean
+  /** Whether clips can be cut in a moment, though not yet. */
+  isStarting(): boolean
   /** Whether the package may be doing something else than this service believes. */
   isNativeStateUncertain(): boolean
   armedClipLengthSeconds(): number
@@ -130,6 +132,7 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
     onArmedChange: keeper.onArmedChange,
     blockedReason,
     isBufferArmed: () => keeper.buffer() !== undefined,
+    isStarting: keeper.isStarting,
     isNativeStateUncertain: keeper.isUncertain,
     armedClipLengthSeconds: keeper.clipLengthSeconds,
     armedWithIsolatedMic: () => keeper.buffer()?.hasIsolatedMicrophone ?? false,

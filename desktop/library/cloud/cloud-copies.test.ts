@@ -158,7 +158,11 @@ test('a copy that the service has lost is forgotten, and found again by its byte
 
   const { cloudClipId: next } = await library.transfers.uploadClipToCloud(id)
   await library.transfers.forgetCloudCopy(id)
-  await library.scan() // as after a new installation
+  await cloud.disturb('GET /api/cloud-clips', { status: 401 })
+  await library.scan() // as after a new installation, with a token that has run out
+  await library.transfers.awaitCloudHeal()
+  expect(current()).not.toHaveProperty('cloudClipId')
+  await library.sessionAvailable()
   await library.transfers.awaitCloudHeal()
   expect(current()?.cloudClipId).toBe(next)
 })

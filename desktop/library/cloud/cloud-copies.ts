@@ -23,6 +23,8 @@ export interface ClipCloud extends CloudCopies {
   linkKnownCopies(rows: readonly CloudRow[]): Promise<void>
   /** Ends when the running search for links has ended. */
   healed(): Promise<void>
+  /** The player has signed in, or has a new token: makes up for a search that the service refused. */
+  sessionAvailable(): Promise<void>
 }
 
 const UNKNOWN: CloudCopyAnswer = { cloudClipId: null, checked: false }
@@ -42,6 +44,8 @@ export function createClipCloud(
   const running = createSharedTasks<UploadResult>()
   const manifestSyncs = new Map<string, Promise<boolean>>()
   let healing: Promise<void> | undefined
+  /** Whether the last search was whole, and for the account of now. */
+  let isHealed: (() => boolean) | undefined
 
   /** The record with the cloud clip that the ledger knows. */
   function linked(clip: LibraryClip): LibraryClip {
@@ -133,9 +137,17 @@ export function createClipCloud(
 
   async function searchLinks() {
     const isSameAccount = ledger.watchAccount()
-    const { rows } = await records.list()
+    const { rows, complete } = await records.list()
+    isHealed = () => complete && isSameAccount()
     if (isSameAccount()) await linkKnownCopies(rows)
   }
+
+  function heal() {
+    if (!isSignedIn()) return
+    healing ??= searchLinks().finally(() => (healing = undefined))
+    unwatched(healing.then(owed.replaceAll))
+  }
+  const healed = async () => healing?.catch(() => {})
 
   return {
     uploadClip,
@@ -163,11 +175,11 @@ export function createClipCloud(
     setGame: (cloudClipId, game) =>
       unwatched(records.setGame(cloudClipId, game).then((ok) => ok || console.warn('[media] cloud game not updated'))),
     syncManifest: (clip) => unwatched(syncManifest(clip)),
-    heal() {
-      if (!isSignedIn()) return
-      healing ??= searchLinks().finally(() => (healing = undefined))
-      unwatched(healing.then(owed.replaceAll))
+    heal,
+    healed,
+    async sessionAvailable() {
+      await healed()
+      if (!isHealed?.()) heal()
     },
-    healed: async () => healing?.catch(() => {}),
   }
 }

@@ -151,6 +151,41 @@ test('a poster is taken from the first seconds', async () => {
   expect(colorAt(at('poster.jpg'), 0)).toBe('red')
 })
 
+/** A part of a recording, as the recorder's tool gives it. */
+const piece = (color: string, size: string, fromSec: number) =>
+  execFileSync(ffmpegPath, [
+    ...argList`-v error -f lavfi -i color=${color}:s=${size}:r=30:d=2 -c:v libx264 -g 30`,
+    ...argList`-output_ts_offset ${fromSec} -f mpegts pipe:1`,
+  ])
+
+test('a recording that has changed its size is cut in its true shape, and all of it shows in its filmstrip', async () => {
+  const recorded = Buffer.concat([piece('red', '320x180', 0), piece('blue', '320x320', 2.2)])
+  const input = at('resized.mp4')
+  execFileSync(ffmpegPath, argList`-v error -i pipe:0 -c copy ${input}`, { input: recorded })
+
+  const across = { startSec: 1, endSec: 3.5 }
+  const later = { startSec: 3, endSec: 3.5 }
+  await cutClip(ffmpegPath, { input, output: at('across.mp4'), ...across })
+  await cutClip(ffmpegPath, { input, output: at('later.mp4'), ...later })
+  await cutSections(ffmpegPath, { input, output: at('both.mp4'), sections: [across, later], stem: at('both') })
+  const seen = (name: string, sec: number) => [10, 160, 310].map((x) => colorAt(at(name), sec, x))
+  expect(seen('across.mp4', 0.2)).toEqual(['red', 'red', 'red'])
+  for (const [name, sec] of [
+    ['across.mp4', 2],
+    ['both.mp4', 2.8],
+  ] as const)
+    expect(seen(name, sec)).toEqual(['black', 'blue', 'black'])
+  expect(seen('later.mp4', 0.2)).toEqual(['blue', 'blue', 'blue'])
+
+  await writeFilmstrip(ffmpegPath, { input, output: at('resized.png'), durationSec: 4.2 })
+  expect([1, 5, 7, 11].map((frame) => colorAt(at('resized.png'), 0, (frame + 0.5) * 160))).toEqual([
+    'red',
+    'red',
+    'blue',
+    'blue',
+  ])
+})
+
 test.each([
   ['odd.webm', '321x181', { width: 320, height: 180 }],
   ['odd.mkv', '161x90', { width: 160, height: 90 }],

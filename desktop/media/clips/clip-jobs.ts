@@ -5,7 +5,7 @@ import { workFileOf } from '../../files/video-names.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import type { HdrColors } from '../tool/probe-streams.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
-import { findCutStart } from './cut-start.ts'
+import { findCutStart, type PictureSize } from './cut-start.ts'
 
 interface Files {
   input: string
@@ -24,6 +24,12 @@ export const soundCodec = (output: string) => argList`-c:a ${isWebVideo(output) 
 
 /** The codecs take even sizes alone; recordings of a window may have any. */
 const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2'
+/** A recording follows its game's window through all sizes; a cut has one. */
+function fitInto({ width, height }: PictureSize) {
+  const frame = `${Math.floor(width / 2) * 2}:${Math.floor(height / 2) * 2}`
+  return `,scale=${frame}:force_original_aspect_ratio=decrease,pad=${frame}:(ow-iw)/2:(oh-ih)/2`
+}
+
 /** Deep colours stay deep, as high dynamic range needs them. */
 const NEAREST_COLORS = 'format=yuv420p|yuv420p10le'
 
@@ -31,16 +37,20 @@ const NEAREST_COLORS = 'format=yuv420p|yuv420p10le'
 const colorMarks = ({ space, primaries, transfer }: HdrColors) =>
   argList`-colorspace ${space} -color_primaries ${primaries} -color_trc ${transfer}`
 
-/** Writes a stretch of a clip to a new file, from the frame that is shown at its start. */
+/**
+ * Writes a stretch of a clip to a new file, from the frame that is shown at its start. Its pictures get the size of the
+ * first unless another is given; answers that size where the clip may have several.
+ */
 export async function cutClip(
   ffmpegPath: string,
-  { input, output, startSec, endSec }: Files & TrimSection,
+  { input, output, startSec, endSec, size }: Files & TrimSection & { size?: PictureSize | undefined },
   controls?: JobControls,
-): Promise<void> {
-  const { startSec: fromSec, hdr } = await findCutStart(ffmpegPath, input, startSec, controls)
+): Promise<PictureSize | undefined> {
+  const { startSec: fromSec, hdr, size: firstSize } = await findCutStart(ffmpegPath, input, startSec, controls)
+  const wantedSize = size ?? firstSize
   const args = [
     ...argList`-y -ss ${decimal(fromSec, 6)} -to ${decimal(endSec, 6)} -i ${input} -map 0:v:0 -map 0:a?`,
-    ...argList`-vf ${EVEN_SIZE},${NEAREST_COLORS}`,
+    ...argList`-vf ${EVEN_SIZE}${wantedSize ? fitInto(wantedSize) : ''},${NEAREST_COLORS}`,
     ...pictureCodec(output),
     ...(hdr ? colorMarks(hdr) : []),
     ...argList`-g 60 -keyint_min 60`,
@@ -49,6 +59,7 @@ export async function cutClip(
   ]
   const durationSec = endSec - startSec
   await runJob(ffmpegPath, { args, timeoutMs: encodeTimeoutMs(durationSec), label: 'trim', durationSec }, controls)
+  return wantedSize
 }
 
 export interface SectionCut extends Files {
@@ -68,12 +79,13 @@ export async function cutSections(
   const listFile = `${stem}.concat.txt`
   const totalSec = sections.reduce((total, { startSec, endSec }) => total + endSec - startSec, 0)
   let doneSec = 0
+  let size: PictureSize | undefined
   try {
     for (const part of parts) {
       const partSec = part.endSec - part.startSec
-      await cutClip(
+      size = await cutClip(
         ffmpegPath,
-        { input, ...part },
+        { input, ...part, size },
         {
           signal,
           onProgress: (share) => onProgress?.((doneSec + share * partSec) / totalSec),

@@ -7,21 +7,30 @@ import { readFrameSec } from './steady-frames.ts'
 const LOOK_BACK_SEC = 1
 /** Frames lie in files in another order than they are shown. */
 const LOOK_AHEAD_SEC = 0.5
+/** The media tool may begin to read this much earlier than it is told to. */
+const SEEK_SLACK_SEC = 0.15
 /** Times come rounded to microseconds. */
 const ROUNDING_SEC = 0.00001
 const TIMEOUT_MS = 60_000
 const MAX_LIST_BYTES = 20_000_000
 const MAX_BANNER_CHARS = 32_000
 
+export interface PictureSize {
+  width: number
+  height: number
+}
+
 export interface CutStart {
   /** When the frame begins that is on the screen at the wanted time. */
   startSec: number
   hdr?: HdrColors | undefined
+  /** Of the first picture; known where later ones may have another size. */
+  size?: PictureSize | undefined
 }
 
 /**
  * Finds where a cut has to begin. At the wanted time itself, between two frames, it would start with the one after the
- * frame that the player chose. Nothing is decoded for it: at worst it takes as long as starting the tool.
+ * frame that the player chose. One picture at most is decoded for it: at worst it takes as long as starting the tool.
  */
 export async function findCutStart(
   ffmpegPath: string,
@@ -34,7 +43,8 @@ export async function findCutStart(
 
   const fromSec = Math.max(0, atSec - LOOK_BACK_SEC)
   const args = argList`-hide_banner -ss ${decimal(fromSec, 6)} -to ${decimal(atSec + LOOK_AHEAD_SEC, 6)} -i ${input}
-    -map 0:v:0 -c copy -f framecrc pipe:1`
+    -noaccurate_seek -ss ${decimal(atSec + SEEK_SLACK_SEC, 6)} -t 0.01 -i ${input}
+    -map 0:v:0 -c copy -f framecrc pipe:1 -map 1:v:0 -frames:v 1 -f null -`
   const limits = { maxBytes: MAX_LIST_BYTES, tailChars: MAX_BANNER_CHARS }
   const { stdout, stderrTail } = await runFfmpeg(ffmpegPath, args, TIMEOUT_MS, 'trim', { signal, ...limits })
   const picture = parseFfmpegBanner(stderrTail)?.streams.find(({ kind }) => kind === 'video')
@@ -49,5 +59,10 @@ export async function findCutStart(
   const shown = starts.filter((sec) => sec >= 0 && sec <= atSec + earlySec + ROUNDING_SEC)
   // Without a frame after it, the last one is where a cut-off recording breaks off.
   const startSec = shown.length > 0 && shown.length < starts.length ? Math.max(...shown) : atSec
-  return { startSec, hdr: picture?.hdr }
+  return { startSec, hdr: picture?.hdr, size: decodedSize(stderrTail) }
+}
+
+function decodedSize(banner: string): PictureSize | undefined {
+  const [, width, height] = /Stream #1:0.*: wrapped_avframe,.* (\d+)x(\d+)[ ,]/.exec(banner) ?? []
+  return width && height ? { width: Number(width), height: Number(height) } : undefined
 }

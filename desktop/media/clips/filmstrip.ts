@@ -1,7 +1,11 @@
 import { argList } from '../tool/arg-list.ts'
 import { runJob, type JobControls } from '../tool/run-ffmpeg.ts'
+import { readFrameSec } from './steady-frames.ts'
 
 const FRAME_WIDTH = 160
+const NATURAL_SHAPE = `scale=${FRAME_WIDTH}:-1`
+/** For recordings that may have changed their shape on the way: frames in a row are of one height. */
+const COMMON_SHAPE = `scale=${FRAME_WIDTH}:90:force_original_aspect_ratio=decrease,pad=${FRAME_WIDTH}:90:(ow-iw)/2:(oh-ih)/2`
 const WHOLE_CLIP_FRAMES = 12
 const TIMEOUT_MS = 30_000
 /** Longer clips are sought frame by frame; reading all of them would take too long. */
@@ -17,14 +21,17 @@ export interface FilmstripWindow {
 }
 
 /** Draws evenly spaced frames of a stretch side by side into one picture. */
-export function filmstripArgs({ input, output, frames, startSec, endSec, durationSec }: FilmstripWindow): string[] {
+export function filmstripArgs(
+  { input, output, frames, startSec, endSec, durationSec }: FilmstripWindow,
+  shape = NATURAL_SHAPE,
+): string[] {
   const lastSec = Math.max(0, durationSec - 0.1)
   const numbers = Array.from({ length: frames }, (_, index) => index)
   const inputs = numbers.flatMap((frame) => {
     const atSec = Math.min(startSec + (frame * (endSec - startSec)) / frames, lastSec)
     return argList`-ss ${atSec.toFixed(3)} -i ${input}`
   })
-  const scaled = numbers.map((frame) => `[${frame}:v]scale=${FRAME_WIDTH}:-1[f${frame}]`)
+  const scaled = numbers.map((frame) => `[${frame}:v]${shape}[f${frame}]`)
   const stacked =
     frames > 1 ? `${numbers.map((frame) => `[f${frame}]`).join('')}hstack=inputs=${frames}[strip]` : '[f0]copy[strip]'
   const graph = [...scaled, stacked].join(';')
@@ -32,7 +39,8 @@ export function filmstripArgs({ input, output, frames, startSec, endSec, duratio
 }
 
 export async function writeFilmstripWindow(ffmpegPath: string, window: FilmstripWindow, controls?: JobControls) {
-  await runJob(ffmpegPath, { args: filmstripArgs(window), timeoutMs: TIMEOUT_MS, label: 'filmstrip' }, controls)
+  const shape = (await readFrameSec(window.input)) ? NATURAL_SHAPE : COMMON_SHAPE
+  await runJob(ffmpegPath, { args: filmstripArgs(window, shape), timeoutMs: TIMEOUT_MS, label: 'filmstrip' }, controls)
 }
 
 /** Draws the whole clip as one row of small frames. */
@@ -42,11 +50,12 @@ export async function writeFilmstrip(
   controls?: JobControls,
 ): Promise<void> {
   const { input, output, durationSec, frames = WHOLE_CLIP_FRAMES } = clip
-  if (durationSec > MAX_READ_SEC) {
+  // The media tool would begin the row anew where the recording changes its size.
+  if (durationSec > MAX_READ_SEC || !(await readFrameSec(input))) {
     const window = { input, output, frames, startSec: 0, endSec: durationSec, durationSec }
     return writeFilmstripWindow(ffmpegPath, window, controls)
   }
-  const filter = `fps=${frames / durationSec},scale=${FRAME_WIDTH}:-1,tile=${frames}x1`
+  const filter = `fps=${frames / durationSec},${NATURAL_SHAPE},tile=${frames}x1`
   const args = argList`-y -i ${input} -frames:v 1 -vf ${filter} ${output}`
   return runJob(ffmpegPath, { args, timeoutMs: TIMEOUT_MS, label: 'filmstrip' }, controls)
 }

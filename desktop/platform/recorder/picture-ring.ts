@@ -105,14 +105,17 @@ export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: 
   }
 
   /** Nothing is dropped while a cut is in use, so places in the list stay the same. */
-  async function* read(first: number, isComplete: Promise<unknown>) {
-    yield stream.tables
-    const held = groups.length
-    yield* readAll(groups.slice(first))
-    await isComplete
-    const added = groups.slice(held)
+  function from(first: number) {
+    const held = groups.slice(first)
     // What is still being written ends in the middle of a picture.
     const newest = current && Buffer.concat(current.chunks).subarray(0, current.wholeBytes)
+    return { held, newest }
+  }
+
+  async function* read(held: readonly Group[], end: Promise<ReturnType<typeof from>>) {
+    yield stream.tables
+    yield* readAll(held)
+    const { held: added, newest } = await end
     yield* readAll(added)
     if (newest) yield newest
   }
@@ -129,7 +132,10 @@ export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: 
       const first = groups[index] ?? current
       const startMs = Math.max(wantedStartMs, first.startMs)
       const startTicks = first.startTicks + (startMs - first.startMs) * TICKS_PER_MS
-      const parts = read(index < 0 ? groups.length : index, isComplete)
+      const held = groups.length
+      // Whoever reads may be slow to begin: the clip ends now all the same.
+      const end = isComplete.then(() => from(held))
+      const parts = read(index < 0 ? [] : groups.slice(index), end)
       cutsInUse.add(parts)
       return { parts, startTicks, startMs, release: () => cutsInUse.delete(parts) }
     },

@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream/promises'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import { argList } from '../../media/tool/arg-list.ts'
 import { startProcess } from '../../processes/start-process.ts'
-import type { Replay } from '../game-platform.ts'
+import { NOTHING_SEEN, type Replay } from '../game-platform.ts'
 import type { RunningCapture } from './capture.ts'
 import { TICKS_PER_MS } from './transport-stream.ts'
 
@@ -24,7 +24,7 @@ const SAVE_TIMEOUT_MS = 15_000
 /** Puts what was recorded last into an MP4 file, without encoding it again. */
 export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOptions): Promise<Replay> {
   const cut = capture.cut(pastMs)
-  if (!cut) throw new Error('nothing was recorded in that time')
+  if (!cut) throw new Error(NOTHING_SEEN)
   const unfinished = `${output}.part`
   const sound = `${output}.sound`
   const start = (cut.startTicks / TICKS_PER_MS / 1000).toFixed(6)

@@ -22,6 +22,7 @@ export function openGameWindow({ title, width, height }: { title: string; width:
   const createWindow = sdl('void* SDL_CreateWindow(str, int, int, int, int, uint32_t)')
   const createRenderer = sdl('void* SDL_CreateRenderer(void*, int, uint32_t)')
   const setColor = sdl('int SDL_SetRenderDrawColor(void*, uint8_t, uint8_t, uint8_t, uint8_t)')
+  const clear = sdl('int SDL_RenderClear(void*)')
   const fillRect = sdl('int SDL_RenderFillRect(void*, SDL_Rect*)')
   const present = sdl('void SDL_RenderPresent(void*)')
   const pollEvent = sdl('int SDL_PollEvent(void*)')
@@ -41,6 +42,8 @@ export function openGameWindow({ title, width, height }: { title: string; width:
   return {
     sdl,
     draw(boxes: Iterable<Box>) {
+      setColor(renderer, 0, 0, 0, 0xff)
+      clear(renderer) // also what lies beside the picture in a window of another shape
       for (const { x, y, width: w, height: h, color } of boxes) {
         setColor(renderer, color >> 16, (color >> 8) & 0xff, color & 0xff, 0xff)
         fillRect(renderer, { x: Math.round(x), y: Math.round(y), w: Math.round(w), h: Math.round(h) })

@@ -39,6 +39,7 @@ export function signInHandlers({
   exchange,
   nowPlaying,
   achievements,
+  library,
   ads,
 }: {
   system: Pick<SystemServices, 'openExternal'>
@@ -48,6 +49,7 @@ export function signInHandlers({
   exchange: ReturnType<typeof createTokenExchange>
   nowPlaying: { refresh(): void; forget(): void }
   achievements: { sessionAvailable(): void }
+  library: { sessionAvailable(): Promise<void> }
   ads: { clearUserEmail(): void }
 }): Handlers<typeof signIn> {
   return {
@@ -62,6 +64,7 @@ export function signInHandlers({
       if (tokens.store(storedTokens.parse(record))) account.signedIn()
       nowPlaying.refresh()
       achievements.sessionAvailable()
+      void library.sessionAvailable()
     },
     readDesktopTokens: tokens.open,
     clearDesktopTokens() {
