@@ -191,7 +191,8 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     page.onGone(onGone)
     // What lies over others, such as a game, comes whole; an empty page would stand there for a while.
     if (options.alwaysOnTop) await Promise.race([pageLoaded, delay(LOAD_PATIENCE_MS)])
-    if (!isHidden) await takePlace(open, wanted)
+    // Its page may have gone while it came.
+    if (!isHidden && open) await takePlace(open, wanted)
   }
 
   /** Puts a window that has just opened where it is to be. */
