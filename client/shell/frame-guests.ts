@@ -1,7 +1,7 @@
 import { onScopeDispose, reactive } from 'vue'
 
 /** What the root view mounts beside the pages, and the frame's buttons open. */
-type FrameGuest = 'settings' | 'create' | 'intro'
+type FrameGuest = 'settings' | 'intro'
 
 const present = reactive(new Set<FrameGuest>())
 

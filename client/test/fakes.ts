@@ -46,6 +46,7 @@ export function fakeBridge(members: Record<string, unknown> = {}) {
     'media',
     'captions',
     'capture',
+    'diagnostics',
     'telemetry',
     'ads',
     'settings',

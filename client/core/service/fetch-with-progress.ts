@@ -5,6 +5,7 @@ export function fetchWithProgress(
   onProgress: (share: number) => void,
 ): Promise<Response> {
   return new Promise((resolve, reject) => {
+    signal?.throwIfAborted()
     const request = new XMLHttpRequest()
     request.open(method, address)
     request.responseType = 'blob'

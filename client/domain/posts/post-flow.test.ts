@@ -32,18 +32,46 @@ test('a post is watched while a feed is open, until the service has prepared it'
   detach()
 })
 
-test('what could not be posted waits in the feed, or in the dialog where no feed is open', async () => {
+test('what could not be posted comes back to the dialog where no feed is open, and stays until it is posted', async () => {
   const service = fakeService({ [PUBLISH]: 507 })
   const flow = usePostFlowStore()
   await flow.submit(draft)
-  expect([flow.visible, flow.restoreDraft, flow.pending]).toEqual([true, draft, null])
+  expect([flow.visible, flow.restoreDraft, flow.pending.length]).toEqual([true, draft, 1])
+  flow.close()
+  expect(flow.pending).toMatchObject([{ draft, status: 'failed' }])
 
-  flow.attachFeed()
   await flow.submit(draft)
-  expect([flow.visible, flow.pending?.status]).toEqual([false, 'failed'])
   service.answers[PUBLISH] = { ...post, status: 'PUBLISHED' }
-  await flow.retry()
-  expect([flow.pending, flow.justPosted?.postId]).toEqual([null, 'post-1'])
+  await flow.submit({ ...draft, caption: 'From the dialog that came back' })
+  expect(flow.pending, 'only the draft that was closed').toHaveLength(1)
+})
+
+test('each post in the feed settles only itself', async () => {
+  const service = fakeService({ [PUBLISH]: 507 })
+  const flow = usePostFlowStore()
+  flow.attachFeed()
+  const other = { ...draft, caption: 'Another' }
+  await flow.submit(draft)
+  await flow.submit(other)
+  expect([flow.visible, ...flow.pending.map((each) => each.draft)]).toEqual([false, other, draft])
+
+  service.answers[PUBLISH] = { ...post, status: 'PUBLISHED' }
+  const [, failed] = flow.pending
+  if (!failed) throw new Error('The first draft is gone')
+  await Promise.all([flow.retry(failed), flow.retry(failed)])
+  expect(flow.pending.map((each) => each.draft)).toEqual([other])
+  expect(service.count(PUBLISH), 'a double press sends it once').toBe(3)
+  for (const each of flow.pending) flow.discard(each)
+  expect(flow.pending).toEqual([])
+})
+
+test('a failed post does not replace what is being written', async () => {
+  fakeService({ [PUBLISH]: 507 })
+  const flow = usePostFlowStore()
+  const posting = flow.submit(draft)
+  flow.open()
+  await posting
+  expect([flow.visible, flow.restoreDraft, flow.pending.length]).toEqual([true, null, 1])
 })
 
 test('an answer after the sign-out changes nothing', async () => {
@@ -52,5 +80,5 @@ test('an answer after the sign-out changes nothing', async () => {
   const posting = flow.submit(draft)
   forgetUser()
   await posting
-  expect([flow.pending, flow.justPosted, flow.visible]).toEqual([null, null, false])
+  expect([flow.pending, flow.justPosted, flow.visible]).toEqual([[], null, false])
 })

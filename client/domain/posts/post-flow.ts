@@ -20,9 +20,11 @@ export interface PostDraft {
   readonly gameName: string | null
 }
 
-export type PendingPost =
-  | { readonly draft: PostDraft; readonly status: 'posting' }
-  | { readonly draft: PostDraft; readonly status: 'failed'; readonly message: string }
+/** A post on its way, or one that did not get there: it waits until the player sends it again or throws it away. */
+export type PendingPost = { readonly id: number; readonly draft: PostDraft } & (
+  | { readonly status: 'posting' }
+  | { readonly status: 'failed'; readonly message: string }
+)
 
 const failureKeys: Readonly<Partial<Record<CloudPostFailure, string>>> = {
   'out-of-storage': 'postFlow.errors.outOfStorage',
@@ -35,7 +37,7 @@ const bodyOf = ({ caption, gameName }: PostDraft) => ({
   ...(gameName ? { gameName } : { noGame: true }),
 })
 
-/** One post at a time, from the player's cloud to the feed. What was written is never lost: it waits for another try. */
+/** From the player's cloud to the feed. What was written is never lost: it waits for another try. */
 export const usePostFlowStore = defineStore('post-flow', () => {
   const cloud = useCloudClipApi()
   const { getPostById } = usePostsApi()
@@ -44,13 +46,17 @@ export const usePostFlowStore = defineStore('post-flow', () => {
   const visible = ref(false)
   /** What the dialog begins with. */
   const restoreDraft = shallowRef<PostDraft | null>(null)
-  const pending = shallowRef<PendingPost | null>(null)
+  /** Newest first. */
+  const pending = shallowRef<readonly PendingPost[]>([])
   const justPosted = ref<Post | null>(null)
 
   /** Posts that the service still prepares, and how often it was asked about each. */
   const processing = new Map<string, { post: Post; checks: number }>()
   let openFeeds = 0
   let session = 0
+  let lastId = 0
+  /** The failed post that the dialog shows again. */
+  let restored: number | undefined
 
   async function check(watched: { post: Post; checks: number }) {
     const { postId } = watched.post
@@ -77,11 +83,19 @@ export const usePostFlowStore = defineStore('post-flow', () => {
   function close() {
     visible.value = false
     restoreDraft.value = null
+    restored = undefined
+  }
+
+  const remove = (id: number) => (pending.value = pending.value.filter((each) => each.id !== id))
+  function put(post: PendingPost) {
+    const isKnown = pending.value.some(({ id }) => id === post.id)
+    pending.value = isKnown
+      ? pending.value.map((each) => (each.id === post.id ? post : each))
+      : [post, ...pending.value]
   }
 
   function onPosted(post: Post, clipCount: number) {
     productEvents.postPublished('cloud_library', clipCount)
-    pending.value = null
     justPosted.value = post
     const run = () => void usePostFlowStore().router.push(postPath(post))
     toast.showSuccess(appTranslate('postFlow.posted.toast'), { label: appTranslate('postFlow.posted.view'), run })
@@ -89,27 +103,26 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     checkSoon()
   }
 
-  function onFailed(draft: PostDraft, failure: CloudPostFailure) {
+  function onFailed(id: number, draft: PostDraft, failure: CloudPostFailure) {
     const message = appTranslate(failureKeys[failure] ?? 'postFlow.failed.body')
-    if (openFeeds > 0) {
-      pending.value = { draft, status: 'failed', message }
-      return
-    }
-    pending.value = null
+    put({ id, draft, status: 'failed', message })
+    if (openFeeds > 0) return
+    toast.showError(message)
+    if (visible.value) return // another post is being written there
+    restored = id
     restoreDraft.value = draft
     visible.value = true
-    toast.showError(message)
   }
 
-  async function submit(draft: PostDraft) {
-    close()
-    pending.value = { draft, status: 'posting' }
+  async function send(id: number, draft: PostDraft) {
+    put({ id, draft, status: 'posting' })
     const ownSession = session
     const ids = draft.clips.map(({ cloudClipId }) => cloudClipId)
     const answer = await cloud.publishClipsAsPost(ids, bodyOf(draft))
     if (ownSession !== session) return
-    if (answer.status === 'ok') onPosted(answer.post as Post, ids.length)
-    else onFailed(draft, answer.status)
+    if (answer.status !== 'ok') return onFailed(id, draft, answer.status)
+    remove(id)
+    onPosted(answer.post as Post, ids.length)
   }
 
   onSessionEnd('post flow', () => {
@@ -117,7 +130,7 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     nextCheck.stop()
     processing.clear()
     close()
-    pending.value = null
+    pending.value = []
     justPosted.value = null
   })
 
@@ -141,12 +154,15 @@ export const usePostFlowStore = defineStore('post-flow', () => {
         if (openFeeds === 0) nextCheck.stop()
       }
     },
-    submit,
-    async retry() {
-      if (pending.value) await submit(pending.value.draft)
+    async submit(draft: PostDraft) {
+      const id = restored ?? ++lastId
+      close()
+      await send(id, draft)
     },
-    discard() {
-      pending.value = null
+    async retry(post: PendingPost) {
+      const isWaiting = post.status === 'failed' && pending.value.includes(post)
+      if (isWaiting) await send(post.id, post.draft)
     },
+    discard: ({ id }: PendingPost) => void remove(id),
   }
 })

@@ -208,7 +208,7 @@ export function useFeedPage() {
     follows,
     followFromEmptyFeed,
     backToTop,
-    pending: computed(() => (session.isGuest ? null : postFlow.pending)),
+    pending: computed(() => (session.isGuest ? [] : postFlow.pending)),
     savedCount,
     isRebuilding,
     onPreferencesSaved,

@@ -1,0 +1,132 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { markRaw } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useContentCreateStore, useContentSectionStore } from '../../domain/posts/content-create.ts'
+import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
+import { fakeService } from '../../test/fakes.ts'
+import { testI18n } from '../../test/i18n.ts'
+import ContentCreation from './ContentCreation.vue'
+
+const PUBLISH = 'POST /api/posts/clip/library'
+const LIBRARY = (page: number) => `GET /api/cloud-clips?page=${page}&size=24&sort=newest`
+
+const clip = (number: number, facts: object = {}) => ({
+  cloudClipId: `clip-${number}`,
+  title: `Clip ${number}`,
+  gameName: number === 1 ? 'Saltmere' : 'Driftline 88',
+  createdAt: '2026-05-02T12:00:00Z',
+  durationSec: 10,
+  origin: 'DESKTOP_UPLOAD',
+  status: 'READY',
+  mediaKind: 'VIDEO',
+  safetyStatus: 'APPROVED',
+  ...facts,
+})
+
+const all = <Found extends HTMLElement>(id: string) =>
+  Array.from(document.querySelectorAll<Found>(`[data-testid="${id}"]`))
+const one = <Found extends HTMLElement>(id: string) => {
+  const [found] = all<Found>(id)
+  if (!found) throw new Error(`there is no ${id}`)
+  return found
+}
+const pressedTiles = () => all('post-flow-tile').map((tile) => tile.getAttribute('aria-pressed'))
+const shown = (id: string) => vi.waitFor(() => one(id))
+
+async function open({ width = 1280, signedIn = true, path = '/explore' } = {}) {
+  vi.stubGlobal('matchMedia', (query: string) => {
+    const limit = Number(/max-width: (\d+)px/.exec(query)?.[1] ?? 0)
+    return Object.assign(new EventTarget(), { matches: width <= limit })
+  })
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: ['content', 'create-playlist', 'add-review', 'explore'].map((name) => ({
+      name,
+      path: `/${name}`,
+      component: { render: () => null },
+    })),
+  })
+  await router.push(path)
+  const pinia = createPinia().use(() => ({ router: markRaw(router) }))
+  setActivePinia(pinia)
+  mount(ContentCreation, { attachTo: document.body, global: { plugins: [pinia, router, testI18n()] } })
+  if (signedIn) {
+    const session = useAuthenticationStore()
+    session.token = 'token'
+    session.currentUser = { userId: 'okto', displayName: 'okto_9', birthDate: '2000-01-01' }
+  }
+  await flushPromises()
+  return router
+}
+
+test('a post that the service refuses comes back with its clips, order, words and game', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const service = fakeService({ [LIBRARY(0)]: [1, 2, 3, 4, 5, 6].map((number) => clip(number)), [PUBLISH]: 507 })
+  await open()
+  usePostFlowStore().open()
+  await vi.waitFor(() => expect(all('post-flow-tile')).toHaveLength(6))
+  for (const tile of all('post-flow-tile')) tile.click()
+  await flushPromises()
+  expect(pressedTiles(), 'the sixth finds no place').toEqual(['true', 'true', 'true', 'true', 'true', 'false'])
+  for (const tile of all('post-flow-tile').slice(2, 5)) tile.click()
+  await flushPromises()
+
+  one('post-flow-thumb').dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', altKey: true, bubbles: true }))
+  const field = one<HTMLTextAreaElement>('post-flow-caption')
+  field.value = ' Twice! '
+  field.dispatchEvent(new Event('input'))
+  await flushPromises()
+  one('post-flow-submit').click()
+
+  const sent = { caption: 'Twice!', gameName: 'Driftline 88', cloudClipIds: ['clip-2', 'clip-1'] }
+  await vi.waitFor(() => expect(service.count(PUBLISH)).toBe(1))
+  await vi.waitFor(() => expect(usePostFlowStore().visible).toBe(true))
+  await vi.waitFor(() => expect(one<HTMLTextAreaElement>('post-flow-caption').value).toBe(' Twice! '))
+  service.answers[PUBLISH] = { postId: 'post-1', status: 'READY' }
+  one('post-flow-submit').click()
+  await vi.waitFor(() => expect(usePostFlowStore().justPosted?.postId).toBe('post-1'))
+  const bodies = service.calls.filter(({ name }) => name === PUBLISH).map(({ body }) => JSON.parse(String(body)))
+  expect(bodies).toEqual([sent, sent])
+})
+
+test('pages without a clip to post are passed over', async () => {
+  const received = Array.from({ length: 24 }, (_, index) => clip(index, { origin: 'SHARE_CONNECT' }))
+  fakeService({ [LIBRARY(0)]: received, [LIBRARY(1)]: [clip(30)] })
+  await open()
+  usePostFlowStore().open()
+  await vi.waitFor(() => expect(all('post-flow-tile')).toHaveLength(1))
+})
+
+test('on a phone, posting may take a picture of its own', async () => {
+  fakeService({ [LIBRARY(0)]: [] })
+  await open({ width: 390 })
+  const input = await shown('library-input')
+  const choose = vi.spyOn(input, 'click')
+  expect(all('app-floating-actions')).toEqual([])
+  usePostFlowStore().open()
+  ;(await shown('post-flow-from-phone')).click()
+  expect([choose.mock.calls.length, usePostFlowStore().visible]).toEqual([1, false])
+})
+
+test('the button in the corner creates what the page is about', async () => {
+  fakeService({})
+  const router = await open({ path: '/content' })
+  useContentSectionStore().section = 'playlists'
+  await flushPromises()
+  expect(one('app-floating-post').textContent?.trim()).toBe('New playlist')
+  one('app-floating-post').click()
+  await vi.waitFor(() => expect(router.currentRoute.value.name).toBe('create-playlist'))
+  await flushPromises()
+  one('app-floating-post').click()
+  expect(useContentCreateStore().visible).toBe(true)
+})
+
+test('a guest is asked to sign in before anything is created', async () => {
+  fakeService({})
+  await open({ signedIn: false })
+  one('app-floating-post').click()
+  expect(useContentCreateStore().visible).toBe(false)
+})

@@ -1,0 +1,61 @@
+import { useObjectUrl } from '@vueuse/core'
+import { computed, ref, shallowRef } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { productEvents } from '../../../core/analytics/product-events.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { type DevicePostFailure, MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
+import type { Post } from '../../../domain/posts/post.ts'
+import { usePostsApi } from '../../../domain/posts/posts-api.ts'
+
+const VIDEO_TYPES = new Set(['video/mp4', 'video/webm', 'video/ogg', 'video/quicktime'])
+const PICTURE_TYPES = new Set(['image/jpeg', 'image/png', 'image/gif', 'image/webp'])
+
+const failureKeys: Readonly<Record<DevicePostFailure, string>> = {
+  'too-large': 'social.postFromLibrary.tooLarge',
+  unsupported: 'social.postFromLibrary.unsupported',
+  'limit-reached': 'social.postFromLibrary.limitReached',
+  'storage-full': 'social.postFromLibrary.storageFull',
+  error: 'social.postFromLibrary.failed',
+}
+
+/** Posts one file of this device, without the cloud in between. */
+export function useDevicePost(onPosted: (post: Post) => void) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const { createPostFromDevice } = usePostsApi()
+
+  const file = shallowRef<File>()
+  const preview = useObjectUrl(file)
+  const caption = ref('')
+  /** Undefined while nothing is sent. */
+  const percent = ref<number>()
+  const isVideo = computed(() => VIDEO_TYPES.has(file.value?.type ?? ''))
+
+  function choose(chosen: File) {
+    const isFilm = VIDEO_TYPES.has(chosen.type)
+    if (!isFilm && !PICTURE_TYPES.has(chosen.type)) return toast.showError(t(failureKeys.unsupported))
+    if (isFilm && chosen.size > MAX_DIRECT_POST_BYTES) return toast.showError(t(failureKeys['too-large']))
+    file.value = chosen
+    caption.value = ''
+  }
+
+  function cancel() {
+    if (percent.value === undefined) file.value = undefined
+  }
+
+  async function post() {
+    if (!file.value || percent.value !== undefined) return
+    percent.value = 0
+    const answer = await createPostFromDevice(file.value, caption.value, (share) => {
+      percent.value = Math.round(share * 100)
+    })
+    percent.value = undefined
+    if (answer.status !== 'ok') return toast.showError(t(failureKeys[answer.status]))
+    productEvents.postPublished('device', isVideo.value ? 1 : 0)
+    toast.showSuccess(t(isVideo.value ? 'social.postFromLibrary.clipPosted' : 'social.postFromLibrary.posted'))
+    onPosted(answer.data)
+    cancel()
+  }
+
+  return { file, preview, isVideo, caption, percent, choose, cancel, post }
+}

@@ -1,0 +1,39 @@
+import { computed } from 'vue'
+import { useRoute } from 'vue-router'
+import { useContentCreateStore, useContentSectionStore, useCreatePost } from '../../domain/posts/content-create.ts'
+
+interface FloatingAction {
+  readonly icon: string
+  /** Keys of texts. */
+  readonly title: string
+  readonly hint: string
+  run(): void
+}
+
+/** What the button in the corner creates on this page. */
+export function useFloatingAction() {
+  const route = useRoute()
+  const create = useContentCreateStore()
+  const content = useContentSectionStore()
+  const post: FloatingAction = {
+    icon: 'pixel-plus',
+    title: 'pages.sidebar.items.post',
+    hint: 'pages.sidebar.floating.postHint',
+    run: useCreatePost(),
+  }
+  const ofSections: Readonly<Partial<Record<typeof content.section, FloatingAction>>> = {
+    playlists: {
+      icon: 'pixel-playlist',
+      title: 'pages.sidebar.floating.newPlaylist',
+      hint: 'pages.addContent.playlistSubtitle',
+      run: create.openNewPlaylist,
+    },
+    reviews: {
+      icon: 'pixel-reviews',
+      title: 'pages.sidebar.floating.writeReview',
+      hint: 'pages.addContent.reviewSubtitle',
+      run: create.openNewReview,
+    },
+  }
+  return computed(() => (route.name === 'content' && ofSections[content.section]) || post)
+}

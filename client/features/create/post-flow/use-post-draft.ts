@@ -1,0 +1,69 @@
+import { computed, ref, shallowRef } from 'vue'
+import { createPagedList } from '../../../core/service/paged-list.ts'
+import { useGameArtResolver } from '../../../domain/captures/game-art-resolver.ts'
+import { normalizeGameName } from '../../../domain/captures/names.ts'
+import { cloudClipGameName, type CloudClip, useCloudClipApi } from '../../../domain/cloud/index.ts'
+import { usePostFlowStore } from '../../../domain/posts/post-flow.ts'
+import { isListableCloudClip, MAX_CLIPS, moveItem, toggleClipSelection, uniqueGameNames } from './clip-rules.ts'
+
+const PAGE_SIZE = 24
+
+/** The clips of the player's cloud, and the post that is made of some of them. */
+export function usePostDraft() {
+  const flow = usePostFlowStore()
+  const cloud = useCloudClipApi()
+  const restored = flow.restoreDraft
+
+  const picked = shallowRef<readonly CloudClip[]>(restored?.clips ?? [])
+  const caption = ref(restored?.caption ?? '')
+  /** Undefined until the player chooses; null for no game. */
+  const chosenGame = ref(restored?.gameName)
+  const gameName = computed({
+    get: () => (chosenGame.value === undefined ? (uniqueGameNames(picked.value)[0] ?? null) : chosenGame.value),
+    set: (name) => (chosenGame.value = name),
+  })
+
+  const library = createPagedList<CloudClip>({
+    async read(page, size) {
+      const clips = await cloud.library(page, size, { sort: 'newest' })
+      if (!clips) return { status: 'error' }
+      const totalPages = clips.length < size ? page + 1 : page + 2 // the service tells no total
+      return { status: 'ok', data: { content: clips.filter(isListableCloudClip), page: { number: page, totalPages } } }
+    },
+    idOf: ({ cloudClipId }) => cloudClipId,
+    size: PAGE_SIZE,
+  })
+
+  const { art, startCoverResolver, reportFailedArt } = useGameArtResolver(() =>
+    [...picked.value, ...library.items].flatMap((clip) => cloudClipGameName(clip) ?? []),
+  )
+
+  async function load() {
+    await library.loadMore()
+    startCoverResolver()
+  }
+  void load()
+
+  return {
+    clips: library.items,
+    listing: library.state,
+    load,
+    picked,
+    isFull: computed(() => picked.value.length >= MAX_CLIPS),
+    toggle(clip: CloudClip) {
+      picked.value = toggleClipSelection(picked.value, clip, MAX_CLIPS)
+    },
+    reorder(from: number, to: number) {
+      picked.value = moveItem(picked.value, from, to)
+    },
+    caption,
+    gameName,
+    gameOptions: computed(() => uniqueGameNames(picked.value)),
+    artFor: (game: string) => art.value.get(normalizeGameName(game)),
+    reportFailedArt,
+    async post() {
+      if (!flow.visible || picked.value.length === 0) return
+      await flow.submit({ clips: picked.value, caption: caption.value, gameName: gameName.value })
+    },
+  }
+}
