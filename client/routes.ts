@@ -11,6 +11,7 @@ import { notFoundRoutes } from './features/not-found/routes.ts'
 import { notificationsRoutes } from './features/notifications/routes.ts'
 import { placeholder } from './features/placeholder/index.ts'
 import { postRoutes } from './features/post/routes.ts'
+import { sharedClipRoutes } from './features/shared-clip/routes.ts'
 import { signInRoutes } from './features/sign-in/routes.ts'
 
 // Pages still to come, one group a feature. A feature that arrives takes its group along into its own `routes.ts`.
@@ -385,6 +386,7 @@ export const routes: readonly AppRoute[] = [
   ...feedRoutes,
   ...galleryRoutes,
   ...notificationsRoutes,
+  ...sharedClipRoutes,
   ...signInRoutes,
 
   ...landingRoutes,

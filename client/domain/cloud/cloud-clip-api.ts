@@ -2,7 +2,7 @@ import { promiseTimeout } from '@vueuse/core'
 import { api, authJsonConfig, failureText, httpStatusOf, isRateLimited, path } from '../../core/service/http.ts'
 import { isDone, orNull, quietly } from '../../core/service/quiet.ts'
 import type { StorageUse } from '../captures/formats.ts'
-import type { CloudClip } from './cloud-clip.ts'
+import type { CloudClip, SharedClip } from './cloud-clip.ts'
 import { cloudLibraryErrorStatus, type CloudPostFailure } from './cloud-limits.ts'
 
 const BASE = '/api/cloud-clips'
@@ -161,6 +161,6 @@ export function useCloudClipApi() {
       ),
     /** Open to everybody who has the link. */
     shared: (token: string) =>
-      orNull(api.get<CloudClip>(path`/api/cloud-clips/shared/${token}`), 'Failed to load a shared cloud clip:'),
+      orNull(api.get<SharedClip>(path`/api/cloud-clips/shared/${token}`), 'Failed to load a shared cloud clip:'),
   }
 }

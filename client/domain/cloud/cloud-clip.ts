@@ -32,6 +32,15 @@ export interface CloudClip {
   shareToken?: string
 }
 
+/** What somebody sees of a clip who has its link. */
+export interface SharedClip extends Pick<
+  CloudClip,
+  'mediaKind' | 'clipUrl' | 'posterUrl' | 'title' | 'gameName' | 'capturedAt' | 'durationSec'
+> {
+  ownerDisplayName: string
+  ownerProfilePictureLink?: string | null
+}
+
 export type CloudClipTab = 'renders' | 'screenshots' | 'clips'
 
 const CLOUD_SOURCE = 'cloud'

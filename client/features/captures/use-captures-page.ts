@@ -20,6 +20,7 @@ import { usePulledClips } from './library/pulled-clips.ts'
 import { pulledForEditKey } from './library/stored-ids.ts'
 import { useLibraryView } from './library/use-library-view.ts'
 import { useSelection } from './selection.ts'
+import { useSharing } from './sharing.ts'
 import { useViewer } from './viewer.ts'
 
 /** Joins the parts of the captures page. Each part lives in a file of its own and knows only what it is given here. */
@@ -39,6 +40,7 @@ export function useCapturesPage() {
   const askToDelete = useDeletion({ local, cloud, viewer, questions, edits, cloudActions })
   const selection = useSelection(view.selectable)
   const bulk = useBulkActions({ local, cloud, questions, cloudActions, selection })
+  const sharing = useSharing(cloudActions)
   const sources = useClipSources(local)
   const links = useDeepLinks({ view, viewer, local, cloud })
 
@@ -104,6 +106,7 @@ export function useCapturesPage() {
     markers,
     askToDelete,
     selection,
+    sharing,
     bulk,
     sources,
     gameArt,

@@ -5,13 +5,17 @@ import type { LightboxEvents, LightboxProps } from './lightbox.ts'
 export type Hears = (event: keyof LightboxEvents) => boolean
 export type Abilities = ReturnType<typeof abilitiesOf>
 
-type Facts = Pick<LightboxProps, 'item' | 'pullable' | 'cloudTrimmable' | 'cloudClipId' | 'libraryEntry'>
+type Facts = Pick<
+  LightboxProps,
+  'item' | 'pullable' | 'cloudTrimmable' | 'cloudClipId' | 'libraryEntry' | 'ensureCloud'
+>
 
 /**
  * What can be done with an item: by its kind and place, by what this machine offers, and by what the page listens to. An
  * entry that would do nothing doesn't show.
  */
-export function abilitiesOf({ item, pullable, cloudTrimmable, cloudClipId, libraryEntry }: Facts, hears: Hears) {
+export function abilitiesOf(facts: Facts, hears: Hears) {
+  const { item, pullable, cloudTrimmable, cloudClipId, libraryEntry, ensureCloud } = facts
   const bridge = getBridge()
   const media = bridge?.media
   const clip = isClip(item)
@@ -45,6 +49,7 @@ export function abilitiesOf({ item, pullable, cloudTrimmable, cloudClipId, libra
     setGame: local && canSetGame && hears('set-game'),
     pin: libraryEntry !== undefined && hears('toggle-pin'),
     post: !recording && (local || libraryEntry?.postable === true) && hears('upload'),
+    share: !recording && shareable && (inCloud || (canSave && ensureCloud !== undefined)) && hears('shared'),
     saveToCloud: canSave && !inCloud && hears('save-to-cloud'),
     removeFromCloud: inCloud && hears('remove-from-cloud'),
     download: clip && inCloud && !local && Boolean(media?.downloadCloudClips) && hears('download'),

@@ -1,4 +1,3 @@
-export { cloudClipShareApi, MAX_SHARE_RECIPIENTS } from './clip-share-api.ts'
 export type {
   ExportRequest,
   ExportTarget,

@@ -1,6 +1,7 @@
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import type { GameArt } from '../../domain/captures/game-art.ts'
 import type { LibraryItem } from '../../domain/captures/items.ts'
+import type { ShareResult } from '../../domain/cloud/sharing/clip-share-api.ts'
 
 /** The edits of a clip's file that take a while. */
 export type FileEdit = 'mute' | 'mic' | 'revert' | 'camera-remove' | 'camera-add' | 'trim' | 'sections'
@@ -43,6 +44,8 @@ export interface LightboxProps {
   downloading?: boolean
   copying?: boolean
   libraryEntry?: LibraryEntry | undefined
+  /** Puts the item into the cloud when it is shared; answers its id there, or null after telling why not. */
+  ensureCloud?: ((item: LibraryItem) => Promise<string | null | undefined>) | undefined
   exportProgress?: Progress | undefined
 }
 
@@ -88,6 +91,7 @@ export interface LightboxEvents {
 
   upload: [item: LibraryItem]
   'toggle-pin': [item: LibraryItem]
+  shared: [result: ShareResult]
   'save-to-cloud': [item: LibraryItem]
   'remove-from-cloud': [item: LibraryItem]
   download: [clip: LibraryClip]

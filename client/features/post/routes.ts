@@ -1,5 +1,4 @@
 import type { AppRoute } from '../../core/navigation/route-meta.ts'
-import { placeholder } from '../placeholder/index.ts'
 
 export const postRoutes: readonly AppRoute[] = [
   {
@@ -7,11 +6,5 @@ export const postRoutes: readonly AppRoute[] = [
     name: 'post',
     component: () => import('./PostPage.vue'),
     meta: { access: 'anyone', texts: ['social', 'follows', 'toast'], backLabel: 'post', title: 'Post' },
-  },
-  {
-    path: '/clips/shared/:shareToken',
-    name: 'shared-clip',
-    component: placeholder,
-    meta: { access: 'visitors', title: 'Shared clip' },
   },
 ]

@@ -8,7 +8,7 @@ import { STORAGE_BYTES } from '../media/uploads.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import type { CloudClip } from './records.ts'
-import { clipView } from './views.ts'
+import { clipView, sharedClipView } from './views.ts'
 
 const MAX_MANIFEST_BYTES = 256_000
 const MAX_RECIPIENTS = 10
@@ -146,11 +146,11 @@ export function clipRoutes(service: Service): Route[] {
   }
 
   function share(player: Player, clip: CloudClip, recipientIds: readonly string[]) {
-    const result = { delivered: [] as string[], alreadyHeld: [] as string[], refused: [] as string[] }
+    const result = { delivered: [] as string[], alreadyHeld: [] as string[], ineligible: [] as string[] }
     for (const userId of new Set(recipientIds)) {
       const isOpen = people.settingsOf(userId)?.shareConnectPrivacy !== 'NO_ONE'
       const mayGet = isOpen && follows.isFriend(player.userId, userId)
-      if (!mayGet) result.refused.push(userId)
+      if (!mayGet) result.ineligible.push(userId)
       else if (clips.holdersOf(clip).includes(userId)) result.alreadyHeld.push(userId)
       else {
         deliver(player, clip, userId)
@@ -222,11 +222,9 @@ export function clipRoutes(service: Service): Route[] {
       if (!found) throw notFound('clip')
       return view(found)
     }),
-    route('GET /api/cloud-clips/shared/:token', { access: 'anyone' }, ({ params }) => {
-      const clip = clips.findByLink(params.token)
-      const { manifest: _private, ...shared } = view(clip)
-      return { ...shared, sharedByDisplayName: people.card(clip.ownerId)?.displayName }
-    }),
+    route('GET /api/cloud-clips/shared/:token', { access: 'anyone' }, ({ params }) =>
+      sharedClipView(service, clips.findByLink(params.token)),
+    ),
     route(
       'POST /api/cloud-clips/presign',
       { access: 'player', body: announcement, perMinute: 120 },

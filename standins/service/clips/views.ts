@@ -12,3 +12,20 @@ export function clipView({ files, people }: Pick<Service, 'files' | 'people'>, c
     sharedByDisplayName: people.card(sharedBy)?.displayName,
   }
 }
+
+/** The same for everybody who has its link. */
+export function sharedClipView({ files, people }: Pick<Service, 'files' | 'people'>, clip: CloudClip) {
+  const { mediaKind, title, gameName, capturedAt, durationSec, file, poster, ownerId } = clip
+  const owner = people.card(ownerId)
+  return {
+    mediaKind,
+    title,
+    gameName,
+    capturedAt,
+    durationSec,
+    clipUrl: files.address(file),
+    posterUrl: poster && files.address(poster),
+    ownerDisplayName: owner?.displayName,
+    ownerProfilePictureLink: owner?.profilePictureLink,
+  }
+}

@@ -1,0 +1,41 @@
+import { watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { settleCloudClip } from '../settled-copy.ts'
+
+const STATUS_TOO_LARGE = 413
+
+/** A clip that is about to be shared, as the share screens are given it. */
+export interface ClipToShare {
+  /** Empty while the clip isn't in the cloud. */
+  readonly cloudClipId?: string | null | undefined
+  readonly clipTitle?: string | null | undefined
+  /** Puts the clip into the cloud, and tells the player itself when that fails. */
+  readonly ensureCloud?: (() => Promise<string | null | undefined>) | undefined
+}
+
+/** Finds the cloud copy that shows the clip as it is now. Who asks meanwhile gets the same answer. */
+export function useClipCopy(clip: ClipToShare) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  let search: Promise<string | null> | undefined
+  watch(
+    () => clip.cloudClipId,
+    () => (search = undefined),
+  )
+
+  async function find(): Promise<string | null> {
+    if (!clip.cloudClipId) return (await clip.ensureCloud?.()) ?? null
+    const { ok, status, cloudClipId } = await settleCloudClip(clip.cloudClipId)
+    if (ok && cloudClipId) return cloudClipId
+    toast.showError(t(`pages.captures.${status === STATUS_TOO_LARGE ? 'cloudTooLarge' : 'cloudFailed'}`))
+    return null
+  }
+
+  return function settledId(): Promise<string | null> {
+    const running = search ?? find()
+    search = running
+    void running.finally(() => search === running && (search = undefined))
+    return running
+  }
+}

@@ -1,0 +1,10 @@
+import type { AppRoute } from '../../core/navigation/route-meta.ts'
+
+export const sharedClipRoutes: readonly AppRoute[] = [
+  {
+    path: '/clips/shared/:shareToken',
+    name: 'shared-clip',
+    component: () => import('./SharedClipPage.vue'),
+    meta: { access: 'anyone', texts: ['pages.sharedClip', 'pages.addContent'], title: 'Shared clip' },
+  },
+]
