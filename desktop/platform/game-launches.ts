@@ -1,8 +1,7 @@
 import { EventEmitter } from 'node:events'
-import { readFile } from 'node:fs/promises'
 import type { DesktopWindows } from '../runtime/windows/desktop.ts'
 import { isRunning } from '../processes/is-running.ts'
-import { describeProcess, type ProcessDetails } from './process-details.ts'
+import { describeProcess, processStart, type ProcessDetails } from './process-details.ts'
 
 const LOOK_EVERY_MS = 1_000
 
@@ -107,16 +106,4 @@ export function watchGameLaunches({ desktop }: { desktop: DesktopWindows }): Gam
       known.clear()
     },
   }
-}
-
-/** The kernel counts a process's start in hundredths of a second since the machine came up. */
-async function processStart(pid: number) {
-  const [stat, uptime] = await Promise.all([
-    readFile(`/proc/${pid}/stat`, 'utf8').catch(() => ''),
-    readFile('/proc/uptime', 'utf8').catch(() => ''),
-  ])
-  // The fields follow the program's name in brackets, which may hold blanks itself.
-  const started = Number(stat.slice(stat.lastIndexOf(')') + 2).split(' ')[19])
-  const ageMs = Number(uptime.split(' ')[0]) * 1000 - started * 10
-  return Date.now() - (Number.isFinite(ageMs) ? ageMs : 0)
 }

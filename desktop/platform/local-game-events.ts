@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
 import type { GameEventEvents, GameEventPackage } from './game-platform.ts'
-import { SAMPLE_GAME } from './process-details.ts'
+import { isSampleGame } from './process-details.ts'
 import type { GameLaunches, RunningGame } from './game-launches.ts'
 import { createGepReplay, parseGepRecording, type GepReplay } from './recorded-match.ts'
 import { MATCH_STARTS_AFTER_MS, sampleMatchFile } from './sample-game/sample-match.ts'
@@ -26,7 +26,7 @@ export function createLocalGameEvents({ games }: { games: GameLaunches }): GameE
   }
 
   games.on('launched', ({ executable, pid, startedAtMs }: RunningGame) => {
-    if (executable !== SAMPLE_GAME) return
+    if (!isSampleGame(executable)) return
     stop()
     const replay = createGepReplay(match)
     const wait = Math.max(0, startedAtMs + MATCH_STARTS_AFTER_MS - Date.now())

@@ -38,9 +38,6 @@ export function locateSidecar(name: SidecarName, { packaged, resources, applicat
     : [resolve(built), join(application, built), join(application, '..', '..', built)]
   const native = candidates.find((path) => existsSync(path))
   if (native) return { path: native, found: true, command: native, args: [] }
-  // The capture program of our own asks an X server; Windows has only the native one.
-  if (process.platform === 'win32' && name === 'kestova-desktop-capture')
-    return { path: candidates[0] ?? fileName, found: false, command: fileName, args: [] }
   const script = fileURLToPath(new URL(ownPrograms[name], import.meta.url))
   return { path: script, found: existsSync(script), ...nodeCommand(script) }
 }

@@ -10,13 +10,15 @@ const execute = promisify(execFile)
 export async function grabWindow(
   desktop: DesktopWindows,
   ffmpegPath: string,
-  { id, width, height }: DesktopWindow,
+  window: DesktopWindow,
   output: readonly string[],
 ): Promise<Buffer> {
-  const grab = ['-draw_mouse', '0', ...desktop.mediaInput({ windowId: id, left: 0, top: 0, width, height })]
   // By the time the tool has started, the game has drawn what a banner covered.
-  const letGo = await desktop.keepPicture(id)
+  const letGo = await desktop.keepPicture(window.id)
   try {
+    const picture = await desktop.pictureOf(window)
+    if (!picture) throw new Error('nothing of the window is to be seen')
+    const grab = ['-draw_mouse', '0', ...desktop.mediaInput(picture)]
     const { stdout } = await execute(ffmpegPath, ['-v', 'error', ...grab, '-frames:v', '1', ...output], {
       encoding: 'buffer',
       timeout: PICTURE_TIMEOUT_MS,

@@ -71,7 +71,7 @@ export function followWindow(desktop: DesktopWindows, { id, pid }: RecordableWin
       kept = { id: window.id, letGo: desktop.keepPicture(window.id) }
       await kept.letGo
     }
-    return { windowId: window.id, left: 0, top: 0, width: window.width, height: window.height }
+    return desktop.pictureOf(window)
   }
 
   return {

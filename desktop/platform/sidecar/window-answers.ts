@@ -4,6 +4,10 @@ import { describeProcess, type ProcessDetails } from '../process-details.ts'
 import type { SidecarAnswer, SidecarCommand, WindowInfo } from '../sidecar-protocol.ts'
 import { grabWindow } from '../window-picture.ts'
 
+/** Where the size stands in the file's head. */
+const PNG_WIDTH = 16
+const PNG_HEIGHT = 20
+
 interface Target {
   pid?: number
   executable?: string
@@ -64,7 +68,12 @@ export function createWindowAnswers({
     if (!window) throw new Error('there is no window to capture')
     if (!ffmpegPath) throw new Error('there is no media tool to take a picture with')
     const png = await grabWindow(desktop, ffmpegPath, window, ['-f', 'image2pipe', '-c:v', 'png', '-'])
-    return { type: 'captured', width: window.width, height: window.height, pngBase64: png.toString('base64') }
+    return {
+      type: 'captured',
+      width: png.readUInt32BE(PNG_WIDTH),
+      height: png.readUInt32BE(PNG_HEIGHT),
+      pngBase64: png.toString('base64'),
+    }
   }
 
   async function foreground(): Promise<SidecarAnswer> {

@@ -23,7 +23,7 @@ export interface DesktopWindow extends OwnedWindow, Area {
   minimized: boolean
 }
 
-/** What can be recorded: a part of the desktop, or the whole of one window. */
+/** What can be recorded: a part of the desktop, or of one window. */
 export interface PictureSource extends Area {
   windowId?: number
 }
@@ -44,6 +44,8 @@ export interface DesktopWindows {
    * undefined where the desktop cannot do it.
    */
   keepPicture(id: number): Promise<(() => void) | undefined>
+  /** What a recording of a window shows; undefined while there is nothing of it to see. */
+  pictureOf(window: DesktopWindow): Promise<PictureSource | undefined>
   /** The media tool's arguments that open a picture; its options for a frame rate or the pointer go before them. */
   mediaInput(picture: PictureSource): string[]
 }

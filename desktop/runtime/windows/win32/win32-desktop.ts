@@ -1,21 +1,9 @@
 import { browserFrames } from '../browser-frames.ts'
-import type { Desktop, Monitor } from '../desktop.ts'
-
-/** The media tool grabs the desktop as one picture and measures it by itself. */
-const wholeDesktop: Monitor = { name: 'desktop', left: 0, top: 0, width: 0, height: 0 }
+import type { Desktop } from '../desktop.ts'
+import { createWin32Windows } from './win32-windows.ts'
 
 export async function openDesktop(): Promise<Desktop> {
-  return {
-    windows: {
-      list: async () => [],
-      foreground: async () => undefined,
-      read: async () => undefined,
-      focus: async () => {},
-      monitors: async () => [wholeDesktop],
-      keepPicture: async () => undefined,
-      mediaInput: () => ['-f', 'gdigrab', '-i', 'desktop'],
-    },
-    frames: browserFrames,
-    close() {},
-  }
+  // The media tool does not say that it can count real pixels; on a scaled screen Windows would show it a smaller one.
+  process.env['__COMPAT_LAYER'] ??= 'HighDpiAware'
+  return { windows: createWin32Windows(), frames: browserFrames, close() {} }
 }

@@ -51,6 +51,7 @@ export function createX11Windows(connection: X11Connection | undefined): Desktop
       const x11 = server()
       return (await x11.keepPicture(id)) ? () => void x11.letPictureGo(id) : undefined
     },
+    pictureOf: async ({ id, width, height }) => ({ windowId: id, left: 0, top: 0, width, height }),
     mediaInput({ windowId, left, top, width, height }) {
       const window = windowId === undefined ? [] : ['-window_id', String(windowId)]
       const size = ['-video_size', `${width}x${height}`]

@@ -1,0 +1,69 @@
+import koffi from 'koffi'
+
+/** The window functions of Windows. A window is a number here, and a text is filled in as UTF-16. */
+
+export interface Corners {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+export interface MonitorInfo {
+  size: number
+  whole: Corners
+  flags: number
+  device: string
+}
+
+const PER_MONITOR_AWARE = -4
+const ATTRIBUTE_CLOAKED = 14
+
+const user32 = koffi.load('user32.dll')
+const dwmapi = koffi.load('dwmapi.dll')
+
+// Before any other call: Windows would otherwise answer in the enlarged pixels of a scaled screen.
+user32.func('bool SetProcessDpiAwarenessContext(intptr_t context)')(PER_MONITOR_AWARE)
+
+koffi.struct('Corners', { left: 'int32_t', top: 'int32_t', right: 'int32_t', bottom: 'int32_t' })
+koffi.struct('Point', { x: 'int32_t', y: 'int32_t' })
+koffi.struct('MonitorInfo', {
+  size: 'uint32_t',
+  whole: 'Corners',
+  work: 'Corners',
+  flags: 'uint32_t',
+  device: koffi.array('char16_t', 32),
+})
+koffi.proto('bool EachWindow(intptr_t window, intptr_t own)')
+koffi.proto('bool EachMonitor(intptr_t monitor, intptr_t context, void* corners, intptr_t own)')
+
+const getWindowAttribute = dwmapi.func(
+  'int32_t DwmGetWindowAttribute(intptr_t window, uint32_t attribute, _Out_ uint32_t* value, uint32_t bytes)',
+)
+/** Windows keeps windows of other desktops, and of sleeping store apps, visible but cloaked. */
+export function isCloaked(window: number) {
+  const value = [0]
+  return getWindowAttribute(window, ATTRIBUTE_CLOAKED, value, 4) === 0 && value[0] !== 0
+}
+
+export const enumWindows = user32.func('bool EnumWindows(EachWindow* each, intptr_t own)')
+export const enumMonitors = user32.func(
+  'bool EnumDisplayMonitors(intptr_t context, void* area, EachMonitor* each, intptr_t own)',
+)
+export const getMonitorInfo = user32.func('bool GetMonitorInfoW(intptr_t monitor, _Inout_ MonitorInfo* info)')
+export const getForegroundWindow = user32.func('intptr_t GetForegroundWindow()')
+export const setForegroundWindow = user32.func('bool SetForegroundWindow(intptr_t window)')
+export const showWindow = user32.func('bool ShowWindow(intptr_t window, int how)')
+export const isWindow = user32.func('bool IsWindow(intptr_t window)')
+export const isWindowVisible = user32.func('bool IsWindowVisible(intptr_t window)')
+export const isMinimized = user32.func('bool IsIconic(intptr_t window)')
+export const getWindowStyle = user32.func('int32_t GetWindowLongW(intptr_t window, int which)')
+export const getWindowText = user32.func('int GetWindowTextW(intptr_t window, _Out_ uint16_t* text, int length)')
+export const getClientRect = user32.func('bool GetClientRect(intptr_t window, _Out_ Corners* corners)')
+export const clientToScreen = user32.func('bool ClientToScreen(intptr_t window, _Inout_ Point* point)')
+export const windowFromPoint = user32.func('intptr_t WindowFromPoint(Point point)')
+export const getAncestor = user32.func('intptr_t GetAncestor(intptr_t window, uint32_t which)')
+/** Answers the thread. */
+export const getWindowOwner = user32.func('uint32_t GetWindowThreadProcessId(intptr_t window, _Out_ uint32_t* process)')
+export const attachThreadInput = user32.func('bool AttachThreadInput(uint32_t one, uint32_t other, bool attached)')
+export const currentThread = koffi.load('kernel32.dll').func('uint32_t GetCurrentThreadId()')
