@@ -1,11 +1,11 @@
 import { computed } from 'vue'
 import type { PendingClip } from '../../../../shared/records/library.ts'
 import { itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
+import type { GridGroup } from '../../../domain/captures/library/grid-rows.ts'
+import { useMonthGroupLabels, type RecencyGroup } from '../../../domain/captures/library/recency-groups.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
-import { useMonthGroupLabels, type RecencyGroup } from '../library/recency-groups.ts'
 import type { LibraryView } from '../library/use-library-view.ts'
 import { isProcessing } from '../viewer.ts'
-import type { GridGroup } from './grid-rows.ts'
 
 /** A place in the grid: an item of the library, or one that is still being made. */
 export type LibraryCell =

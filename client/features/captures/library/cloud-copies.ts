@@ -2,11 +2,10 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { getBridge } from '../../../core/build.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { cloudEntryOf } from '../../../domain/captures/card/cloud-entry.ts'
 import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
 import {
-  canPostCloudClip,
   canPullCloudClip,
-  canShareCloudClip,
   cloudItemToLibraryItem,
   isRenderedCloudClip,
   isVodLikeCloudClip,
@@ -20,19 +19,6 @@ import { loadPinnedClips, savePinnedClips } from './stored-ids.ts'
 
 const PAGE_SIZE = 100
 const MAX_PAGES = 10
-
-/** What the cloud knows of an entry of the library. */
-export interface CloudEntry {
-  pinned: boolean
-  pinning: boolean
-  /** A friend sent it, or it is a copy of what a friend sent. */
-  received: boolean
-  reportable: boolean
-  shareable: boolean
-  postable: boolean
-  posted: boolean
-  sharedBy?: string
-}
 
 export type CloudTab = 'snips' | 'clips' | 'renders' | 'vods'
 
@@ -76,16 +62,11 @@ export function useCloudCopies(local: LocalCaptures) {
 
   const recordOf = (item: LibraryItem) => recordsById.value.get(linkOf(item) ?? '')
 
-  const describe = (record: CloudClip): CloudEntry => ({
-    pinned: record.pinned,
-    pinning: record.cloudClipId === pinningId.value,
-    received: receivedIds.value.has(record.cloudClipId),
-    reportable: record.origin === 'SHARE_CONNECT',
-    shareable: canShareCloudClip(record),
-    postable: canPostCloudClip(record),
-    posted: Boolean(record.postId),
-    ...(record.sharedByDisplayName && { sharedBy: record.sharedByDisplayName }),
-  })
+  const describe = (record: CloudClip) =>
+    cloudEntryOf(record, {
+      pinning: record.cloudClipId === pinningId.value,
+      received: receivedIds.value.has(record.cloudClipId),
+    })
   // Kept, so that cards see a new entry only when there is news.
   const entries = computed(() => new Map(records.value.map((record) => [record.cloudClipId, describe(record)])))
   const entryOf = (item: LibraryItem) => entries.value.get(linkOf(item) ?? '')

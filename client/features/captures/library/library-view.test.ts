@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { ALL, filterSource, type SortKey } from '../../../domain/captures/library/filters.ts'
+import { groupByRecency } from '../../../domain/captures/library/recency-groups.ts'
 import { clipWith } from '../test-items.ts'
-import { ALL, filterLibrary, filterSource, groupGames, sortLibrary, type SortKey } from './library-view.ts'
-import { groupByRecency } from './recency-groups.ts'
+import { filterLibrary, groupGames, sortLibrary } from './library-view.ts'
 
 const everything = { game: ALL, experience: ALL, search: '' }
 const idsOf = (items: readonly { id: string }[]) => items.map(({ id }) => id).join(' ')

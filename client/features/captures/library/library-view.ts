@@ -1,33 +1,6 @@
-import {
-  fileNameOf,
-  isClip,
-  isOwnCapture,
-  itemDate,
-  itemTitle,
-  type LibraryItem,
-} from '../../../domain/captures/items.ts'
+import { fileNameOf, isClip, itemDate, itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
+import { ALL, type ExperienceChip, type GameGroup, type SortKey } from '../../../domain/captures/library/filters.ts'
 import { normalizeGameName } from '../../../domain/captures/names.ts'
-
-export const ALL = 'all'
-
-export const SORT_KEYS = ['newest', 'date', 'oldest', 'game', 'size', 'duration'] as const
-export type SortKey = (typeof SORT_KEYS)[number]
-
-export const SOURCE_FILTERS = ['both', 'kestova', 'imported', 'shared'] as const
-export type SourceFilter = (typeof SOURCE_FILTERS)[number]
-
-export interface GameGroup {
-  key: string
-  /** The way in which most captures write the game's name. */
-  label: string
-  count: number
-}
-
-export interface ExperienceChip {
-  key: string
-  name: string
-  count: number
-}
 
 export interface LibraryFilters {
   /** A game's key, or "all". */
@@ -112,17 +85,6 @@ export function filterLibrary(
   const ofExperience =
     experience === ALL ? ofGame(items, game) : ofGame(items, game).filter((item) => experienceKey(item) === experience)
   return wanted ? ofExperience.filter((item) => factsOf(item).words.includes(wanted)) : ofExperience
-}
-
-/** `isReceived` tells what a friend sent; that counts as neither recorded nor imported. */
-export function filterSource(
-  items: readonly LibraryItem[],
-  source: SourceFilter,
-  isReceived: (item: LibraryItem) => boolean,
-): readonly LibraryItem[] {
-  if (source === 'both') return items
-  if (source === 'shared') return items.filter(isReceived)
-  return items.filter((item) => !isReceived(item) && isOwnCapture(item) === (source === 'kestova'))
 }
 
 type Order = (a: LibraryItem, b: LibraryItem) => number

@@ -4,21 +4,12 @@ import { readStored, writeStored } from '../../../core/stored-values.ts'
 import { useClock } from '../../../core/time/clock.ts'
 import { midnight } from '../../../core/time/relative-time.ts'
 import { isOwnRender, isVodLike, itemDate, type LibraryItem } from '../../../domain/captures/items.ts'
+import { ALL, filterSource, type SortKey, type SourceFilter } from '../../../domain/captures/library/filters.ts'
+import { groupByRecency, type RecencyGroup } from '../../../domain/captures/library/recency-groups.ts'
 import { isProcessing } from '../viewer.ts'
 import type { CloudCopies, CloudTab } from './cloud-copies.ts'
-import {
-  ALL,
-  filterLibrary,
-  filterSource,
-  groupExperiences,
-  groupGames,
-  ofGame,
-  sortLibrary,
-  type SortKey,
-  type SourceFilter,
-} from './library-view.ts'
+import { filterLibrary, groupExperiences, groupGames, ofGame, sortLibrary } from './library-view.ts'
 import type { LocalCaptures } from './local-captures.ts'
-import { groupByRecency, type RecencyGroup } from './recency-groups.ts'
 
 export type MediaTab = CloudTab | 'more'
 
@@ -127,6 +118,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies) {
     source,
     sort,
     items,
+    total: computed(() => items.value.length),
     games,
     ofChosenGame,
     experiences,

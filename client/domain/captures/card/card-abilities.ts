@@ -1,6 +1,6 @@
 import { getBridge } from '../../../core/build.ts'
-import { isClip, isOwnCapture, isVod, type LibraryItem } from '../../../domain/captures/items.ts'
-import type { CloudEntry } from '../library/cloud-copies.ts'
+import { isClip, isOwnCapture, isVod, type LibraryItem } from '../items.ts'
+import type { CloudEntry } from './cloud-entry.ts'
 
 /** What a card asks of its page; each is an event of that name with the item. */
 export interface CardEvents {

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
-import { clipWith } from '../test-items.ts'
+import { clipWith } from '../../../features/captures/test-items.ts'
 import VideoFrame from './VideoFrame.vue'
 
 test.each([

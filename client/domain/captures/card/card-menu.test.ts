@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LibraryClip } from '../../../../shared/records/library.ts'
+import { clipWith, screenshotWith } from '../../../features/captures/test-items.ts'
 import { fakeBridge } from '../../../test/fakes.ts'
-import { gainToPercent, percentToGain } from '../dialogs/mic-gain.ts'
-import { clipWith, screenshotWith } from '../test-items.ts'
 import { abilitiesOf, type CardFacts } from './card-abilities.ts'
 import { cardMenu } from './card-menu.ts'
 
@@ -34,17 +33,4 @@ test.each<[string, CardFacts, string]>([
   const abilities = abilitiesOf(facts)
   const menu = cardMenu(facts, (action) => abilities.has(action), String)
   expect(menu.map(({ key, startsGroup }) => (startsGroup ? `| ${key}` : key)).join(' ')).toBe(expected)
-})
-
-test.each([
-  [1, 100],
-  [0.333, 35],
-  [1.024, 100],
-  [2.5, 200],
-  [-1, 0],
-  [undefined, 100],
-  [Number.NaN, 100],
-])('a gain of %s shows as %i %%', (gain, percent) => {
-  expect(gainToPercent(gain)).toBe(percent)
-  expect(gainToPercent(percentToGain(percent))).toBe(percent)
 })
