@@ -20,15 +20,25 @@ export interface PhoneRuntime {
   readonly push?: PhonePush
   /** The phone's own share sheet. */
   readonly share?: PhoneShare
+  /** The app's folder for files that it may lose at any time. */
+  readonly cache?: PhoneCache
   openBrowser(url: string, target: '_blank' | '_system', options: string): PhoneBrowser
 }
 
 /** Rejects when it fails, and on some phones when the player closes it. */
 export type PhoneShare = (request: {
-  url: string
+  url?: string
+  /** Paths of files on the phone. */
+  files?: readonly string[]
   message?: string
   subject?: string
 }) => Promise<{ completed: boolean }>
+
+export interface PhoneCache {
+  /** Fetches a file into the folder, and answers its path. */
+  download(url: string, fileName: string): Promise<string>
+  remove(path: string): Promise<void>
+}
 
 export interface BrowserViewOptions {
   url: string

@@ -72,3 +72,24 @@ test('an answer to an older question is dropped, and a failed page is asked for 
   await again
   expect([list.items.length, list.state.isComplete]).toEqual([30, true])
 })
+
+test('what is listed is read anew in one go, and stays when that fails', async () => {
+  const { stored, read } = serviceWith(45)
+  let isDown = false
+  const list = createPagedList({
+    idOf: (item: string) => item,
+    read: async (page, size) => (isDown ? { status: 'error' } : read(page, size)),
+  })
+  await list.reload()
+  await list.loadMore()
+  stored.splice(2, 1)
+  stored.unshift('new')
+  isDown = true
+  await list.refresh()
+  expect([list.items.length, list.items[0], list.state.status]).toEqual([40, '1', 'done'])
+  isDown = false
+  await list.refresh()
+  expect(list.items).toEqual(stored.slice(0, 40))
+  await list.loadMore()
+  expect(list.items).toEqual(stored)
+})

@@ -46,14 +46,19 @@ export function createPagedList<Item>({ read, idOf, size = 20 }: PagedListOption
     return fresh.length > 0
   }
 
+  /** Only after all deletions is it sure where a page begins. */
+  async function isStillAsked(asked: number) {
+    while (deletions.size > 0) {
+      await Promise.allSettled(deletions)
+      if (asked !== question) return false
+    }
+    return true
+  }
+
   async function load(): Promise<void> {
     const asked = ++question
     state.status = 'loading'
-    // Only then is it sure where the next page begins.
-    while (deletions.size > 0) {
-      await Promise.allSettled(deletions)
-      if (asked !== question) return
-    }
+    if (deletions.size > 0 && !(await isStillAsked(asked))) return
     const goneBefore = gone
     const number = Math.floor(Math.max(0, readTo - gone) / size)
     const answer = await read(number, size)
@@ -65,6 +70,23 @@ export function createPagedList<Item>({ read, idOf, size = 20 }: PagedListOption
     gone -= goneBefore
     if (!take(answer.data, number) && !state.isComplete) return load()
     state.status = 'done'
+  }
+
+  /** Reads anew what is listed. It stays on the screen until all of it is there, and when a page fails. */
+  async function refresh() {
+    const asked = ++question
+    state.status = 'loading'
+    if (deletions.size > 0 && !(await isStillAsked(asked))) return
+    const goneBefore = gone
+    const pages = Math.max(1, Math.ceil(readTo / size))
+    const answers = await Promise.all(Array.from({ length: pages }, (_, number) => read(number, size)))
+    if (asked !== question) return
+    if (answers.every((answer) => answer.status === 'ok')) {
+      items.length = 0
+      gone -= goneBefore
+      for (const [number, { data }] of answers.entries()) take(data, number)
+    }
+    state.status = state.hasLoaded ? 'done' : 'error'
   }
 
   function reset() {
@@ -102,6 +124,7 @@ export function createPagedList<Item>({ read, idOf, size = 20 }: PagedListOption
       reset()
       return load()
     },
+    refresh,
     /** The next page; the same one again after it failed. */
     async loadMore() {
       if (state.status !== 'loading' && !state.isComplete) await load()
