@@ -5,7 +5,11 @@ import { constants, setPriority } from 'node:os'
 export interface StartOptions {
   /** The program starts others, which are to end with it. */
   withChildren?: boolean | undefined
+  /** How many inputs it has besides the usual one; they follow its outputs. */
+  furtherInputs?: number | undefined
 }
+
+export const FIRST_FURTHER_PIPE = 3
 
 /** Processes that lead a group of their own. */
 const groupLeaders = new WeakSet<ChildProcess>()
@@ -14,12 +18,13 @@ const groupLeaders = new WeakSet<ChildProcess>()
 export function startProcess(
   program: string,
   args: readonly string[],
-  { withChildren = false }: StartOptions = {},
+  { withChildren = false, furtherInputs = 0 }: StartOptions = {},
 ): ChildProcessWithoutNullStreams {
   // On Windows a killed process takes its children along; elsewhere they would run on.
   const isWindows = process.platform === 'win32'
   const leadsGroup = withChildren && !isWindows
-  const child = spawn(program, args, { windowsHide: true, detached: leadsGroup })
+  const stdio = Array.from({ length: FIRST_FURTHER_PIPE + furtherInputs }, () => 'pipe' as const)
+  const child = spawn(program, args, { windowsHide: true, detached: leadsGroup, stdio })
   if (leadsGroup) groupLeaders.add(child)
   if (!isWindows && child.pid !== undefined) endWithHost(child, leadsGroup ? -child.pid : child.pid)
   return child

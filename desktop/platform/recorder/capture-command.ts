@@ -1,5 +1,6 @@
 import { argList } from '../../media/tool/arg-list.ts'
 import type { AudioSource, CaptureSettings } from '../game-platform.ts'
+import type { SoundSystem } from './sound-system.ts'
 import type { ToolFeatures } from './tool-features.ts'
 
 const FIRST_TRACK = 1
@@ -35,14 +36,13 @@ export function pictureArguments(
   ]
 }
 
-/** The same for sound, with the tracks of the mask. Without a sound server it is silence. */
+/** The same for sound, with the tracks of the mask. Without a source it is silence. */
 export function soundArguments(
-  { audioSettings }: CaptureSettings,
+  sources: readonly AudioSource[],
   trackMask: number,
-  features: ToolFeatures,
+  inputOf: SoundSystem['inputOf'],
   start: RunStart,
 ): string[] {
-  const sources = features.pulse ? [...(audioSettings.outputs ?? []), ...(audioSettings.inputs ?? [])] : []
   const tracks = TRACKS.filter((track) => trackMask & track)
     .map((track) => sources.filter((source) => (source.tracks ?? FIRST_TRACK) & track))
     .filter((heard, index) => heard.length > 0 || index === 0)
@@ -55,12 +55,13 @@ export function soundArguments(
   })
   for (const [track, heard] of tracks.entries()) {
     const voices = heard.map((source) => `[s${sources.indexOf(source)}t${track}]`).join('')
-    if (heard.length > 0) filters.push(`${voices}amix=inputs=${heard.length}:normalize=0[track${track}]`)
+    // Old tools always make a mix quieter by the number of its sounds.
+    if (heard.length > 0) filters.push(`${voices}amix=inputs=${heard.length},volume=${heard.length}[track${track}]`)
     else filters.push(`anullsrc=r=${SOUND_RATE}:cl=stereo,arealtime[track${track}]`)
   }
   return [
     ...commonArguments,
-    ...sources.flatMap(soundInput),
+    ...sources.flatMap((source, place) => [...quickInput(SOUND_QUEUE), ...inputOf(source, place, start.wallClockMs)]),
     ...argList`-filter_complex ${filters.join(';')}`,
     ...tracks.flatMap((_, track) => argList`-map [track${track}]`),
     // A sound device that falls silent must not hold up the others for long.
@@ -75,11 +76,6 @@ const since = ({ wallClockMs }: RunStart) => `PTS-${(wallClockMs / 1000).toFixed
 
 /** Without these the tool reads ahead for a second before it begins. */
 const quickInput = (queue: number) => argList`-probesize 32 -analyzeduration 0 -thread_queue_size ${queue}`
-
-const soundInput = ({ id }: AudioSource) => [
-  ...quickInput(SOUND_QUEUE),
-  ...argList`-f pulse -sample_rate ${SOUND_RATE} -channels 2 -fragment_size 3840 -i ${id}`,
-]
 
 const streamOutput = ({ streamMs }: RunStart) => [
   ...argList`-muxdelay 0 -muxpreload 0 -flush_packets 1 -output_ts_offset ${streamMs / 1000}`,

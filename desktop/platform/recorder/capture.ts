@@ -1,7 +1,8 @@
 import { once } from 'node:events'
+import type { Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
-import { startProcess } from '../../processes/start-process.ts'
+import { FIRST_FURTHER_PIPE, startProcess } from '../../processes/start-process.ts'
 import type { PictureSource } from '../../runtime/windows/desktop.ts'
 import type { CaptureSettings, RecorderStatistics } from '../game-platform.ts'
 import { createLineSplitter, stopAndWait } from '../sidecar-process.ts'
@@ -9,6 +10,7 @@ import { pictureArguments, soundArguments } from './capture-command.ts'
 import { createPictureRing, type PictureCut } from './picture-ring.ts'
 import type { PictureFinder } from './picture-source.ts'
 import { createSoundRing } from './sound-ring.ts'
+import type { SoundSystem } from './sound-system.ts'
 import type { ToolFeatures } from './tool-features.ts'
 import { createToolReport } from './tool-report.ts'
 
@@ -36,6 +38,7 @@ interface CaptureRun {
   trackMask: number
   features: ToolFeatures
   picture: PictureFinder
+  soundSystem: SoundSystem
   onStatistics(statistics: RecorderStatistics): void
   /** The recording ended by itself and does not come back. */
   onLost(error: Error): void
@@ -59,7 +62,7 @@ export interface RunningCapture {
  * picture knows a single size and is followed by another when that changes, while the sound goes on without a gap.
  */
 export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
-  const { settings, features, trackMask } = run
+  const { settings, features, trackMask, soundSystem } = run
   const pictures = createPictureRing(run)
   const sounds = createSoundRing(run)
   const stopping = new AbortController()
@@ -71,8 +74,8 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   const startAt = (streamMs: number) => ({ streamMs, wallClockMs: zeroMs + streamMs })
   let isSeeing = false
 
-  function startTool(args: readonly string[], onStatistics: CaptureRun['onStatistics']) {
-    const tool = startProcess(run.ffmpegPath, args)
+  function startTool(args: readonly string[], onStatistics: CaptureRun['onStatistics'], furtherInputs = 0) {
+    const tool = startProcess(run.ffmpegPath, args, { furtherInputs })
     tools.add(tool)
     const report = createToolReport(onStatistics)
     tool.stderr.setEncoding('utf8').on('data', createLineSplitter(report.take))
@@ -134,16 +137,20 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   }
 
   async function keepSounds() {
+    const { outputs = [], inputs = [] } = settings.audioSettings
+    const sources = soundSystem.canHear(features) ? [...outputs, ...inputs] : []
     for (let failures = 0; !signal.aborted; failures += 1) {
       // Players pass over a gap in the sound and play the rest too early, so the next tool begins with silence.
       const start = startAt(sounds.endMs ?? STREAM_LEAD_MS)
-      const { tool, complaint } = startTool(soundArguments(settings, trackMask, features, start), () => {})
+      const args = soundArguments(sources, trackMask, soundSystem.inputOf, start)
+      const { tool, complaint } = startTool(args, () => {}, soundSystem.feed && sources.length)
+      const endFeed = soundSystem.feed?.(tool.stdio.slice(FIRST_FURTHER_PIPE) as Writable[], sources, start.wallClockMs)
       sounds.beginStream()
       tool.stdout.on('data', (chunk: Buffer) => {
         failures = 0
         sounds.write(chunk)
       })
-      const lastWords = await complaint
+      const lastWords = await complaint.finally(endFeed)
       if (failures >= MAX_RESTARTS_IN_A_ROW) throw new Error(lastWords || 'the sound ended by itself')
       if (!signal.aborted) await sleep(RESTART_AFTER_MS)
     }

@@ -18,7 +18,7 @@ import { startCapture, type RunningCapture } from './capture.ts'
 import { followMonitor, followWindow, listRecordableWindows, listRecorderMonitors } from './picture-source.ts'
 import { saveReplay } from './save-replay.ts'
 import { createSettingsBuilder, type ChosenPicture } from './settings-builder.ts'
-import { listSoundDevices } from './sound-devices.ts'
+import { findSoundSystem } from './sound-system.ts'
 import { readToolFeatures, type ToolFeatures } from './tool-features.ts'
 
 const SAVE_TIMEOUT_MS = 5_000
@@ -43,6 +43,8 @@ interface ReplayBuffer {
 /** Keeps the last seconds of the screen or of one window, and of the sound, with the media tool alone. */
 export function createLocalRecorder({ ffmpegPath, desktop }: LocalRecorderOptions): LocalRecorder {
   const events = new EventEmitter<RecorderEvents>()
+  const soundSystem = findSoundSystem()
+  const listSounds = async () => (await soundSystem).listDevices()
   const pictures = new WeakMap<CaptureSettings, ChosenPicture>()
   let features: Promise<ToolFeatures> | undefined
   let buffer: ReplayBuffer | undefined
@@ -62,7 +64,7 @@ export function createLocalRecorder({ ffmpegPath, desktop }: LocalRecorderOption
   async function queryInformation(): Promise<RecorderInformation> {
     const [monitors, sounds, { encoders }] = await Promise.all([
       listRecorderMonitors(desktop),
-      listSoundDevices(),
+      listSounds(),
       readFeatures(),
     ])
     return {
@@ -93,6 +95,7 @@ export function createLocalRecorder({ ffmpegPath, desktop }: LocalRecorderOption
         trackMask: options.audioTrack ?? 1,
         features: tool,
         picture: follow(settings),
+        soundSystem: await soundSystem,
         onStatistics: (statistics) => events.emit('stats', statistics),
         onLost(error) {
           if (buffer?.capture === capture) buffer = undefined
@@ -133,7 +136,7 @@ export function createLocalRecorder({ ffmpegPath, desktop }: LocalRecorderOption
       const [monitors, windows, sounds, { encoders }] = await Promise.all([
         listRecorderMonitors(desktop),
         listRecordableWindows(desktop),
-        listSoundDevices(),
+        listSounds(),
         readFeatures(),
       ])
       return createSettingsBuilder(options, { monitors, windows, sounds, encoders }, (settings, picture) =>

@@ -7,7 +7,7 @@ import type {
   SettingsBuilderOptions,
 } from '../game-platform.ts'
 import type { RecordableWindow } from './picture-source.ts'
-import type { SoundDevices } from './sound-devices.ts'
+import type { SoundDevices } from './sound-system.ts'
 
 const FRAME_RATE = 30
 

@@ -1,15 +1,11 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
+import { argList } from '../../media/tool/arg-list.ts'
 import type { AudioDevice } from '../game-platform.ts'
+import type { SoundDevices, SoundSystem } from './sound-system.ts'
 
 const LIST_TIMEOUT_MS = 3_000
 const execute = promisify(execFile)
-
-/** What the sound server can record: microphones, and what each output plays. */
-export interface SoundDevices {
-  inputs: readonly AudioDevice[]
-  outputs: readonly AudioDevice[]
-}
 
 const NO_SOUND: SoundDevices = { inputs: [], outputs: [] }
 
@@ -20,9 +16,13 @@ interface ServerSource {
   monitor_source?: string
 }
 
-/** Without a sound server there are no devices. */
-export async function listSoundDevices(): Promise<SoundDevices> {
-  if (process.platform !== 'linux') return NO_SOUND
+export const soundSystem: SoundSystem = {
+  listDevices,
+  canHear: ({ pulse }) => pulse,
+  inputOf: ({ id }) => argList`-f pulse -sample_rate 48000 -channels 2 -fragment_size 3840 -i ${id}`,
+}
+
+async function listDevices(): Promise<SoundDevices> {
   try {
     const [sources, input, output] = await Promise.all([
       askServer('--format=json', 'list', 'sources'),
