@@ -76,7 +76,7 @@ const rule = {
       const source = node.source?.value
       if (typeof source !== 'string' || !source.startsWith('.')) return
       const from = relative(root, file).replaceAll('\\', '/')
-      if (from.endsWith('.test.ts')) return // a test may wire what production code may not
+      if (/\.test\.ts$|\/test-[^/]+\.ts$/.test(from)) return // tests and their helpers may wire what production code may not
       const message = problem(from, relative(root, resolve(dirname(file), source)).replaceAll('\\', '/'))
       if (message) context.report({ node: node.source, message })
     }

@@ -21,7 +21,10 @@ beforeAll(async () => {
     await electronAPI.media.setConsent(false)
   })
   await signIn(kestova)
-  await kestova.page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
+  const { page } = kestova
+  await page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
+  await page.goto('http://kestova.localhost/content')
+  await page.getByRole('dialog', { name: 'Cloud settings' }).getByRole('button', { name: 'Save' }).click()
 })
 afterAll(() => kestova?.stop())
 

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
 import { type Kestova, startKestova } from './kestova.ts'
+import { signIn } from './sign-in.ts'
 
 const HOUR_MS = 3_600_000
 const GAMES = ['Valorant', 'VALORANT', 'Apex Legends', 'valorant ', 'Valorant']
@@ -87,4 +88,27 @@ test('a clip that is saved while the page is open appears under Today, and can b
   await page.getByRole('menuitem', { name: 'Mute audio' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Mute audio' }).click()
   await expect.poll(() => page.evaluate(async () => (await electronAPI.media.getClips())[0]?.muted)).toBe(true)
+})
+
+test('a clip is sent while its post is written, published with one request, and first in the feed', async () => {
+  const { page, serviceUrl } = kestova
+  const changes = async () => {
+    const all = (await (await fetch(`${serviceUrl}/__test/requests`)).json()) as { route: string }[]
+    return all.map(({ route }) => route).filter((route) => /posts|storage/.test(route) && !route.startsWith('GET'))
+  }
+  await signIn(kestova)
+  await page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
+  await page.goto('http://kestova.localhost/content?tab=clips')
+  await page.getByRole('dialog', { name: 'Cloud settings' }).getByRole('button', { name: 'Save' }).click()
+  await card('Four in a row').hover()
+  await card('Four in a row').getByRole('button', { name: 'Post' }).click()
+  const composer = page.getByRole('dialog', { name: 'Post to Kestova' })
+  await composer.getByText('Ready to post').waitFor()
+  const before = await changes()
+  await composer.getByLabel('Caption').fill('Four, and none of them saw me')
+  await composer.getByRole('button', { name: 'Post to Kestova' }).click()
+  await page.getByText('Clip posted to Kestova').waitFor()
+  expect((await changes()).slice(before.length)).toEqual(['POST /api/posts/clip/staged/:uploadId/publish'])
+  await page.goto('http://kestova.localhost/feed')
+  await expect.poll(() => page.getByRole('article').first().innerText()).toContain('Four, and none of them saw me')
 })

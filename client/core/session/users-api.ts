@@ -27,6 +27,16 @@ export function useUsersApi() {
       await api.patch('/api/users/me/locale', { locale }, authJsonConfig())
     },
 
+    /** Nothing when it could not be saved. */
+    async updateUserProfile(userId: string, changes: Partial<CurrentUser>): Promise<CurrentUser | undefined> {
+      try {
+        return await api.patch<CurrentUser>(path`/api/users/${userId}`, changes, authJsonConfig())
+      } catch (error) {
+        console.error('Failed to update the user profile:', failureText(error))
+        return undefined
+      }
+    },
+
     async createUser(record: Readonly<Record<string, unknown>>): Promise<CurrentUser> {
       try {
         return await api.post<CurrentUser>('/api/users', record, authJsonConfig())

@@ -1,6 +1,6 @@
 import { promiseTimeout } from '@vueuse/core'
 import { api, authJsonConfig, failureText, httpStatusOf, isRateLimited, path } from '../../core/service/http.ts'
-import { isDone, orNull, quietly } from '../../core/service/quiet.ts'
+import { findResult, isDone, orNull, quietly } from '../../core/service/quiet.ts'
 import type { StorageUse } from '../captures/formats.ts'
 import type { CloudClip, SharedClip } from './cloud-clip.ts'
 import { cloudLibraryErrorStatus, type CloudPostFailure } from './cloud-limits.ts'
@@ -90,6 +90,9 @@ export function useCloudClipApi() {
       orNull(api.get<KindCounts>(`${BASE}/me/kinds`, authJsonConfig()), 'Failed to load the cloud clip kind counts:'),
     get: (id: string) =>
       orNull(api.get<CloudClip>(path`/api/cloud-clips/${id}`, authJsonConfig()), 'Failed to load a cloud clip:'),
+    /** Tells a clip that is gone from an answer that did not come. */
+    find: (id: string) =>
+      findResult(api.get<CloudClip>(path`/api/cloud-clips/${id}`, authJsonConfig()), 'Failed to load a cloud clip:'),
     allowance: () =>
       orNull(
         api.get<CloudAllowance>(`${BASE}/me/allowance`, authJsonConfig()),

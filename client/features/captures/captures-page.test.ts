@@ -1,79 +1,16 @@
-import { flushPromises, mount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
+import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, watch } from 'vue'
-import { createMemoryHistory, createRouter } from 'vue-router'
 import type { LibraryClip } from '../../../shared/records/library.ts'
-import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { fakeBridge, fakeService } from '../../test/fakes.ts'
-import { testI18n } from '../../test/i18n.ts'
 import { clipWith } from './test-items.ts'
-import { useCapturesPage } from './use-captures-page.ts'
+import { cloudClip, openPage, signIn, stored } from './test-page.ts'
 
-const cloudClip = (cloudClipId: string, facts: object = {}) => ({
-  cloudClipId,
-  clipUrl: '',
-  createdAt: '2026-05-02',
-  sizeBytes: 5,
-  origin: 'DESKTOP_UPLOAD',
-  status: 'READY',
-  mediaKind: 'VIDEO',
-  safetyStatus: 'APPROVED',
-  pinned: false,
-  ...facts,
-})
-
-let clips: LibraryClip[] = []
-let libraries: Record<string, object[]> = {}
 beforeEach(() => {
-  clips = []
-  libraries = {}
+  stored.clips = []
+  stored.libraries = {}
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
-
-/** The page's logic on a library of its own, without its looks. */
-async function open({ address = '/content?tab=clips', user = '', media = {} } = {}) {
-  const service = fakeService({
-    'GET /api/cloud-clips?page=0&size=100': ({ headers }) =>
-      libraries[new Headers(headers).get('authorization')?.replace('Bearer ', '') ?? ''] ?? [],
-    'DELETE /api/cloud-clips/gone': 204,
-    'GET /api/cloud-clips/me/allowance': { usedBytes: 1, limitBytes: 100 },
-  })
-  const stop = vi.fn<() => void>()
-  const { bridge } = fakeBridge()
-  Object.assign(bridge.media, {
-    getClips: async () => clips,
-    getScreenshots: async () => [],
-    getPendingClips: async () => [],
-    getConsent: async () => 'declined',
-    scan: async () => ({ supported: true, sources: [], totalClips: 0 }),
-    getCaptureConfig: async () => ({ folder: '', hotkeyName: 'F6' }),
-    onLibraryChanged: () => stop,
-    ...media,
-  })
-  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:all(.*)*', component: {} }] })
-  await router.push(address)
-  const pinia = createPinia().use(() => ({ router }))
-  let page: ReturnType<typeof useCapturesPage> | undefined
-  const component = {
-    setup() {
-      if (user) signIn(user)
-      page = useCapturesPage()
-      return () => null
-    },
-  }
-  const shown = mount(component, { global: { plugins: [testI18n(), pinia, router] } })
-  await flushPromises()
-  if (!page) throw new Error('the page did not start')
-  return { page, shown, stop, bridge, router, service }
-}
-
-function signIn(user: string) {
-  const session = useAuthenticationStore()
-  session.token = user
-  session.currentUser = { userId: user, displayName: user }
-}
 const titles = (items: readonly { title?: string }[]) => items.map(({ title }) => title)
 
 afterEach(() => vi.restoreAllMocks())
@@ -81,22 +18,25 @@ afterEach(() => vi.restoreAllMocks())
 test.each(['getConsent', 'scan', 'getCaptureConfig', 'getScreenshots', 'getPendingClips'])(
   'a refused %s costs only what it would have brought',
   async (name) => {
-    clips = [clipWith({ title: 'Here' })]
-    const { page } = await open({ media: { [name]: () => Promise.reject(new Error('refused')) } })
+    stored.clips = [clipWith({ title: 'Here' })]
+    const { page } = await openPage({ media: { [name]: () => Promise.reject(new Error('refused')) } })
     expect([titles(page.view.shown.value), page.local.loading.value]).toEqual([['Here'], false])
   },
 )
 
 test('clips that cannot be read are no empty library, and the page that is left listens no longer', async () => {
-  const { page, shown, stop } = await open({ media: { getClips: () => Promise.reject(new Error('refused')) } })
+  const { page, shown, stop } = await openPage({ media: { getClips: () => Promise.reject(new Error('refused')) } })
   expect(page.local.failed.value).toBe(true)
   shown.unmount()
   expect(stop).toHaveBeenCalledOnce()
 })
 
 test('another account sees nothing of the last one', async () => {
-  libraries = { ada: [cloudClip('a', { title: 'Ada’s', pinned: true })], bo: [cloudClip('b', { title: 'Bo’s' })] }
-  const { page } = await open({ user: 'ada' })
+  stored.libraries = {
+    ada: [cloudClip('a', { title: 'Ada’s', pinned: true })],
+    bo: [cloudClip('b', { title: 'Bo’s' })],
+  }
+  const { page } = await openPage({ user: 'ada' })
   expect(titles(page.view.shown.value)).toEqual(['Ada’s'])
   signIn('bo')
   expect(page.view.shown.value).toEqual([])
@@ -105,17 +45,17 @@ test('another account sees nothing of the last one', async () => {
 })
 
 test('a link to a clip opens it on its tab, once it is there', async () => {
-  clips = [clipWith({ id: 'cut', vodCut: true, title: 'Cut' })]
-  const { page, router } = await open({ address: '/content?tab=clips&clip=cut', user: 'ada' })
+  stored.clips = [clipWith({ id: 'cut', vodCut: true, title: 'Cut' })]
+  const { page, router } = await openPage({ address: '/content?tab=clips&clip=cut', user: 'ada' })
   expect([page.viewer.item.value?.id, page.view.tab.value]).toEqual(['cut', 'vods'])
   expect(router.currentRoute.value.query).toEqual({ tab: 'clips' })
 })
 
 test('one edit at a time; the viewer lets go of the file and takes it up again', async () => {
-  clips = [clipWith({ id: 'a', muted: true })]
+  stored.clips = [clipWith({ id: 'a', muted: true })]
   const waiting: ((clip: LibraryClip) => void)[] = []
   const setClipMuted = vi.fn<() => Promise<LibraryClip>>(() => new Promise((resolve) => waiting.push(resolve)))
-  const { page } = await open({ media: { setClipMuted } })
+  const { page } = await openPage({ media: { setClipMuted } })
   const [clip] = page.local.clips.value
   if (!clip) throw new Error('no clip')
   const steps: string[] = []
@@ -134,17 +74,20 @@ test('one edit at a time; the viewer lets go of the file and takes it up again',
 })
 
 const pullCloudClip = async (cloudClipId: string) => {
-  clips = [...clips, clipWith({ id: `local-${cloudClipId}`, cloudClipId, hasOriginal: cloudClipId === 'kept' })]
+  stored.clips = [
+    ...stored.clips,
+    clipWith({ id: `local-${cloudClipId}`, cloudClipId, hasOriginal: cloudClipId === 'kept' }),
+  ]
   return { ok: true, clipId: `local-${cloudClipId}` }
 }
 
 test('a clip fetched for an edit goes again once the cloud has it, but never with its original', async () => {
-  libraries = { ada: [cloudClip('plain'), cloudClip('kept')] }
+  stored.libraries = { ada: [cloudClip('plain'), cloudClip('kept')] }
   const deleteClip = vi.fn<(id: string) => Promise<boolean>>(async (id) => {
-    clips = clips.filter((clip) => clip.id !== id)
+    stored.clips = stored.clips.filter((clip) => clip.id !== id)
     return true
   })
-  const { page } = await open({
+  const { page } = await openPage({
     user: 'ada',
     media: { deleteClip, pullCloudClip, settleCloudCopy: async () => ({ ok: true, status: 200 }) },
   })
@@ -156,9 +99,9 @@ test('a clip fetched for an edit goes again once the cloud has it, but never wit
 })
 
 test('a trim of a cloud clip keeps its viewer, and is not asked about over another clip', async () => {
-  libraries = { ada: [cloudClip('plain'), cloudClip('other')] }
+  stored.libraries = { ada: [cloudClip('plain'), cloudClip('other')] }
   const arrivals: (() => void)[] = []
-  const { page } = await open({
+  const { page } = await openPage({
     user: 'ada',
     media: {
       pullCloudClip: async (id: string) => {
@@ -187,11 +130,11 @@ test('a trim of a cloud clip keeps its viewer, and is not asked about over anoth
 })
 
 test('a mark on another program’s clip shows the copy that bears it', async () => {
-  clips = [clipWith({ id: 'medal', sourceId: 'medal' })]
-  const { page } = await open({
+  stored.clips = [clipWith({ id: 'medal', sourceId: 'medal' })]
+  const { page } = await openPage({
     media: {
       adoptClipForCaptions: async () => {
-        clips = [...clips, clipWith({ id: 'copy' })]
+        stored.clips = [...stored.clips, clipWith({ id: 'copy' })]
         return { ok: true, clipId: 'copy' }
       },
       setUserMarkers: async () => ({ ok: true }),
@@ -211,7 +154,7 @@ test('a mark on another program’s clip shows the copy that bears it', async ()
 })
 
 test('a refused cloud library is no empty one, and can be asked again', async () => {
-  const { page, service } = await open({ user: 'ada' })
+  const { page, service } = await openPage({ user: 'ada' })
   const name = 'GET /api/cloud-clips?page=0&size=100'
   const answer = service.answers[name] ?? 404
   service.answers[name] = 500
@@ -225,8 +168,8 @@ test('a refused cloud library is no empty one, and can be asked again', async ()
 })
 
 test('a clip that is removed from the cloud while its list is on the way does not come back', async () => {
-  libraries = { ada: [cloudClip('gone'), cloudClip('stays')] }
-  const { page } = await open({ user: 'ada' })
+  stored.libraries = { ada: [cloudClip('gone'), cloudClip('stays')] }
+  const { page } = await openPage({ user: 'ada' })
   const item = page.view.shown.value.find(({ id }) => id === 'gone')
   if (!item) throw new Error('no clip')
   const listing = page.cloud.load()
@@ -236,8 +179,8 @@ test('a clip that is removed from the cloud while its list is on the way does no
 })
 
 test('the filter of a game ends with its last clip', async () => {
-  clips = [clipWith({ id: 'a', game: 'Saltmere' }), clipWith({ id: 'b', game: 'Emberwake' })]
-  const { page } = await open({ media: { deleteClip: async () => true } })
+  stored.clips = [clipWith({ id: 'a', game: 'Saltmere' }), clipWith({ id: 'b', game: 'Emberwake' })]
+  const { page } = await openPage({ media: { deleteClip: async () => true } })
   page.view.game.value = 'emberwake'
   expect(page.view.shown.value.map(({ id }) => id)).toEqual(['b'])
   await page.local.deleteClip('b')
@@ -246,9 +189,9 @@ test('the filter of a game ends with its last clip', async () => {
 })
 
 test('a selection offers only what fits all of it', async () => {
-  clips = [clipWith({ id: 'own' }), clipWith({ id: 'medal', sourceId: 'medal' })]
-  libraries = { ada: [cloudClip('cloud')] }
-  const { page } = await open({ user: 'ada' })
+  stored.clips = [clipWith({ id: 'own' }), clipWith({ id: 'medal', sourceId: 'medal' })]
+  stored.libraries = { ada: [cloudClip('cloud')] }
+  const { page } = await openPage({ user: 'ada' })
   const choose = (...ids: string[]) => {
     page.selection.exit()
     for (const item of page.view.shown.value) if (ids.includes(item.id)) page.selection.toggle(item)

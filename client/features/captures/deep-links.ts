@@ -1,5 +1,7 @@
 import { ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
+import type { LibraryItem } from '../../domain/captures/items.ts'
+import { usePostClipResume } from '../../domain/posts/compose/post-clip.ts'
 import type { CloudCopies } from './library/cloud-copies.ts'
 import type { LocalCaptures } from './library/local-captures.ts'
 import { tabOfClip, type LibraryView } from './library/use-library-view.ts'
@@ -10,10 +12,11 @@ interface DeepLinksOptions {
   viewer: Viewer
   local: LocalCaptures
   cloud: CloudCopies
+  post: (item: LibraryItem) => unknown
 }
 
-/** Follows what the page's address asks for: a tab, no filters, or one clip. */
-export function useDeepLinks({ view, viewer, local, cloud }: DeepLinksOptions) {
+/** Follows what the page's address asks for: a tab, no filters, one clip, or to post one. */
+export function useDeepLinks({ view, viewer, local, cloud, post }: DeepLinksOptions) {
   const route = useRoute()
   const router = useRouter()
   /** A clip that is not there yet: still being made, or not loaded from the cloud. */
@@ -68,6 +71,26 @@ export function useDeepLinks({ view, viewer, local, cloud }: DeepLinksOptions) {
     if (!ready || typeof id !== 'string' || !id) return
     openClip(id)
     await drop('clip')
+  })
+
+  watch([() => route.query['upload'], isReady], async ([id, ready]) => {
+    if (!ready || typeof id !== 'string' || !id) return
+    const clip = local.clips.value.find((each) => each.id === id)
+    if (clip) post(clip)
+    await drop('upload')
+  })
+
+  /** A guest wanted to post it, and has signed in since. */
+  const resumedId = ref<string>()
+  usePostClipResume(
+    () => route.path,
+    (id) => (resumedId.value = id),
+  )
+  watch([resumedId, isReady], ([id, ready]) => {
+    if (!id || !ready) return
+    resumedId.value = undefined
+    const item = [...local.clips.value, ...local.screenshots.value].find((each) => each.id === id)
+    if (item) post(item)
   })
 
   return {

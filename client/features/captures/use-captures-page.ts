@@ -12,6 +12,10 @@ import { useFileEdits } from './actions/file-edits.ts'
 import { useItemActions } from './actions/item-actions.ts'
 import { useMarkerActions } from './actions/marker-actions.ts'
 import { useQuestions } from './actions/questions.ts'
+import { useClipCloudChoices } from './cloud/cloud-choices.ts'
+import { useCloudSettings } from './cloud/cloud-settings.ts'
+import { useCloudSweep } from './cloud/cloud-sweep.ts'
+import { useMovedFiles } from './cloud/moved-files.ts'
 import { useDeepLinks } from './deep-links.ts'
 import { useClipSources } from './library/clip-sources.ts'
 import { useCloudCopies } from './library/cloud-copies.ts'
@@ -19,6 +23,7 @@ import { useLocalCaptures } from './library/local-captures.ts'
 import { usePulledClips } from './library/pulled-clips.ts'
 import { pulledForEditKey } from './library/stored-ids.ts'
 import { useLibraryView } from './library/use-library-view.ts'
+import { usePostComposer } from './posting/post-composer.ts'
 import { useSelection } from './selection.ts'
 import { useSharing } from './sharing.ts'
 import { useViewer } from './viewer.ts'
@@ -29,12 +34,21 @@ export function useCapturesPage() {
   const toast = useKestovaToast()
   const local = useLocalCaptures()
   const cloud = useCloudCopies(local)
-  const refreshCloud = () => void Promise.all([cloud.load(), cloud.refreshAllowance()])
+  const refreshCloud = () => void Promise.all([cloud.load(), cloud.refreshAllowance(), cloudSettings.retry()])
   const view = useLibraryView(local, cloud)
   const viewer = useViewer(view.selectable)
   const questions = useQuestions()
   const edits = useFileEdits({ local, cloud, viewer, questions })
-  const cloudActions = useCloudActions({ local, cloud, viewer, questions, edits })
+  const cloudActions = useCloudActions({
+    local,
+    cloud,
+    viewer,
+    questions,
+    edits,
+    isPosting: (id) => composer.isComposing(id),
+    onSaved: (item) => moved.add(item),
+  })
+  const composer = usePostComposer({ local, cloud, viewer, questions, edits, cloudActions })
   const items = useItemActions({ local, cloud, viewer, edits })
   const markers = useMarkerActions({ local, viewer, questions, edits })
   const askToDelete = useDeletion({ local, cloud, viewer, questions, edits, cloudActions })
@@ -42,7 +56,13 @@ export function useCapturesPage() {
   const bulk = useBulkActions({ local, cloud, questions, cloudActions, selection })
   const sharing = useSharing(cloudActions)
   const sources = useClipSources(local)
-  const links = useDeepLinks({ view, viewer, local, cloud })
+  const links = useDeepLinks({
+    view,
+    viewer,
+    local,
+    cloud,
+    post: (item) => (viewer.isOpen(item) ? viewer.player.value?.requestUpload() : composer.request(item)),
+  })
 
   const gameNames = computed(() => new Set([...local.screenshots.value, ...view.items.value].map(({ game }) => game)))
   const gameArt = useGameArtResolver(() => gameNames.value)
@@ -52,9 +72,21 @@ export function useCapturesPage() {
     viewer.item.value?.id === id ||
     edits.isBusy(id) ||
     cloudActions.isSaving(id) ||
+    composer.isComposing(id) ||
+    sharing.item.value?.id === id ||
     questions.question.value?.itemId === id ||
     (edits.isMicOpen.value && edits.micClip.value?.id === id) ||
     (items.isRenameOpen.value && items.renamed.value?.id === id)
+  const cloudChoices = useClipCloudChoices()
+  const moved = useMovedFiles({ local, cloud, choices: cloudChoices.choices, isInUse })
+  const sweep = useCloudSweep({
+    local,
+    cloud,
+    cloudActions,
+    cloudChoices,
+    isBusy: (id) => edits.isBusy(id) || composer.isComposing(id),
+  })
+  const cloudSettings = useCloudSettings({ cloud, cloudChoices, sweep })
   const pulled = usePulledClips({
     storageKey: () => pulledForEditKey(cloud.userId.value),
     clips: local.clips,
@@ -91,6 +123,7 @@ export function useCapturesPage() {
   onMounted(async () => {
     await local.init()
     links.start()
+    cloudSettings.start()
     gameArt.startCoverResolver()
   })
 
@@ -102,6 +135,8 @@ export function useCapturesPage() {
     questions,
     edits,
     cloudActions,
+    cloudSettings,
+    composer,
     items,
     markers,
     askToDelete,

@@ -13,7 +13,7 @@ import { useIdSet } from './id-set.ts'
 import type { Questions } from './questions.ts'
 
 const STATUS_TOO_LARGE = 413
-const STATUS_NO_ROOM = 507
+export const STATUS_NO_ROOM = 507
 
 interface CloudActionsOptions {
   local: LocalCaptures
@@ -21,10 +21,14 @@ interface CloudActionsOptions {
   viewer: Viewer
   questions: Questions
   edits: FileEdits
+  /** The item is sent for a post just now. */
+  isPosting: (id: string) => boolean
+  onSaved: (item: LibraryItem) => void
 }
 
 /** Moves one item to the player's cloud library, out of it, or back to this PC. */
-export function useCloudActions({ local, cloud, viewer, questions, edits }: CloudActionsOptions) {
+export function useCloudActions(options: CloudActionsOptions) {
+  const { local, cloud, viewer, questions, edits, isPosting, onSaved } = options
   const { t, locale } = useI18n()
   const toast = useKestovaToast()
   const saving = useIdSet()
@@ -33,8 +37,19 @@ export function useCloudActions({ local, cloud, viewer, questions, edits }: Clou
 
   const send = (item: LibraryItem): Promise<UploadResult | undefined> =>
     Promise.resolve(isClip(item) ? local.uploadClipToCloud(item.id) : local.uploadScreenshotToCloud(item.id)).catch(
-      () => undefined,
+      () => ({ ok: false, status: 0 }),
     )
+
+  /** Answers nothing when the item is on its way already. */
+  const upload = (item: LibraryItem) =>
+    saving.during(item.id, async () => {
+      const answer = await send(item)
+      if (answer?.ok && answer.cloudClipId) {
+        cloud.link(item.id, answer.cloudClipId)
+        onSaved(item)
+      }
+      return answer
+    })
 
   function tellNoRoom(use: StorageUse) {
     questions.ask(() => ({
@@ -58,18 +73,19 @@ export function useCloudActions({ local, cloud, viewer, questions, edits }: Clou
 
   async function save(item: LibraryItem): Promise<string | undefined> {
     const known = cloud.linkOf(item)
-    if (known || isVod(item) || edits.isBusy(item.id)) return known
-    return saving.during(item.id, async () => {
-      const answer = await send(item)
-      if (!answer?.ok || !answer.cloudClipId) {
-        await explainRefusal(answer?.status)
-        return undefined
-      }
-      cloud.link(item.id, answer.cloudClipId)
-      toast.showSuccess(t('pages.captures.cloudSaved'))
-      await Promise.all([cloud.load(), cloud.refreshAllowance()])
-      return answer.cloudClipId
-    })
+    if (known || isVod(item) || edits.isBusy(item.id) || saving.has(item.id)) return known
+    if (isPosting(item.id)) {
+      toast.showInfo(t('pages.captures.postBusy'))
+      return undefined
+    }
+    const answer = await upload(item)
+    if (!answer?.ok || !answer.cloudClipId) {
+      await explainRefusal(answer?.status)
+      return undefined
+    }
+    toast.showSuccess(t(`pages.captures.${answer.alreadyInLibrary ? 'cloudAlready' : 'cloudSaved'}`))
+    await Promise.all([cloud.load(), cloud.refreshAllowance()])
+    return answer.cloudClipId
   }
 
   async function removeCopy(item: LibraryItem, cloudClipId: string): Promise<boolean> {
@@ -86,6 +102,7 @@ export function useCloudActions({ local, cloud, viewer, questions, edits }: Clou
     isRemoving: removing.has,
     isDownloading: downloading.has,
     send,
+    upload,
     save,
     removeCopy,
     tellNoRoom,

@@ -27,8 +27,17 @@ export function useCopyCheck(cloud: CloudCopies) {
   const state = ref<CopyCheck>('idle')
   let generation = 0
 
+  /** False when the service could not say whether a screenshot's copy is still there. */
+  async function confirmCopy(snip: LibraryItem, cloudClipId: string, isCurrent: () => boolean): Promise<boolean> {
+    const { status } = await cloud.api.find(cloudClipId)
+    if (status === 'not-found' && isCurrent()) cloud.forgetCopy(snip)
+    return status !== 'error'
+  }
+
   /** False when the service could not say. */
-  async function findCopy({ id }: LibraryItem, isCurrent: () => boolean): Promise<boolean> {
+  async function findCopy(item: LibraryItem, isCurrent: () => boolean): Promise<boolean> {
+    const { id } = item
+    if (!isClip(item)) return confirmCopy(item, cloud.linkOf(item) ?? '', isCurrent)
     const answer = await getBridge()
       ?.media.findCloudCopy(id)
       .catch(() => undefined)
@@ -38,20 +47,23 @@ export function useCopyCheck(cloud: CloudCopies) {
     return Boolean(answer?.checked || answer?.cloudClipId)
   }
 
+  /** The library's list may be older than a copy, or too long to be read whole. */
+  function isUnsure(item: LibraryItem): boolean {
+    if (isClip(item)) return item.filePath !== ''
+    const cloudClipId = cloud.linkOf(item)
+    return item.filePath !== '' && cloudClipId !== undefined && !cloud.has(cloudClipId)
+  }
+
   return {
     state,
     async run(items: readonly LibraryItem[]) {
       const mine = (generation += 1)
       const isCurrent = () => mine === generation
-      for (const item of items) {
-        const isStale = !isClip(item) && cloud.isLoaded.value && item.cloudClipId && !cloud.has(item.cloudClipId)
-        if (isStale) cloud.forgetCopy(item)
-      }
-      const clips = cloud.userId.value ? items.filter((item) => isClip(item) && item.filePath) : []
-      state.value = clips.length > 0 ? 'checking' : 'idle'
+      const unsure = cloud.userId.value ? items.filter(isUnsure) : []
+      state.value = unsure.length > 0 ? 'checking' : 'idle'
       let isComplete = true
-      for (const clip of clips) {
-        isComplete = (await findCopy(clip, isCurrent)) && isComplete
+      for (const item of unsure) {
+        isComplete = (await findCopy(item, isCurrent)) && isComplete
         if (!isCurrent()) return
       }
       state.value = isComplete ? 'idle' : 'unchecked'

@@ -25,6 +25,7 @@ export function useItemActions({ local, cloud, viewer, edits }: ItemActionsOptio
   const isRenameOpen = ref(false)
   const isRenaming = ref(false)
   const copying = useIdSet()
+  const burning = useIdSet()
 
   async function setTitle(item: LibraryItem, title: string): Promise<boolean> {
     if (item.filePath) {
@@ -78,6 +79,18 @@ export function useItemActions({ local, cloud, viewer, edits }: ItemActionsOptio
       local.hideClip(clip.id)
       toast.showInfo(t('pages.captures.removed'))
     },
+
+    /** Draws the recorded camera into the clip where the player wants it now. */
+    burnFacecam: (clip: LibraryClip) =>
+      burning.during(clip.id, async () => {
+        toast.showInfo(t('pages.captures.facecamBurn.started'))
+        const answer = await getBridge()
+          ?.facecam.burn({ clipId: clip.id })
+          .catch(() => undefined)
+        if (!answer?.ok) return toast.showError(t('pages.captures.facecamBurn.failed'))
+        toast.showSuccess(t('pages.captures.facecamBurn.done'))
+        await local.refreshClips()
+      }),
 
     isCopying: copying.has,
     /** A clip from a friend becomes one of the player's own. */

@@ -11,14 +11,14 @@ import { type CloudClip, MAX_CLIP_SEC, MAX_POST_BYTES } from '../../../domain/cl
 import { postClipAction } from '../../../domain/posts/compose/post-clip.ts'
 import type { PostStatus } from '../../../domain/posts/compose/post-details.ts'
 import { usePostsApi } from '../../../domain/posts/posts-api.ts'
-import type { CloudActions } from '../actions/cloud-actions.ts'
+import { type CloudActions, STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
 import type { FileEdits } from '../actions/file-edits.ts'
 import type { Questions } from '../actions/questions.ts'
 import type { CloudCopies } from '../library/cloud-copies.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import type { Viewer } from '../viewer.ts'
 import { sendClip, sendScreenshot, type PostDraft, type PostOutcome } from './send-post.ts'
-import { STATUS_NO_ROOM, useStagedUploads } from './staged-uploads.ts'
+import { useStagedUploads } from './staged-uploads.ts'
 
 /** A recording ends with its last frame, a little after the second that was asked for. */
 const LENGTH_TOLERANCE_SEC = 1

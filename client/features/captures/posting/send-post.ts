@@ -2,8 +2,9 @@ import type { LibraryClip, ScreenshotRecord, UploadResult } from '../../../../sh
 import { itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
 import { MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
 import type { GameChoice } from '../../../domain/posts/compose/post-details.ts'
+import { STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
-import { STATUS_NO_ROOM, type StagedUpload } from './staged-uploads.ts'
+import type { StagedUpload } from './staged-uploads.ts'
 
 /** A post as it was written, until the service has it. */
 export interface PostDraft {

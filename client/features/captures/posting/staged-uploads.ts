@@ -14,8 +14,6 @@ export interface StagedUpload {
   ended: Promise<void>
 }
 
-export const STATUS_NO_ROOM = 507
-
 /** Sends clips ahead while their posts are written. */
 export function useStagedUploads(local: LocalCaptures) {
   const running = new Set<StagedUpload>()

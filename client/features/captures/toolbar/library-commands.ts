@@ -3,11 +3,15 @@ import { useI18n } from 'vue-i18n'
 import type { MenuEntry } from '../../../widgets/KestovaMenu.vue'
 import type { MediaTab } from '../library/use-library-view.ts'
 
-export type LibraryCommand = 'refresh' | 'openFolder' | 'folders' | 'supportedGames'
+export type LibraryCommand = 'refresh' | 'openFolder' | 'folders' | 'supportedGames' | 'cloudSettings'
 type Entry = MenuEntry & { readonly key: LibraryCommand }
 
 /** What the toolbar's menu offers on each tab. */
-export function useLibraryCommands(tab: Readonly<Ref<MediaTab>>, isScanning: Readonly<Ref<boolean>>) {
+export function useLibraryCommands(
+  tab: Readonly<Ref<MediaTab>>,
+  isScanning: Readonly<Ref<boolean>>,
+  hasCloudSettings: Readonly<Ref<boolean>>,
+) {
   const { t } = useI18n()
   return computed<readonly Entry[]>(() => [
     { key: 'refresh', label: t('pages.captures.toolbar.refresh'), icon: 'tabler-refresh', disabled: isScanning.value },
@@ -19,6 +23,9 @@ export function useLibraryCommands(tab: Readonly<Ref<MediaTab>>, isScanning: Rea
           { key: 'folders', label: t('pages.captures.folders.manage'), icon: 'tabler-folder' },
           { key: 'supportedGames', label: t('wins.supported.open'), icon: 'tabler-device-gamepad' },
         ] as const)
+      : []),
+    ...(hasCloudSettings.value
+      ? [{ key: 'cloudSettings', label: t('pages.captures.cloudChoices.reopen'), icon: 'tabler-cloud' } as const]
       : []),
   ])
 }

@@ -1,0 +1,93 @@
+import { computed, ref, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { ClipCloudChoices } from '../../../../shared/bridge/settings.ts'
+import { hasOverlay } from '../../../core/navigation/back-dismiss.ts'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { useUsersApi } from '../../../core/session/users-api.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import type { CloudCopies } from '../library/cloud-copies.ts'
+import type { CloudChoices } from './cloud-choices.ts'
+
+export interface CloudSettings extends ClipCloudChoices {
+  /** Clips from friends come to this PC by themselves. */
+  autoDownload: boolean
+}
+
+interface CloudSettingsOptions {
+  cloud: CloudCopies
+  cloudChoices: CloudChoices
+  sweep: () => Promise<void>
+}
+
+/** Asks players once what the cloud is to do by itself, and starts that. */
+export function useCloudSettings({ cloud, cloudChoices, sweep }: CloudSettingsOptions) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const session = useAuthenticationStore()
+  const { choices, loaded, available, load, save: saveChoices } = cloudChoices
+  const isOpen = ref(false)
+  const isSaving = ref(false)
+  const isPageReady = ref(false)
+  let hasBegun = false
+
+  const current = computed<CloudSettings>(() => ({
+    ...choices.value,
+    autoDownload: session.currentUser?.autoDownloadSharedDesktop ?? false,
+  }))
+
+  watch(
+    cloud.userId,
+    (id) => {
+      isOpen.value = false
+      void load(id)
+    },
+    { immediate: true },
+  )
+  watch([isPageReady, loaded, available, hasOverlay], ([isReady, isLoaded, isAvailable, isCovered]) => {
+    const mustAsk = !choices.value.answered
+    // A question comes after whatever else greets the player.
+    if (hasBegun || !isReady || !isLoaded || !isAvailable || (mustAsk && isCovered)) return
+    hasBegun = true
+    if (mustAsk) isOpen.value = true
+    else void sweep()
+  })
+
+  async function saveAutoDownload(userId: string, autoDownloadSharedDesktop: boolean) {
+    const user = await useUsersApi().updateUserProfile(userId, { autoDownloadSharedDesktop })
+    if (userId !== cloud.userId.value) return
+    if (user) session.setCurrentUser(user)
+    else toast.showError(t('pages.captures.cloudChoices.downloadFailed'))
+  }
+
+  async function save({ autoDownload, ...wanted }: CloudSettings) {
+    const userId = cloud.userId.value
+    if (!userId) {
+      isOpen.value = false
+      return
+    }
+    isSaving.value = true
+    const isSaved = await saveChoices(userId, wanted)
+    if (isSaved && autoDownload !== current.value.autoDownload) await saveAutoDownload(userId, autoDownload)
+    isSaving.value = false
+    if (userId !== cloud.userId.value) return
+    if (!isSaved) return toast.showError()
+    isOpen.value = false
+    await sweep()
+  }
+
+  return {
+    isOpen,
+    isSaving,
+    available,
+    current,
+    save,
+    /** Asks again for what could not be read. */
+    async retry() {
+      if (!loaded.value) await load(cloud.userId.value)
+    },
+    /** The library has been read. */
+    start() {
+      isPageReady.value = true
+    },
+  }
+}

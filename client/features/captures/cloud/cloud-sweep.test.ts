@@ -1,0 +1,98 @@
+import { flushPromises } from '@vue/test-utils'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { UploadResult } from '../../../../shared/records/library.ts'
+import { forgetUser } from '../../../core/session/teardown.ts'
+import { clipWith, screenshotWith } from '../test-items.ts'
+import { cloudClip, openPage, stored, toasts } from '../test-page.ts'
+
+beforeEach(() => {
+  Object.assign(stored, { clips: ['a', 'b', 'c'].map((id) => clipWith({ id })), screenshots: [], libraries: {} })
+  toasts.length = 0
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  forgetUser()
+  vi.restoreAllMocks()
+})
+
+const choose = (choices: object) => ({ getClipCloudChoices: async () => ({ answered: true, ...choices }) })
+const saved = async (id: string): Promise<UploadResult> => ({ ok: true, status: 201, cloudClipId: `cloud-${id}` })
+
+test('clips go up one at a time, and a full cloud ends the pass with one warning', async () => {
+  let running = 0
+  let most = 0
+  const sent: string[] = []
+  const { page, service } = await openPage({
+    user: 'ada',
+    media: {
+      async uploadClipToCloud(id: string) {
+        sent.push(id)
+        most = Math.max(most, (running += 1))
+        await Promise.resolve()
+        running -= 1
+        if (id === 'a') return saved(id)
+        service.answers['GET /api/cloud-clips/me/allowance'] = { usedBytes: 100, limitBytes: 100 }
+        return { ok: false, status: 507 }
+      },
+    },
+  })
+  const wanted = { ...page.cloudSettings.current.value, autoImport: true }
+  await page.cloudSettings.save(wanted)
+  expect([sent, most, toasts]).toEqual([['a', 'b'], 1, [expect.stringContaining('out of room')]])
+  await page.cloudSettings.save(wanted)
+  expect([sent, toasts.length]).toEqual([['a', 'b', 'b'], 1])
+})
+
+test('choices that cannot be read start nothing and ask nothing, until they can', async () => {
+  const uploadClipToCloud = vi.fn<typeof saved>(saved)
+  const getClipCloudChoices = vi
+    .fn<() => Promise<object>>()
+    .mockRejectedValueOnce(new Error('busy'))
+    .mockResolvedValue({ answered: true, autoImport: true })
+  const { page } = await openPage({ user: 'ada', settings: { getClipCloudChoices }, media: { uploadClipToCloud } })
+  expect([page.cloudSettings.isOpen.value, uploadClipToCloud.mock.calls]).toEqual([false, []])
+  await page.cloudSettings.retry()
+  await vi.waitFor(() => expect(uploadClipToCloud).toHaveBeenCalledTimes(3))
+})
+
+test('choices that cannot be saved stay open', async () => {
+  const { page } = await openPage({
+    user: 'ada',
+    settings: { ...choose({ answered: false }), setClipCloudChoices: () => Promise.reject(new Error('disk full')) },
+  })
+  expect(page.cloudSettings.isOpen.value).toBe(true)
+  await page.cloudSettings.save({ ...page.cloudSettings.current.value, autoImport: true })
+  expect([page.cloudSettings.isOpen.value, toasts.length]).toEqual([true, 1])
+})
+
+test('a file leaves this PC only when the cloud has shown its copy and nothing else needs it', async () => {
+  stored.clips = [clipWith({ id: 'plain' }), clipWith({ id: 'original', hasOriginal: true }), clipWith({ id: 'open' })]
+  stored.screenshots = [screenshotWith({ id: 'shot' })]
+  const deleted: string[] = []
+  const remove = async (id: string) => deleted.push(id) > 0
+  const { page, service } = await openPage({
+    user: 'ada',
+    media: {
+      uploadClipToCloud: saved,
+      uploadScreenshotToCloud: saved,
+      settleCloudCopy: saved,
+      deleteClip: remove,
+      deleteScreenshot: remove,
+    },
+    settings: choose({ autoDeleteLocal: true, screenshotAutoDeleteLocal: true }),
+  })
+  const items = [...page.local.clips.value, ...page.local.screenshots.value]
+  const open = items.find(({ id }) => id === 'open')
+  if (open) page.viewer.open(open)
+  for (const { id } of items)
+    if (id !== 'shot') service.answers[`GET /api/cloud-clips/cloud-${id}`] = cloudClip(`cloud-${id}`)
+  for (const item of items) await page.cloudActions.save(item)
+  await flushPromises()
+  expect(deleted).toEqual(['plain'])
+
+  page.viewer.close()
+  service.answers['GET /api/cloud-clips/cloud-shot'] = cloudClip('cloud-shot', { mediaKind: 'IMAGE' })
+  await page.cloud.load()
+  await flushPromises()
+  expect(deleted).toEqual(['plain', 'open', 'shot'])
+})

@@ -1,0 +1,97 @@
+import { promiseTimeout } from '@vueuse/core'
+import { onScopeDispose } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { getBridge } from '../../../core/build.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { isVod, type LibraryItem } from '../../../domain/captures/items.ts'
+import { CHANGED_WHILE_SENDING, isStorageFull } from '../../../domain/cloud/index.ts'
+import { type CloudActions, STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
+import type { CloudCopies } from '../library/cloud-copies.ts'
+import type { LocalCaptures } from '../library/local-captures.ts'
+import type { CloudChoices } from './cloud-choices.ts'
+import { uploadLocalClipsBatch, type BatchResult } from './upload-batch.ts'
+
+const HEAL_PATIENCE_MS = 20_000
+
+interface CloudSweepOptions {
+  local: LocalCaptures
+  cloud: CloudCopies
+  cloudActions: CloudActions
+  cloudChoices: CloudChoices
+  /** An edit or a post has the file just now. */
+  isBusy: (id: string) => boolean
+}
+
+/** Brings everything into the cloud that is not there yet, for players who chose that. */
+export function useCloudSweep({ local, cloud, cloudActions, cloudChoices, isBusy }: CloudSweepOptions) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const { choices, mayTellFailure } = cloudChoices
+  let isGone = false
+  let isRunning = false
+  let isWantedAgain = false
+  onScopeDispose(() => (isGone = true))
+
+  async function judge(status: number) {
+    if (status !== STATUS_NO_ROOM) return 'failure'
+    await cloud.refreshAllowance()
+    return cloud.allowance.value && isStorageFull(cloud.allowance.value) ? 'stop' : 'allowance'
+  }
+
+  function importAll(items: readonly LibraryItem[], mayGoOn: () => boolean): Promise<BatchResult> {
+    const byId = new Map(items.map((item) => [item.id, item]))
+    return uploadLocalClipsBatch({
+      clips: () => items.map((item) => ({ id: item.id, cloudClipId: cloud.linkOf(item), vod: isVod(item) })),
+      async upload(id) {
+        const item = byId.get(id)
+        const answer = item && mayGoOn() && !isBusy(id) ? await cloudActions.upload(item) : undefined
+        if (!answer || answer.message === CHANGED_WHILE_SENDING) return { ok: false, skipped: true }
+        return answer
+      },
+      judge,
+      onUploaded: cloud.refreshAllowance,
+    })
+  }
+
+  function report(results: readonly BatchResult[]) {
+    const count = (kind: keyof BatchResult) => results.reduce((sum, result) => sum + result[kind], 0)
+    const [failed, refused] = [count('failed'), count('refused')]
+    const isClean = failed + refused === 0
+    if (!isClean && mayTellFailure.value) {
+      if (refused > 0) toast.showWarning(t('pages.captures.cloudChoices.sweepAtLimit'))
+      else toast.showError(t('pages.captures.cloudChoices.sweepFailed', { failed }, failed))
+    }
+    mayTellFailure.value = isClean
+  }
+
+  async function sweep() {
+    const userId = cloud.userId.value
+    const isOver = () => isGone || userId !== cloud.userId.value
+    // The host may just be finding out which clips have a copy already.
+    await Promise.race([
+      getBridge()
+        ?.media.awaitCloudHeal()
+        .catch(() => {}),
+      promiseTimeout(HEAL_PATIENCE_MS),
+    ])
+    if (isOver()) return
+    await local.refreshClips().catch(() => {})
+    const results = [
+      await importAll(local.clips.value, () => !isOver() && choices.value.autoImport),
+      await importAll(
+        local.screenshots.value.filter(({ filePath }) => filePath),
+        () => !isOver() && choices.value.screenshotAutoImport,
+      ),
+    ]
+    if (!isOver()) report(results)
+  }
+
+  /** Asked for while one runs, another follows it. */
+  return async function run(): Promise<void> {
+    isWantedAgain = isRunning
+    if (isRunning || !(choices.value.autoImport || choices.value.screenshotAutoImport)) return
+    isRunning = true
+    await sweep().finally(() => (isRunning = false))
+    if (isWantedAgain && !isGone) await run()
+  }
+}

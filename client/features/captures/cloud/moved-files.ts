@@ -1,0 +1,65 @@
+import { computed, shallowRef, watch } from 'vue'
+import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
+import { settleCloudCopy } from '../../../domain/cloud/index.ts'
+import { deleteFile } from '../actions/deletion.ts'
+import type { CloudCopies } from '../library/cloud-copies.ts'
+import type { LocalCaptures } from '../library/local-captures.ts'
+import { oneAtATime } from '../library/one-at-a-time.ts'
+import type { CloudChoices } from './cloud-choices.ts'
+
+interface MovedFilesOptions {
+  local: LocalCaptures
+  cloud: CloudCopies
+  choices: CloudChoices['choices']
+  /** Something shows the file or works on it. */
+  isInUse: (id: string) => boolean
+}
+
+/**
+ * Files that the player wants off this PC once they are in the cloud. Each goes when the service has shown its copy and
+ * nothing uses it; one that keeps an original stays, for that is nowhere else.
+ */
+export function useMovedFiles({ local, cloud, choices, isInUse }: MovedFilesOptions) {
+  /** By id, the file's address as it was uploaded. */
+  const waiting = shallowRef<ReadonlyMap<string, string>>(new Map())
+
+  const find = (id: string) => [...local.clips.value, ...local.screenshots.value].find((item) => item.id === id)
+  const isWanted = (item: LibraryItem) =>
+    isClip(item) ? choices.value.autoDeleteLocal && !item.hasOriginal : choices.value.screenshotAutoDeleteLocal
+
+  async function findCopy(item: LibraryItem) {
+    const { ok, cloudClipId } = await settleCloudCopy(item)
+    return ok && cloudClipId ? cloud.api.get(cloudClipId) : null
+  }
+
+  async function move(item: LibraryItem) {
+    const { id, mediaUrl } = item
+    const userId = cloud.userId.value
+    const record = await findCopy(item)
+    const now = find(id)
+    const isUnchanged = now !== undefined && now.mediaUrl === mediaUrl && isWanted(now)
+    if (!record || !isUnchanged || isInUse(id) || userId !== cloud.userId.value) return
+    cloud.replace(record)
+    if (await deleteFile(local, now)) cloud.unlink(id)
+  }
+
+  const moveAll = oneAtATime(async () => {
+    for (const [id, uploadedUrl] of waiting.value) {
+      const item = find(id)
+      // A screenshot that was drawn on since is another picture than its copy.
+      const isStill = item && isWanted(item) && (isClip(item) || item.mediaUrl === uploadedUrl)
+      if (isStill && !isInUse(id)) await move(item)
+      if (!isStill || !find(id)) waiting.value = new Map([...waiting.value].filter(([each]) => each !== id))
+    }
+  })
+  const free = computed(() => [...waiting.value.keys()].filter((id) => !isInUse(id)).join('\n'))
+  watch([free, cloud.loads], ([ids]) => ids && void moveAll())
+  watch(cloud.userId, () => (waiting.value = new Map()))
+
+  return {
+    /** The item has just been saved to the cloud. */
+    add(item: LibraryItem) {
+      if (isWanted(item)) waiting.value = new Map(waiting.value).set(item.id, item.mediaUrl)
+    },
+  }
+}

@@ -1,0 +1,32 @@
+export interface BatchOptions {
+  clips(): readonly { id: string; cloudClipId: string | undefined; vod: boolean }[]
+  upload(id: string): Promise<{ ok: boolean; skipped?: boolean; status?: number }>
+  /** What a refusal means: this file failed, there is no room for it, or none for any other either. */
+  judge(status: number): Promise<'failure' | 'allowance' | 'stop'>
+  onUploaded(id: string): unknown
+}
+
+export interface BatchResult {
+  uploaded: number
+  failed: number
+  /** For want of room. */
+  refused: number
+}
+
+/** Uploads what has no copy in the cloud yet, one after another. */
+export async function uploadLocalClipsBatch(options: BatchOptions): Promise<BatchResult> {
+  const { clips, upload, judge, onUploaded } = options
+  const result = { uploaded: 0, failed: 0, refused: 0 }
+  for (const { id } of clips().filter(({ cloudClipId, vod }) => !cloudClipId && !vod)) {
+    const { ok, skipped, status } = await upload(id)
+    if (ok) {
+      result.uploaded += 1
+      await onUploaded(id)
+    } else if (!skipped) {
+      const verdict = status ? await judge(status) : 'failure'
+      result[verdict === 'failure' ? 'failed' : 'refused'] += 1
+      if (verdict === 'stop') break
+    }
+  }
+  return result
+}
