@@ -1,4 +1,5 @@
-import { api, failureText, path } from './http.ts'
+import { api, path } from './http.ts'
+import { logged } from './quiet.ts'
 
 export type AppConfigKey = 'PROMO_MESSAGE' | 'GAME_JAM_ACTIVE' | 'FRONTEND_VERSION' | 'DESKTOP_MIN_VERSION'
 
@@ -6,13 +7,7 @@ export interface AppConfigEntry {
   value?: string | null
 }
 
-export async function getAppConfigData(key: AppConfigKey): Promise<AppConfigEntry> {
-  try {
-    return await api.get<AppConfigEntry>(path`/api/config/${key}`)
-  } catch (error) {
-    console.error('Failed to fetch app config data:', failureText(error))
-    throw error
-  }
-}
+export const getAppConfigData = (key: AppConfigKey) =>
+  logged(api.get<AppConfigEntry>(path`/api/config/${key}`), 'Failed to fetch app config data:')
 
 export const getFeatureFlags = () => api.get<Readonly<Record<string, unknown>>>('/api/config/features')

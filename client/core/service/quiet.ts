@@ -18,6 +18,12 @@ export async function quietly<Answer, Otherwise>(
   }
 }
 
+/** Fails as the call does, after a line in the log. */
+export const logged = <Answer>(call: Promise<Answer>, failure: string): Promise<Answer> =>
+  quietly(call, failure, (error) => {
+    throw error
+  })
+
 export const orNull = <Answer>(call: Promise<Answer>, failure: string) => quietly(call, failure, () => null)
 
 export const isDone = (call: Promise<unknown>, failure: string) =>

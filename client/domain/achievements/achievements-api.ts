@@ -1,5 +1,6 @@
 import type { TourPage } from '../../core/navigation/route-meta.ts'
-import { api, authJsonConfig, failureText, optionalAuthConfig, path } from '../../core/service/http.ts'
+import { api, authJsonConfig, optionalAuthConfig, path } from '../../core/service/http.ts'
+import { logged, quietly } from '../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
 
 /** How far the signed-in player has come with one achievement. */
@@ -28,27 +29,12 @@ export interface EarnedAchievement {
 const TOUR_GAP_MS = 500
 const tourQueue = createSpacedQueue(TOUR_GAP_MS)
 
-function logged(label: string) {
-  return (error: unknown): never => {
-    console.error(label, failureText(error))
-    throw error
-  }
-}
-
-async function listOrNothing(address: string, label: string): Promise<readonly EarnedAchievement[]> {
-  try {
-    return await api.get(address, optionalAuthConfig())
-  } catch (error) {
-    console.error(label, failureText(error))
-    return []
-  }
-}
+const listOrNothing = (address: string, failure: string): Promise<readonly EarnedAchievement[]> =>
+  quietly(api.get<readonly EarnedAchievement[]>(address, optionalAuthConfig()), failure, () => [])
 
 export const useAchievementsApi = () => ({
   getAchievement: (userId: string, code: string) =>
-    api
-      .get<EarnedAchievement>(path`/api/users/${userId}/achievements/${code}`)
-      .catch(logged('Error fetching achievement:')),
+    logged(api.get<EarnedAchievement>(path`/api/users/${userId}/achievements/${code}`), 'Error fetching achievement:'),
 
   getAchievements: (userId: string) =>
     listOrNothing(path`/api/users/${userId}/achievements`, 'Error fetching achievements:'),
@@ -62,7 +48,8 @@ export const useAchievementsApi = () => ({
     listOrNothing(path`/api/users/${userId}/achievements/showcased`, 'Error fetching showcased achievements:'),
 
   updateShowcase: (userId: string, body: { readonly achievementIds: readonly string[] }) =>
-    api
-      .patch<readonly EarnedAchievement[]>(path`/api/users/${userId}/achievements/showcase`, body, authJsonConfig())
-      .catch(logged('Error updating achievement showcase:')),
+    logged(
+      api.patch<readonly EarnedAchievement[]>(path`/api/users/${userId}/achievements/showcase`, body, authJsonConfig()),
+      'Error updating achievement showcase:',
+    ),
 })

@@ -1,5 +1,6 @@
 import { isDesktop, isPhone } from '../../core/build.ts'
-import { api, authJsonConfig, failureText, path, type RequestOptions } from '../../core/service/http.ts'
+import { api, authJsonConfig, path, type RequestOptions } from '../../core/service/http.ts'
+import { logged } from '../../core/service/quiet.ts'
 
 interface Redirect {
   /** Where the player agrees to the link. */
@@ -14,15 +15,6 @@ export interface TwitchStatus {
 
 const redirectOf = ({ redirectUrl }: Redirect) => (typeof redirectUrl === 'string' ? redirectUrl : undefined)
 
-async function logged<Answer>(answer: Promise<Answer>, failure: string | undefined): Promise<Answer> {
-  try {
-    return await answer
-  } catch (error) {
-    if (failure) console.error(`${failure}:`, failureText(error))
-    throw error
-  }
-}
-
 async function startLink(userId: string, platform: string, query: NonNullable<RequestOptions['query']>) {
   const answer = await api.get<Redirect>(path`/api/users/${userId}/integrations/${platform}/connect`, {
     ...authJsonConfig(),
@@ -35,11 +27,14 @@ const endLink = (userId: string, platform: string) =>
   api.delete(path`/api/users/${userId}/integrations/${platform}`, authJsonConfig())
 
 /** The two operations of one platform; without a name their failures are not logged. */
-const linkedAccount = (platform: string, name?: string) => ({
-  connect: (userId: string) =>
-    logged(startLink(userId, platform, { mobile: isPhone() }), name && `Failed to initiate ${name} account connection`),
-  disconnect: (userId: string) => logged(endLink(userId, platform), name && `Failed to disconnect ${name} account`),
-})
+function linkedAccount(platform: string, name?: string) {
+  const told = <Answer>(call: Promise<Answer>, failure: string) => (name ? logged(call, failure) : call)
+  return {
+    connect: (userId: string) =>
+      told(startLink(userId, platform, { mobile: isPhone() }), `Failed to initiate ${name} account connection:`),
+    disconnect: (userId: string) => told(endLink(userId, platform), `Failed to disconnect ${name} account:`),
+  }
+}
 
 export const { connect: connectDiscordAccount, disconnect: disconnectDiscordAccount } = linkedAccount(
   'discord',
@@ -62,7 +57,7 @@ export const { connect: connectYoutubeAccount, disconnect: disconnectYoutubeAcco
 const twitchQuery = () => ({ mobile: isPhone(), desktop: isDesktop() })
 
 export const connectTwitchAccount = (userId: string) =>
-  logged(startLink(userId, 'twitch', twitchQuery()), 'Failed to initiate Twitch account connection')
+  logged(startLink(userId, 'twitch', twitchQuery()), 'Failed to initiate Twitch account connection:')
 export const reconnectTwitchAccount = (userId: string) =>
   startLink(userId, 'twitch', { ...twitchQuery(), reconnect: true })
 export const getTwitchStatus = (userId: string) =>

@@ -1,15 +1,14 @@
-import { api, authMultipartConfig, failureText } from '../../core/service/http.ts'
+import { api, authMultipartConfig } from '../../core/service/http.ts'
+import { logged } from '../../core/service/quiet.ts'
 
 export const useDescriptionImageApi = () => ({
   /** For pictures inside texts that players write. Answers the stored picture's address. */
-  async uploadDescriptionImage(file: File): Promise<string> {
+  uploadDescriptionImage(file: File): Promise<string> {
     const form = new FormData()
     form.append('file', file)
-    try {
-      return await api.post<string>('/api/descriptions/images', form, authMultipartConfig())
-    } catch (error) {
-      console.error('Error uploading description image:', failureText(error))
-      throw error
-    }
+    return logged(
+      api.post<string>('/api/descriptions/images', form, authMultipartConfig()),
+      'Error uploading description image:',
+    )
   },
 })

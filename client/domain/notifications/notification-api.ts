@@ -1,12 +1,6 @@
-import { api, authJsonConfig, failureText, path } from '../../core/service/http.ts'
-
-export interface NotificationActor {
-  userId: string
-  displayName: string
-  profilePictureLink?: string | null
-  staff?: boolean
-  verified?: boolean
-}
+import { api, authJsonConfig, path } from '../../core/service/http.ts'
+import { logged } from '../../core/service/quiet.ts'
+import type { Person } from '../people/person.ts'
 
 export interface AppNotification {
   id: string
@@ -14,7 +8,7 @@ export interface AppNotification {
   title: string
   body: string
   metadata: Readonly<Record<string, unknown>>
-  actor: NotificationActor | null
+  actor: Person | null
   readAt: string | null
   dismissedAt: string | null
   createdAt: string
@@ -40,46 +34,37 @@ export interface FeedQuery {
   filter?: string | undefined
 }
 
-async function logged<Answer>(answer: Promise<Answer>, failure: string): Promise<Answer> {
-  try {
-    return await answer
-  } catch (error) {
-    console.error(`${failure}:`, failureText(error))
-    throw error
-  }
-}
-
 export const useNotificationsApi = () => ({
   getFeed: ({ cursor, limit, filter }: FeedQuery = {}) =>
     logged(
       api.get<NotificationPage>('/api/notifications', { ...authJsonConfig(), query: { cursor, limit, filter } }),
-      'Failed to fetch notification feed',
+      'Failed to fetch notification feed:',
     ),
   async getUnreadCount(): Promise<number> {
     const answer = api.get<{ count?: number }>('/api/notifications/unread-count', authJsonConfig())
-    return (await logged(answer, 'Failed to fetch notification unread count')).count ?? 0
+    return (await logged(answer, 'Failed to fetch notification unread count:')).count ?? 0
   },
   markRead: (id: string) =>
     logged(
       api.patch<void>(path`/api/notifications/${id}/read`, undefined, authJsonConfig()),
-      'Failed to mark notification as read',
+      'Failed to mark notification as read:',
     ),
   markAllRead: () =>
     logged(
       api.patch<void>('/api/notifications/read-all', undefined, authJsonConfig()),
-      'Failed to mark all notifications as read',
+      'Failed to mark all notifications as read:',
     ),
   dismiss: (id: string) =>
-    logged(api.delete<void>(path`/api/notifications/${id}`, authJsonConfig()), 'Failed to dismiss notification'),
-  clearAll: () => logged(api.delete<void>('/api/notifications', authJsonConfig()), 'Failed to clear notifications'),
+    logged(api.delete<void>(path`/api/notifications/${id}`, authJsonConfig()), 'Failed to dismiss notification:'),
+  clearAll: () => logged(api.delete<void>('/api/notifications', authJsonConfig()), 'Failed to clear notifications:'),
   getPreferences: () =>
     logged(
       api.get<NotificationPreferences>('/api/notifications/preferences', authJsonConfig()),
-      'Failed to fetch notification preferences',
+      'Failed to fetch notification preferences:',
     ),
   updatePreferences: (patch: unknown) =>
     logged(
       api.patch<NotificationPreferences>('/api/notifications/preferences', patch, authJsonConfig()),
-      'Failed to update notification preferences',
+      'Failed to update notification preferences:',
     ),
 })

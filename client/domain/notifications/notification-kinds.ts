@@ -1,12 +1,11 @@
-import { profilePath } from '../people/person.ts'
+import { profilePath, type Person } from '../people/person.ts'
 import { flagOf, textOf, type Metadata } from './metadata.ts'
-import type { NotificationActor } from './notification-api.ts'
 
 /** What a notification, or a push message, tells of the place that it is about. */
 export interface NotificationSubject {
   type: string
   metadata: Metadata
-  actor?: Pick<NotificationActor, 'displayName'> | null
+  actor?: Pick<Person, 'displayName'> | null
 }
 
 type Link = (subject: NotificationSubject) => string

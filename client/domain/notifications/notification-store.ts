@@ -3,11 +3,11 @@ import { computed, ref } from 'vue'
 import { failureText } from '../../core/service/http.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import type { Person } from '../people/person.ts'
 import { flagOf, textOf, type Metadata } from './metadata.ts'
 import {
   useNotificationsApi,
   type AppNotification,
-  type NotificationActor,
   type NotificationChannel,
   type NotificationPage,
   type NotificationPreferences,
@@ -17,7 +17,7 @@ import { isKnownKind, kindOf } from './notification-kinds.ts'
 /** One event of the stream; whatever is missing gets a sound value here. */
 export type StreamEvent = { type: string } & Partial<Omit<AppNotification, 'type'>>
 
-function actorOf(metadata: Metadata): NotificationActor | null {
+function actorOf(metadata: Metadata): Person | null {
   const userId = textOf(metadata, 'actorUserId')
   const displayName = textOf(metadata, 'actorDisplayName')
   if (!userId || !displayName) return null

@@ -3,6 +3,7 @@ import { computed, ref } from 'vue'
 import { getPhone } from '../../core/build.ts'
 import type { PhonePushMessage } from '../../core/phone/runtime.ts'
 import { api, authJsonConfig, failureText } from '../../core/service/http.ts'
+import { logged } from '../../core/service/quiet.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { onBeforeLogout, onSessionEnd } from '../../core/session/teardown.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
@@ -22,22 +23,15 @@ export async function registerDeviceToken(device: DeviceToken) {
   if (length < 1 || length > LONGEST_TOKEN) {
     throw new Error(`Invalid FCM token length: ${length} (must be 1-${LONGEST_TOKEN} chars)`)
   }
-  try {
-    await api.post('/api/notifications/devices', device, authJsonConfig())
-  } catch (error) {
-    console.error('Failed to register device token:', failureText(error))
-    throw error
-  }
+  await logged(api.post('/api/notifications/devices', device, authJsonConfig()), 'Failed to register device token:')
 }
 
 export async function unregisterDeviceToken(token: string) {
   if (!token) throw new Error('Cannot unregister an empty FCM token')
-  try {
-    await api.post('/api/notifications/devices/unregister', { token }, authJsonConfig())
-  } catch (error) {
-    console.error('Failed to unregister device token:', failureText(error))
-    throw error
-  }
+  await logged(
+    api.post('/api/notifications/devices/unregister', { token }, authJsonConfig()),
+    'Failed to unregister device token:',
+  )
 }
 
 function handleForegroundMessage({ title = '', body = '' }: PhonePushMessage) {

@@ -1,4 +1,5 @@
-import { api, authJsonConfig, failureText, optionalAuthJsonConfig, path } from '../../core/service/http.ts'
+import { api, authJsonConfig, optionalAuthJsonConfig, path } from '../../core/service/http.ts'
+import { logged } from '../../core/service/quiet.ts'
 import type { ExternalGame } from '../games/games-api.ts'
 import type { Person } from '../people/person.ts'
 
@@ -48,15 +49,6 @@ const USUAL_LIMIT = 300
 
 /** How many games a playlist may hold. */
 export const playlistLimit = (itemLimit: number | null | undefined) => itemLimit || USUAL_LIMIT
-
-async function logged<Answer>(call: Promise<Answer>, failure: string): Promise<Answer> {
-  try {
-    return await call
-  } catch (error) {
-    console.error(failure, failureText(error))
-    throw error
-  }
-}
 
 /** Every call fails with what the service said, after a line in the log. */
 export const usePlaylistApi = () => ({

@@ -1,4 +1,5 @@
-import { api, failureText, optionalAuthJsonConfig } from '../../core/service/http.ts'
+import { api, optionalAuthJsonConfig } from '../../core/service/http.ts'
+import { logged } from '../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
 import type { ExternalGame } from '../games/games-api.ts'
 import type { Person } from '../people/person.ts'
@@ -23,15 +24,6 @@ export interface SearchResult {
 
 const inTurn = createSpacedQueue(GAP_MS)
 const running = new Map<string, Promise<SearchResult>>()
-
-async function logged<Answer>(call: Promise<Answer>, failure: string): Promise<Answer> {
-  try {
-    return await call
-  } catch (error) {
-    console.error(failure, failureText(error))
-    throw error
-  }
-}
 
 /** Searches go out one after another; one that is asked for again while it runs is made once. */
 export function globalSearch(query: string): Promise<SearchResult> {

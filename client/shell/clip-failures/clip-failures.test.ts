@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { toastBus } from '../../core/toast/toast-bus.ts'
 import { fakeBridge } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
-import ClipFailureReportModal from './ClipFailureReportModal.vue'
+import ClipFailureReport from './ClipFailureReport.vue'
 
 const buttons = () => Array.from(document.querySelectorAll<HTMLElement>('[role="dialog"] footer button'))
 
@@ -13,12 +13,11 @@ test('clips that could not be saved are reported only when the player says so', 
   vi.mocked(sendClipFailures).mockResolvedValue({ ok: false })
   const toasts: string[] = []
   toastBus.add.on(({ detail }) => void toasts.push(detail ?? ''))
-  mount(ClipFailureReportModal, { props: { bridge: bridge.diagnostics }, global: { plugins: [testI18n()] } })
+  mount(ClipFailureReport, { props: { bridge: bridge.diagnostics }, global: { plugins: [testI18n()] } })
   expect(checkPrompt).toHaveBeenCalledOnce()
 
   tell('onPrompt', { count: 3 })
-  await flushPromises()
-  expect(document.body.textContent).toContain('3 clips didn')
+  await vi.waitFor(() => expect(document.body.textContent).toContain('3 clips didn'))
   buttons()[0]?.click()
   await flushPromises()
   expect(dismissClipFailures).toHaveBeenCalledOnce()

@@ -1,4 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises'
+import type { CaptureSound } from '../../../shared/bridge/settings.ts'
 import type { Windows } from '../../runtime/runtime.ts'
 import type { BannerQuery } from './banner-query.ts'
 import { createDesktopBanner } from './desktop-banner.ts'
@@ -8,8 +9,6 @@ import type { FindPlayer } from './player-screen.ts'
 /** Until a closed banner has left the game's picture. */
 const BANNER_GONE_MS = 150
 const LONGEST_OPENING_MS = 4_000
-
-export type CaptureSound = 'clipSaved' | 'autoClip' | 'screenshotSaved'
 
 export interface BannerSettings {
   get(name: 'clippingEnabled' | 'showInGameBanner' | 'inGameBannerPersist'): boolean

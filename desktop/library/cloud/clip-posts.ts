@@ -8,7 +8,7 @@ import { failed } from '../../service/service-api.ts'
 import type { LibraryCore } from '../library-core.ts'
 import {
   MAX_CLOUD_BYTES,
-  MAX_POST_BYTES,
+  MAX_DIRECT_POST_BYTES,
   postKey,
   versionOf,
   type ClipTransfers,
@@ -156,7 +156,7 @@ export function createClipPosts(
       const name = basename(filePath)
       return transfers.run(
         clip.id,
-        MAX_POST_BYTES,
+        MAX_DIRECT_POST_BYTES,
         ({ file }) => posts.postClip({ path: file, name, contentType: clipTypeOf(name) }, details),
         postKey(clip.id),
       )

@@ -10,7 +10,7 @@ import type { LibraryCore } from '../library-core.ts'
 import { sameFileKey, type ProcessingJobs } from '../list/processing.ts'
 
 const MIB = 1024 * 1024
-export const MAX_POST_BYTES = 99 * MIB
+export const MAX_DIRECT_POST_BYTES = 99 * MIB
 export const MAX_CLOUD_BYTES = 500 * MIB
 
 /** The key of a clip's post: the clip's copy for the library may be sent beside it. */

@@ -23,7 +23,7 @@ beforeEach(() => {
 })
 afterEach(() => {
   for (const close of closers.splice(0)) close()
-  rmSync(folder, { recursive: true, force: true })
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 }) // the tracker may still be writing
   vi.restoreAllMocks()
 })
 

@@ -1,5 +1,5 @@
-import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { rememberIntendedRoute } from '../../core/session/sign-in-routes.ts'
+import { useAuthenticationStore } from './auth-store.ts'
+import { rememberIntendedRoute } from './sign-in-routes.ts'
 
 /** A guard for what needs an account: false starts the sign-in, which comes back to the route. */
 export function useRequireAuth() {
