@@ -69,7 +69,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'flows',
-          include: ['tests/**/*.test.ts'],
+          include: ['tests/*.test.ts'],
           environment: 'node',
           testTimeout: 120_000,
           hookTimeout: 60_000,

@@ -2,8 +2,8 @@
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
-import { fileURLToPath, pathToFileURL } from 'node:url'
+import { dirname, join, posix, relative } from 'node:path'
+import { fileURLToPath } from 'node:url'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 
@@ -12,6 +12,7 @@ const programs = [
   'desktop/main',
   'desktop/platform/input/input-reader',
   'desktop/platform/input/key-hook-process',
+  'desktop/platform/sample-game/sample-game',
   'desktop/platform/sidecar/capture-sidecar',
   'standins/service/main',
 ]
@@ -49,17 +50,31 @@ function runVite() {
   )
 }
 
-/** Built code finds the files beside its sources as if it still lay there. */
+/** Built code finds the files beside its sources as if it still lay there, wherever the whole of it is moved. */
 const ownPlaces = {
   name: 'own-places',
   transform: {
     filter: { id: /\.ts$/, code: /import\.meta\./ },
-    handler: (code, id) =>
-      code
-        .replaceAll('import.meta.dirname', JSON.stringify(dirname(id)))
-        .replaceAll('import.meta.filename', JSON.stringify(id))
-        .replaceAll('import.meta.url', JSON.stringify(pathToFileURL(id).href)),
+    handler(code, id) {
+      const source = relative(root, id).replaceAll('\\', '/')
+      return code
+        .replaceAll('import.meta.dirname', `__sourcePath('${posix.dirname(source)}')`)
+        .replaceAll('import.meta.filename', `__sourcePath('${source}')`)
+        .replaceAll('import.meta.url', `__sourceUrl('${source}')`)
+    },
   },
+}
+
+const bundleFolder = join(root, 'dist', 'program')
+
+/** What `ownPlaces` calls, at the head of each file. */
+function placesOf({ fileName }) {
+  const toRoot = relative(dirname(join(bundleFolder, fileName)), root).replaceAll('\\', '/')
+  return [
+    `import { fileURLToPath as __toPath } from 'node:url'`,
+    `const __sourceUrl = (source) => new URL('${toRoot}/' + source, import.meta.url).href`,
+    `const __sourcePath = (source) => __toPath(__sourceUrl(source))`,
+  ].join('\n')
 }
 
 async function bundlePrograms() {
@@ -72,7 +87,7 @@ async function bundlePrograms() {
       // Packages stay where they are, for the sake of native ones; zod is many small modules that everything uses.
       external: (id) => /^[\w@][^:]*$/.test(id) && id !== 'zod' && !programs.includes(id.replace(/\.ts$/, '')),
       plugins: [ownPlaces],
-      output: { dir: join(root, 'dist', 'program'), cleanDir: true, chunkFileNames: 'shared/[name]-[hash].js' },
+      output: { dir: bundleFolder, cleanDir: true, chunkFileNames: 'shared/[name]-[hash].js', banner: placesOf },
     })
     return true
   } catch (error) {

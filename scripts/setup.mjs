@@ -1,9 +1,9 @@
 // Brings a fresh clone, or one whose packages are out of date, to the point where Kestova runs. Plain Node, no packages.
-import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { installSystemPackages, MEDIA_TOOL_FOR_WINDOWS, run } from './install.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const installedLock = join(root, 'node_modules', '.installed-lock')
@@ -33,42 +33,6 @@ const systemPackages = [
   'python3',
 ]
 
-function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options })
-  if (error || status !== 0) {
-    console.error(`\n"${command} ${args.join(' ')}" failed${error ? `: ${error.message}` : ` with ${status}`}.`)
-    process.exit(1)
-  }
-}
-
-function missingSystemPackages() {
-  const format = ['-W', '-f', '${binary:Package} ${db:Status-Status}\n']
-  const { stdout, error } = spawnSync('dpkg-query', [...format, ...systemPackages], { encoding: 'utf8' })
-  if (error) return undefined // not a Debian system
-  const installed = new Set(
-    stdout
-      .split('\n')
-      .filter((line) => line.endsWith(' installed'))
-      .map((line) => line.split(/[: ]/)[0]),
-  )
-  return systemPackages.filter((name) => !installed.has(name))
-}
-
-function installSystemPackages() {
-  const missing = missingSystemPackages()
-  if (!missing?.length) return
-  const install = ['install', '-y', '--no-install-recommends', ...missing]
-  if (process.getuid?.() !== 0) {
-    console.error(`Kestova needs some system packages. Install them with:\n\n  sudo apt-get ${install.join(' ')}\n`)
-    process.exit(1)
-  }
-  console.log(`Installing system packages: ${missing.join(' ')}`)
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  const quiet = { env, stdio: ['ignore', 'ignore', 'inherit'] }
-  run('apt-get', ['update', '-q'], quiet)
-  run('apt-get', install, quiet)
-}
-
 function installPackages() {
   const lock = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
@@ -81,7 +45,10 @@ function installPackages() {
   // Native packages without a ready build for this machine are compiled; Node's own headers may lie beside it.
   const nodeFolder = join(dirname(process.execPath), '..')
   if (existsSync(join(nodeFolder, 'include', 'node', 'node.h'))) env.npm_config_nodedir ??= nodeFolder
-  run('npm', [...how, '--prefer-offline', '--loglevel=error'], { env, shell: process.platform === 'win32' })
+  const isWindows = process.platform === 'win32'
+  const options = { cwd: root, env, shell: isWindows }
+  run('npm', [...how, '--prefer-offline', '--loglevel=error'], options)
+  if (isWindows) run('npm', ['install', '--no-save', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS], options)
   writeFileSync(installedLock, lock)
 }
 
@@ -90,5 +57,5 @@ if (major < 20 || (major === 20 && minor < 19)) {
   console.error(`Kestova needs Node 20.19 or newer; this is ${process.versions.node}.`)
   process.exit(1)
 }
-installSystemPackages()
+installSystemPackages(systemPackages)
 installPackages()

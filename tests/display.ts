@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, spawn, type SpawnOptions } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { once } from 'node:events'
 import type { Readable } from 'node:stream'
@@ -6,11 +6,10 @@ import type { Readable } from 'node:stream'
 const SCREEN = '1600x900x24'
 
 /** Linux ends the program when this process is gone, however it went. */
-function startBound(program: string, args: readonly string[], display?: string): ChildProcess {
-  const environment = { ...process.env, ...(display && { DISPLAY: display }) }
+export function startBound(program: string, args: readonly string[], options: SpawnOptions): ChildProcess {
   const bound = existsSync('/usr/bin/setpriv') ? ['setpriv', '--pdeathsig', 'KILL', program] : [program]
   const [command = program, ...before] = bound
-  return spawn(command, [...before, ...args], { stdio: ['ignore', 'ignore', 'ignore', 'pipe'], env: environment })
+  return spawn(command, [...before, ...args], options)
 }
 
 /**
@@ -20,11 +19,13 @@ function startBound(program: string, args: readonly string[], display?: string):
 export async function ensureDisplay(): Promise<() => void> {
   if (process.env['DISPLAY'] || process.platform !== 'linux') return () => {}
 
-  const server = startBound('Xvfb', ['-displayfd', '3', '-screen', '0', SCREEN, '-nolisten', 'tcp'])
+  const server = startBound('Xvfb', ['-displayfd', '3', '-screen', '0', SCREEN, '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  })
   const [number] = (await once(server.stdio[3] as Readable, 'data')) as [Buffer]
   const display = `:${number.toString().trim()}`
   process.env['DISPLAY'] = display
-  const manager = startBound('openbox', ['--sm-disable'], display)
+  const manager = startBound('openbox', ['--sm-disable'], { stdio: 'ignore' })
   manager.on('error', () => console.warn('[tests] openbox is missing; windows have no manager'))
 
   return () => {

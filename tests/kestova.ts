@@ -47,7 +47,7 @@ export interface KestovaOptions {
   service?: ServiceOptions
 }
 
-async function until<T>(find: () => Promise<T | undefined> | T | undefined, what: string): Promise<T> {
+export async function until<T>(find: () => Promise<T | undefined> | T | undefined, what: string): Promise<T> {
   const end = Date.now() + PATIENCE_MS
   while (Date.now() < end) {
     const found = await find()

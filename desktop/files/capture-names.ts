@@ -7,13 +7,17 @@ const MAX_CHARACTERS = 60
 /** Two such names, a time and what edits add still make one name for the disk. */
 const MAX_LENGTH = 100
 
+/** Windows takes these for devices, whatever follows their first dot. */
+const DEVICE_NAME = /^(?:con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i
+
 /** A game's or window's name without what file systems refuse. */
 export function safeCaptureName(text: string): string {
   const name = text
-    .replace(/[<>:"/\\|?*\0]/g, '')
+    .replace(/[<>:"/\\|?*]|(?!\s)\p{Cc}/gu, '')
     .replace(/\s+/g, ' ')
     .trim()
     .replace(/[. ]+$/, '')
+    .replace(DEVICE_NAME, '$&_')
   return cutName([...name].slice(0, MAX_CHARACTERS).join(''), MAX_LENGTH) || 'Capture'
 }
 

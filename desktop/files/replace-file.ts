@@ -1,4 +1,5 @@
 import { open, rename, rm } from 'node:fs/promises'
+import { whileLocked } from './move-file.ts'
 import { pathWithEnding } from './name-length.ts'
 
 /** Waits until a file is on the disk itself: a moved one could else turn out empty after a power cut. */
@@ -25,7 +26,7 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
     } finally {
       await file.close()
     }
-    await rename(work, path)
+    await whileLocked(() => rename(work, path))
   } catch (error) {
     await rm(work, { force: true })
     throw error

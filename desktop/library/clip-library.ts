@@ -232,6 +232,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       console.warn('[media] the clips folder could not be made', error) // its drive may come later
       return
     }
+    if (!isSwept) await watch() // what comes while the first scan runs would else go unnoticed
     // Only the first time: later there may be edits whose files look just like those that a crash has left.
     const sweeps = (await rewrites.recover()) && !isSwept
     isSwept = true

@@ -1,6 +1,7 @@
 import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process'
 import type { Socket } from 'node:net'
 import { constants, setPriority } from 'node:os'
+import { isAbsolute, toNamespacedPath } from 'node:path'
 
 export interface StartOptions {
   /** The program starts others, which are to end with it. */
@@ -14,6 +15,11 @@ export const FIRST_FURTHER_PIPE = 3
 /** Processes that lead a group of their own. */
 const groupLeaders = new WeakSet<ChildProcess>()
 
+/** Windows programs of the old kind open a longer path only in its long form. */
+const MAX_PLAIN_PATH = 247
+const openable = (argument: string) =>
+  argument.length > MAX_PLAIN_PATH && isAbsolute(argument) ? toNamespacedPath(argument) : argument
+
 /** Starts a program that never outlives the host, however the host ends. */
 export function startProcess(
   program: string,
@@ -24,7 +30,7 @@ export function startProcess(
   const isWindows = process.platform === 'win32'
   const leadsGroup = withChildren && !isWindows
   const stdio = Array.from({ length: FIRST_FURTHER_PIPE + furtherInputs }, () => 'pipe' as const)
-  const child = spawn(program, args, { windowsHide: true, detached: leadsGroup, stdio })
+  const child = spawn(program, args.map(openable), { windowsHide: true, detached: leadsGroup, stdio })
   if (leadsGroup) groupLeaders.add(child)
   if (!isWindows && child.pid !== undefined) endWithHost(child, leadsGroup ? -child.pid : child.pid)
   return child

@@ -16,6 +16,7 @@ import { createFileManager } from './system/file-manager.ts'
 import { checkedAddress, createProgramOpener, createSystemOpener, type OpenAddress } from './system/open-address.ts'
 import { createRegistration } from './system/registration.ts'
 import { createSecrets } from './system/secrets.ts'
+import { findUserEncryption } from './system/user-encryption.ts'
 import { createTestControl } from './test-control.ts'
 import { findTrayPlace } from './tray/tray.ts'
 import { openDesktop } from './windows/desktop.ts'
@@ -143,7 +144,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     developerTools,
     openExternal: (address) => void openExternal(address),
   })
-  const testControl = isTestRun ? await createTestControl(windows.all) : undefined
+  const testControl = isTestRun ? await createTestControl({ windows: windows.all, ask: bridge.ask }) : undefined
 
   const openerProgram = process.env['KESTOVA_OPENER']
   const openAddress =
@@ -182,7 +183,10 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
         return true
       },
     },
-    canOpenWindows: async () => void (await browser()),
+    async canOpenWindows() {
+      // Without any browser a test still has its own way to ask.
+      if (executable || !testControl) await browser()
+    },
     windows,
     desktopWindows: desktop.windows,
     bridge,
@@ -202,6 +206,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     }),
     secrets: createSecrets({
       keyFile: keyFileFor(),
+      userEncryption: await findUserEncryption(),
       isOff: isTestRun && process.env['KESTOVA_SECRETS'] === 'off',
     }),
     system: {

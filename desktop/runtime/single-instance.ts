@@ -93,6 +93,8 @@ export function createSingleInstance(userData: string, startArguments: readonly 
   return {
     async claim() {
       mkdirSync(userData, { recursive: true })
+      // Not every Windows refuses a second listener on the same pipe.
+      if (process.platform === 'win32' && (await callFirst())) return false
       if (await listen()) return true
       if (await callFirst()) return false
       // The socket of a program that was killed: nobody answers there any more.

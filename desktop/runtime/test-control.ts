@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import type { OpenDialog } from './asking/dialogs.ts'
 import type { ShownNotice } from './asking/notices.ts'
+import { messageOf } from '../../shared/message-of.ts'
 import type { AppWindow, Tray, TrayMenuItem, TrayOptions } from './runtime.ts'
 
 /** What a test sees of the running program, as JSON. */
@@ -31,6 +32,7 @@ export interface TestView {
  *     POST <address>/dialogs/<id>              the answer as JSON: a button's index or a list of paths
  *     POST <address>/notices/<id>              clicks on the notice
  *     POST <address>/tray                      a menu item's label as JSON; null clicks on the icon itself
+ *     POST <address>/bridge                    asks what a page would: { channel, args } → { result } or { error }
  */
 export interface TestControl {
   readonly address: string
@@ -48,7 +50,13 @@ export interface HostTestControl extends TestControl {
   close(): void
 }
 
-export async function createTestControl(windows: () => readonly AppWindow[]): Promise<HostTestControl> {
+export interface TestControlOptions {
+  windows(): readonly AppWindow[]
+  /** Answers a request of the bridge. */
+  ask(channel: string, args: readonly unknown[]): Promise<unknown>
+}
+
+export async function createTestControl({ windows, ask }: TestControlOptions): Promise<HostTestControl> {
   const dialogs = new Map<string, OpenDialog>()
   const notices = new Map<string, ShownNotice>()
   const opened: string[] = []
@@ -88,6 +96,12 @@ export async function createTestControl(windows: () => readonly AppWindow[]): Pr
     return click !== undefined
   }
 
+  const askBridge = ({ channel, args }: { channel: string; args: readonly unknown[] }) =>
+    ask(channel, args).then(
+      (result) => ({ result }),
+      (error: unknown) => ({ error: messageOf(error) }),
+    )
+
   const token = randomUUID()
   async function act(path: string, request: IncomingMessage) {
     const [, given, what, id = ''] = path.split('/')
@@ -96,6 +110,7 @@ export async function createTestControl(windows: () => readonly AppWindow[]): Pr
     const body = JSON.parse((await text(request)) || 'null') as never
     if (what === 'dialogs') return answerDialog(id, body)
     if (what === 'notices') return clickNotice(id)
+    if (what === 'bridge') return askBridge(body)
     return what === 'tray' && clickTray(body)
   }
   const server = createServer((request, response) => {

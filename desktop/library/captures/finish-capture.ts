@@ -1,4 +1,4 @@
-import { rename, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { defined } from '../../../shared/defined.ts'
 import { freePath } from '../../files/capture-names.ts'
@@ -53,7 +53,7 @@ async function cutInPlace(ffmpeg: string, path: string, range: { startSec: numbe
     // A recorder that reports more than it wrote would have the clip cut behind its end.
     if (cutSec < range.endSec - range.startSec - TOLERANCE_SEC) throw new Error(`only ${cutSec} s would be left`)
     await flushFile(output)
-    await rename(output, path)
+    await moveFile(output, path)
     return true
   } catch (error) {
     console.warn('[recorder] exact-length trim failed — promoting the untrimmed clip', error)

@@ -1,7 +1,8 @@
-import { constants, copyFile, rename, rm } from 'node:fs/promises'
+import { constants, copyFile, rm } from 'node:fs/promises'
 import { patched } from '../../../shared/defined.ts'
 import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
+import { moveFile } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { cutClip, stripAudio } from '../../media/clips/clip-jobs.ts'
 import { applyMicGain } from '../../media/sound/mic-remix.ts'
@@ -53,7 +54,7 @@ export function createCameraBurns(
   ) {
     if (!clip || !(await access.isAllowed(burnedFile))) return false
     const edit = await rewrites.rewrite(clip, {
-      make: (output) => rename(burnedFile, output),
+      make: (output) => moveFile(burnedFile, output),
       keep: 'first-original',
       change,
       failure: 'could not put the burned clip in place',
@@ -80,7 +81,7 @@ export function createCameraBurns(
     const isPlaced = await putBurn(clip, burnedFile, withoutCameraTrack, {
       async make(output) {
         if (clip && originals.of(clip)) throw new EditRefused('the clip was edited since its capture')
-        await rename(burnedFile, output)
+        await moveFile(burnedFile, output)
       },
       keep: 'nothing',
     })
@@ -114,7 +115,7 @@ export function createCameraBurns(
         if (audioStripped) {
           const silent = workFileOf(output)
           await stripAudio(ffmpeg, { input: output, output: silent }, { signal })
-          await rename(silent, output)
+          await moveFile(silent, output)
         } else {
           const gain = manifests.read(clip.filePath)?.tracks.micMixGain
           await applyMicGain(ffmpeg, { path: output, delta, gain }, { signal })

@@ -32,6 +32,8 @@ function close(watchers: readonly FSWatcher[]) {
 /** `onChange` is called once a folder has been quiet for a moment. */
 export function createFolderWatchers({ onChange }: { onChange: () => void }): FolderWatchers {
   let watchers: FSWatcher[] = []
+  /** Those before them: the system may yet have something to tell them. */
+  let former: FSWatcher[] = []
   let quiet: NodeJS.Timeout | undefined
   let generation = 0
 
@@ -57,14 +59,15 @@ export function createFolderWatchers({ onChange }: { onChange: () => void }): Fo
       const mine = generation
       const found = (await Promise.all((await folders()).map((folder) => foldersBelow(folder)))).flat()
       if (mine !== generation) return
-      const former = watchers
+      close(former)
+      former = watchers
       watchers = []
       for (const folder of new Set(found)) open(folder)
-      close(former) // only now, so that nothing goes unnoticed between the two
     },
     stop() {
       generation += 1
-      close(watchers)
+      close([...former, ...watchers])
+      former = []
       watchers = []
       clearTimeout(quiet)
     },

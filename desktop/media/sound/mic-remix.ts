@@ -1,4 +1,5 @@
-import { rename, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
+import { moveFile } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { argList } from '../tool/arg-list.ts'
 import { audioStreams, probeStreams, type ProbeResult } from '../tool/probe-streams.ts'
@@ -122,7 +123,7 @@ export async function applyMicGain(
   const output = workFileOf(path, '.mic')
   try {
     await remixMic(ffmpegPath, { input: path, output, delta, gain, micStreamIndex }, controls)
-    await rename(output, path)
+    await moveFile(output, path)
   } catch (error) {
     await rm(output, { force: true })
     throw error

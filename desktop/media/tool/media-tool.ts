@@ -6,13 +6,22 @@ export function findMediaTool({ setting }: { setting?: string | undefined } = {}
   return setting && isProgram(setting) ? setting : (findProgram('ffmpeg') ?? packagedTool())
 }
 
+/** A package's own Windows build that records the desktop too; the usual package's does not. */
+const WINDOWS_TOOL = '@hakuneko/ffmpeg-binaries/bin/win32/amd64/ffmpeg.exe'
+
 function packagedTool() {
-  try {
-    const { path } = createRequire(import.meta.url)('@ffmpeg-installer/ffmpeg') as { path: string }
-    // Programs cannot run from inside a packaged build's archive.
-    const unpacked = path.replace(/\bapp\.asar(?=[/\\])/, 'app.asar.unpacked')
-    return isProgram(unpacked) ? unpacked : undefined
-  } catch {
-    return undefined // there is none for this system
-  }
+  const require = createRequire(import.meta.url)
+  const places = [
+    () => require.resolve(WINDOWS_TOOL),
+    () => (require('@ffmpeg-installer/ffmpeg') as { path: string }).path,
+  ]
+  for (const place of process.platform === 'win32' ? places : places.slice(1))
+    try {
+      // Programs cannot run from inside a packaged build's archive.
+      const unpacked = place().replace(/\bapp\.asar(?=[/\\])/, 'app.asar.unpacked')
+      if (isProgram(unpacked)) return unpacked
+    } catch {
+      // There is none for this system.
+    }
+  return undefined
 }

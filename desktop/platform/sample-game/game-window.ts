@@ -1,5 +1,5 @@
 import koffi from 'koffi'
-import { loadSdl } from '../input/sdl.ts'
+import { loadSdl, type Sdl } from '../input/sdl.ts'
 
 const VIDEO_AND_SOUND = 0x20 | 0x10
 const CENTERED = 0x2fff0000
@@ -16,7 +16,21 @@ export interface Box {
   color: number
 }
 
-export function openGameWindow({ title, width, height }: { title: string; width: number; height: number }) {
+export interface GameWindowOptions {
+  title: string
+  width: number
+  height: number
+}
+
+export interface GameWindow {
+  /** Plays the game's sounds too, where it is there. */
+  readonly sdl?: Sdl
+  draw(boxes: Iterable<Box>): void
+  wantsToClose(): boolean
+  close(): void
+}
+
+export function openGameWindow({ title, width, height }: GameWindowOptions): GameWindow {
   const sdl = loadSdl()
   koffi.struct('SDL_Rect', { x: 'int', y: 'int', w: 'int', h: 'int' })
   const createWindow = sdl('void* SDL_CreateWindow(str, int, int, int, int, uint32_t)')
@@ -41,7 +55,7 @@ export function openGameWindow({ title, width, height }: { title: string; width:
 
   return {
     sdl,
-    draw(boxes: Iterable<Box>) {
+    draw(boxes) {
       setColor(renderer, 0, 0, 0, 0xff)
       clear(renderer) // also what lies beside the picture in a window of another shape
       for (const { x, y, width: w, height: h, color } of boxes) {

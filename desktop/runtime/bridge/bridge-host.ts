@@ -27,6 +27,8 @@ export interface BridgeTransport extends BridgeHost {
   connect(page: PageConnection): Promise<void>
   /** Forgets a page that has gone. */
   disconnect(page: PageConnection): void
+  /** Asks the host as the main window's page would; for a test on a machine that has no browser. */
+  ask(channel: string, args: readonly unknown[]): Promise<unknown>
   /** Answers a large result, once, at the address that the page was given. */
   takeLargeResult(id: string): Response
 }
@@ -163,6 +165,11 @@ export function createBridgeTransport(options: BridgeOptions): BridgeTransport {
         const isMeant = windowName === undefined ? page.object === 'electronAPI' : page.windowName === windowName
         if (isMeant) tell({ channel, json, hasBytes })
       }
+    },
+    async ask(channel, args) {
+      const handler = handlers.get(channel)
+      if (!handler) throw new Error(`Nothing answers ${channel}`)
+      return handler(...args)
     },
     takeLargeResult(id) {
       const json = largeResults.get(id)

@@ -7,6 +7,7 @@ import { runProgram } from './run-program.ts'
 /** How the system starts this program: what it tells the system about links and about signing in to the machine. */
 export type Registration = Pick<SystemServices, 'registerLinkScheme' | 'loginItem'>
 
+const CLASSES_KEY = String.raw`HKCU\Software\Classes`
 const RUN_KEY = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Run`
 
 /** One argument as Windows programs read their command line. */
@@ -24,7 +25,7 @@ export function createRegistration(startCommand: readonly string[], startArgumen
   if (process.platform === 'win32') {
     return {
       async registerLinkScheme(scheme) {
-        const root = String.raw`HKCU\Software\Classes\${scheme}`
+        const root = `${CLASSES_KEY}\\${scheme}`
         const results = [
           await setValue(root, ['/ve'], `URL:${scheme}`),
           await setValue(root, ['/v', 'URL Protocol'], ''),

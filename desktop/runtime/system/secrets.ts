@@ -1,4 +1,3 @@
-import { spawnSync } from 'node:child_process'
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
@@ -6,6 +5,7 @@ import { messageOf } from '../../../shared/message-of.ts'
 import { findProgram } from '../../processes/find-program.ts'
 import type { Secrets } from '../runtime.ts'
 import { askKeyring } from './keyring.ts'
+import type { UserEncryption } from './user-encryption.ts'
 
 /**
  * Encrypts for the signed-in user with a key that only this user's programs can get:
@@ -18,6 +18,8 @@ import { askKeyring } from './keyring.ts'
 export interface SecretsOptions {
   /** Outside the folder that holds the encrypted files, so that the two are not copied together. */
   keyFile: string
+  /** Encrypts the key file too, where the system can. */
+  userEncryption?: UserEncryption | undefined
   /** Lets a test see what happens on a machine that cannot encrypt. */
   isOff?: boolean
 }
@@ -34,7 +36,6 @@ const KEYRING_MARK = 2
 const KEY_BYTES = 32
 const IV_BYTES = 12
 const TAG_BYTES = 16
-const PROGRAM_MS = 10_000
 
 function readOwnFile(path: string) {
   try {
@@ -50,43 +51,17 @@ function writeOwnFile(path: string, data: Uint8Array) {
   writeFileSync(path, data, { mode: 0o600, flag: 'wx' }) // never over a key that something is encrypted with
 }
 
-const plainKeyFile = (path: string): KeyFile => ({
-  mark: 1,
-  read: () => readOwnFile(path),
-  write: (key) => writeOwnFile(path, key),
+const keyFileAt = (path: string, userEncryption: UserEncryption | undefined): KeyFile => ({
+  mark: userEncryption ? 3 : 1,
+  read() {
+    const data = readOwnFile(path)
+    return data && userEncryption ? userEncryption.decrypt(data) : data
+  },
+  write: (key) => writeOwnFile(path, userEncryption?.encrypt(key) ?? key),
 })
 
-/** The key passes through the program's input and output; its command line, which others can read, never holds it. */
-function convertOnWindows(operation: 'Protect' | 'Unprotect', data: Buffer) {
-  const script = [
-    'Add-Type -AssemblyName System.Security',
-    '$data = [Convert]::FromBase64String([Console]::In.ReadToEnd())',
-    `$result = [Security.Cryptography.ProtectedData]::${operation}($data, $null, 'CurrentUser')`,
-    '[Console]::Out.Write([Convert]::ToBase64String($result))',
-  ].join('; ')
-  const { status, stdout } = spawnSync('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', script], {
-    input: data.toString('base64'),
-    encoding: 'utf8',
-    timeout: PROGRAM_MS,
-    windowsHide: true,
-  })
-  if (status !== 0) throw new Error(`Windows did not ${operation.toLowerCase()} the key`)
-  return Buffer.from(stdout, 'base64')
-}
-
-function windowsKeyFile(path: string): KeyFile {
-  return {
-    mark: 3,
-    read() {
-      const file = readOwnFile(path)
-      return file && convertOnWindows('Unprotect', file)
-    },
-    write: (key) => writeOwnFile(path, convertOnWindows('Protect', key)),
-  }
-}
-
-export function createSecrets({ keyFile, isOff = false }: SecretsOptions): Secrets {
-  const file = process.platform === 'win32' ? windowsKeyFile(keyFile) : plainKeyFile(keyFile)
+export function createSecrets({ keyFile, userEncryption, isOff = false }: SecretsOptions): Secrets {
+  const file = keyFileAt(keyFile, userEncryption)
   const secretTool =
     process.platform === 'linux' && process.env['DBUS_SESSION_BUS_ADDRESS'] && findProgram('secret-tool')
   const keys = new Map<number, Buffer>()

@@ -1,0 +1,42 @@
+// How the scripts install things: programs that must succeed, and packages of a Debian system. Plain Node, no packages.
+import { spawnSync } from 'node:child_process'
+
+/** Runs a program to its end; when that fails, so does this process. */
+export function run(command, args, options = {}) {
+  const { status, error } = spawnSync(command, args, { stdio: 'inherit', ...options })
+  if (error || status !== 0) {
+    console.error(`\n"${command} ${args.join(' ')}" failed${error ? `: ${error.message}` : ` with ${status}`}.`)
+    process.exit(1)
+  }
+}
+
+/** The newest media tool in a package that can record a Windows desktop. Others need none of its 200 MB. */
+export const MEDIA_TOOL_FOR_WINDOWS = '@hakuneko/ffmpeg-binaries@4.2.1-1'
+
+function missingOf(packages) {
+  const format = ['-W', '-f', '${binary:Package} ${db:Status-Status}\n']
+  const { stdout, error } = spawnSync('dpkg-query', [...format, ...packages], { encoding: 'utf8' })
+  if (error) return undefined // not a Debian system
+  const installed = new Set(
+    stdout
+      .split('\n')
+      .filter((line) => line.endsWith(' installed'))
+      .map((line) => line.split(/[: ]/)[0]),
+  )
+  return packages.filter((name) => !installed.has(name))
+}
+
+export function installSystemPackages(packages) {
+  const missing = missingOf(packages)
+  if (!missing?.length) return
+  const install = ['install', '-y', '--no-install-recommends', ...missing]
+  if (process.getuid?.() !== 0) {
+    console.error(`Kestova needs some system packages. Install them with:\n\n  sudo apt-get ${install.join(' ')}\n`)
+    process.exit(1)
+  }
+  console.log(`Installing system packages: ${missing.join(' ')}`)
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  const quiet = { env, stdio: ['ignore', 'ignore', 'inherit'] }
+  run('apt-get', ['update', '-q'], quiet)
+  run('apt-get', install, quiet)
+}

@@ -1,0 +1,36 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { signIn } from '../../shared/bridge/sign-in.ts'
+import { runOnWindows } from './wine.ts'
+import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
+
+let kestova: WindowsKestova
+beforeAll(async () => {
+  kestova = await startOnWindows()
+})
+afterAll(() => kestova?.stop())
+
+test('Windows keeps the tokens of a sign-in for the next start, unreadable to others', async () => {
+  const tokens = { accessToken: 'an access token', refreshToken: 'a refresh token' }
+  await kestova.ask(signIn.storeDesktopTokens, tokens)
+  await kestova.restart()
+  expect(await kestova.ask(signIn.readDesktopTokens)).toEqual(tokens)
+  const stored = readFileSync(join(kestova.home, 'AppData', 'Roaming', 'Kestova', 'kestova-auth.bin'))
+  expect(stored.includes('token')).toBe(false)
+})
+
+test('a link reaches the program that runs', async () => {
+  const link = 'kestova-desktop://callback?code=a%20b&state=1'
+  expect(await kestova.startAgain(link)).toBe(0)
+  expect(await kestova.ask(signIn.drainPendingCallback)).toBe(link)
+})
+
+test.each([
+  ['opens its links', String.raw`Software\Classes\kestova-desktop\shell\open\command`, ' "%1"'],
+  ['starts it at the next login', String.raw`Software\Microsoft\Windows\CurrentVersion\Run`, ' "--hidden"'],
+])('Windows %s', async (_what, key, ending) => {
+  const entries = await runOnWindows('reg', ['query', `HKCU\\${key}`])
+  expect(entries).toMatch(/"[A-Z]:\\.*\\node\.exe" "[A-Z]:\\.*\\scripts\\start\.mjs"/)
+  expect(entries).toContain(`start.mjs"${ending}\n`)
+})

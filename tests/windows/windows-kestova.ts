@@ -1,0 +1,121 @@
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { TestView } from '../../desktop/runtime/test-control.ts'
+import type { RequestMember } from '../../shared/bridge/define.ts'
+import { until } from '../kestova.ts'
+import { driveC, startNode, toWindows } from './wine.ts'
+
+/** The built program on Windows: its service and its host. There is no browser, so a test asks the host itself. */
+export interface WindowsKestova {
+  readonly serviceUrl: string
+  /** The player's folder, as a path of this machine. */
+  readonly home: string
+  log(): string
+  /** Asks what the page would ask: `ask(media.trimClip, id, 1, 2)`. */
+  // oxlint-disable-next-line typescript/no-explicit-any -- any request fits here
+  ask<Call extends (...args: any[]) => unknown>(
+    member: RequestMember<Call>,
+    ...args: Parameters<Call>
+  ): Promise<Awaited<ReturnType<Call>>>
+  view(): Promise<TestView>
+  /** Starts the program a second time, as a link does; answers its exit code. */
+  startAgain(...startArguments: string[]): Promise<number>
+  /** Quits from the tray, and starts again with the same folders. */
+  restart(): Promise<void>
+  stop(): Promise<void>
+}
+
+const SERVICE = 'Kestova service at '
+const CONTROL = '[qa] control '
+
+export interface StartOptions {
+  /** The name of the player's folder, or a path of several. */
+  player?: string
+}
+
+export async function startOnWindows({ player = 'player' }: StartOptions = {}): Promise<WindowsKestova> {
+  const folder = mkdtempSync(join(driveC, 'kestova-'))
+  const home = join(folder, player)
+  mkdirSync(join(home, 'Temp'), { recursive: true })
+  const logFile = join(home, 'log.txt')
+  const readLog = () => (existsSync(logFile) ? readFileSync(logFile, 'utf8') : '')
+
+  const start = (program: string, environment: Record<string, string>, args: readonly string[] = []) =>
+    startNode([`dist/program/${program}.js`, ...args], {
+      home: toWindows(home),
+      output: logFile,
+      environment: { KESTOVA_QA: '1', ...environment },
+    })
+
+  /** The rest of the line that begins with these words, once the program has said them. */
+  async function told(words: string, from = 0) {
+    const find = () =>
+      readLog()
+        .slice(from)
+        .split(/\r?\n/)
+        .slice(0, -1)
+        .find((line) => line.startsWith(words))
+        ?.slice(words.length)
+    try {
+      return await until(find, `"${words}"`)
+    } catch (error) {
+      throw new Error(`Kestova did not start:\n${readLog()}`, { cause: error })
+    }
+  }
+
+  const service = start('standins/service/main', {
+    KESTOVA_SERVICE_PORT: '0',
+    KESTOVA_SERVICE_DATA: toWindows(join(home, 'service')),
+  })
+  const serviceUrl = await told(SERVICE)
+  let host: ChildProcess
+  let control = ''
+
+  const startHost = (...args: string[]) => start('desktop/main', { KESTOVA_SERVICE_URL: serviceUrl }, args)
+  async function open() {
+    const from = readLog().length
+    host = startHost()
+    control = await told(CONTROL, from)
+    await until(async () => (await view()).tray, 'its icon in the tray') // all that a page can ask answers by then
+  }
+
+  const view = async () => (await (await fetch(`${control}/view`)).json()) as TestView
+  async function post(path: string, body: unknown) {
+    const response = await fetch(`${control}/${path}`, { method: 'POST', body: JSON.stringify(body) })
+    return response.json() as Promise<unknown>
+  }
+
+  async function quit() {
+    const gone = once(host, 'exit')
+    await post('tray', 'Quit Kestova')
+    await gone
+  }
+
+  await open()
+  return {
+    serviceUrl,
+    home,
+    log: readLog,
+    async ask({ channel }, ...args) {
+      const { result, error } = (await post('bridge', { channel, args })) as { result?: unknown; error?: string }
+      if (error !== undefined) throw new Error(error)
+      return result as never
+    },
+    view,
+    async startAgain(...startArguments) {
+      const [code] = (await once(startHost(...startArguments), 'exit')) as [number]
+      return code
+    },
+    async restart() {
+      await quit()
+      await open()
+    },
+    async stop() {
+      await quit()
+      service.kill('SIGKILL')
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
