@@ -33,9 +33,11 @@ export function useClipCopy(clip: ClipToShare) {
   }
 
   return function settledId(): Promise<string | null> {
-    const running = search ?? find()
-    search = running
-    void running.finally(() => search === running && (search = undefined))
-    return running
+    if (search) return search
+    const mine = find().finally(() => {
+      if (search === mine) search = undefined
+    })
+    search = mine
+    return mine
   }
 }

@@ -1,0 +1,69 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { makeClip } from '../desktop/media/test/clips.ts'
+import { callAs, signInAs } from '../standins/service/sign-in-as.ts'
+import type { CloudClip } from '../standins/service/clips/records.ts'
+import { type Kestova, startKestova } from './kestova.ts'
+import { signIn } from './sign-in.ts'
+
+let kestova: Kestova
+beforeAll(async () => {
+  kestova = await startKestova({
+    prepare(home) {
+      const folder = join(home, 'Videos', 'Kestova', 'Clips')
+      mkdirSync(folder, { recursive: true })
+      makeClip(join(folder, 'kestova-clip-1700000000000.mp4'), { colors: ['red', 'blue', 'lime', 'yellow'] })
+    },
+  })
+  await kestova.page.evaluate(async () => {
+    localStorage.setItem('kestova.preview.tourSeen', '1')
+    localStorage.setItem('kestova.content.tourSeen', '1')
+    await electronAPI.media.setConsent(false) // answers the questions of the first visit
+  })
+  await signIn(kestova)
+  await kestova.page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
+})
+afterAll(() => kestova?.stop())
+
+test('what is shared right after a trim is the trimmed clip, by its link and to friends', async () => {
+  const { page, serviceUrl } = kestova
+  const id = await page.evaluate(async () => {
+    const [clip] = await electronAPI.media.getClips()
+    await electronAPI.media.uploadClipToCloud(clip?.id ?? '')
+    return clip?.id
+  })
+  await page.goto(`http://kestova.localhost/content?tab=clips&clip=${id}`)
+  await page.getByRole('textbox', { name: 'Out', exact: true }).fill('1')
+  await page.keyboard.press('Enter')
+  // Until then, the cloud still has the whole clip.
+  await kestova.control('disturb', { route: 'POST /api/cloud-clips/commit', delayMs: 4000 })
+  await page.getByRole('button', { name: 'Trim clip', exact: true }).click()
+  await page.getByRole('dialog', { name: 'Trim this clip?' }).getByRole('button', { name: 'Trim clip' }).click()
+  await page.getByText('Clip trimmed').waitFor()
+  await page.goto('http://kestova.localhost/content?tab=clips') // where only the host knows of the trim
+
+  const card = page.getByTestId('media-card').filter({ hasText: 'Untitled' })
+  await card.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Share with a friend' }).click()
+  const sheet = page.getByRole('dialog', { name: 'Share clip' })
+  const link = sheet.getByRole('textbox', { name: 'Share link' })
+  await expect.poll(() => link.inputValue(), { timeout: 20_000 }).toContain('/clips/shared/')
+  const address = await link.inputValue()
+  await sheet.getByRole('checkbox', { name: 'halvard' }).click()
+  await sheet.getByRole('button', { name: /^Share/ }).click()
+  await page.getByText('Sent to 1.').waitFor()
+
+  const friend = await signInAs(serviceUrl, 'email|player-halvard')
+  const received = (await (await callAs(serviceUrl, 'GET /api/cloud-clips', friend)).json()) as CloudClip[]
+  expect(received.find(({ origin }) => origin === 'SHARE_CONNECT')?.durationSec).toBeCloseTo(1, 1)
+
+  const elsewhere = await page.context().browser()?.newContext() // signed out, without the desktop's bridge
+  const visitor = await elsewhere?.newPage()
+  if (!visitor) throw new Error('no second browser')
+  await visitor.goto(address)
+  const film = visitor.locator('video')
+  await expect.poll(() => film.evaluate((video: HTMLVideoElement) => Math.round(video.duration))).toBe(1)
+  await visitor.goto(`${address}x`)
+  await visitor.getByRole('status').filter({ hasText: 'isn’t live any more' }).waitFor()
+})
