@@ -1,7 +1,8 @@
-import { ref, shallowRef } from 'vue'
+import { ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { useCloudClipApi, type CloudClip, type CloudTrimFailure } from '../../domain/cloud/index.ts'
+import type { ClipSheets } from './clip-sheets.ts'
 import { exportClipOnPhone } from './export-clip.ts'
 import type { OpenedClip } from './opened-clip.ts'
 import type { CloudLibrary } from './use-cloud-library.ts'
@@ -15,21 +16,18 @@ const trimFailures: Readonly<Record<Exclude<CloudTrimFailure, 'error'>, string>>
 }
 
 /** What the player does with a clip of the cloud. What takes a while runs for one clip at a time. */
-export function useClipActions(library: CloudLibrary, viewer: OpenedClip) {
+export function useClipActions(library: CloudLibrary, viewer: OpenedClip, sheets: ClipSheets) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const api = useCloudClipApi()
   const pinningId = ref<string>()
   const trimmingId = ref<string>()
   const exportingId = ref<string>()
-  /** What the trim sheet is open for. */
-  const toTrim = shallowRef<CloudClip>()
 
   return {
     pinningId,
     trimmingId,
     exportingId,
-    toTrim,
 
     async togglePin({ cloudClipId, pinned }: CloudClip) {
       if (pinningId.value) return
@@ -54,7 +52,7 @@ export function useClipActions(library: CloudLibrary, viewer: OpenedClip) {
       if (status === 'error') return toast.showError(t('pages.content.trim.failed'))
       if (status !== 'accepted') return toast.showWarning(t(`pages.content.trim.${trimFailures[status]}`))
       toast.showSuccess(t('pages.content.trim.started'))
-      toTrim.value = undefined
+      sheets.close()
       viewer.close()
       await library.refresh()
     },
@@ -73,3 +71,4 @@ export function useClipActions(library: CloudLibrary, viewer: OpenedClip) {
     },
   }
 }
+export type ClipActions = ReturnType<typeof useClipActions>
