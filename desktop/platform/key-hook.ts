@@ -3,7 +3,8 @@ import { EventEmitter } from 'node:events'
 import { fileURLToPath } from 'node:url'
 import type { KeyHookMessage, KeyPress, MousePress } from './input/key-hook-process.ts'
 import { keyNames } from './input/key-names.ts'
-import { createLineSplitter, nodeCommand } from './sidecar-process.ts'
+import { nodeCommand } from '../processes/node-command.ts'
+import { createLineSplitter } from './sidecar-process.ts'
 
 const START_TIMEOUT_MS = 10_000
 

@@ -9,7 +9,8 @@ import { openDesktop, type Desktop } from '../runtime/windows/desktop.ts'
 import { createLocalPlatform } from './local-platform.ts'
 import { SAMPLE_GAME } from './process-details.ts'
 import type { SidecarCommand, SidecarReply } from './sidecar-protocol.ts'
-import { createLineSplitter, locateSidecar, nodeCommand, stopAndWait } from './sidecar-process.ts'
+import { nodeCommand } from '../processes/node-command.ts'
+import { createLineSplitter, locateSidecar, stopAndWait } from './sidecar-process.ts'
 import { startTestDesktop, type TestDesktop } from './test/test-desktop.ts'
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 40_000 })

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs'
-import { createRequire } from 'node:module'
-import { join, relative, resolve } from 'node:path'
-import { fileURLToPath, pathToFileURL } from 'node:url'
+import { join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import type { ChildProcess } from 'node:child_process'
+import { nodeCommand } from '../processes/node-command.ts'
 
 const RESTART_DELAYS_MS = [1_000, 5_000, 15_000, 30_000, 60_000]
 const HEALTHY_RUN_MS = 60_000
@@ -40,18 +40,6 @@ export function locateSidecar(name: SidecarName, { packaged, resources, applicat
   if (native) return { path: native, found: true, command: native, args: [] }
   const script = fileURLToPath(new URL(ownPrograms[name], import.meta.url))
   return { path: script, found: existsSync(script), ...nodeCommand(script) }
-}
-
-const project = fileURLToPath(new URL('../..', import.meta.url))
-const builtPrograms = join(project, 'dist', 'program')
-
-/** How to run a TypeScript file of this program as a child process: the built one when this process was built too. */
-export function nodeCommand(script: string): { command: string; args: string[] } {
-  const built = join(builtPrograms, relative(project, script).replace(/\.ts$/, '.js'))
-  if (process.argv[1]?.startsWith(builtPrograms) && existsSync(built))
-    return { command: process.execPath, args: [built] }
-  const loader = pathToFileURL(createRequire(import.meta.url).resolve('tsx')).href
-  return { command: process.execPath, args: ['--import', loader, script] }
 }
 
 export interface RestartBudget {

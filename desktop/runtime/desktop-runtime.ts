@@ -12,9 +12,9 @@ import type { ClientSource } from './pages/client-files.ts'
 import { CAPTURE_ORIGIN, createPageServer, PAGE_ORIGIN } from './pages/page-server.ts'
 import type { AppIdentity, DesktopRuntime } from './runtime.ts'
 import { createSingleInstance } from './single-instance.ts'
-import { createFileManager } from './system/file-manager.ts'
+import { findFileManager } from './system/file-manager.ts'
 import { checkedAddress, createProgramOpener, createSystemOpener, type OpenAddress } from './system/open-address.ts'
-import { createRegistration } from './system/registration.ts'
+import { findRegistration } from './system/registration.ts'
 import { createSecrets } from './system/secrets.ts'
 import { findUserEncryption } from './system/user-encryption.ts'
 import { createTestControl } from './test-control.ts'
@@ -211,8 +211,8 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     }),
     system: {
       openExternal,
-      ...createFileManager(),
-      ...createRegistration(options.startCommand ?? ownCommand(), startArguments),
+      ...(await findFileManager()),
+      ...(await findRegistration(options.startCommand ?? ownCommand(), startArguments)),
     },
     createTray: (trayOptions) => (testControl ?? trayPlace)?.createTray(trayOptions),
     ...(testControl && { testControl }),

@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { closeSync, existsSync, linkSync, openSync, readFileSync, rmSync } from 'node:fs'
+import { closeSync, copyFileSync, existsSync, openSync, readFileSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { startBound } from '../display.ts'
 import { until } from '../kestova.ts'
@@ -46,7 +46,7 @@ export const startNode = (args: readonly string[], { home, environment, ...optio
 /** The sample game, in a window of its own. Windows tells a game by its program's file, so it gets one. */
 export function startSampleGame(): ChildProcess {
   const game = join(dirname(node), 'kestova-sample-game.exe')
-  if (!existsSync(game)) linkSync(node, game)
+  if (!existsSync(game)) copyFileSync(node, game)
   return startWine('wine', [game, 'dist/program/desktop/platform/sample-game/sample-game.js'])
 }
 

@@ -65,8 +65,7 @@ function noticeQuestion({ title, body }: Notice, place: Partial<Rectangle>): Que
 
 /** The desktop's own notices where it has them, else small windows that stack up in the screen's lower right corner. */
 export function createNotices({ questions, displays, iconPath, ownOnly, onShown }: NoticesOptions): Notices {
-  const notifySend =
-    !ownOnly && process.platform === 'linux' && process.env['DBUS_SESSION_BUS_ADDRESS'] && findProgram('notify-send')
+  const notifySend = !ownOnly && process.env['DBUS_SESSION_BUS_ADDRESS'] && findProgram('notify-send')
   const shown = new Set<{ height: number }>()
 
   async function showWithSystem(program: string, { title, body, onClick }: Notice) {

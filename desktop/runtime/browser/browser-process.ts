@@ -88,7 +88,6 @@ function prepareProfile(folder: string) {
 
 /** Distributions start the browser through a slow script; each further window can go without it. */
 function realProgram(pid: number, executable: string) {
-  if (process.platform !== 'linux') return executable
   try {
     const path = readlinkSync(`/proc/${pid}/exe`)
     return path.startsWith('/snap/') || !existsSync(path) ? executable : path

@@ -62,8 +62,7 @@ const keyFileAt = (path: string, userEncryption: UserEncryption | undefined): Ke
 
 export function createSecrets({ keyFile, userEncryption, isOff = false }: SecretsOptions): Secrets {
   const file = keyFileAt(keyFile, userEncryption)
-  const secretTool =
-    process.platform === 'linux' && process.env['DBUS_SESSION_BUS_ADDRESS'] && findProgram('secret-tool')
+  const secretTool = process.env['DBUS_SESSION_BUS_ADDRESS'] && findProgram('secret-tool')
   const keys = new Map<number, Buffer>()
   /** What refuses its key once would refuse it at every read. */
   let isFileRefused = false

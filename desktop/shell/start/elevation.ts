@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { ElevationState, RelaunchResult } from '../../../shared/bridge/shell.ts'
 import { isRunning } from '../../processes/is-running.ts'
-import { commandLine } from '../../runtime/system/registration.ts'
+import { commandLine } from '../../runtime/system/registration.windows.ts'
 
 const RELAUNCH_SWITCH = '--elevated-relaunch='
 const PREDECESSOR_WAIT_MS = 10_000

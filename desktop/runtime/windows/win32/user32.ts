@@ -53,6 +53,7 @@ export const enumMonitors = user32.func(
 export const getMonitorInfo = user32.func('bool GetMonitorInfoW(intptr_t monitor, _Inout_ MonitorInfo* info)')
 export const getForegroundWindow = user32.func('intptr_t GetForegroundWindow()')
 export const setForegroundWindow = user32.func('bool SetForegroundWindow(intptr_t window)')
+export const bringWindowToTop = user32.func('bool BringWindowToTop(intptr_t window)')
 export const showWindow = user32.func('bool ShowWindow(intptr_t window, int how)')
 export const isWindow = user32.func('bool IsWindow(intptr_t window)')
 export const isWindowVisible = user32.func('bool IsWindowVisible(intptr_t window)')

@@ -117,6 +117,7 @@ function focusWindow(id: number) {
   const inFront = ownerOf(user32.getForegroundWindow() as number).thread
   user32.attachThreadInput(own, inFront, true)
   if (user32.isMinimized(id)) user32.showWindow(id, RESTORE)
+  user32.bringWindowToTop(id)
   user32.setForegroundWindow(id)
   user32.attachThreadInput(own, inFront, false)
 }
