@@ -23,6 +23,8 @@ beforeAll(async () => {
   })
   await signIn(kestova)
   await kestova.page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
+  await kestova.page.goto('http://kestova.localhost/content')
+  await kestova.page.getByRole('dialog', { name: 'Cloud settings' }).getByRole('button', { name: 'Save' }).click()
 })
 afterAll(() => kestova?.stop())
 

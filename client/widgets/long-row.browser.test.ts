@@ -35,8 +35,9 @@ test('only rows near the window are drawn; what the player looks at stays in its
   expect([find(0), find(1) !== null]).toEqual([null, true])
 
   window.scrollTo(0, 0)
-  await vi.waitFor(() => expect(find(0)).not.toBeNull())
-  expect(find(2)?.getBoundingClientRect().top).toBe(
-    heightOf(0) + heightOf(1) + document.body.getBoundingClientRect().top,
+  await vi.waitFor(() =>
+    expect(find(2)?.getBoundingClientRect().top).toBe(
+      heightOf(0) + heightOf(1) + document.body.getBoundingClientRect().top,
+    ),
   )
 })

@@ -7,7 +7,7 @@ export const capturesRoutes: readonly AppRoute[] = [
     component: () => import('./ContentPage.vue'),
     meta: {
       access: 'guests',
-      texts: ['pages.captures', 'pages.content', 'pages.captionStudio', 'toast', 'wins'],
+      texts: ['pages.captures', 'pages.content', 'pages.captionStudio', 'postFlow', 'toast', 'wins'],
       backLabel: 'content',
       title: 'Content',
       tourPage: 'CONTENT',
