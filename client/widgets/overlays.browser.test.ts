@@ -60,6 +60,12 @@ test('a select inside a dialog is worked by keyboard alone', async () => {
   await userEvent.keyboard('{Escape}')
   await focusMovesTo('Sort: Most liked')
   expect(open.value).toBe(true)
+
+  await userEvent.keyboard('{Enter}')
+  await focusMovesTo('Most liked')
+  expect(dismissTop()).toBe(true) // as the mouse's back button does
+  await focusMovesTo('Sort: Most liked')
+  expect(open.value).toBe(true)
   await userEvent.keyboard('{Escape}')
   await focusMovesTo('Sort clips')
 })
@@ -191,6 +197,8 @@ test('on a phone a dialog is a sheet; closed, it gives the focus back to where t
   await vi.waitFor(() => expect(sheet?.getBoundingClientRect()).toMatchObject({ width: 390, bottom: 800 }))
 
   await vi.waitFor(() => expect(document.querySelectorAll('[role="dialog"]')).toHaveLength(1)) // the menu has gone
+  await page.viewport(800, 390) // the phone is turned
+  await vi.waitFor(() => expect(dialog()?.getBoundingClientRect().width).toBe(480))
   await userEvent.keyboard('{Escape}')
   await focusMovesTo('Clip')
 })

@@ -2,8 +2,10 @@ import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { h, ref } from 'vue'
+import '../style.css'
 import KestovaButton from './KestovaButton.vue'
 import KestovaSettingsRow from './KestovaSettingsRow.vue'
+import KestovaSlider from './KestovaSlider.vue'
 import KestovaSwitch from './KestovaSwitch.vue'
 
 test('the words of a row name its control and work it, but press no plain button', async () => {
@@ -11,6 +13,7 @@ test('the words of a row name its control and work it, but press no plain button
   const toggle = () => h(KestovaSwitch, { modelValue: isOn.value, 'onUpdate:modelValue': (on) => (isOn.value = on) })
   const button = () => h(KestovaButton, { onClick: () => presses.value++ }, () => 'Change')
   const render = () => [
+    h(KestovaSettingsRow, { label: 'Volume' }, () => h(KestovaSlider, { modelValue: 30, label: 'Volume' })),
     h(KestovaSettingsRow, { label: 'Clip while I play', hint: 'Keeps the last moments ready.' }, toggle),
     h(KestovaSettingsRow, { label: 'Clips folder' }, button),
   ]
@@ -22,5 +25,6 @@ test('the words of a row name its control and work it, but press no plain button
   await page.getByText('Clips folder').click()
   await expect.element(page.getByRole('button', { name: 'Clips folder Change' })).toBeVisible()
   expect(presses.value).toBe(0)
+  expect(document.querySelector('.blocks')?.clientWidth).toBeGreaterThan(150)
   shown.unmount()
 })

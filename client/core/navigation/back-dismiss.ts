@@ -6,6 +6,8 @@ interface OpenOverlay {
   closable(): boolean
   /** Wins over every other overlay until it goes. */
   hold: boolean
+  /** Takes the page's place for a while; a menu leaves it at work. */
+  covers: boolean
 }
 
 const MOUSE_BACK_BUTTON = 3
@@ -13,7 +15,7 @@ const MOUSE_BACK_BUTTON = 3
 const overlays = shallowRef<readonly OpenOverlay[]>([])
 const top = computed(() => overlays.value.findLast((each) => each.hold) ?? overlays.value.at(-1))
 
-export const hasOverlay = computed(() => overlays.value.length > 0)
+export const hasOverlay = computed(() => overlays.value.some(({ covers }) => covers))
 export const canDismissTop = computed(() => top.value?.closable() ?? false)
 export const isBackBlocked = computed(() => top.value !== undefined && !top.value.closable())
 
@@ -37,13 +39,14 @@ export function useBackDismiss(
   open: MaybeRefOrGetter<boolean>,
   dismiss: () => void,
   closable: MaybeRefOrGetter<boolean> = true,
+  { covers = true } = {},
 ) {
-  register(open, { dismiss, closable: () => toValue(closable), hold: false })
+  register(open, { dismiss, closable: () => toValue(closable), hold: false, covers })
 }
 
 /** While `held` holds, going back does nothing at all. */
 export function holdBackDismiss(held: MaybeRefOrGetter<boolean>) {
-  register(held, { dismiss() {}, closable: () => false, hold: true })
+  register(held, { dismiss() {}, closable: () => false, hold: true, covers: true })
 }
 
 /** Handles one request to go back; false leaves it to the router. */

@@ -1,5 +1,6 @@
 import { useResizeObserver } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { useBackDismiss } from '../../core/navigation/back-dismiss.ts'
 import type { Edges } from '../overlay/viewport-rect.ts'
 import { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anchored-menu.ts'
 
@@ -37,6 +38,7 @@ export function useAnchoredMenu(size: MenuSize | (() => MenuSize)) {
   const close = () => {
     if (open.value) closeAnchoredMenu()
   }
+  useBackDismiss(open, close, true, { covers: false })
 
   let anchored: { anchor: Edges; size: MenuSize } | undefined
 

@@ -50,9 +50,12 @@ export function useMenuSurface(
       (item) => !item.matches(':disabled, [aria-disabled="true"]'),
     )
 
+  const chosenIn = (element: Element | null) =>
+    focusSelector ? (element?.querySelector<HTMLElement>(focusSelector) ?? undefined) : undefined
+
   function focusFirst() {
-    const wanted = focusSelector && menu.element.value?.querySelector<HTMLElement>(focusSelector)
-    ;(wanted || itemsIn(menu.element.value)[0] || menu.element.value)?.focus()
+    const element = menu.element.value
+    ;(chosenIn(element) ?? itemsIn(element)[0] ?? element)?.focus()
   }
 
   function onMenuKey(event: KeyboardEvent) {
@@ -81,16 +84,19 @@ export function useMenuSurface(
 
   /** In the sheet, too, the arrows and letters move from item to item, and Tab leaves them. */
   function onItemKey(event: KeyboardEvent) {
-    const all = itemsIn(event.currentTarget instanceof Element ? event.currentTarget : null)
+    const surface = event.currentTarget instanceof Element ? event.currentTarget : null
+    const all = itemsIn(surface)
     if (event.key === 'Tab') {
       if (isItem(event.target)) for (const item of all) item.tabIndex = item === event.target ? 0 : -1
       return
     }
     const at = all.findIndex((item) => item === document.activeElement)
     const isTyping = isFormField(event.target)
+    // A sheet opens with the focus on itself; the first arrow enters the list where a menu would have.
+    const entry = at < 0 ? chosenIn(surface) : undefined
     const targets: Record<string, HTMLElement | undefined> = {
-      ArrowDown: all[at + 1] ?? all[0],
-      ArrowUp: all[at - 1] ?? all.at(-1),
+      ArrowDown: entry ?? all[at + 1] ?? all[0],
+      ArrowUp: entry ?? all[at - 1] ?? all.at(-1),
       ...(!isTyping && { Home: all[0], End: all.at(-1) }),
     }
     const target = targets[event.key] ?? (isTyping ? undefined : findByLetters(event, all))
@@ -107,8 +113,12 @@ export function useMenuSurface(
   }
 
   function onMenuFocusOut({ relatedTarget }: FocusEvent) {
-    if (relatedTarget instanceof Node && !menu.element.value?.contains(relatedTarget)) menu.close()
+    // A back control closes the menu by itself; were it closed already, the press would leave the page.
+    if (!(relatedTarget instanceof Element) || relatedTarget.closest('[data-back-control]')) return
+    if (!menu.element.value?.contains(relatedTarget)) menu.close()
   }
+
+  watch(isNarrow, close) // the window was turned or resized, and the other surface takes over
 
   const unlisten = () => window.removeEventListener('keydown', onStrayKey, true)
   onScopeDispose(unlisten)
