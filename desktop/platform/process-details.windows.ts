@@ -1,6 +1,5 @@
 import { win32 } from 'node:path'
 import koffi from 'koffi'
-import { runProgram } from '../runtime/system/run-program.ts'
 import { runsBesideGames } from './companions.ts'
 import { isSampleGame, type ProcessDetails } from './process-details.ts'
 
@@ -13,8 +12,12 @@ const UNIX_EPOCH_MS = 11_644_473_600_000n
 /** Where game launchers put the games. */
 const gameFolders =
   /\\(steamapps\\common|Epic Games|GOG Games|GOG Galaxy\\Games|XboxGames|Riot Games|EA Games|Ubisoft Game Launcher\\games)\\/i
-/** The programs that Windows itself has taken for games. */
-const KNOWN_GAMES = String.raw`HKCU\System\GameConfigStore\Children`
+/** The programs that Windows itself has taken for games: a key for each. */
+const KNOWN_GAMES = String.raw`System\GameConfigStore\Children`
+const CURRENT_USER = -0x7fffffff
+const READ = 0x20019
+const TEXT = 2
+const KEY_CHARACTERS = 256
 
 const kernel32 = koffi.load('kernel32.dll')
 const openProcess = kernel32.func('intptr_t OpenProcess(uint32_t access, bool inherited, uint32_t process)')
@@ -26,7 +29,17 @@ const getTimes = kernel32.func(
   'bool GetProcessTimes(intptr_t process, _Out_ uint64_t* start, _Out_ uint64_t* end, _Out_ uint64_t* kernel, _Out_ uint64_t* user)',
 )
 
-const gamesByPath = new Map<string, Promise<boolean>>()
+const advapi32 = koffi.load('advapi32.dll')
+const openKey = advapi32.func(
+  'int32_t RegOpenKeyExW(intptr_t parent, str16 name, uint32_t options, uint32_t access, _Out_ intptr_t* key)',
+)
+const closeKey = advapi32.func('int32_t RegCloseKey(intptr_t key)')
+const nameOfKey = advapi32.func(
+  'int32_t RegEnumKeyW(intptr_t parent, uint32_t index, _Out_ uint16_t* name, uint32_t characters)',
+)
+const getValue = advapi32.func(
+  'int32_t RegGetValueW(intptr_t parent, void* key, str16 name, uint32_t type, void* found, _Out_ uint16_t* text, _Inout_ uint32_t* bytes)',
+)
 
 function ask<T>(pid: number, question: (process: number) => T): T | undefined {
   const process = openProcess(LIMITED_INFORMATION, false, pid) as number
@@ -44,20 +57,35 @@ function pathOf(process: number) {
   return queryPath(process, 0, path, length) ? path.toString('utf16le', 0, (length[0] ?? 0) * 2) : ''
 }
 
-async function isGame(path: string) {
+function isKnownToWindows(path: string) {
+  const parent = [0]
+  if (openKey(CURRENT_USER, KNOWN_GAMES, 0, READ, parent) !== 0) return false
+  const key = Buffer.alloc(KEY_CHARACTERS * 2)
+  const text = Buffer.alloc(PATH_CHARACTERS * 2)
+  try {
+    for (let index = 0; nameOfKey(parent[0], index, key, KEY_CHARACTERS) === 0; index += 1) {
+      const bytes = [text.length]
+      if (getValue(parent[0], key, 'MatchedExeFullPath', TEXT, null, text, bytes) !== 0) continue
+      const known = text.toString('utf16le', 0, (bytes[0] ?? 0) - 2) // without the zero at its end
+      if (known.toLowerCase() === path.toLowerCase()) return true
+    }
+    return false
+  } finally {
+    closeKey(parent[0])
+  }
+}
+
+function isGame(path: string) {
   const executable = win32.basename(path)
   if (isSampleGame(executable)) return true
   if (runsBesideGames(executable)) return false
-  if (gameFolders.test(path)) return true
-  return (await runProgram('reg', ['query', KNOWN_GAMES, '/s', '/d', '/e', '/f', path])).ok
+  return gameFolders.test(path) || isKnownToWindows(path)
 }
 
 export async function describeProcess(pid: number): Promise<ProcessDetails | undefined> {
   const path = ask(pid, pathOf)
   if (!path) return undefined
-  let game = gamesByPath.get(path)
-  if (!game) gamesByPath.set(path, (game = isGame(path)))
-  return { pid, path, executable: win32.basename(path), isGame: await game }
+  return { pid, path, executable: win32.basename(path), isGame: isGame(path) }
 }
 
 export async function processStart(pid: number): Promise<number> {

@@ -6,6 +6,7 @@ import { createSounds } from './sounds.ts'
 
 const FRAME_MS = 1000 / 60
 
+if (process.platform === 'win32') (await import('./own-program.windows.ts')).runAsOwnProgram()
 // What the desktop, and Kestova, know this process by.
 process.title = SAMPLE_GAME
 process.env['SDL_VIDEO_X11_WMCLASS'] = SAMPLE_GAME
