@@ -2,6 +2,7 @@ import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { getBridge } from '../../core/build.ts'
+import { useExternalLinks } from '../../core/navigation/external-links.ts'
 import { INTEGRATION_RETURNED, readIntegrationReturn } from '../../core/navigation/integration-return.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
@@ -11,13 +12,14 @@ import { connectDiscordAccount } from './integrations-api.ts'
 const PATIENCE_MS = 180_000
 
 /**
- * Links the player's Discord account from the desktop app. That happens in the system's browser, so the player's record
- * is read again when they come back to this window, or when the service sends the result.
+ * Links the player's Discord account. That happens in the system's browser, or beside this page in a browser, so the
+ * player's record is read again when they come back to this window, or when the service sends the result.
  */
 export function useDiscordLink() {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const session = useAuthenticationStore()
+  const { openSystemBrowser } = useExternalLinks()
   const isLinking = ref(false)
 
   async function settle() {
@@ -43,6 +45,14 @@ export function useDiscordLink() {
     void settle()
   })
 
+  async function askForConsent(userId: string) {
+    const address = await connectDiscordAccount(userId)
+    if (!address) throw new Error('no page to link Discord on')
+    const bridge = getBridge()
+    if (bridge) await bridge.openExternalAuth(address)
+    else openSystemBrowser(address)
+  }
+
   return {
     isLinking,
     async link() {
@@ -50,16 +60,7 @@ export function useDiscordLink() {
       if (!userId || isLinking.value) return
       isLinking.value = true
       patience.start()
-      const address = await connectDiscordAccount(userId).catch(() => undefined)
-      const isOpened =
-        address &&
-        (await getBridge()
-          ?.openExternalAuth(address)
-          .then(
-            () => true,
-            () => false,
-          ))
-      if (!isOpened) await fail()
+      await askForConsent(userId).catch(fail)
     },
   }
 }

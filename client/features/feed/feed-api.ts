@@ -94,13 +94,19 @@ export interface FeedPreferences {
   readonly categories: readonly string[]
 }
 
+/** A choice that the service doesn't take is an answer, not a failure. */
+function rejected(error: unknown) {
+  if (httpStatusOf(error) !== 400) throw error
+  return { status: 'rejected' as const }
+}
+
 export const useFeedPreferencesApi = () => ({
   updateFeedPreferences: (categories: readonly string[]): Promise<ReadResult<FeedPreferences, 'rejected' | 'error'>> =>
     quietly(
       api
         .patch<FeedPreferences>('/api/users/me/feed-preferences', { categories }, authJsonConfig())
-        .then((data) => ({ status: 'ok' as const, data })),
+        .then((data) => ({ status: 'ok' as const, data }), rejected),
       'Error saving feed preferences:',
-      (error) => ({ status: httpStatusOf(error) === 400 ? 'rejected' : 'error' }),
+      () => ({ status: 'error' }),
     ),
 })

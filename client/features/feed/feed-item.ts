@@ -24,7 +24,7 @@ export interface FeedReview {
     readonly comment?: string | null
     readonly createdAt: string
     readonly user: Person
-    readonly externalGame: ReviewedGame
+    readonly externalGame?: ReviewedGame | null
   }
   readonly reviewerFollowerCount?: number | null
   commentCount: number | null

@@ -15,7 +15,7 @@ export function isWinCardItem({ post }: FeedItem): boolean {
 const hasContent = new Map<string, (item: FeedItem) => boolean>([
   ['CONNECTION_POST', ({ post }) => Boolean(post)],
   ['PLAYLIST', ({ playlist }) => Boolean(playlist)],
-  ['REVIEW', ({ review }) => Boolean(review?.rating.externalGame)],
+  ['REVIEW', ({ review }) => Boolean(review)],
   ['ARTICLE', ({ article }) => Boolean(article)],
   ['GAME', ({ externalGame }) => Boolean(externalGame)],
   ['ACTIVITY', ({ activity }) => Boolean(activity)],

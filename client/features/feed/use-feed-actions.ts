@@ -3,6 +3,7 @@ import { useI18n } from 'vue-i18n'
 import { useRouter } from 'vue-router'
 import { getAnalyticsSessionId, useAnalyticsTracking } from '../../core/analytics/engagement.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useGuestGate } from '../../core/session/guest-gate.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import type { GameDetails } from '../../domain/games/game-details.ts'
 import { profilePath } from '../../domain/people/person.ts'
@@ -84,6 +85,7 @@ function usePlaylistActions({ feed, overlays }: Collaborators) {
   const { t } = useI18n()
   const router = useRouter()
   const toast = useKestovaToast()
+  const gate = useGuestGate()
   const api = usePlaylistApi()
   const { trackClick } = useAnalyticsTracking()
   const savedIds = ref<ReadonlySet<string>>(new Set())
@@ -96,7 +98,7 @@ function usePlaylistActions({ feed, overlays }: Collaborators) {
 
   /** Answers whether the service took the change; one at a time for each playlist. */
   async function change(playlistId: string, isLiked: boolean): Promise<boolean> {
-    if (changing.has(playlistId)) return false
+    if (changing.has(playlistId) || !gate.requireSignIn('save_playlist')) return false
     changing.add(playlistId)
     try {
       await (isLiked ? api.likePlaylist(playlistId) : api.unlikePlaylist(playlistId))
@@ -142,6 +144,7 @@ function usePlaylistActions({ feed, overlays }: Collaborators) {
 function useGameActions({ feed, overlays }: Collaborators) {
   const router = useRouter()
   const session = useAuthenticationStore()
+  const gate = useGuestGate()
   const api = usePathlumeFeedApi()
   const { trackClick } = useAnalyticsTracking()
   const recorded = new Set<string>()
@@ -150,7 +153,7 @@ function useGameActions({ feed, overlays }: Collaborators) {
   function showGame(game: GameDetails, hasPage: boolean) {
     trackClick(game.externalGameId, 'GAME')
     if (hasPage) void router.push(gamePage(game.externalGameId))
-    else overlays.shownGame.value = game
+    else overlays.shownGame.show(game)
   }
 
   return {
@@ -173,7 +176,7 @@ function useGameActions({ feed, overlays }: Collaborators) {
       if (userId && externalGame) void api.recordDismissal(userId, externalGame.externalGameId, 'EXTERNAL')
     },
     offerToPlaylist({ externalGame }: ListedItem) {
-      if (externalGame) overlays.savedGame.value = toGameCardModel(externalGame)
+      if (externalGame && gate.requireSignIn('save_playlist')) overlays.savedGame.show(toGameCardModel(externalGame))
     },
     removeGame: (gameId: string) =>
       feed.remove(({ itemType, externalGame }) => itemType === 'GAME' && externalGame?.externalGameId === gameId),

@@ -12,19 +12,32 @@ import type { GameCardModel } from './game-card-model.ts'
 export const targetIdOf = ({ post, review, playlist }: ListedItem) =>
   post?.postId ?? review?.rating.ratingId ?? playlist?.playlistId
 
+/** What a dialog shows. It stays while the dialog leaves, and what the player began there may still come to its end. */
+function useShown<Content>() {
+  const content = shallowRef<Content>()
+  const isOpen = ref(false)
+  return {
+    content,
+    isOpen,
+    show(next: Content) {
+      content.value = next
+      isOpen.value = true
+    },
+  }
+}
+
 /** What opens over the feed: a conversation, a post, a game. */
 export function useFeedOverlays(items: () => readonly ListedItem[]) {
   const toast = useKestovaToast()
   const playlists = usePlaylistApi()
   const isNarrow = useIsMobile(SHEET_WIDTH)
 
-  const commentTarget = shallowRef<CommentTarget>()
-  const areCommentsOpen = ref(false)
+  const comments = useShown<CommentTarget>()
   const viewed = shallowRef<ViewerTarget>()
   const isComposerFocused = ref(false)
   const fullscreenPost = shallowRef<Post>()
-  const savedGame = shallowRef<GameCardModel>()
-  const shownGame = shallowRef<GameDetails>()
+  const savedGame = useShown<GameCardModel>()
+  const shownGame = useShown<GameDetails>()
 
   async function viewTargetOf({ post, review, playlist }: ListedItem): Promise<ViewerTarget | undefined> {
     if (post) return { type: 'POST', post }
@@ -35,11 +48,7 @@ export function useFeedOverlays(items: () => readonly ListedItem[]) {
   }
 
   async function openComments(target: CommentTarget) {
-    if (isNarrow.value) {
-      commentTarget.value = target
-      areCommentsOpen.value = true
-      return
-    }
+    if (isNarrow.value) return comments.show(target)
     const item = items().find((each) => targetIdOf(each) === target.id)
     if (!item) return
     try {
@@ -51,8 +60,7 @@ export function useFeedOverlays(items: () => readonly ListedItem[]) {
   }
 
   return {
-    commentTarget,
-    areCommentsOpen,
+    comments,
     viewed,
     isComposerFocused,
     fullscreenPost,

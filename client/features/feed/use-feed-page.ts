@@ -9,6 +9,7 @@ import { useAchievementProgressStore } from '../../domain/achievements/achieveme
 import { useBlockStore } from '../../domain/blocks/block-store.ts'
 import { useFollowToggle } from '../../domain/follows/index.ts'
 import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
+import { useAdPlaces } from '../../shell/ads/ad-places.ts'
 import { merchShop } from './bands/merch-shop.ts'
 import { useMerchVisibility } from './bands/merch-visibility.ts'
 import { type FeedTab, type StarterFeed, useFeedApi } from './feed-api.ts'
@@ -20,7 +21,9 @@ import { useFeedOverlays } from './use-feed-overlays.ts'
 import { usePostNotices } from './use-post-notices.ts'
 
 const REACH_PX = 400
-const WIDE = '(min-width: 1024px)'
+const WIDE_PX = 1024
+/** The ads stand there, too. */
+const WIDE_BESIDE_ADS_PX = 1380
 const SAVED_BANNER_MS = 6000
 
 /** The tab stands in the address: "?tab=following". */
@@ -57,7 +60,8 @@ export function useFeedPage() {
   const api = useFeedApi()
 
   const isPhone = useIsMobile(PHONE_LAYOUT_WIDTH)
-  const isWide = useMediaQuery(WIDE)
+  const { hasRail } = useAdPlaces()
+  const isWide = useMediaQuery(() => `(min-width: ${hasRail.value ? WIDE_BESIDE_ADS_PX : WIDE_PX}px)`)
   const tab = useFeedTab()
   const column = ref<HTMLElement | null>(null)
   const isFarDown = ref(false)

@@ -34,6 +34,9 @@ interface PostActionsOptions {
   onReported?: (report: PostReport & { postId: string }) => void
 }
 
+/** What `PostDialogs` asks. */
+export type PostDialogsState = ReturnType<typeof usePostActions>['dialogs']
+
 /** Everything behind the menu of one post. */
 export function usePostActions(
   post: () => Post,
@@ -136,14 +139,16 @@ export function usePostActions(
     mediaTargeted: computed(() => !!actionsMenu.value?.open && actionsMenu.value.fromPointer),
     onMenuSelect: (id: PostMenuItemId) => void actions[id](),
     editing,
-    confirmingDelete,
-    deleting,
-    reporting,
-    hasClips,
-    doDelete,
-    onReported(report: PostReport) {
-      if (hideable() && onReported) onReported({ ...report, postId: post().postId })
-      else toast.showSuccess(t('toast.contentReport.success'))
+    dialogs: {
+      confirmingDelete,
+      deleting,
+      reporting,
+      hasClips,
+      doDelete,
+      onReported(report: PostReport) {
+        if (hideable() && onReported) onReported({ ...report, postId: post().postId })
+        else toast.showSuccess(t('toast.contentReport.success'))
+      },
     },
     followState,
     followBusy,

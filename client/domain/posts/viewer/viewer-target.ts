@@ -17,7 +17,7 @@ export interface ViewedReview {
     /** Up to five, in halves. */
     readonly rating: number
     readonly comment?: string | null
-    readonly externalGame: ShownGame
+    readonly externalGame?: ShownGame | null
   }
   readonly commentCount?: number
 }

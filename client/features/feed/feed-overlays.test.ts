@@ -1,0 +1,38 @@
+import { mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { h, shallowRef } from 'vue'
+import type { GameDetails } from '../../domain/games/game-details.ts'
+import { fakeService } from '../../test/fakes.ts'
+import { testI18n } from '../../test/i18n.ts'
+import FeedOverlays from './FeedOverlays.vue'
+import { toGameCardModel } from './game-card-model.ts'
+import { useFeedOverlays } from './use-feed-overlays.ts'
+import type { FeedPage } from './use-feed-page.ts'
+
+test('a game that was put into a playlist leaves the feed when the sheet closes', async () => {
+  fakeService({
+    'GET /api/playlists/my?externalGameId=g1': [{ playlistId: 'p1', title: 'Cosy', itemCount: 3 }],
+    'POST /api/playlists/p1/items/add': {},
+  })
+  const removeGame = vi.fn<(gameId: string) => void>()
+  const feed = {
+    setup() {
+      const overlays = useFeedOverlays(() => [])
+      overlays.savedGame.show(toGameCardModel({ externalGameId: 'g1', name: 'Saltmere' } as GameDetails))
+      const page = { overlays, feed: { items: shallowRef([]) }, actions: { removeGame } }
+      return () => h(FeedOverlays, { page: page as unknown as FeedPage })
+    },
+  }
+  mount(feed, { attachTo: document.body, global: { plugins: [createPinia(), testI18n()] } })
+  const row = await vi.waitFor(() => {
+    const found = document.querySelector<HTMLElement>('[role="checkbox"]')
+    if (!found) throw new Error('no playlist yet')
+    return found
+  })
+  row.click()
+  await vi.waitFor(() => expect(row.getAttribute('aria-checked')).toBe('true'))
+  expect(removeGame).not.toHaveBeenCalled()
+  document.querySelector<HTMLElement>('[aria-label="Close"]')?.click()
+  await vi.waitFor(() => expect(removeGame).toHaveBeenCalledWith('g1'))
+})
