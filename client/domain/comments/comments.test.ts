@@ -1,8 +1,12 @@
+import { flushPromises, shallowMount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { ref } from 'vue'
 import { fakeService } from '../../test/fakes.ts'
+import { testI18n } from '../../test/i18n.ts'
 import { draftFor } from './comment-drafts.ts'
 import type { Comment } from './comment.ts'
+import CommentPanel from './CommentPanel.vue'
 import { createTalk } from './talk.ts'
 import { useCommentComposer } from './use-comment-composer.ts'
 
@@ -93,4 +97,20 @@ test('what is written stays with its post, and so does a late answer', async () 
   draft.value.text = 'for the second'
   await posting
   expect([draftFor(onPost('p1')).text, draft.value.text, other.comments.length]).toEqual(['', 'for the second', 0])
+})
+
+test('the comments are read again for another target only, not when the screen around them changes', async () => {
+  const service = fakeService({})
+  const panel = shallowMount(CommentPanel, {
+    props: { target: onPost('p1') },
+    global: { plugins: [createPinia(), testI18n()] },
+  })
+  await panel.setProps({ target: onPost('p1') })
+  await panel.setProps({ target: onPost('p2') })
+  await flushPromises()
+  expect(service.calls.map(({ name }) => name)).toEqual([
+    `GET /api/posts/p1/comments${firstPage}`,
+    `GET /api/posts/p2/comments${firstPage}`,
+  ])
+  panel.unmount()
 })

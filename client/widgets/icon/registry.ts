@@ -1,16 +1,13 @@
 import type { Component } from 'vue'
 import { pixelIcons } from './pixel-icons.ts'
-import { laterTablerGlyphs, tablerGlyphs } from './tabler-glyphs.ts'
+import { lastTablerIcons, tablerIcons } from './tabler-icons.ts'
 
 const FALLBACK_NAME = 'tabler-user'
 
-const withPrefix = (glyphs: Record<string, Component>) =>
-  Object.entries(glyphs).map(([name, glyph]) => [`tabler-${name}`, glyph] as const)
-
 const iconMap: ReadonlyMap<string, Component> = new Map<string, Component>([
-  ...withPrefix(tablerGlyphs),
+  ...tablerIcons,
   ...[...pixelIcons].map(([name, glyph]) => [`pixel-${name}`, glyph] as const),
-  ...withPrefix(laterTablerGlyphs),
+  ...lastTablerIcons,
 ])
 
 const getIcon = (name: string | undefined) => (name ? iconMap.get(name) : undefined)

@@ -5,7 +5,7 @@ import { page, userEvent } from 'vitest/browser'
 import { defineComponent, h, shallowRef } from 'vue'
 import '../../style.css'
 import { testI18n } from '../../test/i18n.ts'
-import ClipControls from './ClipControls.vue'
+import ClipControlBar from './ClipControlBar.vue'
 import { useClipPlayer, type ClipPlayer } from './use-clip-player.ts'
 
 let unmount = () => {}
@@ -21,7 +21,7 @@ function showBar() {
     return () => [
       h('div', { style: 'overflow:hidden;position:relative;width:600px;height:300px;display:flex;align-items:end' }, [
         h('video', { ref: video }),
-        h(ClipControls, { clip, style: 'width:600px' }),
+        h(ClipControlBar, { clip, style: 'width:600px' }),
       ]),
       h('button', { onClick: onBeside }, 'Another clip'),
     ]

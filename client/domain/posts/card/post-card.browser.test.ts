@@ -89,4 +89,5 @@ test('a reaction is chosen by keyboard alone', async () => {
   expect(document.activeElement).toBe(like)
   await userEvent.keyboard('{ArrowUp}{ArrowRight}{Enter}')
   await vi.waitFor(() => expect(card.emitted('react')).toEqual([[{ postId: 'p1', type: 'FUNNY' }]]))
+  expect(document.activeElement).toBe(like)
 })
