@@ -114,6 +114,19 @@ test('a saved trim plays on from the same picture, and can be taken back', async
   await page.keyboard.press('Escape')
 })
 
+test('right after a saved trim, Escape closes the clip without a question', async () => {
+  const { page } = kestova
+  await setTrim('1', '3')
+  await button('Trim clip').click()
+  // The viewer is not told yet how long the new file is.
+  await page.evaluate(() => document.addEventListener('loadedmetadata', (event) => event.stopPropagation(), true))
+  await page.getByRole('dialog', { name: 'Trim this clip?' }).getByRole('button', { name: 'Trim clip' }).click()
+  await waitUntilLoaded(2)
+  await page.keyboard.press('Escape')
+  await expect.poll(() => page.locator('.media-lightbox').count()).toBe(0)
+  await page.reload()
+})
+
 test('a double click opens a clip that plays, and pressing an end of the cut moves nothing', async () => {
   const { page } = kestova
   await page.keyboard.press('Escape')

@@ -46,15 +46,16 @@ test('pages are looked through until a clip of the chosen source comes', async (
   expect(service.count(CLIPS(3))).toBe(0)
 })
 
-test('filters ask the service anew, while "By date" only groups', async () => {
+test('filters ask the service anew, while "By date" only orders what is there', async () => {
   const service = fakeService({
-    [CLIPS(0)]: [clipWith(1), clipWith(2, { pinned: true })],
+    [CLIPS(0)]: [clipWith(0, { capturedAt: '2026-04-01' }), clipWith(1), clipWith(2, { pinned: true })],
     [CLIPS(0, '&search=boss')]: [clipWith(7)],
   })
   const { library, idsOf } = await open()
+  expect(idsOf()).toEqual(['c2', 'c0', 'c1'])
   library.sort.value = 'date'
   await flushPromises()
-  expect([idsOf(), service.count(CLIPS(0))]).toEqual([['c2', 'c1'], 1])
+  expect([idsOf(), service.count(CLIPS(0))]).toEqual([['c2', 'c1', 'c0'], 1])
   vi.useFakeTimers()
   library.search.value = ' boss '
   await vi.advanceTimersByTimeAsync(300)

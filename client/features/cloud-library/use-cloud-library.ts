@@ -4,6 +4,7 @@ import { createPagedList } from '../../core/service/paged-list.ts'
 import { ALL, filterSource, type SortKey, type SourceFilter } from '../../domain/captures/library/filters.ts'
 import type { LibraryItem } from '../../domain/captures/items.ts'
 import {
+  cloudClipDate,
   cloudItemToLibraryItem,
   sharedCloudClipIds,
   useCloudClipApi,
@@ -16,6 +17,7 @@ const PAGE_SIZE = 40
 const SEARCH_PAUSE_MS = 250
 const PROGRESS_CHECK_MS = 3000
 
+const timeOf = (clip: CloudClip) => Date.parse(cloudClipDate(clip)) || 0
 export const isReady = ({ status }: CloudClip) => status === 'READY'
 export const isBeingMade = ({ status }: CloudClip) => status !== 'READY' && status !== 'FAILED'
 
@@ -77,7 +79,10 @@ export function useCloudLibrary(sourceName: () => string) {
       kind.value === 'clips'
         ? filterSource([...clips.keys()], source.value, ({ id }) => receivedIds.value.has(id))
         : [...clips.keys()]
-    return found.flatMap((item) => clips.get(item) ?? []).toSorted((a, b) => Number(b.pinned) - Number(a.pinned))
+    const listed = found.flatMap((item) => clips.get(item) ?? [])
+    // The service lists a cut from an old clip among the new ones.
+    if (sort.value === 'date') listed.sort((a, b) => timeOf(b) - timeOf(a))
+    return listed.toSorted((a, b) => Number(b.pinned) - Number(a.pinned))
   })
 
   // The service doesn't know the sources: what it sends is looked through until something of the chosen one comes.

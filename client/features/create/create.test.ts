@@ -6,6 +6,7 @@ import { createMemoryHistory, createRouter } from 'vue-router'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useContentCreateStore, useContentSectionStore } from '../../domain/posts/content-create.ts'
 import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
+import type { CloudClip } from '../../domain/cloud/index.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import ContentCreation from './ContentCreation.vue'
@@ -90,6 +91,18 @@ test('a post that the service refuses comes back with its clips, order, words an
   await vi.waitFor(() => expect(usePostFlowStore().justPosted?.postId).toBe('post-1'))
   const bodies = service.calls.filter(({ name }) => name === PUBLISH).map(({ body }) => JSON.parse(String(body)))
   expect(bodies).toEqual([sent, sent])
+})
+
+test('a clip that was posted meanwhile can be taken out of the draft', async () => {
+  fakeService({ [LIBRARY(0)]: [clip(1, { postId: 'post-1' }), clip(2)] })
+  await open()
+  const flow = usePostFlowStore()
+  flow.restoreDraft = { clips: [clip(1), clip(2)] as CloudClip[], caption: '', gameName: null }
+  flow.open()
+  await vi.waitFor(() => expect(pressedTiles()).toEqual(['true', 'true']))
+  one('post-flow-tile').click()
+  await vi.waitFor(() => expect(pressedTiles()).toEqual(['false', 'true']))
+  expect(one<HTMLButtonElement>('post-flow-tile').disabled).toBe(true)
 })
 
 test('pages without a clip to post are passed over', async () => {

@@ -9,7 +9,7 @@ import { megabytes, megabytesRoundedUp, type StorageUse } from '../../../domain/
 import { isClip, isVod, type LibraryItem } from '../../../domain/captures/items.ts'
 import { type CloudClip, MAX_CLIP_SEC, MAX_POST_BYTES } from '../../../domain/cloud/index.ts'
 import { postClipAction } from '../../../domain/posts/compose/post-clip.ts'
-import type { PostStatus } from '../../../domain/posts/compose/post-details.ts'
+import { detectedGame, type PostStatus } from '../../../domain/posts/compose/post-details.ts'
 import { usePostsApi } from '../../../domain/posts/posts-api.ts'
 import { type CloudActions, STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
 import type { FileEdits } from '../actions/file-edits.ts'
@@ -95,7 +95,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     close()
     draft.value = reactive({
       item,
-      caption: isClip(item) ? '' : item.game,
+      caption: isClip(item) ? '' : (detectedGame(item)?.name ?? ''),
       includeTitle: true,
       game: undefined,
       coverSeconds: undefined,

@@ -19,7 +19,10 @@ export function usePostDraft() {
   /** Undefined until the player chooses; null for no game. */
   const chosenGame = ref(restored?.gameName)
   const gameName = computed({
-    get: () => (chosenGame.value === undefined ? (uniqueGameNames(picked.value)[0] ?? null) : chosenGame.value),
+    get() {
+      const [first] = picked.value
+      return chosenGame.value === undefined && first ? cloudClipGameName(first) : (chosenGame.value ?? null)
+    },
     set: (name) => (chosenGame.value = name),
   })
 
@@ -40,6 +43,10 @@ export function usePostDraft() {
 
   async function load() {
     await library.loadMore()
+    // A clip from a draft may have been posted since, or only now have its picture.
+    picked.value = picked.value.map(
+      (clip) => library.items.find(({ cloudClipId }) => cloudClipId === clip.cloudClipId) ?? clip,
+    )
     startCoverResolver()
   }
   void load()
