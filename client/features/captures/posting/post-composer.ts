@@ -17,7 +17,7 @@ import type { Questions } from '../actions/questions.ts'
 import type { CloudCopies } from '../library/cloud-copies.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import type { Viewer } from '../viewer.ts'
-import { sendClip, sendScreenshot, type PostDraft, type PostOutcome } from './send-post.ts'
+import { sendClip, sendScreenshot, type CapturePost, type PostOutcome } from './send-post.ts'
 import { useStagedUploads } from './staged-uploads.ts'
 
 /** A recording ends with its last frame, a little after the second that was asked for. */
@@ -34,7 +34,7 @@ interface PostComposerOptions {
 }
 
 /** Posts that failed after their composer was closed. They come back as they were written, wherever the player went. */
-const unsent = shallowRef<readonly PostDraft[]>([])
+const unsent = shallowRef<readonly CapturePost[]>([])
 onSessionEnd('unsent posts', () => (unsent.value = []))
 
 /** Posts captures of this PC. A clip is sent while its post is still being written, so that Post only publishes. */
@@ -46,7 +46,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
   const postsApi = usePostsApi()
   const uploads = useStagedUploads(local)
 
-  const draft = shallowRef<PostDraft>()
+  const draft = shallowRef<CapturePost>()
   /** A clip of the cloud alone that is being posted. */
   const cloudClip = shallowRef<{ record: CloudClip; item: LibraryItem }>()
   const storage = shallowRef<StorageUse>()
@@ -115,7 +115,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     else toast.showError(t('pages.captures.rename.failed'))
   }
 
-  async function send(current: PostDraft): Promise<PostOutcome> {
+  async function send(current: CapturePost): Promise<PostOutcome> {
     const { item } = current
     if (!isClip(item)) return sendScreenshot(local, item, current)
     await renaming
@@ -126,7 +126,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     return outcome
   }
 
-  function onPosted(current: PostDraft) {
+  function onPosted(current: CapturePost) {
     productEvents.postPublished('desktop_library', isClip(current.item) ? 1 : 0)
     toast.showSuccess(text(isClip(current.item) ? 'successClip' : 'successSnip'))
     if (draft.value === current) {
@@ -136,7 +136,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     void Promise.all([refreshStorage(), cloud.load()])
   }
 
-  function onRefused(current: PostDraft, { status, textKey, message }: PostOutcome & { ok: false }) {
+  function onRefused(current: CapturePost, { status, textKey, message }: PostOutcome & { ok: false }) {
     toast.showError(textKey ? text(textKey) : (message ?? text('error')))
     if (status === STATUS_NO_ROOM) void refreshStorage()
     if (draft.value !== current) unsent.value = [...unsent.value, current]

@@ -7,7 +7,7 @@ import type { LocalCaptures } from '../library/local-captures.ts'
 import type { StagedUpload } from './staged-uploads.ts'
 
 /** A post as it was written, until the service has it. */
-export interface PostDraft {
+export interface CapturePost {
   item: LibraryItem
   caption: string
   includeTitle: boolean
@@ -43,10 +43,10 @@ function outcomeOf(answer: UploadResult | undefined): PostOutcome {
 
 const answered = (call: Promise<UploadResult> | undefined) => Promise.resolve(call).catch(() => undefined)
 
-const gameOf = ({ game }: PostDraft) =>
+const gameOf = ({ game }: CapturePost) =>
   game && { gameName: game.name, ...(game.externalGameId && { externalGameId: game.externalGameId }) }
 
-export async function sendScreenshot(local: LocalCaptures, { filePath }: ScreenshotRecord, draft: PostDraft) {
+export async function sendScreenshot(local: LocalCaptures, { filePath }: ScreenshotRecord, draft: CapturePost) {
   return outcomeOf(await answered(local.uploadSnip(filePath, draft.caption, gameOf(draft))))
 }
 
@@ -60,7 +60,7 @@ function reasonAgainstDirect({ fileSize }: LibraryClip, { failure }: StagedUploa
 export async function sendClip(
   local: LocalCaptures,
   upload: StagedUpload,
-  draft: PostDraft,
+  draft: CapturePost,
   onDirect: () => void,
 ): Promise<PostOutcome> {
   await upload.ended
