@@ -82,3 +82,15 @@ test('an answer after the sign-out changes nothing', async () => {
   await posting
   expect([flow.pending, flow.justPosted, flow.visible]).toEqual([[], null, false])
 })
+
+test('a post whose answer was lost counts as made, at once or when it is tried again', async () => {
+  const service = fakeService({ [PUBLISH]: 504, 'GET /api/posts/post-1': post })
+  const flow = usePostFlowStore()
+  flow.attachFeed()
+  await flow.submit(draft)
+  const [failed] = flow.pending
+  expect(failed?.status, 'the clip can not be read').toBe('failed')
+  Object.assign(service.answers, { [PUBLISH]: 409, 'GET /api/cloud-clips/clip-1': { postId: 'post-1' } })
+  if (failed) await flow.retry(failed)
+  expect([flow.pending, flow.justPosted?.postId]).toEqual([[], 'post-1'])
+})

@@ -5,7 +5,7 @@ import { productEvents } from '../../core/analytics/product-events.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { appTranslate } from '../../i18n/index.ts'
-import { type CloudClip, type CloudPostFailure, useCloudClipApi } from '../cloud/index.ts'
+import { type CloudClip, type CloudPost, type CloudPostFailure, useCloudClipApi } from '../cloud/index.ts'
 import { type Post, postPath } from './post.ts'
 import { usePostsApi } from './posts-api.ts'
 
@@ -57,6 +57,8 @@ export const usePostFlowStore = defineStore('post-flow', () => {
   let lastId = 0
   /** The failed post that the dialog shows again. */
   let restored: number | undefined
+  /** Posts of which a try brought no clear answer: it may have made them. */
+  const unanswered = new Set<number>()
 
   async function check(watched: { post: Post; checks: number }) {
     const { postId } = watched.post
@@ -114,15 +116,32 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     visible.value = true
   }
 
+  /** The post that holds just these clips. */
+  async function findPostOf(clipIds: readonly string[]): Promise<Post | undefined> {
+    const clips = await Promise.all(clipIds.map(cloud.get))
+    const [postId, ...others] = new Set(clips.map((clip) => clip?.postId))
+    const answer = postId && others.length === 0 ? await getPostById(postId) : undefined
+    return answer?.status === 'ok' ? answer.data : undefined
+  }
+
+  async function publish(id: number, draft: PostDraft): Promise<CloudPost> {
+    const ids = draft.clips.map(({ cloudClipId }) => cloudClipId)
+    const answer = await cloud.publishClipsAsPost(ids, bodyOf(draft))
+    const mayBeThere = answer.status === 'error' || (answer.status === 'already-posted' && unanswered.has(id))
+    if (!mayBeThere) return answer
+    unanswered.add(id)
+    const post = await findPostOf(ids)
+    return post ? { status: 'ok', post } : answer
+  }
+
   async function send(id: number, draft: PostDraft) {
     put({ id, draft, status: 'posting' })
     const ownSession = session
-    const ids = draft.clips.map(({ cloudClipId }) => cloudClipId)
-    const answer = await cloud.publishClipsAsPost(ids, bodyOf(draft))
+    const answer = await publish(id, draft)
     if (ownSession !== session) return
     if (answer.status !== 'ok') return onFailed(id, draft, answer.status)
     remove(id)
-    onPosted(answer.post as Post, ids.length)
+    onPosted(answer.post as Post, draft.clips.length)
   }
 
   onSessionEnd('post flow', () => {

@@ -5,6 +5,7 @@ import type { LibraryClip } from '../../../shared/records/library.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { useGameArtResolver } from '../../domain/captures/game-art-resolver.ts'
 import { isClip, type LibraryItem } from '../../domain/captures/items.ts'
+import { useContentUploadStore } from '../../domain/cloud/upload/content-upload.ts'
 import { useBulkActions } from './actions/bulk-actions.ts'
 import { useCloudActions } from './actions/cloud-actions.ts'
 import { useDeletion } from './actions/deletion.ts'
@@ -119,6 +120,8 @@ export function useCapturesPage() {
     if (document.visibilityState === 'visible') refreshCloud()
   })
   useEventListener(window, 'online', refreshCloud)
+  const uploads = useContentUploadStore()
+  watch(() => uploads.landed, refreshCloud)
 
   onMounted(async () => {
     await local.init()
@@ -147,5 +150,7 @@ export function useCapturesPage() {
     gameArt,
     pulled,
     withFile,
+    /** Uploaded from a file since the player signed in. */
+    isFresh: (item: LibraryItem) => uploads.fresh.has(cloud.linkOf(item) ?? ''),
   }
 }

@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { markRaw } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useContentUploadStore } from '../../domain/cloud/upload/content-upload.ts'
 import { useContentCreateStore, useContentSectionStore } from '../../domain/posts/content-create.ts'
 import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
 import type { CloudClip } from '../../domain/cloud/index.ts'
@@ -127,6 +128,8 @@ test('on a phone, posting may take a picture of its own', async () => {
 test('the button in the corner creates what the page is about', async () => {
   fakeService({})
   const router = await open({ path: '/content' })
+  one('app-floating-post').click()
+  expect([one('app-floating-post').textContent?.trim(), useContentUploadStore().visible]).toEqual(['Upload', true])
   useContentSectionStore().section = 'playlists'
   await flushPromises()
   expect(one('app-floating-post').textContent?.trim()).toBe('New playlist')

@@ -1,5 +1,6 @@
 import { computed } from 'vue'
 import { useRoute } from 'vue-router'
+import { useContentUploadStore } from '../../domain/cloud/upload/content-upload.ts'
 import { useContentCreateStore, useContentSectionStore, useCreatePost } from '../../domain/posts/content-create.ts'
 
 interface FloatingAction {
@@ -15,13 +16,20 @@ export function useFloatingAction() {
   const route = useRoute()
   const create = useContentCreateStore()
   const content = useContentSectionStore()
+  const uploads = useContentUploadStore()
   const post: FloatingAction = {
     icon: 'pixel-plus',
     title: 'pages.sidebar.items.post',
     hint: 'pages.sidebar.floating.postHint',
     run: useCreatePost(),
   }
-  const ofSections: Readonly<Partial<Record<typeof content.section, FloatingAction>>> = {
+  const ofSections: Readonly<Record<typeof content.section, FloatingAction>> = {
+    media: {
+      icon: 'pixel-upload',
+      title: 'pages.sidebar.floating.upload',
+      hint: 'pages.sidebar.floating.uploadHint',
+      run: uploads.open,
+    },
     playlists: {
       icon: 'pixel-playlist',
       title: 'pages.sidebar.floating.newPlaylist',
@@ -35,5 +43,5 @@ export function useFloatingAction() {
       run: create.openNewReview,
     },
   }
-  return computed(() => (route.name === 'content' && ofSections[content.section]) || post)
+  return computed(() => (route.name === 'content' ? ofSections[content.section] : post))
 }

@@ -9,17 +9,17 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
 let cloud: SignedInService
 let player: Player
 let library: ClipLibrary
-/** The service publishes, and its answer never arrives. */
-let losesAnswer = false
+/** So many times the service publishes, and its answer never arrives. */
+let lostAnswers = 0
 
 beforeAll(async () => (cloud = await startSignedInService()))
 beforeEach(async () => {
   await cloud.reset()
-  losesAnswer = false
+  lostAnswers = 0
   player = createPlayer()
   const call: ServiceApi['call'] = async (method, path, options) => {
     const answer = await cloud.api.call(method, path, options)
-    return losesAnswer && path.endsWith('/publish') ? failed('timed out') : answer
+    return path.endsWith('/publish') && lostAnswers-- > 0 ? failed('timed out') : answer
   }
   library = player.open({ service: { ...cloud.api, call }, onUploadProgress: cloud.onUploadProgress })
   await makeClip(player.clip('kestova-clip-1700000000000.mp4'))
@@ -45,9 +45,8 @@ async function postsMade() {
 
 test('a post whose answer was lost is made once, however often it is tried', async () => {
   const { uploadId, publish } = await stage()
-  losesAnswer = true
+  lostAnswers = 2 // the service is asked a second time at once
   expect(await publish()).toMatchObject({ ok: false, uploadId })
-  losesAnswer = false
   expect(await publish()).toMatchObject({ ok: true })
   expect(await postsMade()).toBe(1)
 })

@@ -127,7 +127,11 @@ export function createClipPosts(
       drop(uploadId)
       return answer
     }
-    if (upload && LOST_ANSWER.has(status)) staged.set(uploadId, { ...upload, isUnsure: true })
+    if (upload && LOST_ANSWER.has(status)) {
+      staged.set(uploadId, { ...upload, isUnsure: true })
+      // Asked once more, the service tells whether the post is there.
+      if (!upload.isUnsure) return publishUpload(uploadId, details)
+    }
     return { ...answer, uploadId }
   }
 

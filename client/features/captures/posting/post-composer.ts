@@ -11,6 +11,7 @@ import { type CloudClip, MAX_CLIP_SEC, MAX_POST_BYTES } from '../../../domain/cl
 import { postClipAction } from '../../../domain/posts/compose/post-clip.ts'
 import { detectedGame, type PostStatus } from '../../../domain/posts/compose/post-details.ts'
 import { usePostsApi } from '../../../domain/posts/posts-api.ts'
+import { createOnePost } from '../../../domain/posts/sent-posts.ts'
 import { type CloudActions, STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
 import type { FileEdits } from '../actions/file-edits.ts'
 import type { Questions } from '../actions/questions.ts'
@@ -101,6 +102,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
       coverSeconds: undefined,
       upload: isClip(item) ? uploads.start(item.id) : undefined,
       isPosting: false,
+      onePost: createOnePost(cloud.userId.value ?? ''),
     })
     void refreshStorage()
   }

@@ -2,6 +2,7 @@ import type { LibraryClip, ScreenshotRecord, UploadResult } from '../../../../sh
 import { itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
 import { MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
 import type { GameChoice } from '../../../domain/posts/compose/post-details.ts'
+import type { OnePost, SentTexts } from '../../../domain/posts/sent-posts.ts'
 import { STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import type { StagedUpload } from './staged-uploads.ts'
@@ -15,6 +16,7 @@ export interface CapturePost {
   coverSeconds: number | undefined
   upload: StagedUpload | undefined
   isPosting: boolean
+  readonly onePost: OnePost
 }
 
 /** How posting ended: well, or with a text of `pages.captures.upload` or of the host that says why not. */
@@ -28,9 +30,10 @@ const textKeys: Readonly<Record<string, string>> = {
 
 const refused = (textKey: string, status = 0): PostOutcome => ({ ok: false, status, textKey })
 const OUT_OF_STORAGE = refused('outOfStorage', STATUS_NO_ROOM)
+const UNREACHABLE = refused('error')
 
-/** What the service itself answers, other than in words, is nothing for a player to read. */
-const isSentence = (text: string) => text !== '' && !/^\s*[[{<]/.test(text)
+/** Only what the service says in words is for a player to read, not how the network failed. */
+const isSentence = (text: string, status: number) => status > 0 && text !== '' && !/^\s*[[{<]/.test(text)
 
 function outcomeOf(answer: UploadResult | undefined): PostOutcome {
   if (answer?.ok) return { ok: true }
@@ -38,7 +41,7 @@ function outcomeOf(answer: UploadResult | undefined): PostOutcome {
   if (status === STATUS_NO_ROOM) return OUT_OF_STORAGE
   const textKey = textKeys[message]
   if (textKey) return refused(textKey, status)
-  return { ok: false, status, ...(isSentence(message) && { message }) }
+  return { ok: false, status, ...(isSentence(message, status) && { message }) }
 }
 
 const answered = (call: Promise<UploadResult> | undefined) => Promise.resolve(call).catch(() => undefined)
@@ -46,9 +49,24 @@ const answered = (call: Promise<UploadResult> | undefined) => Promise.resolve(ca
 const gameOf = ({ game }: CapturePost) =>
   game && { gameName: game.name, ...(game.externalGameId && { externalGameId: game.externalGameId }) }
 
-export async function sendScreenshot(local: LocalCaptures, { filePath }: ScreenshotRecord, draft: CapturePost) {
-  return outcomeOf(await answered(local.uploadSnip(filePath, draft.caption, gameOf(draft))))
+const STATUS_TIMEOUT = 408
+const isRefusal = (status: number) =>
+  status === STATUS_NO_ROOM || (status >= 400 && status < 500 && status !== STATUS_TIMEOUT)
+/** After any other failure the post may be there all the same. */
+const isClear = (outcome: PostOutcome) => outcome.ok || isRefusal(outcome.status)
+
+/** Sends the file along with its post. */
+async function sendDirect(
+  { onePost }: CapturePost,
+  texts: SentTexts,
+  send: () => Promise<UploadResult> | undefined,
+): Promise<PostOutcome> {
+  const { post, answer } = await onePost.send(texts, async () => outcomeOf(await answered(send())), isClear)
+  return post ? { ok: true } : (answer ?? UNREACHABLE)
 }
+
+export const sendScreenshot = (local: LocalCaptures, { filePath }: ScreenshotRecord, draft: CapturePost) =>
+  sendDirect(draft, { caption: draft.caption }, () => local.uploadSnip(filePath, draft.caption, gameOf(draft)))
 
 function reasonAgainstDirect({ fileSize }: LibraryClip, { failure }: StagedUpload): PostOutcome | undefined {
   if (failure?.message === MUTE_FAILED) return refused('muteStripFailed')
@@ -63,6 +81,8 @@ export async function sendClip(
   draft: CapturePost,
   onDirect: () => void,
 ): Promise<PostOutcome> {
+  const earlier = await draft.onePost.findSent()
+  if (earlier !== null) return earlier ? { ok: true } : UNREACHABLE
   await upload.ended
   const clip = draft.item as LibraryClip
   const title = draft.includeTitle ? itemTitle(clip) : undefined
@@ -78,5 +98,5 @@ export async function sendClip(
   const reason = reasonAgainstDirect(clip, upload)
   if (reason) return reason
   onDirect()
-  return outcomeOf(await answered(local.uploadClip(clip.filePath, ...texts)))
+  return sendDirect(draft, { caption: draft.caption, title }, () => local.uploadClip(clip.filePath, ...texts))
 }
