@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { makeClip } from '../desktop/media/test/clips.ts'
 import { callAs, signInAs } from '../standins/service/sign-in-as.ts'
 import type { CloudClip } from '../standins/service/clips/records.ts'
@@ -46,8 +46,11 @@ test('what is shared right after a trim is the trimmed clip, by its link and to 
   await page.goto('http://kestova.localhost/content?tab=clips') // where only the host knows of the trim
 
   const card = page.getByTestId('media-card').filter({ hasText: 'Untitled' })
-  await card.click({ button: 'right' })
-  await page.getByRole('menuitem', { name: 'Share with a friend' }).click()
+  // A list that is still coming closes the menu again.
+  await vi.waitFor(async () => {
+    await card.click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Share with a friend' }).click({ timeout: 2000 })
+  })
   const sheet = page.getByRole('dialog', { name: 'Share clip' })
   const link = sheet.getByRole('textbox', { name: 'Share link' })
   await expect.poll(() => link.inputValue(), { timeout: 20_000 }).toContain('/clips/shared/')

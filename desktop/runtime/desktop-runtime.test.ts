@@ -383,8 +383,10 @@ test.runIf(process.platform === 'linux')(
     const options = { name: 'banner', title: '', path: '/', alwaysOnTop: true, focusable: false }
     const banner = runtime.windows.open({ ...options, x: 0, y: 300, width: 560, height: 165 })
     await new Promise<void>((resolve) => void banner.on('show', resolve))
-    const top = (await x11.children(x11.root)).at(-1) ?? 0
-    expect(await x11.place(top)).toEqual({ left: 0, top: 300, width: 560, height: 165 })
+    await vi.waitFor(async () => {
+      const top = (await x11.children(x11.root)).at(-1) ?? 0
+      expect(await x11.place(top)).toEqual({ left: 0, top: 300, width: 560, height: 165 })
+    })
     expect(await active()).toEqual(before)
     x11.close()
     await Promise.all([banner.close(), game.window.close()])
