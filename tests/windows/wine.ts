@@ -51,9 +51,23 @@ export function startSampleGame(): ChildProcess {
 }
 
 /** Runs a program of Windows to its end and answers what it printed. */
-export async function runOnWindows(program: string, args: readonly string[]): Promise<string> {
+export const runOnWindows = (program: string, args: readonly string[]) =>
+  printedBy(program, (output) => startWine('wine', [program, ...args], { output }))
+
+/**
+ * The same for a script beside this file, in Node for Windows. It gets a desktop of its own, where Wine alone says which
+ * window lies over which; else this machine's window manager does.
+ */
+export const runOnOwnDesktop = (name: string) =>
+  printedBy(name, (output) => {
+    const script = toWindows(join(import.meta.dirname, name))
+    const desktop = ['explorer', `/desktop=${randomUUID()},1280x720`]
+    return startWine('wine', [...desktop, toWindows(node), '--import', beforeStart, script], { output })
+  })
+
+async function printedBy(program: string, start: (output: string) => ChildProcess): Promise<string> {
   const output = join(driveC, `${randomUUID()}.txt`)
-  const [code] = (await once(startWine('wine', [program, ...args], { output }), 'exit')) as [number]
+  const [code] = (await once(start(output), 'exit')) as [number]
   const printed = readFileSync(output, 'utf8').replaceAll('\r', '')
   rmSync(output)
   if (code !== 0) throw new Error(`${program} ended with ${code}: ${printed}`)

@@ -68,3 +68,41 @@ export const getAncestor = user32.func('intptr_t GetAncestor(intptr_t window, ui
 export const getWindowOwner = user32.func('uint32_t GetWindowThreadProcessId(intptr_t window, _Out_ uint32_t* process)')
 export const attachThreadInput = user32.func('bool AttachThreadInput(uint32_t one, uint32_t other, bool attached)')
 export const currentThread = koffi.load('kernel32.dll').func('uint32_t GetCurrentThreadId()')
+
+export const findWindow = user32.func('intptr_t FindWindowW(str16 kind, str16 title)')
+export const findChild = user32.func('intptr_t FindWindowExW(intptr_t parent, intptr_t after, str16 kind, str16 title)')
+export const getWindowRect = user32.func('bool GetWindowRect(intptr_t window, _Out_ Corners* corners)')
+export const getWindowDpi = user32.func('uint32_t GetDpiForWindow(intptr_t window)')
+export const setWindowStyle = user32.func('int32_t SetWindowLongW(intptr_t window, int which, int32_t style)')
+export const setWindowPlace = user32.func(
+  'bool SetWindowPos(intptr_t window, intptr_t above, int x, int y, int width, int height, uint32_t how)',
+)
+export const setOpacity = user32.func(
+  'bool SetLayeredWindowAttributes(intptr_t window, uint32_t color, uint8_t opacity, uint32_t which)',
+)
+/** Answers 0 for a window that is not cut. */
+export const getCut = user32.func('int GetWindowRgnBox(intptr_t window, _Out_ Corners* corners)')
+
+const gdi32 = koffi.load('gdi32.dll')
+const createRegion = gdi32.func('intptr_t ExtCreateRegion(void* transform, uint32_t bytes, void* data)')
+const createEmptyRegion = gdi32.func('intptr_t CreateRectRgn(int left, int top, int right, int bottom)')
+const deleteRegion = gdi32.func('bool DeleteObject(intptr_t region)')
+const setWindowRegion = user32.func('int SetWindowRgn(intptr_t window, intptr_t region, bool redraws)')
+const REGION_HEAD = [32, 1] // its own bytes, and that rectangles follow
+
+/** Leaves only these parts of a window, counted from its upper left corner. */
+export function cutWindow(window: number, parts: readonly Corners[]) {
+  const corners = parts.flatMap(({ left, top, right, bottom }) => [left, top, right, bottom])
+  const around = [
+    Math.min(...parts.map(({ left }) => left)),
+    Math.min(...parts.map(({ top }) => top)),
+    Math.max(...parts.map(({ right }) => right)),
+    Math.max(...parts.map(({ bottom }) => bottom)),
+  ]
+  const data = Int32Array.from([...REGION_HEAD, parts.length, corners.length * 4, ...around, ...corners])
+  const region = (
+    parts.length > 0 ? createRegion(null, data.byteLength, data) : createEmptyRegion(0, 0, 0, 0)
+  ) as number
+  // A window keeps the region that it takes.
+  if (setWindowRegion(window, region, true) === 0) deleteRegion(region)
+}

@@ -1,10 +1,186 @@
-import type { DesktopWindows } from '../desktop.ts'
-import { browserFrames } from '../browser-frames.ts'
-import type { WindowFrames } from '../window-frame.ts'
+import { setTimeout as delay } from 'node:timers/promises'
+import type { WindowOptions } from '../../runtime.ts'
+import { type Area, type DesktopWindows, monitorOf } from '../desktop.ts'
+import type { WindowFrame, WindowFrames } from '../window-frame.ts'
+import * as user32 from './user32.ts'
 
-/** Windows keep the browser's frame, but none takes the keyboard along that is not meant to. */
+const FIND_MS = 2000
+const FIND_STEP_MS = 5
+const STEP_MS = 40
+const LEAVING_STEPS = 6
+const LEAVING_STEP_MS = 16
+const USUAL_DPI = 96
+
+const STYLE = -16
+const TITLE_BAR = 0xc00000
+const SIZING_EDGES = 0x40000
+const EXTENDED_STYLE = -20
+const TOOL_WINDOW = 0x80
+const LETS_POINTER_THROUGH = 0x80020 // takes effect once the opacity is said, too
+const NEVER_ACTIVE = 0x8000000
+const BY_OPACITY = 2
+
+const TOP = 0
+const ABOVE_ALL = -1
+const KEEP_SIZE = 1
+const KEEP_PLACE = 2
+const KEEP_ORDER = 4
+const KEEP_KEYBOARD = 0x10
+const NEW_FRAME = 0x20
+
+const HIDE = 0
+const SHOW_MINIMIZED = 7
+const SHOW = 8
+
+/** The part of the browser's window that holds the page. */
+const PAGE_CLASS = 'Chrome_RenderWidgetHostHWND'
+
+/** The browser names a window after the address that it was opened with, until its page has a title. */
+const windowTitle = (address: string) => {
+  const { hostname, pathname } = new URL(address)
+  return `${hostname}_${pathname}`
+}
+
+async function soon<T>(find: () => T | undefined): Promise<T | undefined> {
+  const deadline = Date.now() + FIND_MS
+  while (Date.now() < deadline) {
+    const found = find()
+    if (found) return found
+    await delay(FIND_STEP_MS)
+  }
+  return undefined
+}
+
+function changeStyle(window: number, which: number, { add = 0, remove = 0 }) {
+  const before = user32.getWindowStyle(window, which) as number
+  const after = (before & ~remove) | add
+  if (after !== before) user32.setWindowStyle(window, which, after)
+}
+
+function placeOf(window: number): Area {
+  const corners = {} as user32.Corners
+  user32.getWindowRect(window, corners)
+  const { left, top, right, bottom } = corners
+  return { left, top, width: right - left, height: bottom - top }
+}
+
+/** Where the page begins in its window: the browser may draw a line with the title above it. */
+function pageCorner(window: number) {
+  const page = user32.findChild(window, 0, PAGE_CLASS, null) as number
+  if (!page) return { x: 0, y: 0 }
+  const [whole, inner] = [placeOf(window), placeOf(page)]
+  return { x: inner.left - whole.left, y: inner.top - whole.top }
+}
+
+/** Gives the page an area; what the browser draws around it comes to lie outside. */
+function fillWithPage(window: number, { left, top, width, height }: Area) {
+  const { x, y } = pageCorner(window)
+  const how = KEEP_ORDER | KEEP_KEYBOARD | NEW_FRAME
+  user32.setWindowPlace(window, TOP, left - x, top - y, width + x, height + y, how)
+}
+
+function raise(window: number, { alwaysOnTop }: WindowOptions) {
+  user32.setWindowPlace(window, alwaysOnTop ? ABOVE_ALL : TOP, 0, 0, 0, 0, KEEP_SIZE | KEEP_PLACE | KEEP_KEYBOARD)
+}
+
+function frameOf(windows: DesktopWindows, window: number, options: WindowOptions): WindowFrame {
+  const { shape, width, height } = options
+  let share = 0
+  let isLeaving = false
+  let isListed = true
+  let lastCut = ''
+
+  function cut() {
+    if (!shape) return
+    const scale = (user32.getWindowDpi(window) as number) / USUAL_DPI
+    const { x, y } = pageCorner(window)
+    const whole = placeOf(window)
+    // The host has given the whole window the size that is meant for its page.
+    const isPageShort = whole.width === Math.round(width * scale) && whole.height === Math.round(height * scale)
+    if (isPageShort && x + y > 0) fillWithPage(window, whole)
+    const wanted = [share, scale, x, y].join()
+    if (wanted === lastCut && user32.getCut(window, {}) !== 0) return
+    lastCut = wanted
+    const parts = shape(share).map((part) => ({
+      left: x + Math.round(part.x * scale),
+      top: y + Math.round(part.y * scale),
+      right: x + Math.round((part.x + part.width) * scale),
+      bottom: y + Math.round((part.y + part.height) * scale),
+    }))
+    user32.cutWindow(window, parts)
+  }
+
+  /** Windows leaves a small bar on the desktop of a minimised window that has no place in the taskbar. */
+  async function hideOnceMinimized() {
+    await soon(() => isListed || user32.isMinimized(window))
+    if (!isListed && user32.isMinimized(window)) user32.showWindow(window, HIDE)
+  }
+
+  return {
+    shape: async () => cut(),
+    async appear(steps) {
+      if (!shape || isLeaving) return
+      raise(window, options)
+      for (let step = 1; step <= steps; step += 1) {
+        if (isLeaving) return
+        share = step / steps
+        cut()
+        await delay(STEP_MS)
+      }
+    },
+    async vanish() {
+      isLeaving = true
+      const whole = share
+      if (!shape || whole === 0) return
+      for (let step = LEAVING_STEPS - 1; step >= 0; step -= 1) {
+        share = (whole * step) / LEAVING_STEPS
+        cut()
+        await delay(LEAVING_STEP_MS)
+      }
+    },
+    async fillScreen() {
+      const monitor = monitorOf(placeOf(window), await windows.monitors())
+      changeStyle(window, STYLE, { remove: TITLE_BAR | SIZING_EDGES })
+      if (monitor) fillWithPage(window, monitor)
+    },
+    raise: async () => raise(window, options),
+    async list(next) {
+      isListed = next
+      const hadKeyboard = options.focusable !== false && user32.getForegroundWindow() === window
+      // The taskbar looks at a window only when it comes.
+      user32.showWindow(window, HIDE)
+      changeStyle(window, EXTENDED_STYLE, next ? { remove: TOOL_WINDOW } : { add: TOOL_WINDOW })
+      user32.showWindow(window, user32.isMinimized(window) ? SHOW_MINIMIZED : SHOW)
+      if (hadKeyboard) await windows.focus(window)
+      if (!next) void hideOnceMinimized()
+    },
+  }
+}
+
 export const createWin32Frames = (windows: DesktopWindows): WindowFrames => ({
-  ...browserFrames,
+  canTakeOff: true,
+  async dress(address, options) {
+    const title = windowTitle(address)
+    const window = await soon(() => user32.findWindow(null, title) as number)
+    if (window === undefined) return undefined
+    const { frameless, minWidth, focusable, passThrough } = options
+    const frame = frameOf(windows, window, options)
+    // In time before it shows, which may take the browser a moment.
+    await frame.shape()
+    if (focusable === false) changeStyle(window, EXTENDED_STYLE, { add: NEVER_ACTIVE })
+    await soon(() => user32.isWindowVisible(window) as boolean)
+
+    // By its edges Windows knows that a window may be sized, and put beside others.
+    if (frameless) changeStyle(window, STYLE, { remove: minWidth ? TITLE_BAR : TITLE_BAR | SIZING_EDGES })
+    if (passThrough) {
+      changeStyle(window, EXTENDED_STYLE, { add: LETS_POINTER_THROUGH })
+      user32.setOpacity(window, 0, 255, BY_OPACITY)
+    }
+    user32.setWindowPlace(window, TOP, 0, 0, 0, 0, KEEP_SIZE | KEEP_PLACE | KEEP_ORDER | KEEP_KEYBOARD | NEW_FRAME)
+    if (options.skipTaskbar) await frame.list(false)
+    if (options.alwaysOnTop) raise(window, options)
+    return frame
+  },
   async holdFocus() {
     const held = await windows.foreground()
     return async () => {

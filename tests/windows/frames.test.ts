@@ -1,0 +1,35 @@
+import { beforeAll, expect, test } from 'vitest'
+import { runOnOwnDesktop } from './wine.ts'
+
+let seen: Record<'banner' | 'main', unknown>
+beforeAll(async () => {
+  const printed = await runOnOwnDesktop('dress-windows.mjs')
+  if (!printed.startsWith('{')) throw new Error(printed)
+  seen = JSON.parse(printed) as typeof seen
+})
+
+test('a banner lies over a full-screen game, which keeps the keyboard and the pointer', () => {
+  const game = ['game', 'game', 'game', 'game']
+  expect(seen.banner).toEqual({
+    before: game,
+    during: ['banner', 'banner', 'game', 'game'], // two points inside its shape, two just outside
+    after: game,
+    keyboard: 'game',
+    pointer: 'game',
+    listed: false,
+  })
+})
+
+test('a window without a title bar can be sized, fills the screen, and hides from the taskbar and comes back', () => {
+  expect(seen.main).toEqual({
+    hasTitleBar: false,
+    canBeSized: true,
+    maximized: true,
+    restored: true,
+    listed: true,
+    keyboard: 'page_/main',
+    hidden: true,
+    listedAgain: true,
+    full: true,
+  })
+})
