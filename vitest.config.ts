@@ -10,6 +10,8 @@ const executablePath = process.env['CHROMIUM'] ?? '/usr/bin/chromium'
 export default defineConfig({
   ...vite,
   root: '.',
+  // Windows lies there for its own tests, with a Z: drive that is the whole of this machine.
+  server: { ...vite.server, watch: { ignored: ['**/.cache/**'] } },
   test: {
     silent: 'passed-only',
     testTimeout: 20_000,

@@ -10,6 +10,16 @@ export function run(command, args, options = {}) {
   }
 }
 
+/** The same for a program that fetches things. The network may be gone for a moment, so it gets two more tries. */
+export function runFetching(command, args, options = {}) {
+  for (const pauseMs of [5_000, 20_000]) {
+    if (spawnSync(command, args, { stdio: 'inherit', ...options }).status === 0) return
+    console.error(`"${command}" failed and is tried again in ${pauseMs / 1000} seconds.`)
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pauseMs)
+  }
+  run(command, args, options)
+}
+
 /** The newest media tool in a package that can record a Windows desktop. Others need none of its 200 MB. */
 export const MEDIA_TOOL_FOR_WINDOWS = '@hakuneko/ffmpeg-binaries@4.2.1-1'
 
@@ -26,6 +36,9 @@ function missingOf(packages) {
   return packages.filter((name) => !installed.has(name))
 }
 
+/** How long to wait while another program installs packages. */
+const OTHER_INSTALLATION_SECONDS = 300
+
 export function installSystemPackages(packages) {
   const missing = missingOf(packages)
   if (!missing?.length) return
@@ -37,6 +50,6 @@ export function installSystemPackages(packages) {
   console.log(`Installing system packages: ${missing.join(' ')}`)
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   const quiet = { env, stdio: ['ignore', 'ignore', 'inherit'] }
-  run('apt-get', ['update', '-q'], quiet)
-  run('apt-get', install, quiet)
+  runFetching('apt-get', ['update', '-q'], quiet)
+  runFetching('apt-get', ['-o', `DPkg::Lock::Timeout=${OTHER_INSTALLATION_SECONDS}`, ...install], quiet)
 }

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { installSystemPackages, MEDIA_TOOL_FOR_WINDOWS, run } from './install.mjs'
+import { installSystemPackages, MEDIA_TOOL_FOR_WINDOWS, runFetching } from './install.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const installedLock = join(root, 'node_modules', '.installed-lock')
@@ -47,8 +47,8 @@ function installPackages() {
   if (existsSync(join(nodeFolder, 'include', 'node', 'node.h'))) env.npm_config_nodedir ??= nodeFolder
   const isWindows = process.platform === 'win32'
   const options = { cwd: root, env, shell: isWindows }
-  run('npm', [...how, '--prefer-offline', '--loglevel=error'], options)
-  if (isWindows) run('npm', ['install', '--no-save', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS], options)
+  runFetching('npm', [...how, '--prefer-offline', '--loglevel=error'], options)
+  if (isWindows) runFetching('npm', ['install', '--no-save', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS], options)
   writeFileSync(installedLock, lock)
 }
 

@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { buildPrograms } from './build.mjs'
 import { bin } from './check.mjs'
-import { installSystemPackages, MEDIA_TOOL_FOR_WINDOWS, run } from './install.mjs'
+import { installSystemPackages, MEDIA_TOOL_FOR_WINDOWS, run, runFetching } from './install.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 /** Holds `node`, the Windows program itself; `kestova`, with native packages for Windows; and `wine`, its C: drive. */
@@ -19,7 +19,7 @@ const quiet = ['--ignore-scripts', '--prefer-offline', '--loglevel=error']
 function installNode() {
   const folder = join(machine, 'node')
   mkdirSync(folder, { recursive: true })
-  run('npm', ['install', '--force', '--prefix', folder, ...quiet, NODE_FOR_WINDOWS])
+  runFetching('npm', ['install', '--force', '--prefix', folder, ...quiet, NODE_FOR_WINDOWS])
 }
 
 /** The program's folders as they are, beside packages of its own. */
@@ -28,8 +28,8 @@ function installKestova() {
   for (const file of ['package.json', 'package-lock.json', '.npmrc'])
     copyFileSync(join(root, file), join(kestova, file))
   const forWindows = ['--os=win32', '--cpu=x64', '--omit=dev', ...quiet]
-  run('npm', ['ci', ...forWindows], { cwd: kestova })
-  run('npm', ['install', '--no-save', ...forWindows, MEDIA_TOOL_FOR_WINDOWS], { cwd: kestova })
+  runFetching('npm', ['ci', ...forWindows], { cwd: kestova })
+  runFetching('npm', ['install', '--no-save', ...forWindows, MEDIA_TOOL_FOR_WINDOWS], { cwd: kestova })
   for (const folder of ['desktop', 'dist', 'scripts', 'shared', 'standins'])
     symlinkSync(join('..', '..', '..', folder), join(kestova, folder))
 }
@@ -53,6 +53,7 @@ function installMachine() {
   const stamp = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .update(readFileSync(fileURLToPath(import.meta.url)))
+    .update(MEDIA_TOOL_FOR_WINDOWS)
     .digest('hex')
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return
   console.log('Installing Windows')

@@ -47,8 +47,12 @@ export interface KestovaOptions {
   service?: ServiceOptions
 }
 
-export async function until<T>(find: () => Promise<T | undefined> | T | undefined, what: string): Promise<T> {
-  const end = Date.now() + PATIENCE_MS
+export async function until<T>(
+  find: () => Promise<T | undefined> | T | undefined,
+  what: string,
+  patienceMs = PATIENCE_MS,
+): Promise<T> {
+  const end = Date.now() + patienceMs
   while (Date.now() < end) {
     const found = await find()
     if (found !== undefined) return found

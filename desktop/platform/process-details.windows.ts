@@ -1,6 +1,7 @@
 import { win32 } from 'node:path'
 import koffi from 'koffi'
 import { runsBesideGames } from './companions.ts'
+import { isInGameFolder } from './game-folders.ts'
 import { isSampleGame, type ProcessDetails } from './process-details.ts'
 
 const LIMITED_INFORMATION = 0x1000
@@ -9,9 +10,6 @@ const PATH_CHARACTERS = 32_768
 const TICKS_PER_MS = 10_000n
 const UNIX_EPOCH_MS = 11_644_473_600_000n
 
-/** Where game launchers put the games. */
-const gameFolders =
-  /\\(steamapps\\common|Epic Games|GOG Games|GOG Galaxy\\Games|XboxGames|Riot Games|EA Games|Ubisoft Game Launcher\\games)\\/i
 /** The programs that Windows itself has taken for games: a key for each. */
 const KNOWN_GAMES = String.raw`System\GameConfigStore\Children`
 const CURRENT_USER = -0x7fffffff
@@ -79,7 +77,7 @@ function isGame(path: string) {
   const executable = win32.basename(path)
   if (isSampleGame(executable)) return true
   if (runsBesideGames(executable)) return false
-  return gameFolders.test(path) || isKnownToWindows(path)
+  return isInGameFolder(path) || isKnownToWindows(path)
 }
 
 export async function describeProcess(pid: number): Promise<ProcessDetails | undefined> {

@@ -10,7 +10,9 @@ import { holdOpen } from './wine.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
 
 /** Below it, paths are longer than the 260 characters that Windows once allowed. */
-const DEEP = `Spieler Übung ${'x'.repeat(200)}`
+const DEEP = `Spieler Übung 100% ${'x'.repeat(200)}`
+/** For what the program notices by itself, on a machine that is busy with other things. */
+const PATIENCE_MS = 60_000
 
 let kestova: WindowsKestova
 beforeAll(async () => {
@@ -20,7 +22,7 @@ afterAll(() => kestova?.stop())
 
 const clipsFolder = () => join(kestova.home, 'Videos', 'Kestova', 'Clips')
 const listed = (id: string) =>
-  vi.waitUntil(async () => (await kestova.ask(media.getClips)).find((clip) => clip.id === id), 15_000)
+  vi.waitUntil(async () => (await kestova.ask(media.getClips)).find((clip) => clip.id === id), PATIENCE_MS)
 
 /** Drops a clip of three seconds into the folder and waits until it is listed. */
 async function dropClip(name: string) {
@@ -30,7 +32,7 @@ async function dropClip(name: string) {
   await vi.waitFor(() => renameSync(made, path)) // the folder comes with the program's start
   const clip = await vi.waitUntil(
     async () => (await kestova.ask(media.getClips)).find(({ filePath }) => filePath.endsWith(name)),
-    15_000,
+    PATIENCE_MS,
   )
   return { ...clip, path, isAsBefore: () => readFileSync(path).equals(bytes) }
 }
@@ -38,6 +40,7 @@ async function dropClip(name: string) {
 test('a clip dropped into the folder is listed, trimmed, put back, and there after a restart', async () => {
   const { id, isAsBefore, ...clip } = await dropClip('kestova-clip-1700000000000.mp4')
   expect(clip).toMatchObject({ title: 'Untitled', capturedAt: '2023-11-14T22:13:20.000Z' })
+  expect(await kestova.ask(media.getTrimFilmstrip, id)).toMatch(/^data:image/)
   expect(await kestova.ask(media.trimClip, id, 1, 2)).toEqual({ ok: true, clipId: id })
   expect((await listed(id)).durationSec).toBeCloseTo(1, 1)
   expect(await kestova.ask(media.revertClip, id)).toEqual({ ok: true, clipId: id })

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { signIn } from '../../shared/bridge/sign-in.ts'
 import { runOnWindows } from './wine.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
@@ -30,7 +30,9 @@ test.each([
   ['opens its links', String.raw`Software\Classes\kestova-desktop\shell\open\command`, ' "%1"'],
   ['starts it at the next login', String.raw`Software\Microsoft\Windows\CurrentVersion\Run`, ' "--hidden"'],
 ])('Windows %s', async (_what, key, ending) => {
-  const entries = await runOnWindows('reg', ['query', `HKCU\\${key}`])
-  expect(entries).toMatch(/"[A-Z]:\\.*\\node\.exe" "[A-Z]:\\.*\\scripts\\start\.mjs"/)
-  expect(entries).toContain(`start.mjs"${ending}\n`)
+  await vi.waitFor(async () => {
+    const entries = await runOnWindows('reg', ['query', `HKCU\\${key}`])
+    expect(entries).toMatch(/"[A-Z]:\\.*\\node\.exe" "[A-Z]:\\.*\\scripts\\start\.mjs"/)
+    expect(entries).toContain(`start.mjs"${ending}\n`)
+  })
 })

@@ -7,8 +7,8 @@ export default defineConfig({
     globalSetup: ['tests/windows/session.ts'],
     setupFiles: ['scripts/patient-tests.ts'],
     silent: 'passed-only',
-    testTimeout: 120_000,
-    hookTimeout: 60_000,
+    testTimeout: 240_000,
+    hookTimeout: 180_000,
     fileParallelism: false, // one desktop, and one window in front of it
   },
 })

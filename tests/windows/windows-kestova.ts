@@ -29,6 +29,8 @@ export interface WindowsKestova {
 
 const SERVICE = 'Kestova service at '
 const CONTROL = '[qa] control '
+/** Wine may have to start all of Windows first. */
+const START_MS = 80_000
 
 export interface StartOptions {
   /** The name of the player's folder, or a path of several. */
@@ -59,7 +61,7 @@ export async function startOnWindows({ player = 'player' }: StartOptions = {}): 
         .find((line) => line.startsWith(words))
         ?.slice(words.length)
     try {
-      return await until(find, `"${words}"`)
+      return await until(find, `"${words}"`, START_MS)
     } catch (error) {
       throw new Error(`Kestova did not start:\n${readLog()}`, { cause: error })
     }
@@ -114,7 +116,9 @@ export async function startOnWindows({ player = 'player' }: StartOptions = {}): 
     },
     async stop() {
       await quit()
+      const serviceGone = once(service, 'exit')
       service.kill('SIGKILL')
+      await serviceGone
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
     },
   }

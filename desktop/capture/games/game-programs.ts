@@ -12,27 +12,10 @@ const RUNS_MANY_GAMES = [
   /^(?:xenia(?:_canary)?|xemu|mame(?:64)?|mgba|project64|melonds|vita3k|flycast|redream)\.exe$/,
 ]
 
-const GAME_FOLDERS = [
-  '/steamapps/common/',
-  '/epic games/',
-  '/gog galaxy/games/',
-  '/gog games/',
-  '/riot games/',
-  '/xboxgames/',
-  '/itch/apps/',
-  '/ea games/',
-  '/ubisoft game launcher/games/',
-]
-
 /** Whether a program's name and icon say nothing about the game that it shows. */
 export function isExcludedExecutable(path: string): boolean {
   const fileName = win32.basename(path).toLowerCase()
   return runsBesideGames(fileName) || RUNS_MANY_GAMES.some((pattern) => pattern.test(fileName))
-}
-
-export function isInGameFolder(path: string): boolean {
-  const folders = `/${path.replace(/[\\/]+/g, '/').toLowerCase()}`
-  return GAME_FOLDERS.some((folder) => folders.includes(folder))
 }
 
 /** Under this form the player's choice of game is kept for a program. */

@@ -130,6 +130,6 @@ export async function writePoster(
   controls?: JobControls,
 ): Promise<void> {
   const atSec = Math.max(0, Math.min(durationSec * 0.1, Math.max(0, durationSec - 0.1)))
-  const args = argList`-y -ss ${atSec.toFixed(3)} -i ${input} -frames:v 1 -vf scale=640:-2 -q:v 3 ${output}`
+  const args = argList`-y -ss ${atSec.toFixed(3)} -i ${input} -frames:v 1 -vf scale=640:-2 -q:v 3 -update 1 ${output}`
   await runJob(ffmpegPath, { args, timeoutMs: 20_000, label: 'poster' }, controls)
 }

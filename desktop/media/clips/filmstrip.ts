@@ -35,7 +35,7 @@ export function filmstripArgs(
   const stacked =
     frames > 1 ? `${numbers.map((frame) => `[f${frame}]`).join('')}hstack=inputs=${frames}[strip]` : '[f0]copy[strip]'
   const graph = [...scaled, stacked].join(';')
-  return ['-y', ...inputs, ...argList`-filter_complex ${graph} -map [strip] -frames:v 1 ${output}`]
+  return ['-y', ...inputs, ...argList`-filter_complex ${graph} -map [strip] -frames:v 1 -update 1 ${output}`]
 }
 
 export async function writeFilmstripWindow(ffmpegPath: string, window: FilmstripWindow, controls?: JobControls) {
@@ -56,6 +56,6 @@ export async function writeFilmstrip(
     return writeFilmstripWindow(ffmpegPath, window, controls)
   }
   const filter = `fps=${frames / durationSec},${NATURAL_SHAPE},tile=${frames}x1`
-  const args = argList`-y -i ${input} -frames:v 1 -vf ${filter} ${output}`
+  const args = argList`-y -i ${input} -frames:v 1 -vf ${filter} -update 1 ${output}`
   return runJob(ffmpegPath, { args, timeoutMs: TIMEOUT_MS, label: 'filmstrip' }, controls)
 }

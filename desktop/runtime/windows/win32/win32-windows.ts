@@ -19,7 +19,8 @@ export function createWin32Windows(): DesktopWindows {
     keepPicture: async () => undefined,
     async pictureOf(window) {
       // The tool sees nothing of a game by its window, because the graphics card draws it; on the desktop it is there.
-      return isCovered(window) ? undefined : onScreen(window, listMonitors())
+      const shown = onScreen(window, listMonitors())
+      return shown && !isCovered(window.id, shown) ? shown : undefined
     },
     mediaInput({ left, top, width, height }) {
       const place = ['-offset_x', String(left), '-offset_y', String(top), '-video_size', `${width}x${height}`]
@@ -90,8 +91,8 @@ function listMonitors(): readonly Monitor[] {
     .map(({ isPrimary: _, ...monitor }) => monitor)
 }
 
-/** Another window lies over the middle of this one: a recording would show that in its place. */
-function isCovered({ id, left, top, width, height }: DesktopWindow) {
+/** Another window lies over the middle of what this one shows: a recording would have that in its place. */
+function isCovered(id: number, { left, top, width, height }: Area) {
   const middle = { x: left + Math.floor(width / 2), y: top + Math.floor(height / 2) }
   return user32.getAncestor(user32.windowFromPoint(middle), ROOT) !== id
 }
