@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '../../shared/message-of.ts'
-import { hasDesktopCapture } from '../platform/desktop-capture.ts'
+import { hasDesktopCapture } from '../platform/desktop-capture-by-system.ts'
 import { createDesktopRuntime } from '../runtime/desktop-runtime.ts'
 import { readBuildFlags } from '../shell/start/build-flags.ts'
 import { allowedOriginsOf, readConfiguration } from '../shell/start/configuration.ts'

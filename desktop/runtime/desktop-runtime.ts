@@ -6,6 +6,7 @@ import { createNotices } from './asking/notices.ts'
 import { createQuestions } from './asking/questions.ts'
 import { createBridgeTransport } from './bridge/bridge-host.ts'
 import { type BrowserProcess, startBrowser } from './browser/browser-process.ts'
+import { display } from './browser/display-by-system.ts'
 import { findBrowser } from './browser/find-browser.ts'
 import { findFolders, keyFileFor } from './folders.ts'
 import type { ClientSource } from './pages/client-files.ts'
@@ -13,7 +14,8 @@ import { CAPTURE_ORIGIN, createPageServer, PAGE_ORIGIN } from './pages/page-serv
 import type { AppIdentity, DesktopRuntime } from './runtime.ts'
 import { createSingleInstance } from './single-instance.ts'
 import { findFileManager } from './system/file-manager.ts'
-import { checkedAddress, createProgramOpener, createSystemOpener, type OpenAddress } from './system/open-address.ts'
+import { checkedAddress, createProgramOpener, type OpenAddress } from './system/open-address.ts'
+import { createSystemOpener } from './system/opener-by-system.ts'
 import { findRegistration } from './system/registration.ts'
 import { createSecrets } from './system/secrets.ts'
 import { findUserEncryption } from './system/user-encryption.ts'
@@ -44,10 +46,6 @@ export interface DesktopRuntimeOptions {
   /** Lets tests look in and answer. */
   isTestRun?: boolean
 }
-
-/** Whether windows can open here at all: a desktop to show them on, and a browser to show them with. */
-export const hasDisplay = (environment = process.env) =>
-  process.platform !== 'linux' || Boolean(environment['DISPLAY'] || environment['WAYLAND_DISPLAY'])
 
 /** A browser that ends this often in this time has a fault that no further start cures. */
 const MANY_ENDS = 5
@@ -93,7 +91,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
 
   async function start() {
     if (!executable) throw new Error('No Chromium, Chrome or Edge was found; KESTOVA_BROWSER can name one')
-    if (!hasDisplay()) throw new Error('There is no display to open windows on')
+    if (!display.isThere()) throw new Error('There is no display to open windows on')
     const profileFolder = join(folders.userData, 'browser')
     mkdirSync(profileFolder, { recursive: true })
     const browser = await startBrowser({
@@ -178,7 +176,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
       async claim() {
         if (!(await single.claim())) return false
         // The browser takes longer than everything else, which starts beside it.
-        if (executable && hasDisplay()) browser().catch(() => {})
+        if (executable && display.isThere()) browser().catch(() => {})
         if (!isTestRun) trayPlace = await findTrayPlace()
         return true
       },

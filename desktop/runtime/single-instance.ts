@@ -19,11 +19,13 @@ interface Greeting {
   startArguments?: readonly string[]
 }
 
-function socketPath(userData: string) {
+/** Windows has named pipes, which are no files: they go with their program. */
+function socketPlace(userData: string): { path: string; isFile: boolean } {
   const id = createHash('sha256').update(userData).digest('hex').slice(0, 24)
-  if (process.platform === 'win32') return `\\\\.\\pipe\\kestova-${id}`
+  if (process.platform === 'win32') return { path: `\\\\.\\pipe\\kestova-${id}`, isFile: false }
   const path = join(userData, 'instance.sock')
-  return path.length <= MAX_SOCKET_PATH ? path : join(process.env['XDG_RUNTIME_DIR'] ?? tmpdir(), `kestova-${id}.sock`)
+  if (path.length <= MAX_SOCKET_PATH) return { path, isFile: true }
+  return { path: join(process.env['XDG_RUNTIME_DIR'] ?? tmpdir(), `kestova-${id}.sock`), isFile: true }
 }
 
 async function firstLine(socket: Socket) {
@@ -35,7 +37,7 @@ async function firstLine(socket: Socket) {
 
 /** One running program for each user-data folder: the first start listens on a socket there, later ones call it. */
 export function createSingleInstance(userData: string, startArguments: readonly string[]): SingleInstance {
-  const path = socketPath(userData)
+  const { path, isFile } = socketPlace(userData)
   const self = randomUUID()
   const listeners = new Set<(startArguments: readonly string[]) => void>()
   /** Starts that came before anyone listened. */
@@ -94,11 +96,11 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     async claim() {
       mkdirSync(userData, { recursive: true })
       // Not every Windows refuses a second listener on the same pipe.
-      if (process.platform === 'win32' && (await callFirst())) return false
+      if (!isFile && (await callFirst())) return false
       if (await listen()) return true
       if (await callFirst()) return false
       // The socket of a program that was killed: nobody answers there any more.
-      if (process.platform !== 'win32') rmSync(path, { force: true })
+      if (isFile) rmSync(path, { force: true })
       const isListening = await listen()
       await delay(SETTLE_MS)
       const first = await callFirst()

@@ -1,6 +1,6 @@
 import { defined } from '../../../shared/defined.ts'
 import type { LibraryClip, LibrarySummary, PendingClip } from '../../../shared/records/library.ts'
-import { hasDesktopCapture } from '../../platform/desktop-capture.ts'
+import { hasDesktopCapture } from '../../platform/desktop-capture-by-system.ts'
 import { isOwn, newestFirst, type LibraryCore } from '../library-core.ts'
 import type { ClipSource } from '../sources/clip-source.ts'
 import { sameFileKey, type ProcessingJobs } from './processing.ts'

@@ -3,10 +3,10 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isPrivatePath } from '../../files/media-folders.ts'
 import { isWorkFile } from '../../files/video-names.ts'
+import { watchesTrees } from './tree-watching-by-system.ts'
 
 const QUIET_MS = 800
 const MAX_DEPTH = 4
-const watchesTrees = process.platform === 'win32' || process.platform === 'darwin'
 
 /** Hears of files that appear, change or go away in the folders of the library. */
 export interface FolderWatchers {

@@ -9,6 +9,7 @@ import { findProgram, isProgram } from '../../processes/find-program.ts'
 import { argList } from '../tool/arg-list.ts'
 import type { JobControls } from '../tool/run-ffmpeg.ts'
 import { closeInput, runProcess } from '../tool/run-process.ts'
+import { findCompiler } from './compiler-by-system.ts'
 
 /** The program that writes down what is said in a recording. */
 export interface SpeechTool {
@@ -85,9 +86,7 @@ function source(): ToolSource | undefined {
 const builtToolPath = (cacheFolder: string, { version }: ToolSource) =>
   join(cacheFolder, `speech-tool-${version}`, TOOL_FILE)
 
-const canBuild = () =>
-  process.platform !== 'win32' &&
-  Boolean(source() && findProgram('cmake') && (findProgram('c++') ?? findProgram('g++')))
+const canBuild = () => Boolean(source() && findProgram('cmake') && findCompiler())
 
 async function build(cacheFolder: string, { signal, onProgress }: JobControls = {}) {
   const cmake = findProgram('cmake')

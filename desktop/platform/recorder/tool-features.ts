@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
-import { existsSync } from 'node:fs'
 import { promisify } from 'node:util'
 import type { VideoEncoder } from '../../../shared/video-encoders.ts'
+import { type GraphicsCard, mayHaveCard } from './graphics-cards-by-system.ts'
 
 const execute = promisify(execFile)
 const PROBE_TIMEOUT_MS = 8_000
@@ -22,13 +22,13 @@ interface EncoderFeature {
 }
 
 /** The replay buffer is a transport stream, which does not carry AV1. */
-const knownEncoders: readonly (EncoderFeature & { device?: string })[] = [
-  { type: 'obs_nvenc_h264_tex', name: 'NVIDIA H.264', codec: 'h264_nvenc', device: '/dev/nvidia0' },
-  { type: 'obs_nvenc_hevc_tex', name: 'NVIDIA HEVC', codec: 'hevc_nvenc', device: '/dev/nvidia0' },
-  { type: 'h264_texture_amf', name: 'AMD H.264', codec: 'h264_amf', device: '/dev/dri' },
-  { type: 'h265_texture_amf', name: 'AMD HEVC', codec: 'hevc_amf', device: '/dev/dri' },
-  { type: 'obs_qsv11_v2', name: 'Intel H.264', codec: 'h264_qsv', device: '/dev/dri' },
-  { type: 'obs_qsv11_hevc', name: 'Intel HEVC', codec: 'hevc_qsv', device: '/dev/dri' },
+const knownEncoders: readonly (EncoderFeature & { card?: GraphicsCard })[] = [
+  { type: 'obs_nvenc_h264_tex', name: 'NVIDIA H.264', codec: 'h264_nvenc', card: 'nvidia' },
+  { type: 'obs_nvenc_hevc_tex', name: 'NVIDIA HEVC', codec: 'hevc_nvenc', card: 'nvidia' },
+  { type: 'h264_texture_amf', name: 'AMD H.264', codec: 'h264_amf', card: 'amd' },
+  { type: 'h265_texture_amf', name: 'AMD HEVC', codec: 'hevc_amf', card: 'amd' },
+  { type: 'obs_qsv11_v2', name: 'Intel H.264', codec: 'h264_qsv', card: 'intel' },
+  { type: 'obs_qsv11_hevc', name: 'Intel HEVC', codec: 'hevc_qsv', card: 'intel' },
   { type: 'obs_x264', name: 'Software (x264)', codec: 'libx264' },
 ]
 
@@ -42,11 +42,10 @@ export async function readToolFeatures(ffmpegPath: string): Promise<ToolFeatures
   }
   const [codecs, devices, options] = await Promise.all([ask('-encoders'), ask('-devices'), ask('-h', 'long')])
   const offered = knownEncoders.filter(
-    ({ codec, device }) =>
-      codecs.includes(` ${codec} `) && (!device || process.platform === 'win32' || existsSync(device)),
+    ({ codec, card }) => codecs.includes(` ${codec} `) && (!card || mayHaveCard(card)),
   )
   // The tool lists the encoders it was built with; only a try shows whether the graphics card has them.
-  const working = await Promise.all(offered.map(({ codec, device }) => !device || encodesOneFrame(ffmpegPath, codec)))
+  const working = await Promise.all(offered.map(({ codec, card }) => !card || encodesOneFrame(ffmpegPath, codec)))
   return {
     encoders: offered.filter((_, index) => working[index]).map(({ type, name, codec }) => ({ type, name, codec })),
     pulse: /^ D.? *pulse /m.test(devices),

@@ -3,7 +3,9 @@ import { existsSync, mkdirSync, readlinkSync, rmSync, writeFileSync } from 'node
 import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
+import { processGroups } from '../../processes/process-groups.ts'
 import { createDevtools, type Devtools } from './devtools.ts'
+import { display } from './display-by-system.ts'
 import { startAgain } from './second-start.ts'
 
 export interface BrowserProcess {
@@ -109,8 +111,7 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
 }
 
 async function tryStart({ executable, profileFolder, proxyPort, openToTests, extraFlags = [] }: BrowserOptions) {
-  const common = [`--user-data-dir=${profileFolder}`, ...rootFlags]
-  if (process.platform === 'linux') common.push('--ozone-platform=x11', '--class=Kestova')
+  const common = [`--user-data-dir=${profileFolder}`, ...rootFlags, ...display.browserFlags]
   const flags = [
     ...common,
     ...FLAGS,
@@ -124,20 +125,14 @@ async function tryStart({ executable, profileFolder, proxyPort, openToTests, ext
   ]
   const child = spawn(executable, flags, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    detached: process.platform !== 'win32', // Ctrl+C is for the host, which then closes the browser in order
+    detached: processGroups.needLeader, // Ctrl+C is for the host, which then closes the browser in order
   })
   const ended = new Promise<void>((resolve) => {
     child.once('exit', () => resolve())
     child.once('error', () => resolve())
   })
   const kill = () => {
-    if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return
-    try {
-      if (process.platform === 'win32') child.kill()
-      else process.kill(-child.pid, 'SIGKILL')
-    } catch {
-      // It ended in this very moment.
-    }
+    if (child.exitCode === null && child.signalCode === null) processGroups.kill(child)
   }
   process.once('exit', kill)
   void ended.then(() => process.off('exit', kill))

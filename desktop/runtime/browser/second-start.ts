@@ -7,7 +7,7 @@ const ANSWER_MS = 1000
 
 /**
  * Says to a running browser what a second start of it says, over the socket in its profile: where it was started, and
- * its arguments. Answers whether the browser took it.
+ * its arguments. Answers whether the browser took it; on Windows there is no such socket.
  */
 async function tellRunning(profileFolder: string, command: readonly string[]): Promise<boolean> {
   const socket = connect(join(profileFolder, 'SingletonSocket'))
@@ -26,7 +26,7 @@ async function tellRunning(profileFolder: string, command: readonly string[]): P
 
 /** Starts the browser once more, which opens a window in the running one. Its socket spares a whole start. */
 export async function startAgain(program: string, profileFolder: string, args: readonly string[]): Promise<void> {
-  if (process.platform !== 'win32' && (await tellRunning(profileFolder, [program, ...args]))) return
+  if (await tellRunning(profileFolder, [program, ...args])) return
   spawn(program, args, { stdio: 'ignore' }).on('error', (error) =>
     console.warn('[runtime] could not open a window', error.message),
   )
