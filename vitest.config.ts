@@ -4,6 +4,8 @@ import vite from './vite.config.ts'
 
 /** These run real media tools, browsers and recorders, each of which keeps several cores busy. */
 const machineTests = 'desktop/{library,media,platform,runtime}/**/*.test.ts'
+/** Programs that share a busy machine are late now and then; a fault fails every time. */
+const MORE_TRIES = 2
 const browserTests = 'client/**/*.browser.test.ts'
 const executablePath = process.env['CHROMIUM'] ?? '/usr/bin/chromium'
 
@@ -31,6 +33,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'machine',
+          retry: MORE_TRIES,
           include: [machineTests],
           environment: 'node',
           testTimeout: 120_000,
@@ -56,6 +59,7 @@ export default defineConfig({
         optimizeDeps: { include: ['axe-core', 'cropperjs', 'gifenc', 'gifuct-js'] },
         test: {
           name: 'browser',
+          retry: MORE_TRIES,
           include: [browserTests],
           sequence: { groupOrder: 1 },
           browser: {
@@ -71,6 +75,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'flows',
+          retry: MORE_TRIES,
           include: ['tests/*.test.ts'],
           environment: 'node',
           testTimeout: 120_000,

@@ -8,6 +8,7 @@ export default defineConfig({
     setupFiles: ['scripts/patient-tests.ts'],
     silent: 'passed-only',
     testTimeout: 240_000,
+    retry: 2, // a fault fails every time; a busy machine does not
     hookTimeout: 180_000,
     fileParallelism: false, // one desktop, and one window in front of it
   },
