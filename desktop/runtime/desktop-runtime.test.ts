@@ -365,11 +365,13 @@ test('a dialog and a notice can be answered in the window and by a test', async 
   await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce())
 })
 
-/** The programs that were started with this text; those that a browser starts for itself have a type. */
+/** Browsers start these for themselves. */
+const isHelper = (line: string) => line.includes('--type=') || line.includes('crashpad')
+
+/** The programs that were started with this text, a browser before its helpers. */
 async function processesOf(text: string): Promise<number[]> {
   const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name)).map(Number)
   const lines = await Promise.all(ids.map((id) => readFile(`/proc/${id}/cmdline`, 'utf8').catch(() => '')))
-  const isHelper = (line: string) => line.includes('--type=') || line.includes('crashpad')
   const found = ids.flatMap((id, at) => (lines[at]?.includes(text) ? [{ id, last: isHelper(lines[at]) }] : []))
   return found.toSorted((a, b) => Number(a.last) - Number(b.last)).map(({ id }) => id)
 }
