@@ -8,7 +8,14 @@ import {
   wallMsToVodOffsetStrict,
 } from './vod-timeline.ts'
 
-const segment = (t0Ms: number, durationSec: number) => ({ path: '', t0Ms, durationSec, endedMs: null, sizeBytes: 0 })
+const segment = (t0Ms: number, durationSec: number) => ({
+  path: '',
+  t0Ms,
+  durationSec,
+  endedMs: null,
+  container: 'mp4' as const,
+  sizeBytes: 0,
+})
 const segments = [segment(1_100_000, 30), segment(1_000_000, 60)]
 
 test('a recording with a pause maps to the clock and back', () => {

@@ -269,6 +269,7 @@ test('a cut of a stream runs on from one recording into the next', async () => {
     path: put(short, player.at('VODs', name)),
     t0Ms: Date.UTC(2026, 0, 1) + index * 60_000,
     endedMs: null,
+    container: 'mp4' as const,
     durationSec: 2,
     sizeBytes: 10,
   }))
@@ -277,6 +278,9 @@ test('a cut of a stream runs on from one recording into the next', async () => {
     sessionClientId: '1',
     state: 'ready',
     streamStartedMs: null,
+    streamEndedMs: null,
+    createdAt: '2026-01-01T00:00:00.000Z',
+    momentsUploaded: false,
     interrupted: true,
     segments,
     moments: [],

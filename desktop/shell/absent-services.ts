@@ -1,6 +1,9 @@
 import type { Handlers } from '../../shared/bridge/define.ts'
-import type { captions, exportFamily, obs, overlays, Refusal, stylePacks, vod } from '../../shared/bridge/later.ts'
+import type { exportFamily } from '../../shared/bridge/exports.ts'
+import type { captions, overlays, Refusal, stylePacks } from '../../shared/bridge/later.ts'
+import type { obs, ObsStatus } from '../../shared/bridge/obs.ts'
 import type { facecamAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
+import type { vod } from '../../shared/bridge/vod.ts'
 import type { CAPTION_LANGUAGES } from './settings/settings-record.ts'
 import type { Camera, VoiceClip } from './settings/settings-services.ts'
 import type { SettingsStore } from './settings/settings-store.ts'
@@ -58,35 +61,51 @@ const captionAnswers = (settings: SettingsStore): Handlers<typeof captions> => (
   getPreviewUrl: none,
 })
 
+const noObs: ObsStatus = {
+  state: 'disabled',
+  host: '127.0.0.1',
+  port: null,
+  streaming: false,
+  recording: false,
+  recordingStartedByKestova: false,
+  sessionClientId: null,
+  credentialsStored: false,
+}
 const obsAnswers = (settings: SettingsStore): Handlers<typeof obs> => ({
-  status: none,
-  detect: none,
-  connect: none,
-  disconnect: none,
-  getSettings: () => settings.streamCapture(),
-  setSettings: (patch) => settings.setStreamCapture(patch),
-  useStreamEncoder: refuse('not-connected'),
+  status: () => noObs,
+  detect: () => ({
+    obsInstalled: false,
+    streamlabsInstalled: false,
+    websocket: { found: false, enabled: false, port: 4455, authRequired: true, passwordKnown: false },
+    recordWhenStreaming: null,
+    credentialsStored: false,
+  }),
+  connect: () => noObs,
+  disconnect: () => noObs,
+  getSettings: settings.streamCapture,
+  setSettings: settings.setStreamCapture,
+  useStreamEncoder: () => ({ ok: false, reason: 'not-connected', status: noObs }),
 })
 
 const vodAnswers = (settings: SettingsStore): Handlers<typeof vod> => ({
   list: emptyList,
   foundRecordings: emptyList,
-  importFound: nothing,
+  importFound: () => undefined,
   dismissFound: emptyList,
   scanFolder: emptyList,
   storageUsage: () => ({ vodCount: 0, bytes: 0, folders: [] }),
-  getSettings: () => settings.vodSettings(),
-  setSettings: (patch) => settings.setVodSettings(patch),
+  getSettings: settings.vodSettings,
+  setSettings: settings.setVodSettings,
   deleteVod: emptyList,
   retry: nothing,
   dismissTwitchImport: emptyList,
   findSocialMoments: nothing,
   socialScanMode: () => settings.get('vodSocialScanMode') ?? null,
-  setCuts: nothing,
+  setCuts: () => undefined,
   noteMarkers: nothing,
-  setFacecam: nothing,
-  setPins: nothing,
-  setMomentLabel: nothing,
+  setFacecam: () => undefined,
+  setPins: () => undefined,
+  setMomentLabel: () => undefined,
 })
 
 /** Style packs and their renders first ask for an account, then for their service. */
@@ -124,11 +143,8 @@ function styleAnswers(account: AccountPresence) {
   return { overlays: overlayAnswers, stylePacks: packAnswers }
 }
 
-const exportAnswers: Handlers<typeof exportFamily> = {
-  session: refuse('no-clip'),
-  handoff: refuse('no-clip'),
-  clips: refuse('no-clip'),
-}
+const noExport = () => ({ ok: false, reason: 'no-clip' }) as const
+const exportAnswers: Handlers<typeof exportFamily> = { session: noExport, handoff: noExport, clips: noExport }
 
 /** The small windows open with their services, so these answer a page that is there too early or too late. */
 const smallWindowAnswers: {

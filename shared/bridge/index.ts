@@ -1,14 +1,17 @@
 import type { PageApi } from './define.ts'
+import { exportFamily } from './exports.ts'
 import { facecam } from './facecam.ts'
 import { gameState } from './game-state.ts'
 import { hotkeys } from './hotkeys.ts'
-import { captions, exportFamily, obs, overlays, stylePacks, vod } from './later.ts'
+import { captions, overlays, stylePacks } from './later.ts'
 import { media } from './media.ts'
+import { obs } from './obs.ts'
 import { settings } from './settings.ts'
 import { ads, appStatus, capture, diagnostics, telemetry } from './shell.ts'
 import { signIn } from './sign-in.ts'
 import { cmpAPI, facecamAPI, overlayAPI, wakeWordAPI } from './small-windows.ts'
 import { updater } from './updater.ts'
+import { vod } from './vod.ts'
 import { windowControls } from './window-controls.ts'
 
 /** Members that stand on the main window's bridge object itself. */

@@ -6,7 +6,6 @@ import { event, request } from './define.ts'
  */
 type Answer = (given?: unknown) => unknown
 type AnswerToTwo = (first: unknown, second: unknown) => unknown
-type AnswerToThree = (first: unknown, second: unknown, third: unknown) => unknown
 /** The services of these families answer this way while nobody is signed in or while they are absent. */
 export interface Refusal {
   ok: false
@@ -33,49 +32,6 @@ export const captions = {
   burn: request<Answer>('captions:burn'),
   getPreviewUrl: request<Answer>('captions:preview-url'),
   onTranscribeProgress: event<unknown>('captions:transcribe-progress'),
-}
-
-export const exportFamily = {
-  session: request<Answer>('export:session'),
-  handoff: request<Answer>('export:handoff'),
-  clips: request<Answer>('export:clips'),
-  onProgress: event<unknown>('export:progress'),
-}
-
-export const obs = {
-  status: request<Answer>('obs:status'),
-  detect: request<Answer>('obs:detect'),
-  connect: request<Answer>('obs:connect'),
-  disconnect: request<Answer>('obs:disconnect'),
-  getSettings: request<Answer>('obs:get-settings'),
-  setSettings: request<Answer>('obs:set-settings'),
-  useStreamEncoder: request<Answer>('obs:use-stream-encoder'),
-  onStatusChanged: event<unknown>('obs:status-changed'),
-  onHealthWarning: event<unknown>('obs:health-warning'),
-  onHealthWarningClicked: event<unknown>('obs:health-warning-clicked'),
-}
-
-export const vod = {
-  list: request<Answer>('vod:list'),
-  foundRecordings: request<Answer>('vod:found-recordings'),
-  importFound: request<Answer>('vod:import-found'),
-  dismissFound: request<Answer>('vod:dismiss-found'),
-  scanFolder: request<Answer>('vod:scan-folder'),
-  storageUsage: request<Answer>('vod:storage-usage'),
-  getSettings: request<Answer>('vod:get-settings'),
-  setSettings: request<Answer>('vod:set-settings'),
-  deleteVod: request<Answer>('vod:delete'),
-  retry: request<Answer>('vod:retry'),
-  dismissTwitchImport: request<Answer>('vod:dismiss-twitch-import'),
-  findSocialMoments: request<Answer>('vod:find-social-moments'),
-  socialScanMode: request<Answer>('vod:social-scan-mode'),
-  setCuts: request<AnswerToTwo>('vod:set-cuts', 2),
-  noteMarkers: request<AnswerToThree>('vod:note-markers', 3),
-  setFacecam: request<AnswerToTwo>('vod:set-facecam', 2),
-  setPins: request<AnswerToTwo>('vod:set-pins', 2),
-  setMomentLabel: request<AnswerToThree>('vod:set-moment-label', 3),
-  onSessionUpdated: event<unknown>('vod:session-updated'),
-  onFoundRecordings: event<unknown>('vod:found-recordings'),
 }
 
 export const overlays = {

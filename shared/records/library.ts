@@ -45,6 +45,8 @@ export interface VodSummary {
   /** Left out once the scan for social moments is done. */
   socialScan?: 'queued' | 'scanning' | 'failed'
   socialMomentCount?: number
+  /** Its files in order, with the seconds of the recording that each one holds. */
+  files: { mediaUrl: string; fromSec: number; untilSec: number }[]
 }
 
 export interface LibraryClip {

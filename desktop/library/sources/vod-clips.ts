@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import { defined } from '../../../shared/defined.ts'
 import type { ClipMarker, LibraryClip, VodSummary } from '../../../shared/records/library.ts'
 import type { GameSpan, VodRecord, VodSegment } from '../../../shared/records/vod.ts'
-import { vodDurationSec } from '../../../shared/vod-timeline.ts'
+import { vodDurationSec, vodFiles } from '../../../shared/vod-timeline.ts'
 import { fileVersion, mediaUrl } from '../../files/media-url.ts'
 import type { ClipSource } from './clip-source.ts'
 import { readFiles, type FileFacts } from './video-files.ts'
@@ -31,7 +31,6 @@ const inOrder = ({ segments }: VodRecord) => segments.toSorted((a, b) => a.t0Ms 
 
 export function vodTitle(vod: VodRecord, locale?: string): string {
   const startedMs = vod.streamStartedMs ?? inOrder(vod)[0]?.t0Ms
-  if (vod.title) return vod.title
   if (startedMs === undefined) return 'Stream'
   const date = new Intl.DateTimeFormat(locale, { year: 'numeric', month: 'short', day: 'numeric' }).format(startedMs)
   return `Stream ${date}`
@@ -51,6 +50,7 @@ function summaryOf(vod: VodRecord): VodSummary {
     interrupted: vod.interrupted,
     socialScan: socialScan?.state === 'done' ? undefined : socialScan?.state,
     socialMomentCount: socialScan?.state === 'done' ? socialMoments.length : undefined,
+    files: vodFiles(vod.segments).map(({ path, ...range }) => ({ mediaUrl: mediaUrl(path), ...range })),
   })
 }
 

@@ -1,6 +1,8 @@
 import { join } from 'node:path'
 import { z } from 'zod'
+import type { StreamCaptureSettings } from '../../../shared/bridge/obs.ts'
 import type { AnsweredClipCloudChoices, ClipCloudChoices, FacecamOffset } from '../../../shared/bridge/settings.ts'
+import type { VodSettings } from '../../../shared/bridge/vod.ts'
 import { defined } from '../../../shared/defined.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 import {
@@ -38,21 +40,6 @@ export interface SettingsStore {
 }
 
 export type ClipCloudChoicesPatch = Pick<ClipCloudChoices, 'autoDeleteLocal' | 'autoImport'> & Partial<ClipCloudChoices>
-
-export interface VodSettings {
-  keepLocalVods: PreferenceValue<'vodKeepLocal'>
-  convertMkvOnImport: boolean
-  importFromTwitch: boolean
-  socialMoments: boolean
-  /** Missing until the player has chosen. */
-  socialScanMode?: 'local' | 'cloud'
-}
-
-export interface StreamCaptureSettings {
-  captureEnabled: boolean
-  startRecordOnLive: boolean
-  stopRecordOnStreamEnd: boolean
-}
 
 const optional = <T>(schema: z.ZodType<T>) => schema.optional().catch(undefined)
 const vodPatch = z

@@ -1,17 +1,18 @@
 import { expect, test } from 'vitest'
-import type { LibraryClip } from '../../../../shared/records/library.ts'
+import type { VodSummary } from '../../../../shared/records/library.ts'
 import { clipWith, screenshotWith } from '../../../features/captures/test-items.ts'
 import { fakeBridge } from '../../../test/fakes.ts'
 import { abilitiesOf, type CardFacts } from './card-abilities.ts'
 import { cardMenu } from './card-menu.ts'
 
-const vod: LibraryClip['vod'] = {
+const vod: VodSummary = {
   sessionClientId: 's',
   state: 'ready',
   momentCount: 0,
   markerCount: 0,
   segmentCount: 1,
   interrupted: false,
+  files: [],
 }
 
 test.each<[string, CardFacts, string]>([
