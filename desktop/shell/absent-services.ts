@@ -1,6 +1,7 @@
+import type { captions } from '../../shared/bridge/captions.ts'
 import type { Handlers } from '../../shared/bridge/define.ts'
 import type { exportFamily } from '../../shared/bridge/exports.ts'
-import type { captions, overlays, Refusal, stylePacks } from '../../shared/bridge/later.ts'
+import type { overlays, Refusal, stylePacks } from '../../shared/bridge/later.ts'
 import type { obs, ObsStatus } from '../../shared/bridge/obs.ts'
 import type { facecamAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
 import type { vod } from '../../shared/bridge/vod.ts'
@@ -40,7 +41,7 @@ const captionAnswers = (settings: SettingsStore): Handlers<typeof captions> => (
   getWaveform: emptyList,
   getFontFaces: emptyList,
   listFonts: emptyList,
-  addFont: unavailable,
+  addFont: () => ({ ok: false, reason: 'failed' }),
   removeFont: no,
   // These two keep settings, which works without the service.
   async setLanguage(locale) {
@@ -52,12 +53,12 @@ const captionAnswers = (settings: SettingsStore): Handlers<typeof captions> => (
     return settings.get('captionsEnabled')
   },
   getCaptions: none,
-  updateCaptions: refuse('no-clip'),
-  updateStyle: refuse('no-clip'),
-  transcribe: refuse('no-clip'),
+  updateCaptions: () => ({ ok: false, reason: 'no-clip' }),
+  updateStyle: () => ({ ok: false, reason: 'no-clip' }),
+  transcribe: () => ({ ok: false, reason: 'no-clip' }),
   prepareCaptions: no,
   cancelTranscribe: no,
-  burn: refuse('no-clip'),
+  burn: () => ({ ok: false, reason: 'no-clip' }),
   getPreviewUrl: none,
 })
 

@@ -12,28 +12,6 @@ export interface Refusal {
   reason: string
 }
 
-export const captions = {
-  getStatus: request<Answer>('captions:get-status'),
-  getPresets: request<Answer>('captions:get-presets'),
-  getWaveform: request<Answer>('captions:get-waveform'),
-  getFontFaces: request<Answer>('captions:get-font-faces'),
-  listFonts: request<Answer>('fonts:list'),
-  addFont: request<Answer>('fonts:add'),
-  removeFont: request<Answer>('fonts:remove'),
-  /** The language of the captions to come, as the client's locale; answers the one that counts now. */
-  setLanguage: request<(locale: string) => string>('captions:set-language'),
-  setEnabled: request<Answer>('captions:set-enabled'),
-  getCaptions: request<Answer>('manifest:get-captions'),
-  updateCaptions: request<Answer>('manifest:update-captions'),
-  updateStyle: request<Answer>('manifest:update-caption-style'),
-  transcribe: request<Answer>('manifest:transcribe'),
-  prepareCaptions: request<Answer>('manifest:prepare-captions'),
-  cancelTranscribe: request<Answer>('manifest:cancel-transcribe'),
-  burn: request<Answer>('captions:burn'),
-  getPreviewUrl: request<Answer>('captions:preview-url'),
-  onTranscribeProgress: event<unknown>('captions:transcribe-progress'),
-}
-
 export const overlays = {
   collect: request<Answer>('overlays:collect'),
   staged: request<Answer>('overlays:staged'),

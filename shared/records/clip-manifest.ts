@@ -1,4 +1,4 @@
-import type { CaptionStyle } from '../caption-style.ts'
+import type { CaptionStyle } from '../captions/caption-style.ts'
 import type { MomentCategory, MomentContext } from '../moments.ts'
 
 /** What a clip's own file of facts holds: how it was captured, its tracks, its moments and its captions. */

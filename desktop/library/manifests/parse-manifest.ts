@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import { z } from 'zod'
-import { parseCaptionStyle } from '../../../shared/caption-style.ts'
+import { parseCaptionStyle } from '../../../shared/captions/caption-style.ts'
 import { defined } from '../../../shared/defined.ts'
 import { isRecord } from '../../../shared/is-record.ts'
 import { isMomentCategory, type MomentContext } from '../../../shared/moments.ts'

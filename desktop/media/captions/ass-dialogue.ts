@@ -1,4 +1,4 @@
-import type { CaptionStyle } from '../../../shared/caption-style.ts'
+import type { CaptionStyle } from '../../../shared/captions/caption-style.ts'
 import type { Size } from '../composition/checks.ts'
 import { decimal } from '../tool/arg-list.ts'
 import { assTime } from './ass-text.ts'

@@ -1,6 +1,6 @@
 /** The small parts of which a subtitle file is written. */
 
-import type { CaptionStyle } from '../../../shared/caption-style.ts'
+import type { CaptionStyle } from '../../../shared/captions/caption-style.ts'
 
 const FONT_FACES: Readonly<Record<string, Readonly<Record<number, string>>>> = {
   'Uncut Sans': { 500: 'Uncut Sans Medium', 600: 'Uncut Sans Semibold' },

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { captionPreset } from '../../../shared/caption-style.ts'
+import { captionPreset } from '../../../shared/captions/caption-style.ts'
 import { normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
 import { padBinding } from '../../../shared/pad-binding.ts'
 import { VIDEO_ENCODERS } from '../../../shared/video-encoders.ts'

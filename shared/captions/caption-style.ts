@@ -1,9 +1,9 @@
 import { z } from 'zod'
-import { isRecord } from './is-record.ts'
+import { isRecord } from '../is-record.ts'
 
 /** How captions look. A stored field that is not valid is left out; what is left out takes the preset's value. */
 export interface CaptionStyle {
-  preset?: 'bold-pop' | 'outline' | 'minimal' | 'boxed'
+  preset?: CaptionPreset
   fontFamily?: string
   fontSizePx?: number
   fontWeight?: 400 | 500 | 600 | 700
@@ -31,10 +31,15 @@ export interface CaptionStyle {
   maxWordsPerLine?: number
 }
 
-const EFFECTS = ['box', 'glow', 'outline', 'shadow'] as const
+/** From the lowest layer to the highest. */
+export const CAPTION_EFFECTS = ['box', 'glow', 'outline', 'shadow'] as const
 const SINGLE_LOOKS = ['outline', 'shadow', 'box', 'plain', 'glow'] as const
-export type CaptionEffect = (typeof EFFECTS)[number]
+export type CaptionEffect = (typeof CAPTION_EFFECTS)[number]
 export type SingleLook = (typeof SINGLE_LOOKS)[number]
+
+/** In the order in which players choose among them; the first is the usual one. */
+export const CAPTION_PRESETS = ['bold-pop', 'outline', 'minimal', 'boxed'] as const
+export type CaptionPreset = (typeof CAPTION_PRESETS)[number]
 
 const FORMER_PRESETS = new Map([
   ['clean', 'outline'],
@@ -46,15 +51,15 @@ const FORMER_PRESETS = new Map([
 export const captionPreset = z
   .string()
   .transform((name) => FORMER_PRESETS.get(name) ?? name)
-  .pipe(z.enum(['bold-pop', 'outline', 'minimal', 'boxed']))
+  .pipe(z.enum(CAPTION_PRESETS))
 const flag = z.boolean()
 const color = z.string().regex(/^#[0-9a-f]{6}$/i)
 const within = (least: number, most: number) => z.number().min(least).max(most)
 
 const effects = z
-  .array(z.enum(EFFECTS))
+  .array(z.enum(CAPTION_EFFECTS))
   .refine((list) => new Set(list).size === list.length)
-  .transform((list) => EFFECTS.filter((effect) => list.includes(effect)))
+  .transform((list) => CAPTION_EFFECTS.filter((effect) => list.includes(effect)))
 
 /** In the order in which the fields are stored. */
 const fields: { [Name in keyof CaptionStyle]-?: z.ZodType<NonNullable<CaptionStyle[Name]>> } = {
