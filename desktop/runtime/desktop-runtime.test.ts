@@ -286,7 +286,9 @@ test('another program that finds the port gets nothing', async () => {
 
 test('a hidden window keeps its page, or opens it again, and comes back at its place', async () => {
   const { window, page } = await openWindow({ x: 120, y: 90, frameless: true })
-  await page.evaluate(`history.pushState(null, '', '/settings?tab=capture#top')`)
+  await page.evaluate(`history.pushState(null, '', '/settings?tab=capture#top')
+    sessionStorage.setItem('draft', 'first'); sessionStorage.setItem('draft', 'half a sign-in')
+    sessionStorage.setItem('done', 'x'); sessionStorage.removeItem('done')`)
   await window.hide()
   expect([window.isVisible, window.isMinimized, page.isClosed()]).toEqual([false, false, false])
   await window.show()
@@ -296,7 +298,11 @@ test('a hidden window keeps its page, or opens it again, and comes back at its p
   const hidden = new Promise<void>((resolve) => void window.on('hide', resolve))
   await page.close() // as its user would
   await hidden
-  await pageAt('/settings?tab=capture#top')
+  const again = await pageAt('/settings?tab=capture#top')
+  expect(await again.evaluate('({ ...sessionStorage })')).toEqual({ draft: 'half a sign-in' })
+  await again.evaluate('sessionStorage.clear()')
+  await again.reload()
+  expect(await again.evaluate('sessionStorage.length')).toBe(0)
   expect([window.isVisible, window.isClosed]).toEqual([false, false])
 
   await window.show()
@@ -323,11 +329,12 @@ test('a window that waits for its slow page still opens at its place', async () 
   await window.close()
 })
 
-test('only the capture pages may use the camera, and nobody sees them', async () => {
+test('every page may show the camera; only the capture pages, which nobody sees, hear the microphone', async () => {
   const open = `navigator.mediaDevices.getUserMedia({ video: true, audio: true }).then(
     (stream) => stream.getTracks().length, (error) => error.name)`
   const main = await openWindow()
   expect(await main.page.evaluate(open)).toBe('NotAllowedError')
+  expect(await main.page.evaluate(open.replace('audio: true', 'audio: false'))).toBe(1)
   const hidden = await openWindow({ name: 'facecam', bridge: 'facecamAPI', captureDevices: true })
   expect(hidden.window.isVisible).toBe(false)
   expect(await hidden.page.evaluate(open)).toBe(2)

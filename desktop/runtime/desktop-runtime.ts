@@ -107,6 +107,10 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
       // What is not granted is refused from here on, where the browser would ask the player.
       devtools.send('Browser.grantPermissions', { permissions: ['clipboardSanitizedWrite'] }),
       devtools.send('Browser.grantPermissions', {
+        permissions: ['clipboardSanitizedWrite', 'videoCapture'], // players see their camera where they choose it
+        origin: PAGE_ORIGIN,
+      }),
+      devtools.send('Browser.grantPermissions', {
         permissions: ['videoCapture', 'audioCapture'],
         origin: CAPTURE_ORIGIN,
       }),

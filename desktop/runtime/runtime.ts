@@ -109,7 +109,7 @@ export interface WindowOptions {
   /** The pointer reaches what lies behind the window. */
   passThrough?: boolean
   backgroundColor?: string
-  /** Opens on the one origin that may use the camera and the microphone, in a window that nobody sees. */
+  /** Opens on the one origin that may record camera and microphone, in a window that nobody sees. */
   captureDevices?: boolean
 }
 

@@ -9,7 +9,7 @@ import { createAllowedOrigins, forward, tunnel } from './outside.ts'
 import { sendResponse, toPageRequest } from './web-response.ts'
 
 export const PAGE_ORIGIN = 'http://kestova.localhost'
-/** The one origin that may use the camera and the microphone. */
+/** The one origin that may use the microphone. */
 export const CAPTURE_ORIGIN = 'http://capture.kestova.localhost'
 
 const OWN_HOSTS = new Set([PAGE_ORIGIN, CAPTURE_ORIGIN].map((origin) => new URL(origin).host))
@@ -34,8 +34,7 @@ type Handler = (request: PageRequest) => Promise<Response> | Response
 
 function securityHeaders(host: string, client: ClientSource): Record<string, string> {
   const scripts = 'devServer' in client ? "'self' 'unsafe-inline' 'unsafe-eval'" : "'self' 'wasm-unsafe-eval'"
-  const mayCapture = host === new URL(CAPTURE_ORIGIN).host
-  const devices = mayCapture ? 'camera=(self), microphone=(self)' : 'camera=(), microphone=()'
+  const microphone = host === new URL(CAPTURE_ORIGIN).host ? 'self' : ''
   return {
     'content-security-policy': [
       // Without `allow-popups` no page can open a window; the host hands the address to the system's browser.
@@ -46,7 +45,9 @@ function securityHeaders(host: string, client: ClientSource): Record<string, str
       "base-uri 'self'",
       "frame-ancestors 'self'",
     ].join('; '),
-    'permissions-policy': `${devices}, geolocation=(), usb=(), serial=(), hid=(), midi=(), display-capture=()`,
+    'permissions-policy':
+      `camera=(self), microphone=(${microphone}), ` +
+      'geolocation=(), usb=(), serial=(), hid=(), midi=(), display-capture=()',
     'x-content-type-options': 'nosniff',
     'referrer-policy': 'strict-origin-when-cross-origin',
   }

@@ -3,6 +3,7 @@ import { messageOf } from '../../../shared/message-of.ts'
 import type { BridgeTransport, WindowMessage } from '../bridge/bridge-host.ts'
 import type { Protocol } from '../browser/devtools.ts'
 import type { AppWindow, Display, Rectangle, WindowOptions } from '../runtime.ts'
+import type { PageMemory } from './page-memory.ts'
 import { type NewPage, originOf, preparePage } from './page-session.ts'
 import {
   type BrowserWindow,
@@ -65,12 +66,13 @@ async function whenPainted({ session }: NewPage, size: Rectangle, frame: WindowF
 
 /**
  * One window of the program. A hidden one is minimised and in no taskbar, so that its page goes on with its work. A page
- * that its user or the browser has ended opens again at the route that it had.
+ * that its user or the browser has ended opens again at the route that it had, and remembers what it did.
  */
 export function createAppWindow(options: WindowOptions, surroundings: WindowSurroundings): AppWindow {
   const { on, emit } = createWindowEmitter()
   const { name, minWidth = 0, minHeight = 0 } = options
   let route = options.path
+  const memory: PageMemory = new Map()
   const placing = createWindowBounds(options, { displays: surroundings.displays, emit })
   let isHidden = options.captureDevices === true
   let isFocused = false
@@ -163,7 +165,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
       const disconnect = await preparePage(
         newPage,
         options,
-        { bridge: surroundings.bridge, hasOwnEdges },
+        { bridge: surroundings.bridge, hasOwnEdges, memory },
         {
           onLoaded: () => {
             isLoading = false

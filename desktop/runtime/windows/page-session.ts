@@ -3,6 +3,7 @@ import type { BrowserProcess } from '../browser/browser-process.ts'
 import type { Devtools, DevtoolsSession } from '../browser/devtools.ts'
 import { CAPTURE_ORIGIN, PAGE_ORIGIN } from '../pages/page-server.ts'
 import type { Unsubscribe, WindowOptions } from '../runtime.ts'
+import { keepMemory, type PageMemory } from './page-memory.ts'
 
 /** A page that the browser has just opened and that waits for the host. */
 export interface NewPage {
@@ -52,7 +53,7 @@ async function followLinks(devtools: Devtools, session: DevtoolsSession, onLink:
 export async function preparePage(
   { browser, session, targetId }: NewPage,
   options: WindowOptions,
-  { bridge, hasOwnEdges }: { bridge: BridgeTransport; hasOwnEdges: boolean },
+  { bridge, hasOwnEdges, memory }: { bridge: BridgeTransport; hasOwnEdges: boolean; memory: PageMemory },
   listeners: PageListeners,
 ): Promise<Unsubscribe> {
   const origin = originOf(options)
@@ -98,6 +99,7 @@ export async function preparePage(
   }
   await Promise.all([
     bridge.connect(connection),
+    keepMemory(session, origin, memory),
     followLinks(browser.devtools, session, (address) => isOwn(address) || listeners.onOutsideAddress(address)),
     session.send('Inspector.enable'),
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),

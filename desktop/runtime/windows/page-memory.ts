@@ -1,0 +1,36 @@
+import type { DevtoolsSession, Protocol } from '../browser/devtools.ts'
+
+/** What a window's page keeps for as long as the window is open, such as a sign-in that was begun. */
+export type PageMemory = Map<string, string>
+
+/**
+ * Follows the session storage of a page that has not begun yet. It first gets back what the window's earlier page had
+ * there: to the browser each window is a new one.
+ */
+export async function keepMemory(session: DevtoolsSession, origin: string, memory: PageMemory): Promise<void> {
+  const isOwn = ({ isLocalStorage, securityOrigin }: Protocol.DOMStorage.StorageId) =>
+    !isLocalStorage && securityOrigin === origin
+  const note = ({ storageId, key, newValue }: Protocol.DOMStorage.DomStorageItemAddedEvent) => {
+    if (isOwn(storageId)) memory.set(key, newValue)
+  }
+  session.on('DOMStorage.domStorageItemAdded', note)
+  session.on('DOMStorage.domStorageItemUpdated', note)
+  session.on('DOMStorage.domStorageItemRemoved', ({ storageId, key }) => {
+    if (isOwn(storageId)) memory.delete(key)
+  })
+  session.on('DOMStorage.domStorageItemsCleared', ({ storageId }) => {
+    if (isOwn(storageId)) memory.clear()
+  })
+
+  const source = `if (self === top && origin === ${JSON.stringify(origin)})
+    for (const [key, value] of ${JSON.stringify([...memory])}) sessionStorage.setItem(key, value)`
+  const [{ identifier }] = await Promise.all([
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+    session.send('DOMStorage.enable'),
+  ])
+  // Later documents of the window find it where it is.
+  const unsubscribe = session.on('Page.loadEventFired', () => {
+    unsubscribe()
+    void session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }).catch(() => {})
+  })
+}
