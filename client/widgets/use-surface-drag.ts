@@ -1,3 +1,5 @@
+import { onScopeDispose } from 'vue'
+
 const clamp = (share: number) => Math.min(1, Math.max(0, share))
 
 /** Listeners for a surface on which a pointer picks a point, told in shares of its size. */
@@ -9,14 +11,16 @@ export function useSurfaceDrag(onMove: (x: number, y: number) => void, onEnd: ()
     const { left, top, width, height } = currentTarget.getBoundingClientRect()
     onMove(width ? clamp((clientX - left) / width) : 0, height ? clamp((clientY - top) / height) : 0)
   }
-  function end({ pointerId }: PointerEvent) {
-    if (pointerId !== dragging) return
+  function end({ pointerId }: { pointerId?: number | undefined } = { pointerId: dragging }) {
+    if (dragging === undefined || pointerId !== dragging) return
     dragging = undefined
     onEnd()
   }
+  onScopeDispose(() => end())
 
   return {
     pointerdown(event: PointerEvent) {
+      if (event.button !== 0) return
       dragging = event.pointerId
       if (event.currentTarget instanceof HTMLElement) event.currentTarget.setPointerCapture(event.pointerId)
       follow(event)

@@ -34,6 +34,9 @@ interface PostActionsOptions {
   onReported?: (report: PostReport & { postId: string }) => void
 }
 
+/** What `PostMenuButton` opens. */
+export type PostMenuState = ReturnType<typeof usePostActions>['menu']
+
 /** What `PostDialogs` asks. */
 export type PostDialogsState = ReturnType<typeof usePostActions>['dialogs']
 
@@ -128,16 +131,20 @@ export function usePostActions(
   }
 
   return {
-    actionsMenu,
     isOwner,
     isMember,
-    menuActions,
-    menuMeta,
     stamp,
-    toggleActions,
+    menu: {
+      actionsMenu,
+      menuActions,
+      menuMeta,
+      isOwner,
+      isMobile,
+      toggleActions,
+      onMenuSelect: (id: PostMenuItemId) => void actions[id](),
+    },
     onMediaContextMenu,
     mediaTargeted: computed(() => !!actionsMenu.value?.open && actionsMenu.value.fromPointer),
-    onMenuSelect: (id: PostMenuItemId) => void actions[id](),
     editing,
     dialogs: {
       confirmingDelete,

@@ -20,7 +20,7 @@ interface Place {
 const placeIn = (durationSec: number, place: Place) =>
   Math.abs(durationSec - place.durationSec) < SAME_LENGTH_SEC ? place.atSec : place.atSec - place.cutSec
 
-export interface ClipPlayerOptions {
+export interface EditorPlayerOptions {
   clipId: () => string
   /** The file itself has no sound. */
   isSilent: () => boolean
@@ -29,7 +29,7 @@ export interface ClipPlayerOptions {
   onMetadata: (durationSec: number) => void
 }
 
-export type ClipPlayer = ReturnType<typeof useClipPlayer>
+export type EditorPlayer = ReturnType<typeof useEditorPlayer>
 
 /** The frame that shows, as a picture; nothing for videos of other origins. */
 function pictureOf(element: HTMLVideoElement): string | undefined {
@@ -45,7 +45,7 @@ function pictureOf(element: HTMLVideoElement): string | undefined {
 }
 
 /** The video of the viewer and everything that shows on its controls. */
-export function useClipPlayer({ clipId, isSilent, loop, onMetadata }: ClipPlayerOptions) {
+export function useEditorPlayer({ clipId, isSilent, loop, onMetadata }: EditorPlayerOptions) {
   const video = shallowRef<HTMLVideoElement | null>(null)
   const time = ref(0)
   const duration = ref(0)

@@ -1,10 +1,10 @@
 import { effectScope } from 'vue'
 import { expect, test } from 'vitest'
-import { useClipPlayer } from './use-clip-player.ts'
+import { useEditorPlayer } from './use-editor-player.ts'
 
 function openPlayer() {
   const player = effectScope().run(() =>
-    useClipPlayer({ clipId: () => 'a', isSilent: () => false, loop: () => undefined, onMetadata() {} }),
+    useEditorPlayer({ clipId: () => 'a', isSilent: () => false, loop: () => undefined, onMetadata() {} }),
   )
   if (!player) throw new Error('no player')
   return player
