@@ -9,6 +9,7 @@ import { type CapturePart, createCapturePart } from './program/capture.ts'
 import type { Host } from './program/host.ts'
 import { createLibraryPart } from './program/library.ts'
 import { stopServices } from './program/shutdown.ts'
+import { createStreamsPart } from './program/streams.ts'
 import { createUpdatesPart, type UpdatesPart } from './program/updates.ts'
 import { absentCamera, absentServices, absentVoiceClip } from './shell/absent-services.ts'
 import { createAccountPresence } from './shell/sign-in/account-presence.ts'
@@ -122,11 +123,14 @@ const capturePart: CapturePart = createCapturePart(host, libraryPart, {
   onGameExit: () => updatesPart.reevaluate(),
 })
 const updatesPart: UpdatesPart = createUpdatesPart(host, libraryPart, capturePart, { stopEverything, exit })
+const streamsPart = createStreamsPart(host, libraryPart)
 const { following } = capturePart
 const startAtLogin = createStartAtLogin({ app, loginItem: system.loginItem, store: settings })
 
+const absent = absentServices({ settings, account })
 answerPages(bridge, {
-  ...absentServices({ settings, account }),
+  ...absent,
+  vod: { ...absent.vod, ...streamsPart.handlers.vod },
   ...shellHandlers({
     mainWindow,
     backgroundRun,

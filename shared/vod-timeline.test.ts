@@ -3,6 +3,7 @@ import { isValidRegion, mapSourceRect, normaliseRegion } from './camera-geometry
 import {
   dominantGame,
   regionTimeline,
+  vodDurationSec,
   vodOffsetToWallMs,
   wallMsToVodOffset,
   wallMsToVodOffsetStrict,
@@ -23,6 +24,16 @@ test('a recording with a pause maps to the clock and back', () => {
   expect(wallMsToVodOffset(segments, 1_070_000)).toBe(60_000)
   expect(wallMsToVodOffsetStrict(segments, 1_070_000)).toBeUndefined()
   expect(wallMsToVodOffset(segments, 1_200_000)).toBeUndefined()
+})
+
+test('a paused recording holds nothing of the pause', () => {
+  const pauses = [{ fromMs: 1_010_000, untilMs: 1_040_000 }]
+  const paused = [{ ...segment(1_000_000, 30), pauses }]
+  expect(wallMsToVodOffsetStrict(paused, 1_045_000)).toBe(15_000)
+  expect(wallMsToVodOffsetStrict(paused, 1_020_000)).toBeUndefined()
+  expect(wallMsToVodOffset(paused, 1_020_000)).toBe(10_000)
+  expect(vodOffsetToWallMs(paused, 15_000)).toBe(1_045_000)
+  expect(vodDurationSec([{ ...paused[0]!, durationSec: undefined, endedMs: 1_060_000 } as never])).toBe(30)
 })
 
 test('the game that covers most of a cut names it', () => {

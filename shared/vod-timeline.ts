@@ -9,9 +9,12 @@ interface Range {
   endSec: number
 }
 
-function lengthMs({ durationSec, endedMs, t0Ms }: VodSegment): number {
+const pausedMs = ({ pauses = [] }: Pick<VodSegment, 'pauses'>, untilMs: number) =>
+  pauses.reduce((total, pause) => total + Math.max(0, Math.min(pause.untilMs, untilMs) - pause.fromMs), 0)
+
+function lengthMs({ durationSec, endedMs, t0Ms, pauses }: VodSegment): number {
   if (durationSec !== undefined && durationSec >= 0) return Math.round(durationSec * 1000)
-  return endedMs === null ? 0 : Math.max(0, endedMs - t0Ms)
+  return endedMs === null ? 0 : Math.max(0, endedMs - t0Ms - pausedMs({ pauses }, endedMs))
 }
 
 function endToEnd(segments: Segments) {
@@ -19,11 +22,16 @@ function endToEnd(segments: Segments) {
   return segments
     .toSorted((a, b) => a.t0Ms - b.t0Ms)
     .map((segment) => {
-      const placed = { path: segment.path, t0Ms: segment.t0Ms, lengthMs: lengthMs(segment), offsetMs }
+      const { path, t0Ms, pauses = [] } = segment
+      const placed = { path, t0Ms, pauses, lengthMs: lengthMs(segment), offsetMs }
       offsetMs += placed.lengthMs
       return placed
     })
 }
+type PlacedSegment = ReturnType<typeof endToEnd>[number]
+
+/** How much a file held at a time; below 0 before it began. A pause holds it where it was. */
+const recordedMs = (segment: PlacedSegment, wallMs: number) => wallMs - segment.t0Ms - pausedMs(segment, wallMs)
 
 /** The files in order, with the seconds of the recording that each one holds. */
 export const vodFiles = (segments: Segments) =>
@@ -39,20 +47,28 @@ export const vodDurationSec = (segments: Segments) =>
 export function vodOffsetToWallMs(segments: Segments, offsetMs: number): number | undefined {
   const placed = endToEnd(segments)
   const segment = placed.findLast((each) => each.offsetMs <= offsetMs) ?? placed[0]
-  return segment && segment.t0Ms + Math.max(0, offsetMs - segment.offsetMs)
+  if (!segment) return undefined
+  let wallMs = segment.t0Ms + Math.max(0, offsetMs - segment.offsetMs)
+  for (const { fromMs, untilMs } of segment.pauses) if (fromMs <= wallMs) wallMs += untilMs - fromMs
+  return wallMs
 }
 
 /** A time between two files counts as the start of the next one; after the last file there is none. */
 export function wallMsToVodOffset(segments: Segments, wallMs: number): number | undefined {
-  const segment = endToEnd(segments).find((each) => each.t0Ms + each.lengthMs >= wallMs)
-  return segment && segment.offsetMs + Math.max(0, wallMs - segment.t0Ms)
+  const segment = endToEnd(segments).find((each) => recordedMs(each, wallMs) <= each.lengthMs)
+  return segment && segment.offsetMs + Math.max(0, recordedMs(segment, wallMs))
 }
 
 /** Only times that were recorded. */
 export function wallMsToVodOffsetStrict(segments: Segments, wallMs: number): number | undefined {
-  const segment = endToEnd(segments).find((each) => each.t0Ms <= wallMs && each.t0Ms + each.lengthMs >= wallMs)
-  return segment && segment.offsetMs + wallMs - segment.t0Ms
+  const segment = endToEnd(segments).find(
+    (each) => each.t0Ms <= wallMs && recordedMs(each, wallMs) <= each.lengthMs && !isPaused(each, wallMs),
+  )
+  return segment && segment.offsetMs + recordedMs(segment, wallMs)
 }
+
+const isPaused = ({ pauses }: PlacedSegment, wallMs: number) =>
+  pauses.some(({ fromMs, untilMs }) => fromMs < wallMs && wallMs < untilMs)
 
 /** Puts entries in order and drops those that repeat the one before; of equal times the later entry counts. */
 function compact<Entry extends { offsetMs: number }>(

@@ -36,7 +36,7 @@ import { createFolderWatchers } from './list/folder-watchers.ts'
 import { createFollowClips } from './list/follow-clips.ts'
 import { createProcessingJobs } from './list/processing.ts'
 import { createClipManifests } from './manifests/manifest-store.ts'
-import { createMediaFiles } from './media-files.ts'
+import { createMediaFiles, createWatchedFiles } from './media-files.ts'
 import { createPathAccess } from './path-access.ts'
 import { createClipRewrites } from './rewrites/clip-rewrites.ts'
 import { createClipTurns } from './rewrites/clip-turns.ts'
@@ -112,6 +112,10 @@ export interface ClipLibrary
   onSnipRecorded(listener: (screenshot: ScreenshotRecord) => void): () => void
   /** Whether the client may see a file: one of the listed folders' or a screenshot, and no work in progress. */
   mayShow(path: string): Promise<boolean>
+  /** Whether a clip is being watched, edited or read, so that its files should stay for now. */
+  isInUse(clipId: string, files: readonly string[]): boolean
+  /** Ends whatever runs on a clip, and waits until it has let go of its files. */
+  endWorkOn(clipId: string): Promise<void>
   /** The file names of the clips that something is known of, also of those that are gone. */
   knownFileNames(): readonly string[]
   /** Writes at once what waits for more of the same, such as a text that is being typed. */
@@ -140,6 +144,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   }
   const screenshotsFolder = () => settings.read().screenshotsFolder ?? folders.screenshots
 
+  const watchedFiles = createWatchedFiles(now)
   const clips = createClipCache()
   const turns = createClipTurns()
   const core: LibraryCore = {
@@ -306,10 +311,12 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       return () => snipListeners.delete(listener)
     },
     mayShow: core.access.isAllowed,
+    isInUse: (clipId, files) => core.locks.isInUse(clipId) || files.some(watchedFiles.isWatched),
+    endWorkOn: core.locks.cancel,
     knownFileNames: core.index.fileNames,
     flush: () => core.manifests.flush(),
     screenshotsFolder,
-    serveMedia: createMediaFiles(core.access),
+    serveMedia: createMediaFiles(core.access, watchedFiles.note),
     nameExperience: createExperienceNames(options.service),
     transfers: cloud.handlers,
     processing,

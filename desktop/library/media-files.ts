@@ -3,14 +3,27 @@ import { fileResponse } from '../runtime/pages/file-response.ts'
 import type { PageRequest } from '../runtime/runtime.ts'
 import type { PathAccess } from './path-access.ts'
 
+/** A player fetches a file bit by bit, and nothing while it is paused. */
+const WATCHED_MS = 10 * 60_000
+
+/** The files that somebody may be watching. */
+export function createWatchedFiles(now: () => number) {
+  const servedAt = new Map<string, number>()
+  return {
+    note: (path: string) => void servedAt.set(path, now()),
+    isWatched: (path: string) => now() - (servedAt.get(path) ?? -Infinity) < WATCHED_MS,
+  }
+}
+
 /** Answers the page server's requests below "/media/", for the files that the library lets the client play. */
 export const createMediaFiles =
-  ({ isPlayable }: Pick<PathAccess, 'isPlayable'>) =>
+  ({ isPlayable }: Pick<PathAccess, 'isPlayable'>, onServed: (path: string) => void = () => {}) =>
   async (request: Pick<PageRequest, 'method' | 'headers' | 'url'>): Promise<Response> => {
     const path = pathFromMediaUrl(request.url.pathname)
     const answer =
       path && (await isPlayable(path))
         ? await fileResponse(path, request, { 'cache-control': 'no-cache' }) // an edited clip must be fetched again
         : undefined
+    if (path && answer) onServed(path)
     return answer ?? new Response('Not found', { status: 404 })
   }

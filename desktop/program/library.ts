@@ -15,6 +15,8 @@ import { findMediaTool } from '../media/tool/media-tool.ts'
 import { killAllMediaJobs } from '../media/tool/run-process.ts'
 import { createServiceApi } from '../service/service-api.ts'
 import { startService } from '../shell/start/start-service.ts'
+import { createVodIndex } from '../streams/vods/vod-index.ts'
+import { vodCutMarkers, vodGameSpans, vodMomentMarkers } from '../streams/vods/vod-markers.ts'
 import type { Host } from './host.ts'
 
 export type LibraryPart = ReturnType<typeof createLibraryPart>
@@ -41,6 +43,7 @@ export function createLibraryPart(
   const folders = mediaFolders(app.folders)
   const ffmpegPath = findMediaTool()
   const service = createServiceApi({ serviceUrl, accessToken })
+  const vodIndex = createVodIndex({ userData: app.folders.userData })
   const library = createClipLibrary({
     folders,
     userData: app.folders.userData,
@@ -53,6 +56,12 @@ export function createLibraryPart(
     chooseFolders: (title) => dialogs.open({ title, kind: 'folder' }),
     service,
     onUploadProgress: (progress) => bridge.send(media.onUploadProgress, progress),
+    vods: {
+      list: vodIndex.list,
+      markers: vodMomentMarkers,
+      cutMarkers: vodCutMarkers,
+      gameSpans: vodGameSpans,
+    },
   })
   library.onLibraryChanged(() => bridge.send(media.onLibraryChanged, undefined))
   pages.serve(MEDIA_PATH_START, library.serveMedia)
@@ -79,6 +88,7 @@ export function createLibraryPart(
   }
   return {
     library,
+    vodIndex,
     folders,
     ffmpegPath,
     service,

@@ -1,6 +1,8 @@
 /** One edit a clip at a time. */
 export interface EditLocks {
   isHeld(clipId: string): boolean
+  /** Whether anything runs on the clip, be it an edit or work that only reads it. */
+  isInUse(clipId: string): boolean
   /** Runs an edit while nobody else can begin one of the same clip. Nothing when one runs already. */
   run<T>(clipId: string, edit: (signal: AbortSignal) => Promise<T>): Promise<T> | undefined
   /** Runs long work on the clip's file as it is now. It keeps nobody from editing the clip, but ends when that goes. */
@@ -32,6 +34,7 @@ export function createEditLocks(): EditLocks {
 
   return {
     isHeld: (clipId) => edits.has(clipId),
+    isInUse: (clipId) => edits.has(clipId) || [...readers].some((work) => work.clipId === clipId),
     run(clipId, edit) {
       if (edits.has(clipId)) return undefined
       const { result, work } = start(clipId, edit, () => edits.delete(clipId))

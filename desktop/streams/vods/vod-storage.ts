@@ -1,0 +1,67 @@
+import { existsSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { VodSettings, VodStorage } from '../../../shared/bridge/vod.ts'
+import type { VodRecord } from '../../../shared/records/vod.ts'
+import { moveFile } from '../../files/move-file.ts'
+import { pathWithEnding } from '../../files/name-length.ts'
+import type { VodIndex } from './vod-index.ts'
+
+const DAY_MS = 24 * 3600 * 1000
+/** While its files step aside together, so that one that cannot go keeps all of them. */
+const asideOf = (path: string) => pathWithEnding(path, '.deleting')
+
+export function vodStorage(vods: readonly VodRecord[]): VodStorage {
+  const segments = vods.flatMap((vod) => vod.segments)
+  return {
+    vodCount: vods.length,
+    // The file that a segment was made from is about as large.
+    bytes: segments.reduce((total, { sizeBytes, originalPath }) => total + sizeBytes * (originalPath ? 2 : 1), 0),
+    folders: [...new Set(segments.map(({ path }) => dirname(path)))],
+  }
+}
+
+async function deleteTogether(paths: readonly string[]) {
+  const aside: string[] = []
+  try {
+    for (const path of paths) {
+      await moveFile(path, asideOf(path))
+      aside.push(path)
+    }
+  } catch (error) {
+    for (const path of aside) await moveFile(asideOf(path), path)
+    throw error
+  }
+  await Promise.all(paths.map((path) => rm(asideOf(path), { force: true })))
+}
+
+/** Deletes a recording's files and its record; false when a file cannot go, which keeps everything. */
+export async function deleteVod(index: Pick<VodIndex, 'remove'>, vod: VodRecord): Promise<boolean> {
+  const files = [...vod.segments.flatMap(({ path, originalPath }) => [path, originalPath]), vod.posterPath]
+  try {
+    await deleteTogether([...new Set(files)].filter((path) => path !== undefined && existsSync(path)) as string[])
+  } catch (error) {
+    console.warn(`[vod] could not delete the files of ${vod.id}`, error)
+    return false
+  }
+  return index.remove(vod.id)
+}
+
+/** Deletes the recordings that are older than the player keeps them. One in use waits for the next time. */
+export async function pruneVods(options: {
+  index: Pick<VodIndex, 'list' | 'remove'>
+  keep: VodSettings['keepLocalVods']
+  isInUse: (vod: VodRecord) => boolean
+  now: number
+}): Promise<number> {
+  const { index, keep, isInUse, now } = options
+  if (keep === 'forever') return 0
+  let pruned = 0
+  for (const vod of index.list()) {
+    const startedMs = vod.streamStartedMs ?? vod.segments[0]?.t0Ms
+    const isExpired = vod.state === 'ready' && startedMs !== undefined && now - startedMs > keep * DAY_MS
+    if (isExpired && !isInUse(vod) && (await deleteVod(index, vod))) pruned += 1
+  }
+  if (pruned > 0) console.log(`[vod] pruned ${pruned} VOD(s) older than ${keep} days`)
+  return pruned
+}
