@@ -3,7 +3,6 @@ import { isValidRegion, mapSourceRect, normaliseRegion } from './camera-geometry
 import {
   dominantGame,
   regionTimeline,
-  vodDurationSec,
   vodOffsetToWallMs,
   wallMsToVodOffset,
   wallMsToVodOffsetStrict,
@@ -19,21 +18,23 @@ const segment = (t0Ms: number, durationSec: number) => ({
 })
 const segments = [segment(1_100_000, 30), segment(1_000_000, 60)]
 
-test('a recording with a pause maps to the clock and back', () => {
+test('a recording of two files maps to the clock and back', () => {
   expect(vodOffsetToWallMs(segments, 70_000)).toBe(1_110_000)
   expect(wallMsToVodOffset(segments, 1_070_000)).toBe(60_000)
   expect(wallMsToVodOffsetStrict(segments, 1_070_000)).toBeUndefined()
   expect(wallMsToVodOffset(segments, 1_200_000)).toBeUndefined()
 })
 
-test('a paused recording holds nothing of the pause', () => {
-  const pauses = [{ fromMs: 1_010_000, untilMs: 1_040_000 }]
-  const paused = [{ ...segment(1_000_000, 30), pauses }]
-  expect(wallMsToVodOffsetStrict(paused, 1_045_000)).toBe(15_000)
-  expect(wallMsToVodOffsetStrict(paused, 1_020_000)).toBeUndefined()
-  expect(wallMsToVodOffset(paused, 1_020_000)).toBe(10_000)
-  expect(vodOffsetToWallMs(paused, 15_000)).toBe(1_045_000)
-  expect(vodDurationSec([{ ...paused[0]!, durationSec: undefined, endedMs: 1_060_000 } as never])).toBe(30)
+test('what was paused shifts nothing that came before or after it', () => {
+  const paused = { ...segment(1_000_000, 60), pauses: [{ fromMs: 1_020_000, untilMs: 1_050_000 }] }
+  const next = segment(1_100_000, 30)
+  expect([1_010_000, 1_020_000, 1_040_000, 1_060_000].map((at) => wallMsToVodOffset([paused, next], at))).toEqual([
+    10_000, 20_000, 20_000, 30_000,
+  ])
+  expect(wallMsToVodOffsetStrict([paused, next], 1_040_000)).toBeUndefined()
+  expect([10_000, 30_000, 70_000].map((offset) => vodOffsetToWallMs([paused, next], offset))).toEqual([
+    1_010_000, 1_060_000, 1_110_000,
+  ])
 })
 
 test('the game that covers most of a cut names it', () => {

@@ -9,12 +9,17 @@ interface Range {
   endSec: number
 }
 
-const pausedMs = ({ pauses = [] }: Pick<VodSegment, 'pauses'>, untilMs: number) =>
-  pauses.reduce((total, pause) => total + Math.max(0, Math.min(pause.untilMs, untilMs) - pause.fromMs), 0)
+/** How much a file holds at a time on the wall clock, as if it went on for ever. */
+const recordedMs = ({ t0Ms, pauses = [] }: Pick<VodSegment, 't0Ms' | 'pauses'>, wallMs: number) =>
+  pauses.reduce(
+    (recorded, { fromMs, untilMs }) => recorded - Math.max(0, Math.min(untilMs, wallMs) - fromMs),
+    wallMs - t0Ms,
+  )
 
-function lengthMs({ durationSec, endedMs, t0Ms, pauses }: VodSegment): number {
+function lengthMs(segment: VodSegment): number {
+  const { durationSec, endedMs } = segment
   if (durationSec !== undefined && durationSec >= 0) return Math.round(durationSec * 1000)
-  return endedMs === null ? 0 : Math.max(0, endedMs - t0Ms - pausedMs({ pauses }, endedMs))
+  return endedMs === null ? 0 : Math.max(0, recordedMs(segment, endedMs))
 }
 
 function endToEnd(segments: Segments) {
@@ -22,16 +27,11 @@ function endToEnd(segments: Segments) {
   return segments
     .toSorted((a, b) => a.t0Ms - b.t0Ms)
     .map((segment) => {
-      const { path, t0Ms, pauses = [] } = segment
-      const placed = { path, t0Ms, pauses, lengthMs: lengthMs(segment), offsetMs }
+      const placed = { ...segment, lengthMs: lengthMs(segment), offsetMs }
       offsetMs += placed.lengthMs
       return placed
     })
 }
-type PlacedSegment = ReturnType<typeof endToEnd>[number]
-
-/** How much a file held at a time; below 0 before it began. A pause holds it where it was. */
-const recordedMs = (segment: PlacedSegment, wallMs: number) => wallMs - segment.t0Ms - pausedMs(segment, wallMs)
 
 /** The files in order, with the seconds of the recording that each one holds. */
 export const vodFiles = (segments: Segments) =>
@@ -49,11 +49,11 @@ export function vodOffsetToWallMs(segments: Segments, offsetMs: number): number 
   const segment = placed.findLast((each) => each.offsetMs <= offsetMs) ?? placed[0]
   if (!segment) return undefined
   let wallMs = segment.t0Ms + Math.max(0, offsetMs - segment.offsetMs)
-  for (const { fromMs, untilMs } of segment.pauses) if (fromMs <= wallMs) wallMs += untilMs - fromMs
+  for (const { fromMs, untilMs } of segment.pauses ?? []) if (fromMs < wallMs) wallMs += untilMs - fromMs
   return wallMs
 }
 
-/** A time between two files counts as the start of the next one; after the last file there is none. */
+/** A time between two files, or in a pause, counts as the moment that follows; after the last file there is none. */
 export function wallMsToVodOffset(segments: Segments, wallMs: number): number | undefined {
   const segment = endToEnd(segments).find((each) => recordedMs(each, wallMs) <= each.lengthMs)
   return segment && segment.offsetMs + Math.max(0, recordedMs(segment, wallMs))
@@ -61,14 +61,10 @@ export function wallMsToVodOffset(segments: Segments, wallMs: number): number | 
 
 /** Only times that were recorded. */
 export function wallMsToVodOffsetStrict(segments: Segments, wallMs: number): number | undefined {
-  const segment = endToEnd(segments).find(
-    (each) => each.t0Ms <= wallMs && recordedMs(each, wallMs) <= each.lengthMs && !isPaused(each, wallMs),
-  )
-  return segment && segment.offsetMs + recordedMs(segment, wallMs)
+  const segment = endToEnd(segments).find((each) => each.t0Ms <= wallMs && recordedMs(each, wallMs) <= each.lengthMs)
+  const isPaused = segment?.pauses?.some(({ fromMs, untilMs }) => fromMs < wallMs && wallMs < untilMs)
+  return segment && !isPaused ? segment.offsetMs + recordedMs(segment, wallMs) : undefined
 }
-
-const isPaused = ({ pauses }: PlacedSegment, wallMs: number) =>
-  pauses.some(({ fromMs, untilMs }) => fromMs < wallMs && wallMs < untilMs)
 
 /** Puts entries in order and drops those that repeat the one before; of equal times the later entry counts. */
 function compact<Entry extends { offsetMs: number }>(

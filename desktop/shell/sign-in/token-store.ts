@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { z } from 'zod'
 import type { DesktopTokens } from '../../../shared/bridge/sign-in.ts'
 import type { Secrets } from '../../runtime/runtime.ts'
-import { createEncryptedRecord, type EncryptedRecord } from '../encrypted-record.ts'
+import { createEncryptedRecord, type EncryptedRecord } from '../../runtime/system/encrypted-record.ts'
 
 /** The signed-in user's tokens, for the host's own calls to the service and for the page's next start. */
 export interface TokenStore extends EncryptedRecord<DesktopTokens> {

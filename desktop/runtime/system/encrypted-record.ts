@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import type { Secrets } from '../runtime/runtime.ts'
+import type { Secrets } from '../runtime.ts'
 
 /** One record of secrets in a file that only this user of this machine can read. */
 export interface EncryptedRecord<T> {

@@ -1,0 +1,189 @@
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { ObsStatus } from '../../../shared/bridge/obs.ts'
+import { newTempFolder } from '../../files/test/temp-folder.ts'
+import { ffmpegPath } from '../../media/test/clips.ts'
+import { probeStreams } from '../../media/tool/probe-streams.ts'
+import { createSecrets } from '../../runtime/system/secrets.ts'
+import type { FinishedRecording } from '../stream-events.ts'
+import { startObsStudio } from '../test/obs-studio.ts'
+import { startStreamingProgram, type StreamingProgram } from '../test/streaming-program.ts'
+import { createObsBridge, type ObsBridge } from './obs-bridge.ts'
+import { createObsCredentialStore, type ObsCredentialStore } from './obs-credentials.ts'
+import { readObsWebSocketConfig } from './obs-settings.ts'
+
+const capture = { captureEnabled: true, startRecordOnLive: true, stopRecordOnStreamEnd: true }
+/** `KESTOVA_REAL_OBS=1` also tries what is installed on this machine. */
+const PROGRAMS = [
+  ['a stand-in', startStreamingProgram],
+  ...(process.env['KESTOVA_REAL_OBS'] === '1' ? [['OBS itself', startObsStudio] as const] : []),
+] as const
+
+let folder: string
+let credentials: ObsCredentialStore
+let bridge: ObsBridge
+let news: string[]
+let recordings: FinishedRecording[]
+
+beforeEach(() => {
+  folder = newTempFolder('obs')
+  vi.stubEnv('XDG_CONFIG_HOME', folder)
+  vi.stubEnv('APPDATA', folder)
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '')
+  credentials = createObsCredentialStore({ folder, secrets: createSecrets({ keyFile: join(folder, 'key') }) })
+  bridge = createObsBridge({ settings: () => capture, readConfig: readObsWebSocketConfig, credentials })
+  news = []
+  recordings = []
+  bridge.onStreamStarted(({ sessionClientId }) => news.push(`started ${sessionClientId}`))
+  bridge.onStreamStopped(({ sessionClientId }) => news.push(`stopped ${sessionClientId}`))
+  bridge.onRecordingFinished((recording) => {
+    news.push(recording.interrupted ? 'lost sight of the recording' : 'recorded')
+    recordings.push(recording)
+  })
+})
+afterEach(() => {
+  bridge.stop()
+  vi.useRealTimers()
+  vi.unstubAllEnvs()
+})
+
+const until = (expected: Partial<ObsStatus>) =>
+  vi.waitFor(() => expect(bridge.status()).toMatchObject(expected), { timeout: 10_000 })
+const pass = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+const optionsIn = (parent: string) => ({ folder: join(parent, 'videos'), settingsFolder: parent, password: 'open' })
+
+/** Files hold what their times on the clock say. */
+async function expectTrueTimes(recording: FinishedRecording | undefined) {
+  for (const { path, t0Ms, endedMs, pauses = [] } of recording?.files ?? []) {
+    const pausedMs = pauses.reduce((sum, pause) => sum + pause.untilMs - pause.fromMs, 0)
+    const { durationSec = 0 } = (await probeStreams(ffmpegPath, path ?? '')) ?? {}
+    expect(Math.abs(durationSec * 1000 - (endedMs - t0Ms - pausedMs))).toBeLessThan(1000)
+  }
+}
+
+describe.each(PROGRAMS)('with %s', (_name, start) => {
+  let program: Awaited<ReturnType<typeof start>>
+  beforeEach(async () => {
+    program = await start(optionsIn(folder))
+    await bridge.start()
+  })
+  afterEach(() => program.close())
+
+  test('a stream is recorded from its start to its end, with the password that OBS itself keeps', async () => {
+    expect(bridge.status()).toMatchObject({ state: 'connected', recordDirectory: join(folder, 'videos') })
+    await program.goLive()
+    await until({ streaming: true, recording: true, recordingStartedByKestova: true })
+    const { sessionClientId } = bridge.status()
+    await pass(2000)
+    await program.endStream()
+    await until({ streaming: false, recording: false, sessionClientId: null })
+    expect(news).toEqual([`started ${sessionClientId}`, `stopped ${sessionClientId}`, 'recorded'])
+    expect(recordings).toMatchObject([{ sessionClientId, startedByKestova: true, files: [{}] }])
+    await expectTrueTimes(recordings[0])
+  })
+
+  test('a recording that was started by hand outlasts the stream and still belongs to it, pauses and all', async () => {
+    await program.startRecording()
+    await until({ recording: true })
+    await program.goLive()
+    await until({ streaming: true })
+    const { sessionClientId } = bridge.status()
+    await pass(1000)
+    await program.pauseRecording()
+    await pass(3000)
+    await program.resumeRecording()
+    await program.endStream()
+    await until({ streaming: false, recording: true, recordingStartedByKestova: false, sessionClientId })
+    await pass(1000)
+    expect(await program.isRecording()).toBe(true)
+    await program.stopRecording()
+    await until({ recording: false, sessionClientId: null })
+    expect(recordings).toMatchObject([{ sessionClientId, startedByKestova: false, files: [{ pauses: [{}] }] }])
+    await expectTrueTimes(recordings[0])
+  })
+
+  test('a recording goes on under its stream after Kestova was away, and still ends with it', async () => {
+    await program.goLive()
+    await until({ recording: true })
+    const { sessionClientId } = bridge.status()
+    await pass(2000)
+    bridge.disconnect()
+    await bridge.connect()
+    await until({ sessionClientId, streaming: true, recording: true, recordingStartedByKestova: true })
+    await program.endStream()
+    await until({ recording: false })
+    expect(news).toEqual([
+      `started ${sessionClientId}`,
+      'lost sight of the recording',
+      `stopped ${sessionClientId}`,
+      `started ${sessionClientId}`,
+      `stopped ${sessionClientId}`,
+      'recorded',
+    ])
+    await expectTrueTimes(recordings[1])
+  })
+})
+
+describe('when things go wrong', () => {
+  let program: StreamingProgram
+  beforeEach(async () => {
+    program = await startStreamingProgram(optionsIn(folder))
+  })
+  afterEach(() => program.close())
+
+  test('a stream that ends while OBS is out of reach still ends the recording Kestova started', async () => {
+    await bridge.start()
+    program.goLive()
+    await until({ recording: true })
+    const { sessionClientId } = bridge.status()
+    await pass(300)
+    program.dropConnections()
+    await until({ state: 'disconnected', lastError: 'unreachable', streaming: false, recording: false })
+    program.endStream()
+    await bridge.connect()
+    await vi.waitFor(() => expect(recordings).toHaveLength(2), { timeout: 10_000 })
+    expect(program.isRecording()).toBe(false)
+    expect(recordings[1]).toMatchObject({ sessionClientId, interrupted: false, startedByKestova: true })
+  })
+
+  test('a recording that OBS splits is told file by file', async () => {
+    await bridge.start()
+    program.startRecording()
+    await pass(1500)
+    await program.splitFile()
+    await pass(1500)
+    await program.stopRecording()
+    await until({ recording: false })
+    expect(recordings[0]?.files).toHaveLength(2)
+    await expectTrueTimes(recordings[0])
+  })
+
+  test('a password that OBS refuses gives way to the one in its settings; without one it waits for the player', async () => {
+    await credentials.store({ port: program.port, password: 'old' })
+    await bridge.start()
+    expect(bridge.status().state).toBe('connected')
+    await vi.waitFor(() => expect(credentials.read()).toEqual({ port: program.port, password: 'open' }))
+    vi.stubEnv('XDG_CONFIG_HOME', newTempFolder('no-obs'))
+    vi.stubEnv('APPDATA', process.env['XDG_CONFIG_HOME'])
+    expect(await bridge.connect({ password: 'wrong' })).toMatchObject({
+      state: 'auth-failed',
+      lastError: 'auth-failed',
+    })
+    expect(credentials.read()?.password).toBe('open')
+  })
+
+  test('it tries again by itself, but not after the player has disconnected it', async () => {
+    await bridge.start()
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    program.dropConnections()
+    await vi.waitFor(() => expect(bridge.status().state).toBe('disconnected'))
+    await vi.advanceTimersByTimeAsync(5000)
+    vi.useRealTimers()
+    await until({ state: 'connected' })
+    expect(bridge.disconnect({ forget: true })).toMatchObject({ state: 'disconnected', credentialsStored: false })
+    expect(credentials.exists()).toBe(false)
+    bridge.settingsChanged()
+    await until({ state: 'connected' })
+  })
+})
