@@ -45,7 +45,7 @@ function interrupt() {
 
 /** A restart with other rights: the earlier start takes its local service along, so it must have ended. */
 async function waitForPredecessor() {
-  const pid = /--elevated-relaunch=(\d+)/.exec(process.argv.join(' '))?.[1]
+  const pid = /^--elevated-relaunch=([1-9]\d*)$/m.exec(process.argv.join('\n'))?.[1]
   if (!pid) return
   const until = performance.now() + PREDECESSOR_MS
   try {

@@ -5,13 +5,11 @@ import { hasDesktopCapture } from '../platform/desktop-capture-by-system.ts'
 import { createDesktopRuntime } from '../runtime/desktop-runtime.ts'
 import { readBuildFlags } from '../shell/start/build-flags.ts'
 import { allowedOriginsOf, readConfiguration } from '../shell/start/configuration.ts'
-import { waitForPredecessor } from '../shell/start/elevation.ts'
 
 /**
  * The desktop that this start runs on, once it is the only one. The browser takes longer to start than everything
  * else, so this is the first module of the program: the others load beside the browser.
  */
-waitForPredecessor(process.argv.slice(2))
 
 const applicationFolder = join(import.meta.dirname, '..')
 const packaged = !process.argv[1]?.endsWith('.ts')

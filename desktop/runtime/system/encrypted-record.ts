@@ -68,8 +68,13 @@ export function createEncryptedRecord<T>({
       }
     },
     clear() {
-      rmSync(path, { force: true })
-      rmSync(work, { force: true })
+      for (const file of [path, work]) {
+        try {
+          rmSync(file, { force: true })
+        } catch (error) {
+          console.warn(`[${label}] failed to remove stored ${what}`, error)
+        }
+      }
     },
   }
 }

@@ -1,9 +1,7 @@
 import type { ElevationState, RelaunchResult } from '../../../shared/bridge/shell.ts'
-import { isRunning } from '../../processes/is-running.ts'
 
+/** Names the process that the new start waits for; see `scripts/start.mjs`. */
 const RELAUNCH_SWITCH = '--elevated-relaunch='
-const PREDECESSOR_WAIT_MS = 10_000
-const PREDECESSOR_POLL_MS = 100
 
 /** Whether Kestova runs with administrator rights, and its restart with them, which some games need to be captured. */
 export interface Elevation {
@@ -64,19 +62,4 @@ export function createElevation(options: {
         relaunching = undefined
       })),
   }
-}
-
-/** The process that asked for this start, which must be gone before the single instance can be claimed. */
-export function predecessorOf(startArguments: readonly string[]): number | undefined {
-  const value = startArguments.find((argument) => argument.startsWith(RELAUNCH_SWITCH))?.slice(RELAUNCH_SWITCH.length)
-  return value && /^\d+$/.test(value) && Number(value) > 0 ? Number(value) : undefined
-}
-
-/** Blocks: nothing of this start runs before the earlier one has let go, or has been given up. */
-export function waitForPredecessor(startArguments: readonly string[]): void {
-  const pid = predecessorOf(startArguments)
-  if (!pid) return
-  const until = Date.now() + PREDECESSOR_WAIT_MS
-  const sleeper = new Int32Array(new SharedArrayBuffer(4))
-  while (isRunning(pid) && Date.now() < until) Atomics.wait(sleeper, 0, 0, PREDECESSOR_POLL_MS)
 }
