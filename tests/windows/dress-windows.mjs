@@ -23,6 +23,8 @@ const windowAt = user32.func('intptr_t WindowFromPoint(int64_t point)')
 const sendMessage = user32.func(
   'intptr_t SendMessageW(intptr_t window, uint32_t message, uintptr_t first, intptr_t second)',
 )
+const pointAt = user32.func('bool SetCursorPos(int x, int y)')
+const pressButton = user32.func('void mouse_event(uint32_t how, int32_t x, int32_t y, uint32_t data, uintptr_t own)')
 const screen = user32.func('void* GetDC(void* window)')(null)
 const pixel = koffi.load('gdi32.dll').func('uint32_t GetPixel(void* screen, int x, int y)')
 
@@ -30,6 +32,7 @@ const TITLE_BAR = 0xc00000
 const [MAXIMIZE, MINIMIZE, RESTORE] = [3, 6, 9]
 const WHAT_IS_HERE = 0x84
 const RIGHT_EDGE = 11
+const [DOWN, UP] = [2, 4]
 const NAMES = { 0xff0000: 'game', 0x00ff00: 'banner' }
 
 const openWindows = []
@@ -37,6 +40,9 @@ async function open(title, kind) {
   const program = fileURLToPath(new URL('plain-window.mjs', import.meta.url))
   openWindows.push(spawn(process.execPath, [program, title, kind], { stdio: 'ignore' }))
   await settled(() => findWindow(null, title) !== 0, true)
+}
+function closeWindows() {
+  for (const window of openWindows.splice(0)) window.kill()
 }
 /** Answers what is there in the end, whether it is as wanted or not. */
 async function settled(look, wanted) {
@@ -88,6 +94,26 @@ async function showBanner() {
   return { before, during, keyboard, pointer, listed, after: await settled(() => seenAt(corners), all('game')) }
 }
 
+const edgesOf = ({ left, top, width, height }) => [left, top, left + width, top + height]
+/** Pulls on a window from a place inside it; answers how its left, upper, right and lower edges have moved. */
+async function pull(frame, id, edges, [x, y]) {
+  const before = await windows.read(id)
+  const steps = [
+    () => pointAt(before.left + 20, before.top + 20),
+    () => pressButton(DOWN, 0, 0, 0, 0),
+    () => frame.follow(edges),
+    () => pointAt(before.left + 20 + x, before.top + 20 + y),
+    () => pressButton(UP, 0, 0, 0, 0),
+    () => pointAt(0, 0), // the window has let go
+  ]
+  for (const step of steps) {
+    step()
+    await sleep(200)
+  }
+  const after = edgesOf(await windows.read(id))
+  return edgesOf(before).map((edge, at) => after[at] - edge)
+}
+
 async function useMainWindow() {
   await open('page_/main', 'main')
   const frame = await frames.dress('http://page/main', { width: 300, height: 200, minWidth: 100, frameless: true })
@@ -99,10 +125,13 @@ async function useMainWindow() {
   const onEdge = left + width + 1 + (top + 50) * 2 ** 16
   const canBeSized = sendMessage(id, WHAT_IS_HERE, 0, onEdge) === RIGHT_EDGE
 
+  const moved = await pull(frame, id, [0, 0], [30, 20])
+  const sized = await pull(frame, id, [1, 1], [40, 10])
+
   show(id, MAXIMIZE)
   const maximized = await settled(isFull, true)
   show(id, RESTORE)
-  const restored = await settled(async () => (await windows.read(id)).width === width, true)
+  const restored = await settled(async () => (await windows.read(id)).width === width + 40, true)
 
   const listed = await isListed(id)
   await frame.list(false)
@@ -114,12 +143,14 @@ async function useMainWindow() {
   const listedAgain = await settled(() => isListed(id), true)
   await frame.fillScreen()
   const full = await settled(isFull, true)
-  return { hasTitleBar, canBeSized, maximized, restored, listed, keyboard, hidden, listedAgain, full }
+  return { hasTitleBar, canBeSized, moved, sized, maximized, restored, listed, keyboard, hidden, listedAgain, full }
 }
 
 try {
-  console.log(JSON.stringify({ banner: await showBanner(), main: await useMainWindow() }))
+  const banner = await showBanner()
+  closeWindows() // now and then Wine puts the game in front again
+  console.log(JSON.stringify({ banner, main: await useMainWindow() }))
 } finally {
-  for (const window of openWindows) window.kill()
+  closeWindows()
 }
 process.exit()

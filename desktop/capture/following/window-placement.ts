@@ -167,7 +167,11 @@ export function createWindowPlacement({
 
   async function hasOtherScreen() {
     const now = Date.now()
-    if (now - counted.at > RECOUNT_MS) counted = { screens: (await windows.displays()).length, at: now }
+    if (now - counted.at > RECOUNT_MS) {
+      // Without a browser nobody knows them, and there is no window to move.
+      const screens = await windows.displays().catch(() => [])
+      counted = { screens: screens.length, at: now }
+    }
     return counted.screens > 1
   }
 

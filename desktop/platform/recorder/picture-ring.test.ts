@@ -8,10 +8,17 @@ import { createPictureRing } from './picture-ring.ts'
 
 const TABLES_BYTES = 3 * 188
 
+const newRing = () => createPictureRing({ folder: join(newTempFolder('ring'), 'buffer'), keepMs: 60_000 })
+
+function makeStream(seconds: number, startSecond = 0) {
+  const picture = argList`-v error -f lavfi -i testsrc2=s=320x180:r=30:d=${seconds} -c:v libx264 -g 30`
+  const stream = argList`-muxdelay 0 -output_ts_offset ${startSecond} -f mpegts pipe:1`
+  return execFileSync(ffmpegPath, [...picture, ...stream], { maxBuffer: 2 ** 26 })
+}
+
 test('a clip ends when it was asked for, however late its reader begins', async () => {
-  const made = argList`-v error -f lavfi -i testsrc2=s=320x180:r=30:d=4 -c:v libx264 -g 30 -f mpegts pipe:1`
-  const stream = execFileSync(ffmpegPath, made, { maxBuffer: 2 ** 26 })
-  const ring = createPictureRing({ folder: join(newTempFolder('ring'), 'buffer'), keepMs: 60_000 })
+  const stream = makeStream(4)
+  const ring = newRing()
   const half = Math.floor(stream.length / 2)
   ring.write(stream.subarray(0, half))
   const cut = ring.cut(0, Promise.resolve())
@@ -24,5 +31,21 @@ test('a clip ends when it was asked for, however late its reader begins', async 
   expect(length).toBeGreaterThan(half / 2)
   expect(length).toBeLessThanOrEqual(half + TABLES_BYTES)
   cut?.release()
+  await ring.clear()
+})
+
+test('a clip whose window was hidden when it was to begin starts with the next picture', async () => {
+  const ring = newRing()
+  ring.beginStream()
+  ring.write(makeStream(2, 10))
+  ring.beginStream()
+  ring.write(makeStream(2, 20))
+  const startOf = (ms: number) => {
+    const cut = ring.cut(ms, Promise.resolve())
+    cut?.release()
+    return cut?.startMs
+  }
+  expect(startOf(11_500)).toBe(11_500)
+  expect(startOf(15_000)).toBeCloseTo(20_000, -2)
   await ring.clear()
 })

@@ -31,8 +31,8 @@ export interface PictureRing {
   /** The first and last moment held; undefined before the first picture. */
   readonly span: { startMs: number; endMs: number } | undefined
   /**
-   * What is held from `startMs` on, at most all of it, with what is added until `isComplete` settles. Undefined when
-   * nothing was recorded since.
+   * What is held from `startMs` on, at most all of it, with what is added until `isComplete` settles. It begins with a
+   * picture of that time, not with what was seen before a pause. Undefined when nothing was recorded since.
    */
   cut(startMs: number, isComplete: Promise<unknown>): PictureCut | undefined
   clear(): Promise<void>
@@ -47,6 +47,8 @@ export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: 
   let isDiskRefusing = false
   let current: { startMs: number; startTicks: number; chunks: Buffer[]; bytes: number; wholeBytes: number } | undefined
   let endMs = 0
+  /** Where the stream before this one ended; undefined once this one has begun. Nothing was seen in between. */
+  let gapFromMs: number | undefined
 
   function append(data: Buffer) {
     if (!current || data.length === 0) return
@@ -54,11 +56,11 @@ export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: 
     current.bytes += data.length
   }
 
-  function closeGroup(nextStartMs: number) {
+  function closeGroup(groupEndMs: number) {
     if (!current) return
     const { startMs, startTicks, chunks } = current
     const path = join(folder, `${String((groupCount += 1)).padStart(8, '0')}.ts`)
-    const group: Group = { startMs, startTicks, endMs: nextStartMs, path, data: Buffer.concat(chunks) }
+    const group: Group = { startMs, startTicks, endMs: groupEndMs, path, data: Buffer.concat(chunks) }
     groups.push(group)
     void store(group)
     dropOld()
@@ -93,7 +95,8 @@ export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: 
       endMs = wholeUntilMs
       if (!isKeyframe) continue
       append(data.subarray(taken, offset))
-      closeGroup(ms)
+      closeGroup(gapFromMs ?? ms)
+      gapFromMs = undefined
       taken = offset
       current = { startMs: ms, startTicks: ticks, chunks: [], bytes: 0, wholeBytes: 0 }
     }
@@ -121,7 +124,10 @@ export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: 
   }
 
   return {
-    beginStream: stream.restart,
+    beginStream() {
+      stream.restart()
+      gapFromMs = endMs
+    },
     write,
     get span() {
       return current && { startMs: groups[0]?.startMs ?? current.startMs, endMs }

@@ -64,6 +64,7 @@ interface PageEvent {
   key: string
   code: string
   button: number
+  buttons: number
   pointerId: number
   clientX: number
   clientY: number
@@ -236,6 +237,8 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
     pull('begin', event)
   })
   page.addEventListener('pointermove', (event) => {
+    // The page does not hear of the button's release when the desktop has moved the window.
+    if (event.buttons === 0) drag = undefined
     if (drag) {
       pull('move', event)
       return

@@ -111,6 +111,10 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     async setBounds({ x: left, y: top, width, height }) {
       if (open && placing.state === 'normal') await setBrowserBounds(open, { left, top, width, height })
     },
+    handOver(edges) {
+      open?.frame?.follow?.(edges)
+      return open?.frame?.follow !== undefined
+    },
   })
 
   async function noteWindow(focused: boolean) {

@@ -16,6 +16,7 @@ test.each<[string, DragMessage['edges'], [number, number], Rectangle]>([
     setBounds: async (next) => {
       bounds = next
     },
+    handOver: () => false,
     minWidth: 200,
     minHeight: 200,
   })

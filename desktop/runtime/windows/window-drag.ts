@@ -6,9 +6,14 @@ export type DragMessage = PageMessage & { kind: 'drag' }
 export interface WindowDragOptions {
   bounds(): Rectangle
   setBounds(bounds: Rectangle): Promise<void>
+  /** The desktop may take over from here; false where it does not. */
+  handOver(edges: DragMessage['edges']): boolean
   minWidth: number
   minHeight: number
 }
+
+/** Less is a click, perhaps the first of two. */
+const DRAG_PIXELS = 4
 
 /** Where one axis of a window begins and how long it is, after an edge (or, with none, the whole) was pulled. */
 function pull(start: number, length: number, distance: number, edge: -1 | 0 | 1, shortest: number) {
@@ -19,8 +24,10 @@ function pull(start: number, length: number, distance: number, edge: -1 | 0 | 1,
 }
 
 /** Moves and resizes a window that lacks the system's frame, as its user pulls on it inside the page. */
-export function createWindowDrag({ bounds, setBounds, minWidth, minHeight }: WindowDragOptions) {
+export function createWindowDrag({ bounds, setBounds, handOver, minWidth, minHeight }: WindowDragOptions) {
+  /** Where the window stood; undefined while nobody pulls on it, or the desktop sees to it. */
   let begun: Rectangle | undefined
+  let isPulled = false
   let wanted: Rectangle | undefined
   let isMoving = false
 
@@ -36,9 +43,18 @@ export function createWindowDrag({ bounds, setBounds, minWidth, minHeight }: Win
     isMoving = false
   }
 
-  return ({ phase, x, y, edges: [horizontal, vertical] }: DragMessage) => {
-    if (phase === 'begin') begun = bounds()
-    if (!begun || (x === 0 && y === 0)) return // a click, perhaps the first of two
+  return ({ phase, x, y, edges }: DragMessage) => {
+    if (phase === 'begin') {
+      begun = bounds()
+      isPulled = false
+    }
+    if (!begun || (!isPulled && Math.hypot(x, y) < DRAG_PIXELS)) return
+    if (!isPulled && handOver(edges)) {
+      begun = undefined
+      return
+    }
+    isPulled = true
+    const [horizontal, vertical] = edges
     const isMove = horizontal === 0 && vertical === 0
     const across = horizontal === 0 && !isMove ? 0 : x
     const down = vertical === 0 && !isMove ? 0 : y

@@ -1,3 +1,4 @@
+import type { Edges } from '../bridge/page-script.ts'
 import type { WindowOptions } from '../runtime.ts'
 
 /** What a desktop can do for a window that the browser cannot. */
@@ -13,6 +14,11 @@ export interface WindowFrame {
   raise(): Promise<void>
   /** Shows it in the taskbar and the pager, or takes it off them. */
   list(isListed: boolean): Promise<void>
+  /**
+   * Leaves it to the desktop to move or size the window until its user lets go of the button, so that it snaps to the
+   * sides of the screen. Absent where the browser does not let go of the pointer.
+   */
+  follow?(edges: Edges): void
 }
 
 export interface WindowFrames {

@@ -80,6 +80,13 @@ export const setWindowPlace = user32.func(
 export const setOpacity = user32.func(
   'bool SetLayeredWindowAttributes(intptr_t window, uint32_t color, uint8_t opacity, uint32_t which)',
 )
+export const postMessage = user32.func(
+  'bool PostMessageW(intptr_t window, uint32_t message, uintptr_t first, intptr_t second)',
+)
+export const getPointer = user32.func('bool GetCursorPos(_Out_ Point* point)')
+export const releasePointer = user32.func('bool ReleaseCapture()')
+/** Negative while it is down. */
+export const getKeyState = user32.func('int16_t GetAsyncKeyState(int key)')
 /** Answers 0 for a window that is not cut. */
 export const getCut = user32.func('int GetWindowRgnBox(intptr_t window, _Out_ Corners* corners)')
 

@@ -1,8 +1,10 @@
 import { setTimeout as delay } from 'node:timers/promises'
+import type { Edges } from '../../bridge/page-script.ts'
 import type { WindowOptions } from '../../runtime.ts'
 import { type Area, type DesktopWindows, monitorOf } from '../desktop.ts'
 import type { WindowFrame, WindowFrames } from '../window-frame.ts'
 import * as user32 from './user32.ts'
+import { shareInput } from './win32-windows.ts'
 
 const FIND_MS = 2000
 const FIND_STEP_MS = 5
@@ -31,6 +33,22 @@ const NEW_FRAME = 0x20
 const HIDE = 0
 const SHOW_MINIMIZED = 7
 const SHOW = 8
+
+const SYSTEM_COMMAND = 0x112
+const MOVE_BY_POINTER = 0xf012
+const SIZE = 0xf000
+/** What Windows adds to it for each edge and corner. */
+const SIZED_EDGES: Record<string, number> = {
+  '-1,0': 1,
+  '1,0': 2,
+  '0,-1': 3,
+  '-1,-1': 4,
+  '1,-1': 5,
+  '0,1': 6,
+  '-1,1': 7,
+  '1,1': 8,
+}
+const POINTER_BUTTONS = [1, 2] // the user may have swapped them
 
 /** The part of the browser's window that holds the page. */
 const PAGE_CLASS = 'Chrome_RenderWidgetHostHWND'
@@ -81,6 +99,18 @@ function fillWithPage(window: number, { left, top, width, height }: Area) {
 
 function raise(window: number, { alwaysOnTop }: WindowOptions) {
   user32.setWindowPlace(window, alwaysOnTop ? ABOVE_ALL : TOP, 0, 0, 0, 0, KEEP_SIZE | KEEP_PLACE | KEEP_KEYBOARD)
+}
+
+/** Does what Windows does by itself when its own title bar or edges are pulled. */
+function followPointer(window: number, edges: Edges) {
+  // Windows would not let go of the pointer before the next click.
+  if (!POINTER_BUTTONS.some((button) => (user32.getKeyState(button) as number) < 0)) return
+  shareInput(window, () => user32.releasePointer())
+  const pointer = { x: 0, y: 0 }
+  user32.getPointer(pointer)
+  const edge = SIZED_EDGES[edges.join()]
+  const place = ((pointer.y & 0xffff) << 16) | (pointer.x & 0xffff)
+  user32.postMessage(window, SYSTEM_COMMAND, edge === undefined ? MOVE_BY_POINTER : SIZE + edge, place)
 }
 
 function frameOf(windows: DesktopWindows, window: number, options: WindowOptions): WindowFrame {
@@ -144,6 +174,7 @@ function frameOf(windows: DesktopWindows, window: number, options: WindowOptions
       if (monitor) fillWithPage(window, monitor)
     },
     raise: async () => raise(window, options),
+    follow: (edges) => followPointer(window, edges),
     async list(next) {
       isListed = next
       const hadKeyboard = options.focusable !== false && user32.getForegroundWindow() === window

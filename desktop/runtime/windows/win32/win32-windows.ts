@@ -112,13 +112,19 @@ function onScreen(window: Area, monitors: readonly Monitor[]): Area | undefined 
   return right > left && bottom > top ? { left, top, width: right - left, height: bottom - top } : undefined
 }
 
-/** Windows lets a program give the keyboard away only while it shares its input with the one that has it. */
-function focusWindow(id: number) {
+/** Windows lets a program take keyboard and pointer from another only while they share their input. */
+export function shareInput(window: number, act: () => void) {
   const own = user32.currentThread() as number
-  const inFront = ownerOf(user32.getForegroundWindow() as number).thread
-  user32.attachThreadInput(own, inFront, true)
-  if (user32.isMinimized(id)) user32.showWindow(id, RESTORE)
-  user32.bringWindowToTop(id)
-  user32.setForegroundWindow(id)
-  user32.attachThreadInput(own, inFront, false)
+  const { thread } = ownerOf(window)
+  user32.attachThreadInput(own, thread, true)
+  act()
+  user32.attachThreadInput(own, thread, false)
+}
+
+function focusWindow(id: number) {
+  shareInput(user32.getForegroundWindow() as number, () => {
+    if (user32.isMinimized(id)) user32.showWindow(id, RESTORE)
+    user32.bringWindowToTop(id)
+    user32.setForegroundWindow(id)
+  })
 }
