@@ -11,17 +11,23 @@ import { createRecordingLog, type RecordingLog } from './recording-log.ts'
 import type { RecordingSetup } from './recording-setup.ts'
 
 const RESUME_WINDOW_MS = 120_000
+/** OBS may wait that long for the stream's next key frame before it begins to write. */
+const MAX_WRITING_DELAY_MS = 10_000
 
 interface StreamSession {
   id: string
   startedMs: number
-  /** Null while it is live. Once it has ended it stays for as long as its recording runs. */
+  /** Null while it is live. */
   endedMs: number | null
 }
 
 interface RunningRecording {
   log: RecordingLog
   startedByKestova: boolean
+  /** The first stream that was live while it ran. */
+  session: StreamSession | undefined
+  /** Kestova has told OBS to end it. */
+  isEnding?: boolean
 }
 
 interface Connection {
@@ -46,6 +52,7 @@ export function createBroadcast({
   const cameraChanged = createNews<CameraChange>()
 
   let connection: Connection | undefined
+  /** The stream that is live. */
   let session: StreamSession | undefined
   let recording: RunningRecording | undefined
   /** `StartRecord` was sent, and OBS has not told of the recording yet. */
@@ -54,14 +61,12 @@ export function createBroadcast({
   /** What ran when the connection was lost. */
   let dropped: { atMs: number; session: StreamSession | undefined; recording: RunningRecording | undefined } | undefined
 
-  const isLive = () => session?.endedMs === null
-
   const showStatus = () =>
     status.change({
-      streaming: isLive(),
+      streaming: session !== undefined,
       recording: recording !== undefined,
       recordingStartedByKestova: recording?.startedByKestova ?? false,
-      sessionClientId: session?.id ?? null,
+      sessionClientId: (session ?? recording?.session)?.id ?? null,
     })
 
   /** A failure that a closed connection explains is none. */
@@ -77,8 +82,10 @@ export function createBroadcast({
     }
   }
 
-  const startRecording = () =>
-    ask('StartRecord', async (client) => {
+  async function recordStream() {
+    const { captureEnabled, startRecordOnLive } = settings()
+    if (!captureEnabled || !startRecordOnLive) return
+    await ask('StartRecord', async (client) => {
       const { outputActive } = await client.call('GetRecordStatus')
       if (outputActive) return console.log('[obs] OBS is already recording; leaving it alone')
       isStarting = true
@@ -90,45 +97,50 @@ export function createBroadcast({
         throw error
       }
     })
+  }
 
   /** Also after a stream that ended before its recording had begun, or while the connection was down. */
   async function stopOwnRecording() {
-    if (isLive() || !recording?.startedByKestova || !settings().stopRecordOnStreamEnd) return
+    if (session || !recording?.startedByKestova || !settings().stopRecordOnStreamEnd) return
     console.log('[obs] stream ended; stopping the recording Kestova started')
+    recording.isEnding = true
     await ask('StopRecord', (client) => client.call('StopRecord'))
   }
 
-  function streamStarted(startedMs = Date.now(), id: string = randomUUID()) {
-    session = { id, startedMs, endedMs: null }
+  function streamStarted(next: StreamSession = { id: randomUUID(), startedMs: Date.now(), endedMs: null }) {
+    const { id, startedMs } = next
+    session = next
+    if (recording) recording.session ??= next
     console.log(`[obs] stream started; session ${id}`)
+    showStatus()
     const { obsVersion } = status.current
     started.tell({ sessionClientId: id, startedMs, ...(obsVersion !== undefined && { obsVersion }) })
-    showStatus()
     if (!connection) return
     void connection.setup.check()
     camera?.stop()
     camera = watchCamera(connection.client, (placement) => cameraChanged.tell({ sessionClientId: id, ...placement }))
-    const { captureEnabled, startRecordOnLive } = settings()
-    if (captureEnabled && startRecordOnLive) void startRecording()
+    void recordStream()
   }
 
   function endSession() {
     camera?.stop()
-    if (!session || !isLive()) return
+    if (!session) return
+    const { id, startedMs } = session
     const endedMs = Date.now()
     session.endedMs = endedMs
-    stopped.tell({ sessionClientId: session.id, startedMs: session.startedMs, endedMs })
+    session = undefined
+    showStatus()
+    stopped.tell({ sessionClientId: id, startedMs, endedMs })
   }
 
   function streamStopped() {
     endSession()
-    if (recording) void stopOwnRecording()
-    else session = undefined
-    showStatus()
+    void stopOwnRecording()
   }
 
   function recordingStarted(path: string | null) {
-    recording = { log: createRecordingLog({ path, t0Ms: Date.now() }), startedByKestova: isStarting }
+    const log = createRecordingLog({ path, t0Ms: Date.now() })
+    recording = { log, startedByKestova: isStarting, session }
     isStarting = false
     showStatus()
     void stopOwnRecording()
@@ -136,29 +148,29 @@ export function createBroadcast({
 
   function finishRecording({ interrupted }: { interrupted: boolean }) {
     if (!recording) return
-    const { log, startedByKestova } = recording
+    const { log, startedByKestova, session: recorded } = recording
     const files = log.filesUntil(Date.now())
     const { recordDirectory } = status.current
-    const finished: FinishedRecording = {
-      sessionClientId: session?.id ?? null,
-      streamStartedMs: session?.startedMs ?? null,
-      streamEndedMs: session?.endedMs ?? null,
+    recording = undefined
+    console.log(`[obs] recording ${interrupted ? 'interrupted' : 'finished'}: ${files.length} segment(s)`)
+    showStatus()
+    recordingFinished.tell({
+      sessionClientId: recorded?.id ?? null,
+      streamStartedMs: recorded?.startedMs ?? null,
+      streamEndedMs: recorded?.endedMs ?? null,
       files,
       ...(recordDirectory !== undefined && { recordDirectory }),
       startedByKestova,
       interrupted,
-    }
-    recording = undefined
-    if (!isLive()) session = undefined
-    console.log(`[obs] recording ${interrupted ? 'interrupted' : 'finished'}: ${files.length} segment(s)`)
-    recordingFinished.tell(finished)
+    })
   }
 
   function recordingStopped(path: string | null) {
     isStarting = false
     if (path !== null) recording?.log.nameLastFile(path)
+    const wasInTheWay = session && recording?.isEnding
     finishRecording({ interrupted: false })
-    showStatus()
+    if (wasInTheWay) void recordStream() // the next stream began before this one's recording was over
   }
 
   async function correctRecordingStart({ client }: Connection) {
@@ -185,11 +197,11 @@ export function createBroadcast({
 
   function adoptRecording({ outputDuration, outputPaused }: ObsAnswer<'GetRecordStatus'>) {
     const now = Date.now()
-    if (dropped?.recording && outputDuration > now - dropped.atMs) {
-      recording = dropped.recording
-      session = dropped.session
-    } else {
-      recording = { log: createRecordingLog({ path: null, t0Ms: now - outputDuration }), startedByKestova: false }
+    const ranBeforeDrop = dropped?.recording && outputDuration + MAX_WRITING_DELAY_MS > now - dropped.atMs
+    recording = (ranBeforeDrop && dropped?.recording) || {
+      log: createRecordingLog({ path: null, t0Ms: now - outputDuration }),
+      startedByKestova: false,
+      session,
     }
     recording.log.setPaused(outputPaused)
   }
@@ -199,10 +211,11 @@ export function createBroadcast({
     const before = dropped?.session
     if (before && Math.abs(before.startedMs - startedMs) <= RESUME_WINDOW_MS) {
       console.log(`[obs] OBS is still live after the drop; resuming session ${before.id}`)
-      streamStarted(before.startedMs, before.id)
+      before.endedMs = null
+      streamStarted(before)
     } else {
       console.log('[obs] OBS was already live; adopting the stream as a session')
-      streamStarted(startedMs)
+      streamStarted({ id: randomUUID(), startedMs, endedMs: null })
     }
   }
 
@@ -210,7 +223,7 @@ export function createBroadcast({
   async function adoptOutputs(client: ObsClient) {
     const [stream, record] = [await client.call('GetStreamStatus'), await client.call('GetRecordStatus')]
     if (record.outputActive && !recording) adoptRecording(record)
-    if (stream.outputActive && !isLive()) adoptStream(stream)
+    if (stream.outputActive && !session) adoptStream(stream)
     dropped = undefined
     showStatus()
     void stopOwnRecording()
@@ -243,9 +256,7 @@ export function createBroadcast({
       const lost = { atMs: Date.now(), session, recording }
       finishRecording({ interrupted: true })
       endSession()
-      session = undefined
       dropped = lost
-      showStatus()
     },
   }
 }

@@ -66,7 +66,8 @@ describe.each(PROGRAMS)('with %s', (_name, start) => {
   let program: Awaited<ReturnType<typeof start>>
   beforeEach(async () => {
     program = await start(optionsIn(folder))
-    await bridge.start()
+    bridge.start()
+    await until({ state: 'connected' })
   })
   afterEach(() => program.close())
 
@@ -133,7 +134,8 @@ describe('when things go wrong', () => {
   afterEach(() => program.close())
 
   test('a stream that ends while OBS is out of reach still ends the recording Kestova started', async () => {
-    await bridge.start()
+    bridge.start()
+    await until({ state: 'connected' })
     program.goLive()
     await until({ recording: true })
     const { sessionClientId } = bridge.status()
@@ -147,10 +149,45 @@ describe('when things go wrong', () => {
     expect(recordings[1]).toMatchObject({ sessionClientId, interrupted: false, startedByKestova: true })
   })
 
-  test('a recording that OBS splits is told file by file', async () => {
-    await bridge.start()
+  test('of two streams in quick succession each has its own recording', async () => {
+    bridge.start()
+    await until({ state: 'connected' })
+    program.goLive()
+    await until({ recording: true })
+    const first = bridge.status().sessionClientId
+    program.endStream()
+    program.goLive()
+    await vi.waitFor(() => expect(recordings).toHaveLength(1))
+    await until({ streaming: true, recording: true })
+    const second = bridge.status().sessionClientId
+    program.endStream()
+    await vi.waitFor(() => expect(recordings).toHaveLength(2))
+    expect(recordings.map(({ sessionClientId }) => sessionClientId)).toEqual([first, second])
+    expect(first).not.toBe(second)
+  })
+
+  test('the place of the camera is told when the stream starts and whenever it changes', async () => {
+    const places: unknown[] = []
+    bridge.onCameraChanged(({ region }) => places.push(region))
+    bridge.start()
+    await until({ state: 'connected' })
+    program.goLive()
+    await vi.waitFor(() => expect(places).toEqual([null]))
+    for (const positionX of [0, 0, 960]) {
+      const sceneItemTransform = { sourceWidth: 480, sourceHeight: 270, positionX }
+      program.setScene('Scene', [{ inputKind: 'v4l2_input', sceneItemTransform }])
+      await pass(100)
+    }
+    expect(places).toEqual([null, { x: 0, y: 0, w: 0.25, h: 0.25 }, { x: 0.5, y: 0, w: 0.25, h: 0.25 }])
+  })
+
+  test('a recording that OBS begins late and splits is told file by file', async () => {
+    await program.close()
+    program = await startStreamingProgram({ ...optionsIn(folder), writesAfterMs: 2000 })
+    bridge.start()
+    await until({ state: 'connected' })
     program.startRecording()
-    await pass(1500)
+    await pass(3500)
     await program.splitFile()
     await pass(1500)
     await program.stopRecording()
@@ -160,9 +197,9 @@ describe('when things go wrong', () => {
   })
 
   test('a password that OBS refuses gives way to the one in its settings; without one it waits for the player', async () => {
-    await credentials.store({ port: program.port, password: 'old' })
-    await bridge.start()
-    expect(bridge.status().state).toBe('connected')
+    credentials.store({ port: program.port, password: 'old' })
+    bridge.start()
+    await until({ state: 'connected' })
     await vi.waitFor(() => expect(credentials.read()).toEqual({ port: program.port, password: 'open' }))
     vi.stubEnv('XDG_CONFIG_HOME', newTempFolder('no-obs'))
     vi.stubEnv('APPDATA', process.env['XDG_CONFIG_HOME'])
@@ -174,7 +211,8 @@ describe('when things go wrong', () => {
   })
 
   test('it tries again by itself, but not after the player has disconnected it', async () => {
-    await bridge.start()
+    bridge.start()
+    await until({ state: 'connected' })
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     program.dropConnections()
     await vi.waitFor(() => expect(bridge.status().state).toBe('disconnected'))

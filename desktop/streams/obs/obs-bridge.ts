@@ -23,8 +23,8 @@ const SETTINGS_RETRY_MS = 30_000
 
 /** The one link to OBS on this machine. While stream capture is on it keeps itself connected. */
 export interface ObsBridge extends StreamSource {
-  /** Connects if capture is on. */
-  start(): Promise<void>
+  /** Connects if capture is on. Nobody has to wait for that. */
+  start(): void
   /** Answers once the attempt is over. */
   connect(explicit?: ObsConnectRequest): Promise<ObsStatus>
   /** Stays away until `connect`, or until capture is switched on. */
@@ -120,9 +120,11 @@ export function createObsBridge({ settings, readConfig, credentials }: ObsBridge
     }
   }
 
-  async function remember({ port, password }: ObsConnection) {
+  async function remember({ port, password }: ObsConnection, from: ObsClient) {
     if (password === null) return
-    await credentials.store({ port, password })
+    await credentials.prepare()
+    if (client !== from) return // the player may have told Kestova to forget it
+    credentials.store({ port, password })
     status.change({ credentialsStored: credentials.read() !== undefined })
   }
 
@@ -152,20 +154,22 @@ export function createObsBridge({ settings, readConfig, credentials }: ObsBridge
       return retryAfter(failure)
     }
     protocolFailures = 0
-    if (choice.remember) void remember(choice)
+    if (choice.remember) void remember(choice, next)
     const problem = await takeOver(next)
     if (client !== next) return
     console.log(`[obs] connected to OBS ${status.current.obsVersion ?? ''} on :${port}`)
     setState('connected', problem)
   }
 
+  async function connectFirst() {
+    const stored = await credentials.open() // a keyring may have to ask its user first
+    status.change({ credentialsStored: stored !== undefined })
+    if (settings().captureEnabled && status.current.state === 'disabled' && !staysAway) await attempt()
+  }
+
   return {
     status: () => status.current,
-    async start() {
-      const stored = await credentials.open() // a keyring may have to ask its user first
-      status.change({ credentialsStored: stored !== undefined })
-      if (settings().captureEnabled && status.current.state === 'disabled' && !staysAway) await attempt()
-    },
+    start: () => void connectFirst(),
     async connect(explicit) {
       staysAway = false
       protocolFailures = 0

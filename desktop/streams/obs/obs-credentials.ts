@@ -9,35 +9,21 @@ const credentials = z.object({ port: obsPort, password: z.string() })
 export type ObsCredentials = z.output<typeof credentials>
 
 /** The port and password that OBS accepted last. */
-export interface ObsCredentialStore extends Pick<
-  EncryptedRecord<ObsCredentials>,
-  'read' | 'open' | 'exists' | 'clear'
-> {
-  store(accepted: ObsCredentials): Promise<void>
+export interface ObsCredentialStore extends EncryptedRecord<ObsCredentials> {
+  /** Has a key made for what is about to be stored. */
+  prepare(): Promise<void>
 }
 
-export function createObsCredentialStore({
-  folder,
-  secrets,
-}: {
-  folder: string
-  secrets: Secrets
-}): ObsCredentialStore {
-  const record = createEncryptedRecord({
-    path: join(folder, 'kestova-obs.bin'),
+export const createObsCredentialStore = (options: { folder: string; secrets: Secrets }): ObsCredentialStore => ({
+  prepare: () => options.secrets.prepare(),
+  ...createEncryptedRecord({
+    path: join(options.folder, 'kestova-obs.bin'),
     label: 'obs',
     what: 'port and password',
     validate: (value) => credentials.safeParse(value).data,
-    secrets,
-  })
-  return {
-    ...record,
-    async store(accepted) {
-      await secrets.prepare()
-      record.store(accepted)
-    },
-  }
-}
+    secrets: options.secrets,
+  }),
+})
 
 export interface ObsConnection {
   port: number

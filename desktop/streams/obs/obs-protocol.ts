@@ -15,7 +15,7 @@ const output = z.object({
 })
 
 /** Mirrors with negative scales; `alignment` and `boundsAlignment` are bits. */
-const transform = z.object({
+export const obsTransform = z.object({
   sourceWidth: number(0),
   sourceHeight: number(0),
   cropLeft: number(0),
@@ -35,11 +35,11 @@ const transform = z.object({
   boundsAlignment: number(0),
   cropToBounds: flag,
 })
-export type ObsTransform = z.output<typeof transform>
+export type ObsTransform = z.output<typeof obsTransform>
 
 const sceneItem = z.object({
   sceneItemEnabled: z.boolean().catch(true),
-  sceneItemTransform: transform.optional().catch(undefined),
+  sceneItemTransform: obsTransform.optional().catch(undefined),
   inputKind: optionalText,
   isGroup: flag,
   sourceType: optionalText,

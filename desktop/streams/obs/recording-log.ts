@@ -8,7 +8,7 @@ export interface RecordingLog {
   /** OBS goes on in another file. */
   addFile(path: string | null): void
   setPaused(isPaused: boolean): void
-  /** OBS tells late that it has begun, but knows how much it has recorded. */
+  /** OBS begins to write some seconds after it says so, but knows how much it has written to all files together. */
   correctStart(recordedMs: number): void
   /** OBS names a file for certain only once it is closed. */
   nameLastFile(path: string): void
@@ -34,14 +34,14 @@ export function createRecordingLog(first: { path: string | null; t0Ms: number })
       if (!isPaused && wasPaused) last.untilMs = Date.now()
     },
     correctStart(recordedMs) {
-      const [only, second] = files
-      if (!only || second) return
+      const [start] = files
+      if (!start) return
       const now = Date.now()
       const pausedMs = pausesWithin(0, now).reduce((sum, pause) => sum + pause.untilMs - pause.fromMs, 0)
       const t0Ms = now - recordedMs - pausedMs
-      if (Math.abs(t0Ms - only.t0Ms) <= MAX_START_ERROR_MS) return
-      console.log(`[obs] recording start moved by ${t0Ms - only.t0Ms} ms from the output duration`)
-      only.t0Ms = t0Ms
+      if (Math.abs(t0Ms - start.t0Ms) <= MAX_START_ERROR_MS) return
+      console.log(`[obs] recording start moved by ${t0Ms - start.t0Ms} ms from the output duration`)
+      start.t0Ms = t0Ms
     },
     nameLastFile(path) {
       const last = files.at(-1)

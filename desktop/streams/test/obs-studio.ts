@@ -101,7 +101,7 @@ export async function startObsStudio(options: { folder: string; password: string
     async close() {
       await streamer.disconnect()
       viewer?.kill()
-      if (program.pid !== undefined && program.exitCode === null) process.kill(-program.pid, 'SIGKILL')
+      if (program.pid !== undefined && program.exitCode === null) process.kill(-program.pid)
     },
   }
 }

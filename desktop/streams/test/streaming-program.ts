@@ -18,6 +18,8 @@ interface ProgramOptions {
   password?: string
   /** Where other programs find its own settings, such as `XDG_CONFIG_HOME`. */
   settingsFolder?: string
+  /** How long after its start a recording is written; OBS waits for a key frame of the stream. */
+  writesAfterMs?: number
 }
 
 export interface SceneItem {
@@ -56,7 +58,8 @@ function createStopwatch() {
 
 export type StreamingProgram = Awaited<ReturnType<typeof startStreamingProgram>>
 
-export async function startStreamingProgram({ folder, password, settingsFolder }: ProgramOptions) {
+export async function startStreamingProgram(options: ProgramOptions) {
+  const { folder, password, settingsFolder, writesAfterMs = 0 } = options
   mkdirSync(folder, { recursive: true })
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0 })
   await once(server, 'listening')
@@ -112,7 +115,7 @@ export async function startStreamingProgram({ folder, password, settingsFolder }
   }
 
   function startRecording() {
-    recording = { time: createStopwatch(), file: nextFile(), fileStartsMs: 0 }
+    recording = { time: createStopwatch(), file: nextFile(), fileStartsMs: writesAfterMs }
     tellRecording('STARTING')
     tellRecording('STARTED', recording.file.path)
   }
@@ -152,7 +155,7 @@ export async function startStreamingProgram({ folder, password, settingsFolder }
     GetRecordStatus: () => ({
       outputActive: recording !== undefined,
       outputPaused: recording?.time.isPaused ?? false,
-      outputDuration: recording?.time.elapsedMs() ?? 0,
+      outputDuration: Math.max(0, (recording?.time.elapsedMs() ?? 0) - writesAfterMs),
     }),
     StartRecord() {
       if (recording) return refusal(500, 'The output is already running')
