@@ -15,7 +15,7 @@ test('one service that fails to stop holds up none of the others, and the platfo
       throw new Error('gone already')
     },
     discord: end('discord'),
-    nowPlaying: end('now playing'),
+    nowPlaying: endLater('now playing'),
     packageWatchdog: end('watchdog'),
     gameEvents: end('game events'),
     overlay: end('overlay'),
@@ -31,7 +31,7 @@ test('one service that fails to stop holds up none of the others, and the platfo
     platform: endLater('platform'),
   }
   await stopServices(steps)
-  expect(ended.slice(0, 3)).toEqual(['hotkeys', 'discord', 'now playing'])
+  expect(ended.slice(0, 3)).toEqual(['hotkeys', 'discord', 'watchdog'])
   expect(ended).toHaveLength(Object.keys(steps).length - 2)
   expect(ended.at(-1)).toBe('platform')
   expect(warnings).toHaveBeenCalledOnce()

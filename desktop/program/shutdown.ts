@@ -1,6 +1,8 @@
 import { setTimeout as delay } from 'node:timers/promises'
 
 const RELEASE_LIMIT_MS = 8000
+/** For those who still tell the service that the player has gone. */
+const FAREWELL_LIMIT_MS = 1000
 
 /** What stops at once, in the order in which the services lean on each other. */
 const SERVICES = [
@@ -35,13 +37,14 @@ type NoOtherSteps<Steps> = { [Name in Exclude<keyof Steps, keyof StopSteps>]: ne
 
 /** Ends every service, and waits until no child program holds a file, so that the program can be replaced. */
 export async function stopServices<Steps extends StopSteps>(steps: Steps & NoOtherSteps<Steps>): Promise<void> {
-  for (const name of SERVICES) {
+  const farewells = SERVICES.map(async (name) => {
     try {
-      steps[name]()
+      await steps[name]()
     } catch (error) {
       console.warn(`[shutdown] ${name} did not stop cleanly`, error)
     }
-  }
+  })
+  const saidFarewell = Promise.race([Promise.all(farewells), delay(FAREWELL_LIMIT_MS, undefined, { ref: false })])
   try {
     const stopped = Promise.all(PROGRAMS.map((name) => steps[name]()))
     steps.mediaJobs()
@@ -50,5 +53,6 @@ export async function stopServices<Steps extends StopSteps>(steps: Steps & NoOth
   } catch (error) {
     console.warn('[shutdown] releasing the install dir handles failed', error)
   }
+  await saidFarewell
   await steps.platform()
 }
