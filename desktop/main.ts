@@ -9,7 +9,7 @@ import { type CapturePart, createCapturePart } from './program/capture.ts'
 import type { Host } from './program/host.ts'
 import { createLibraryPart } from './program/library.ts'
 import { stopServices } from './program/shutdown.ts'
-import { createStreamsPart } from './program/streams.ts'
+import { createStreamsPart, type StreamsPart } from './program/streams.ts'
 import { createUpdatesPart, type UpdatesPart } from './program/updates.ts'
 import { absentCamera, absentServices, absentVoiceClip } from './shell/absent-services.ts'
 import { createAccountPresence } from './shell/sign-in/account-presence.ts'
@@ -41,6 +41,7 @@ async function stopEverything() {
     ...libraryPart.stops,
     ...capturePart.stops,
     ...updatesPart.stops,
+    ...streamsPart.stops,
     tray: backgroundRun.stopTray,
   })
 }
@@ -121,16 +122,20 @@ const libraryPart = createLibraryPart(host, () => capturePart.captureHotkeyName(
 const capturePart: CapturePart = createCapturePart(host, libraryPart, {
   onClipRecorded: () => updatesPart.achievements.recordClip(),
   onGameExit: () => updatesPart.reevaluate(),
+  onMoment: (owGameId, moment) => streamsPart.noteMoment(owGameId, moment),
+  onGameChanged: () => streamsPart.noteGame(),
+  pausesAutoClips: () => streamsPart.pausesAutoClips(),
 })
-const updatesPart: UpdatesPart = createUpdatesPart(host, libraryPart, capturePart, { stopEverything, exit })
-const streamsPart = createStreamsPart(host, libraryPart)
+const streamsPart: StreamsPart = createStreamsPart(host, libraryPart, capturePart.following)
+const updatesPart: UpdatesPart = createUpdatesPart(host, libraryPart, capturePart, streamsPart, {
+  stopEverything,
+  exit,
+})
 const { following } = capturePart
 const startAtLogin = createStartAtLogin({ app, loginItem: system.loginItem, store: settings })
 
-const absent = absentServices({ settings, account })
 answerPages(bridge, {
-  ...absent,
-  vod: { ...absent.vod, ...streamsPart.handlers.vod },
+  ...absentServices({ settings, account }),
   ...shellHandlers({
     mainWindow,
     backgroundRun,
@@ -141,6 +146,7 @@ answerPages(bridge, {
   ...libraryPart.handlers,
   ...capturePart.handlers,
   ...updatesPart.handlers,
+  ...streamsPart.handlers,
   signIn: signInHandlers({
     system,
     links,
@@ -208,6 +214,7 @@ instance.onSecondStart((startArguments) => {
 await libraryPart.start()
 await capturePart.start()
 await updatesPart.start()
+await streamsPart.start()
 capturePart.platform.load() // everybody who waits for the packages listens by now
 // What has started goes on, whatever breaks in one place: a game may be running, and its last half minute with it.
 process.on('uncaughtException', (error) => console.error('[host] unexpected failure', error))

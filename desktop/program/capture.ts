@@ -6,7 +6,7 @@ import { createCaptureLock } from '../capture/actions/capture-lock.ts'
 import { createAutoClips } from '../capture/auto-clips/auto-clips.ts'
 import { createCaptureHandlers } from '../capture/capture-handlers.ts'
 import { createClipDiagnostics } from '../capture/diagnostics/clip-diagnostics.ts'
-import { startGepService, type GepService } from '../capture/events/game-event-service.ts'
+import { startGepService, type GepListeners, type GepService } from '../capture/events/game-event-service.ts'
 import { watchPackageEvents } from '../capture/events/package-versions.ts'
 import { createCaptureBanners } from '../capture/overlay/capture-banners.ts'
 import { type OverlayService, startOverlayService } from '../capture/overlay/overlay-service.ts'
@@ -21,17 +21,19 @@ import { probeStreams } from '../media/tool/probe-streams.ts'
 import { createLocalPlatform } from '../platform/local-platform.ts'
 import { locateSidecar, type SidecarName } from '../platform/sidecar-process.ts'
 import { startService } from '../shell/start/start-service.ts'
-import { createFollowingPart } from './following.ts'
+import { createFollowingPart, type FollowingOptions } from './following.ts'
 import type { Host } from './host.ts'
 import { createHotkeysPart } from './hotkeys.ts'
 import type { LibraryPart } from './library.ts'
 
 export type CapturePart = ReturnType<typeof createCapturePart>
 
-interface CaptureListeners {
+interface CaptureListeners extends Pick<GepListeners, 'onMoment'>, Pick<FollowingOptions, 'onGameChanged'> {
   onClipRecorded(): void
   /** The overlay saw a game's end. */
   onGameExit(): void
+  /** Whether something else keeps what automatic clips would show. */
+  pausesAutoClips(): boolean
 }
 
 /** Everything between a game in the foreground and a new file in the library. */
@@ -100,6 +102,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
       offerReport()
     },
     onGameExit: listeners.onGameExit,
+    onGameChanged: listeners.onGameChanged,
   })
   const { gameWatch, clipGames } = following
   /** Asks the player to send what went wrong with clips, unless a game runs. */
@@ -160,7 +163,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
     statusAddress: `${configuration.packageServerUrl}/platform/gamestatus_prod.json`,
     clipsFolder: () => folders.clips,
     maxClipSec: () => (recorder?.isBufferArmed() ? recorder.armedClipLengthSeconds() : 0),
-    isPaused: () => lock.reason !== undefined,
+    isPaused: () => lock.reason !== undefined || listeners.pausesAutoClips(),
     capture: actions.takeAutomaticClip,
     onFreePlay: banners.showAutoClipOff,
     playersWorkOn: library.automaticClips.playersWorkOn,
@@ -173,6 +176,10 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
     gameEvents = await startService('[gep] failed to start GEP service', () =>
       startGepService({
         ...autoClips,
+        onMoment(owGameId, moment) {
+          autoClips.onMoment(owGameId, moment)
+          listeners.onMoment?.(owGameId, moment)
+        },
         packages: platform.packages,
         versions: packageVersions,
         userData,

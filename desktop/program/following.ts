@@ -12,13 +12,15 @@ import { createDiscordPresence } from '../platform/discord/presence.ts'
 import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
 
-interface FollowingOptions extends Pick<GameWatchOptions, 'recorder' | 'overlay' | 'onGameExit'> {
+export interface FollowingOptions extends Pick<GameWatchOptions, 'recorder' | 'overlay' | 'onGameExit'> {
   sidecar: CaptureSidecar
   banners: CaptureBanners
   /** A capture is being taken: what is in front now says nothing. */
   isBusy: () => boolean
   onEntered: () => void
   onLeft: () => void
+  /** Another game is played, or the same one is now known by its name. */
+  onGameChanged: () => void
 }
 
 /** Notices when the player is in a game, and lets the recorder, the window and the player's friends follow. */
@@ -74,8 +76,14 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
     nowPlaying,
     placement,
     news: {
-      armedChanged: () => bridge.send(gameState.onArmedGameChanged, undefined),
-      gameLaunched: () => bridge.send(gameState.onGameLaunched, undefined),
+      armedChanged() {
+        bridge.send(gameState.onArmedGameChanged, undefined)
+        options.onGameChanged()
+      },
+      gameLaunched() {
+        bridge.send(gameState.onGameLaunched, undefined)
+        options.onGameChanged()
+      },
       elevationBlocked: (block) => bridge.send(capture.onElevationBlocked, block),
     },
     showHotkeyHint: banners.showHotkeyHint,
@@ -100,6 +108,8 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
   return {
     gameWatch,
     heldGameWindow,
+    /** Nothing while no game is played. */
+    currentGame: async () => (gameWatch.isInGame() ? (await clipGames.resolveClipGame())?.name : undefined),
     clipGames,
     sessionReview,
     discord,

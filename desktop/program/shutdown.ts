@@ -15,6 +15,7 @@ const SERVICES = [
   'overlay',
   'captureBanners',
   'snipOverlay',
+  'streams',
   'library',
   'tray',
 ] as const

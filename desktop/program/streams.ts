@@ -1,41 +1,138 @@
+import { obs } from '../../shared/bridge/obs.ts'
+import { vod } from '../../shared/bridge/vod.ts'
 import type { VodRecord } from '../../shared/records/vod.ts'
+import { detectionLeadMs } from '../capture/events/offsets.ts'
 import { vodClipId } from '../library/sources/vod-clips.ts'
-import { createVodEdits } from '../streams/vods/vod-edits.ts'
-import { deleteVod, pruneVods, vodStorage } from '../streams/vods/vod-storage.ts'
+import { startService } from '../shell/start/start-service.ts'
+import { createObsBridge } from '../streams/obs/obs-bridge.ts'
+import { createObsCredentialStore } from '../streams/obs/obs-credentials.ts'
+import { createObsHandlers } from '../streams/obs/obs-handlers.ts'
+import { readObsWebSocketConfig } from '../streams/obs/obs-settings.ts'
+import { createFoundRecordings } from '../streams/vods/found-recordings.ts'
+import { createRecordingImport } from '../streams/vods/recording-import.ts'
+import { createStreamNotes } from '../streams/vods/stream-notes.ts'
+import { noStreamSessions } from '../streams/vods/stream-sessions.ts'
+import { createVodCoordinator } from '../streams/vods/vod-coordinator.ts'
+import { createVodHandlers } from '../streams/vods/vod-handlers.ts'
 import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
 
-/** The recordings of the player's streams. */
-export function createStreamsPart({ settings }: Host, { library, vodIndex: index }: LibraryPart) {
+interface PlayedGames {
+  /** Nothing while no game is played. */
+  currentGame: () => Promise<string | undefined>
+  heldGameWindow: () => { title: string } | undefined
+}
+
+export type StreamsPart = ReturnType<typeof createStreamsPart>
+
+/** Follows the player's streams, and turns their recordings into clips to cut from. */
+export function createStreamsPart(
+  { runtime, settings, tokens, mainWindow }: Host,
+  { library, vodIndex: index, ffmpegPath }: LibraryPart,
+  { currentGame, heldGameWindow }: PlayedGames,
+) {
+  const { app, bridge, notices, secrets } = runtime
+  const { userData } = app.folders
+  const sessions = noStreamSessions
+  const { journal, twitchImports } = sessions
+  const notify = (body: string) => notices.show({ title: 'Kestova', body })
   const refreshLibrary = () => void library.onClipWritten()
-  const isInUse = (vod: VodRecord) =>
-    library.isInUse(
-      vodClipId(vod),
-      vod.segments.map(({ path }) => path),
-    )
+
+  const credentials = createObsCredentialStore({ folder: userData, secrets })
+  const source = createObsBridge({
+    settings: settings.streamCapture,
+    readConfig: readObsWebSocketConfig,
+    credentials,
+  })
+  source.onStatusChanged((status) => bridge.send(obs.onStatusChanged, status))
+  source.onHealthWarning((warning) => {
+    bridge.send(obs.onHealthWarning, warning)
+    notices.show({
+      title: 'Kestova',
+      body: warning.message,
+      onClick() {
+        void mainWindow.bringForward()
+        bridge.send(obs.onHealthWarningClicked, warning.kind)
+      },
+    })
+  })
+
+  const importer = createRecordingImport({
+    index,
+    settings: settings.vodSettings,
+    ffmpegPath,
+    userData,
+    accountKey: tokens.accountKey,
+    storyOf: sessions.storyOf,
+    isLive(sessionClientId) {
+      const status = source.status()
+      return status.streaming && status.sessionClientId === sessionClientId
+    },
+    upload: sessions.uploadVodMoments,
+    notify,
+  })
+  importer.onUpdated((record) => bridge.send(vod.onSessionUpdated, record))
+  const found = createFoundRecordings({
+    index,
+    importer,
+    folder: () => (settings.streamCapture().captureEnabled ? source.status().recordDirectory : undefined),
+    journaled: async () =>
+      (await journal.list()).flatMap(({ startedMs, ...stream }) =>
+        startedMs === null ? [] : { ...stream, startedMs },
+      ),
+  })
+  found.onChanged((recordings) => bridge.send(vod.onFoundRecordings, recordings))
+  const notes = createStreamNotes({ journal, leadMs: detectionLeadMs, currentGame, heldGameWindow })
+  const coordinator = createVodCoordinator({
+    source,
+    index,
+    importer,
+    found,
+    notes,
+    sessions,
+    settings: settings.vodSettings,
+    isInUse: (record: VodRecord) =>
+      importer.isImporting(record.id) ||
+      library.isInUse(
+        vodClipId(record),
+        record.segments.map(({ path }) => path),
+      ),
+    refreshLibrary,
+  })
 
   return {
-    handlers: {
-      vod: {
-        list: index.list,
-        storageUsage: () => vodStorage(index.list()),
-        async setSettings(patch: unknown) {
-          const { keepLocalVods: keep, ...others } = await settings.setVodSettings(patch)
-          await pruneVods({ index, keep, isInUse, now: Date.now() })
-          refreshLibrary()
-          return { keepLocalVods: keep, ...others }
-        },
-        async deleteVod(id: string) {
-          const vod = index.get(id)
-          if (vod) {
-            await library.endWorkOn(vodClipId(vod))
-            await deleteVod(index, vod)
-            refreshLibrary()
-          }
-          return index.list()
-        },
-        ...createVodEdits({ index, refreshLibrary }),
+    source,
+    noteMoment: notes.noteMoment,
+    noteGame: () => void notes.noteGame(),
+    isStreaming: () => source.status().streaming,
+    /** Automatic clips would show what the stream's recording has anyway. */
+    pausesAutoClips() {
+      const { recording, streaming } = source.status()
+      return recording && streaming && settings.get('autoClipPauseDuringVod')
+    },
+    async start() {
+      coordinator.start()
+      await startService('[obs] the streaming program cannot be followed', source.start)
+    },
+    stops: {
+      streams() {
+        coordinator.stop()
+        source.stop()
       },
+    },
+    handlers: {
+      obs: createObsHandlers({ bridge: source, credentials, settings }),
+      vod: createVodHandlers({
+        index,
+        importer,
+        found,
+        coordinator,
+        twitchImports,
+        settings,
+        endWorkOn: (record) => library.endWorkOn(vodClipId(record)),
+        refreshLibrary,
+        notify,
+      }),
     },
   }
 }

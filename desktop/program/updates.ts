@@ -16,6 +16,7 @@ import { createUpdater } from '../shell/updates/updater.ts'
 import type { CapturePart } from './capture.ts'
 import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
+import type { StreamsPart } from './streams.ts'
 
 interface Ending {
   /** Ends every service, so that the program can be replaced. */
@@ -30,6 +31,7 @@ export function createUpdatesPart(
   host: Host,
   { folders, library, service }: LibraryPart,
   capture: CapturePart,
+  { isStreaming }: Pick<StreamsPart, 'isStreaming'>,
   ending: Ending,
 ) {
   const { runtime, configuration, flags, settings, tokens, mainWindow } = host
@@ -66,7 +68,7 @@ export function createUpdatesPart(
     automaticUpdates: () => settings.get('automaticUpdates'),
     installHold: createInstallHold({
       isPlaying: capture.following.gameWatch.isPlaying,
-      isWorking: () => capture.isBusy() || anyMediaJobRunning(),
+      isWorking: () => capture.isBusy() || anyMediaJobRunning() || isStreaming(),
       isConsentOpen: () => adConsent.isOpen,
     }),
     beforeInstall: ending.stopEverything,

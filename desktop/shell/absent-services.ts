@@ -2,9 +2,7 @@ import type { captions } from '../../shared/bridge/captions.ts'
 import type { Handlers } from '../../shared/bridge/define.ts'
 import type { exportFamily } from '../../shared/bridge/exports.ts'
 import type { overlays, Refusal, stylePacks } from '../../shared/bridge/later.ts'
-import type { obs, ObsStatus } from '../../shared/bridge/obs.ts'
 import type { facecamAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
-import type { vod } from '../../shared/bridge/vod.ts'
 import type { CAPTION_LANGUAGES } from './settings/settings-record.ts'
 import type { Camera, VoiceClip } from './settings/settings-services.ts'
 import type { SettingsStore } from './settings/settings-store.ts'
@@ -60,53 +58,6 @@ const captionAnswers = (settings: SettingsStore): Handlers<typeof captions> => (
   cancelTranscribe: no,
   burn: () => ({ ok: false, reason: 'no-clip' }),
   getPreviewUrl: none,
-})
-
-const noObs: ObsStatus = {
-  state: 'disabled',
-  host: '127.0.0.1',
-  port: null,
-  streaming: false,
-  recording: false,
-  recordingStartedByKestova: false,
-  sessionClientId: null,
-  credentialsStored: false,
-}
-const obsAnswers = (settings: SettingsStore): Handlers<typeof obs> => ({
-  status: () => noObs,
-  detect: () => ({
-    obsInstalled: false,
-    streamlabsInstalled: false,
-    websocket: { found: false, enabled: false, port: 4455, authRequired: true, passwordKnown: false },
-    recordWhenStreaming: null,
-    credentialsStored: false,
-  }),
-  connect: () => noObs,
-  disconnect: () => noObs,
-  getSettings: settings.streamCapture,
-  setSettings: settings.setStreamCapture,
-  useStreamEncoder: () => ({ ok: false, reason: 'not-connected', status: noObs }),
-})
-
-const vodAnswers = (settings: SettingsStore): Handlers<typeof vod> => ({
-  list: emptyList,
-  foundRecordings: emptyList,
-  importFound: () => undefined,
-  dismissFound: emptyList,
-  scanFolder: emptyList,
-  storageUsage: () => ({ vodCount: 0, bytes: 0, folders: [] }),
-  getSettings: settings.vodSettings,
-  setSettings: settings.setVodSettings,
-  deleteVod: emptyList,
-  retry: nothing,
-  dismissTwitchImport: emptyList,
-  findSocialMoments: nothing,
-  socialScanMode: () => settings.get('vodSocialScanMode') ?? null,
-  setCuts: () => undefined,
-  noteMarkers: nothing,
-  setFacecam: () => undefined,
-  setPins: () => undefined,
-  setMomentLabel: () => undefined,
 })
 
 /** Style packs and their renders first ask for an account, then for their service. */
@@ -173,8 +124,6 @@ export const absentVoiceClip: VoiceClip = { refresh: nothing, status: () => 'off
 export const absentServices = (host: { settings: SettingsStore; account: AccountPresence }) => ({
   captions: captionAnswers(host.settings),
   export: exportAnswers,
-  obs: obsAnswers(host.settings),
-  vod: vodAnswers(host.settings),
   ...styleAnswers(host.account),
   ...smallWindowAnswers,
 })

@@ -8,12 +8,14 @@ export type VodPatch = Patch<Omit<VodRecord, 'id' | 'sessionClientId'>>
 /** A patch, or what makes it from the record as it stands when its turn comes; nothing leaves the record alone. */
 export type VodChange = VodPatch | ((now: VodRecord) => VodPatch | undefined)
 
+/** One recording a stream. */
+export const vodIdOf = (sessionClientId: string) => `vod-${sessionClientId}`
+
 /** The recordings of the player's streams, as this machine remembers them. Changes answer what was kept. */
 export interface VodIndex {
   /** In the order in which they were added. */
   list(): readonly VodRecord[]
   get(id: string): VodRecord | undefined
-  findBySessionClientId(sessionClientId: string): VodRecord | undefined
   /** Adds a record, or changes the one that has its id. Nothing when the file could not be written. */
   upsert(id: string, make: (now: VodRecord | undefined) => VodRecord): Promise<VodRecord | undefined>
   /** Nothing when there is no such record, the change leaves it alone or the file could not be written. */
@@ -47,7 +49,6 @@ export function createVodIndex({ userData }: { userData: string }): VodIndex {
     empty,
     warn: (message, error, during) => console.warn(`[vod] failed to ${during} the VOD index:`, message, error),
   })
-  const list = () => Object.values(file.current.vods)
 
   async function change(id: string, make: (now: VodRecord | undefined) => VodRecord | undefined) {
     let made: VodRecord | undefined
@@ -59,9 +60,8 @@ export function createVodIndex({ userData }: { userData: string }): VodIndex {
   }
 
   return {
-    list,
+    list: () => Object.values(file.current.vods),
     get: (id) => recordIn(file.current, id),
-    findBySessionClientId: (sessionClientId) => list().find((vod) => vod.sessionClientId === sessionClientId),
     upsert: change,
     update: (id, wanted) =>
       change(id, (now) => {

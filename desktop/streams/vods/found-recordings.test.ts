@@ -1,0 +1,73 @@
+import { appendFileSync, closeSync, openSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { newTempFolder } from '../../files/test/temp-folder.ts'
+import { createFoundRecordings, streamOf, type StreamSpan } from './found-recordings.ts'
+import type { RecordingImport } from './recording-import.ts'
+import { createVodIndex, type VodIndex } from './vod-index.ts'
+
+const MINUTE_MS = 60_000
+
+test.each([
+  ['a minute before a stream', -21, -1, 'short'],
+  ['three minutes before any', -23, -3, undefined],
+  ['in two, mostly in the later one', 5, 40, 'long'],
+])('a file recorded %s', (_, fromMin, untilMin, wanted) => {
+  const streams: StreamSpan[] = [
+    { sessionClientId: 'short', startedMs: 0, endedMs: 10 * MINUTE_MS },
+    { sessionClientId: 'long', startedMs: 15 * MINUTE_MS, endedMs: null },
+  ]
+  const file = { path: '', sizeBytes: 1, createdMs: fromMin * MINUTE_MS, modifiedMs: untilMin * MINUTE_MS }
+  expect(streamOf(file, streams, 60 * MINUTE_MS)?.sessionClientId).toBe(wanted)
+})
+
+let folder: string
+let index: VodIndex
+let streams: StreamSpan[]
+const importRecording = vi.fn<RecordingImport['importRecording']>(async () => undefined)
+
+const at = (name: string) => join(folder, name)
+const open = () =>
+  createFoundRecordings({ index, importer: { importRecording }, folder: () => folder, journaled: () => streams })
+const minutesLater = (minutes: number) =>
+  vi.useFakeTimers({ toFake: ['Date'], now: performance.timeOrigin + performance.now() + minutes * MINUTE_MS })
+
+beforeEach(() => {
+  folder = newTempFolder('found')
+  index = createVodIndex({ userData: newTempFolder('found-index') })
+  streams = []
+  importRecording.mockClear()
+})
+afterEach(() => void vi.useRealTimers())
+
+test('a recording goes to its stream, at the time at which it was made', async () => {
+  const createdMs = Date.now()
+  streams = [{ sessionClientId: 'one', startedMs: createdMs - 30 * MINUTE_MS, endedMs: createdMs + MINUTE_MS }]
+  writeFileSync(at('part two.mkv'), 'video')
+  await wait(20)
+  appendFileSync(at('part two.mkv'), 'and more')
+  minutesLater(5)
+  expect(await open().scan()).toEqual([])
+  const [[path, times] = []] = importRecording.mock.calls
+  expect([path, times?.sessionClientId, times?.stream]).toEqual([at('part two.mkv'), 'one', streams[0]])
+  expect(Math.abs((times?.startedMs ?? 0) - createdMs)).toBeLessThan(1000)
+})
+
+test('other files are offered until the player has chosen, and never while they are written', async () => {
+  for (const name of ['mine.mp4', 'unwanted.flv', 'notes.txt', 'paused.mkv']) writeFileSync(at(name), 'video')
+  const recorder = openSync(at('paused.mkv'), 'a')
+  expect(await open().scan()).toEqual([])
+  minutesLater(5)
+  expect((await open().scan()).map(({ path }) => path).toSorted()).toEqual([at('mine.mp4'), at('unwanted.flv')])
+  closeSync(recorder)
+
+  const found = open()
+  await found.dismiss(at('unwanted.flv'))
+  expect((await found.scan()).map(({ path }) => path).toSorted()).toEqual([at('mine.mp4'), at('paused.mkv')])
+  expect(await found.importFound(at('notes.txt'))).toBeUndefined()
+  expect(importRecording).not.toHaveBeenCalled()
+  await found.importFound(at('mine.mp4'))
+  expect(importRecording.mock.lastCall?.[0]).toBe(at('mine.mp4'))
+  expect(found.offered().map(({ path }) => path)).toEqual([at('paused.mkv')])
+})

@@ -1,0 +1,180 @@
+import { existsSync } from 'node:fs'
+import { readdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { FoundRecording, VodRecord } from '../../../shared/records/vod.ts'
+import { isBeingWritten } from '../../files/open-writers.ts'
+import { isWorkFile } from '../../files/video-names.ts'
+import { createNews, type Listen } from '../news.ts'
+import type { RecordingImport } from './recording-import.ts'
+import { type VodIndex, vodIdOf } from './vod-index.ts'
+
+/** Younger files may still be on their way. */
+const QUIET_MS = 2 * 60_000
+/** Clocks and starts of the streaming program differ a little from ours. */
+const SESSION_SLACK_MS = 2 * 60_000
+const MAX_OFFERED = 50
+const RECORDING = /\.(?:mkv|mp4|mov|flv|ts|m4v)$/i
+
+/** A stream that still lacks its recording. */
+export interface StreamSpan {
+  sessionClientId: string
+  startedMs: number
+  /** Null when its end was not seen. */
+  endedMs: number | null
+}
+
+/** Recordings that the streaming program made while nobody followed it. */
+export interface FoundRecordings {
+  /** Looks through the program's folder. What was recorded during a known stream becomes its recording. */
+  scan(): Promise<readonly FoundRecording[]>
+  /** The files that belong to no stream, for the player to choose from. */
+  offered(): readonly FoundRecording[]
+  importFound(path: string): Promise<VodRecord | undefined>
+  dismiss(path: string): Promise<readonly FoundRecording[]>
+  onChanged: Listen<readonly FoundRecording[]>
+}
+
+async function videosIn(folder: string, depth = 2): Promise<string[]> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const found = entries.map((entry) => {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) return depth > 1 ? videosIn(path, depth - 1) : []
+    return entry.isFile() && RECORDING.test(entry.name) && !isWorkFile(entry.name) ? [path] : []
+  })
+  return (await Promise.all(found)).flat()
+}
+
+async function describeFile(path: string): Promise<FoundRecording | undefined> {
+  const stats = await stat(path).catch(() => undefined)
+  if (!stats?.size) return undefined
+  const modifiedMs = Math.floor(stats.mtimeMs)
+  return { path, sizeBytes: stats.size, createdMs: Math.floor(stats.birthtimeMs) || modifiedMs, modifiedMs }
+}
+
+const overlap = (a: { from: number; until: number }, b: { from: number; until: number }) =>
+  Math.min(a.until, b.until) - Math.max(a.from, b.from)
+
+/** The stream during which most of a file was recorded. */
+export function streamOf(
+  { createdMs, modifiedMs }: FoundRecording,
+  streams: readonly StreamSpan[],
+  now = Date.now(),
+): StreamSpan | undefined {
+  const recorded = { from: Math.min(createdMs, modifiedMs), until: Math.max(createdMs, modifiedMs) }
+  const shared = (stream: StreamSpan) =>
+    overlap(recorded, {
+      from: stream.startedMs - SESSION_SLACK_MS,
+      until: (stream.endedMs ?? now) + SESSION_SLACK_MS,
+    })
+  const [best] = streams.toSorted((a, b) => shared(b) - shared(a))
+  return best && shared(best) > 0 ? best : undefined
+}
+
+const without = (list: readonly FoundRecording[], path: string) => list.filter((each) => each.path !== path)
+
+export function createFoundRecordings(options: {
+  index: VodIndex
+  importer: Pick<RecordingImport, 'importRecording'>
+  /** The streaming program's folder; nothing while streams are not followed. */
+  folder: () => string | undefined
+  /** The streams that are known from their journals. */
+  journaled: () => Promise<readonly StreamSpan[]> | readonly StreamSpan[]
+}): FoundRecordings {
+  const { index, importer, folder, journaled } = options
+  const changed = createNews<readonly FoundRecording[]>()
+  const offered = index.offeredRecordings
+
+  async function changeOffered(change: Parameters<VodIndex['noteFound']>[0]) {
+    await index.noteFound(change)
+    changed.tell(offered())
+    return offered()
+  }
+
+  async function streamsWithoutRecording(): Promise<StreamSpan[]> {
+    const lacks = (id: string) => !index.get(id)?.segments.length
+    const streams = (await journaled()).filter(({ sessionClientId }) => lacks(vodIdOf(sessionClientId)))
+    const known = new Set(streams.map(({ sessionClientId }) => sessionClientId))
+    const waiting = index
+      .list()
+      .flatMap(({ sessionClientId, streamStartedMs: startedMs, streamEndedMs, segments }) =>
+        segments.length > 0 || startedMs === null || known.has(sessionClientId)
+          ? []
+          : [{ sessionClientId, startedMs, endedMs: streamEndedMs }],
+      )
+    return [...streams, ...waiting]
+  }
+
+  /** Files that are new and finished, and up to when the folder has been looked through. */
+  async function findNew(root: string) {
+    const segments = index.list().flatMap((vod) => vod.segments)
+    const known = new Set([
+      ...index.dismissedRecordings(),
+      ...segments.flatMap(({ path, originalPath }) => [path, originalPath]),
+    ])
+    const since = index.lastScanMs() ?? -Infinity
+    const quietMs = Date.now() - QUIET_MS
+    let scannedMs = quietMs
+    const files: FoundRecording[] = []
+    for (const path of await videosIn(root)) {
+      const file = known.has(path) ? undefined : await describeFile(path)
+      if (!file || file.modifiedMs <= since || file.modifiedMs > quietMs) continue
+      // It may never change again, and yet must be found once it is finished.
+      if (await isBeingWritten(path)) scannedMs = Math.min(scannedMs, file.modifiedMs - 1)
+      else files.push(file)
+    }
+    return { files, known, scannedMs }
+  }
+
+  return {
+    offered,
+    async scan() {
+      const root = folder()
+      if (!root || !existsSync(root)) return offered()
+      const { files, known, scannedMs } = await findNew(root)
+      const streams = await streamsWithoutRecording()
+      const unmatched: FoundRecording[] = []
+      for (const file of files) {
+        const stream = streamOf(file, streams)
+        if (!stream) {
+          unmatched.push(file)
+          continue
+        }
+        console.log(`[vod] found ${file.path} for session ${stream.sessionClientId}`)
+        void importer.importRecording(file.path, {
+          // A file that was copied is younger than what it holds.
+          startedMs: file.createdMs < file.modifiedMs ? file.createdMs : stream.startedMs,
+          endedMs: file.modifiedMs,
+          sessionClientId: stream.sessionClientId,
+          stream,
+        })
+      }
+      return changeOffered(({ offeredRecordings }) => {
+        const byPath = new Map([...unmatched, ...offeredRecordings].map((file) => [file.path, file]))
+        return {
+          lastScanMs: scannedMs,
+          offeredRecordings: [...byPath.values()]
+            .filter(({ path }) => !known.has(path) && existsSync(path))
+            .toSorted((a, b) => b.modifiedMs - a.modifiedMs)
+            .slice(0, MAX_OFFERED),
+        }
+      })
+    },
+    async importFound(path) {
+      const file = offered().find((each) => each.path === path)
+      if (!file) return undefined
+      await changeOffered(({ offeredRecordings, dismissedRecordings }) => ({
+        offeredRecordings: without(offeredRecordings, path),
+        dismissedRecordings: dismissedRecordings.filter((each) => each !== path),
+      }))
+      return importer.importRecording(path, { startedMs: file.createdMs, endedMs: file.modifiedMs })
+    },
+    async dismiss(path) {
+      if (!offered().some((each) => each.path === path)) return offered()
+      return changeOffered(({ offeredRecordings, dismissedRecordings }) => ({
+        offeredRecordings: without(offeredRecordings, path),
+        dismissedRecordings: [...new Set([...dismissedRecordings, path])],
+      }))
+    },
+    onChanged: changed.listen,
+  }
+}

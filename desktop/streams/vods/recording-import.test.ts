@@ -1,0 +1,126 @@
+import { execFileSync } from 'node:child_process'
+import { openSync, closeSync, existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { newTempFolder } from '../../files/test/temp-folder.ts'
+import { ffmpegPath, makeClip } from '../../media/test/clips.ts'
+import { readDuration } from '../../media/clips/video-duration.ts'
+import { createRecordingFile } from '../test/recording-file.ts'
+import { createRecordingImport, type RecordingImport, type RecordingImportOptions } from './recording-import.ts'
+import { STREAM_START_MS } from './test/sample-vod.ts'
+import { createVodIndex, type VodIndex } from './vod-index.ts'
+
+let folder: string
+let index: VodIndex
+let importer: RecordingImport
+const notify = vi.fn<(text: string) => void>()
+const upload = vi.fn<(id: string) => Promise<void>>(async () => {})
+
+const at = (name: string) => join(folder, name)
+
+function open(options: Partial<RecordingImportOptions> = {}) {
+  index = createVodIndex({ userData: folder })
+  importer = createRecordingImport({
+    index,
+    settings: () => ({
+      keepLocalVods: 'forever',
+      convertMkvOnImport: true,
+      importFromTwitch: false,
+      socialMoments: true,
+    }),
+    ffmpegPath,
+    userData: folder,
+    accountKey: () => 'player',
+    storyOf: () => undefined,
+    isLive: () => false,
+    upload,
+    notify,
+    ...options,
+  })
+}
+
+beforeEach(() => {
+  folder = newTempFolder('recordings')
+  notify.mockReset()
+  upload.mockClear()
+  open()
+})
+afterEach(() => importer.stop())
+
+const finished = (path: string, startSec = 0, interrupted = false) =>
+  importer.recordingFinished({
+    sessionClientId: 'one',
+    streamStartedMs: STREAM_START_MS,
+    streamEndedMs: null,
+    files: [{ path, t0Ms: STREAM_START_MS + startSec * 1000, endedMs: STREAM_START_MS + (startSec + 2) * 1000 }],
+    startedByKestova: true,
+    interrupted,
+  })
+
+test('the recordings of one stream become MP4 files, one after the other', async () => {
+  const toldStates: string[] = []
+  importer.onUpdated(({ state }) => toldStates.push(state))
+  await importer.streamStarted({ sessionClientId: 'one', startedMs: STREAM_START_MS })
+  makeClip(at('taken.mp4'))
+  await Promise.all([finished(makeClip(at('taken.mkv')), 10), finished(makeClip(at('early.mkv')))])
+
+  const vod = index.get('vod-one')
+  expect(vod).toMatchObject({ state: 'ready', accountKey: 'player', streamStartedMs: STREAM_START_MS })
+  expect(vod?.segments.map(({ path, container }) => [path, container])).toEqual([
+    [at('early.mp4'), 'mp4'],
+    [at('taken-2.mp4'), 'mp4'],
+  ])
+  expect(vod?.segments[0]?.durationSec).toBeCloseTo(2, 1)
+  expect(readdirSync(folder).filter((name) => /mkv|trimming/.test(name))).toEqual([])
+  expect(existsSync(vod?.posterPath ?? '')).toBe(true)
+  expect(toldStates[0]).toBe('recording')
+  expect(notify).toHaveBeenLastCalledWith('Your stream is ready — 0 moments found.')
+  expect(upload).toHaveBeenLastCalledWith('vod-one')
+})
+
+test('a recording that broke off is saved, though it does not say how long it is', async () => {
+  const whole = makeClip(at('whole.mkv'), { colors: ['red', 'blue', 'lime'] })
+  const broken = openSync(at('broken.mkv'), 'w')
+  // Into a pipe, so that nothing can be added to the header at the end.
+  const args = ['-v', 'error', '-i', whole, '-c', 'copy', '-f', 'matroska', 'pipe:1']
+  execFileSync(ffmpegPath, args, { stdio: ['ignore', broken, 'inherit'] })
+  closeSync(broken)
+
+  await finished(at('broken.mkv'))
+  expect(index.get('vod-one')).toMatchObject({ state: 'ready', segments: [{ path: at('broken.mp4') }] })
+  expect(await readDuration(at('broken.mp4'))).toBeCloseTo(3, 1)
+  expect(existsSync(at('broken.mkv'))).toBe(false)
+})
+
+test('a recording that was lost sight of while it was paused is left alone until it has ended', async () => {
+  const recording = createRecordingFile(at('paused.mkv'))
+  recording.growTo(1000)
+  await vi.waitFor(() => expect(existsSync(at('paused.mkv'))).toBe(true), { timeout: 5000 })
+  await finished(at('paused.mkv'), 0, true)
+  expect(index.get('vod-one')).toMatchObject({ state: 'recording', interrupted: true })
+
+  recording.growTo(3000)
+  await recording.close()
+  await vi.waitFor(() => expect(index.get('vod-one')?.state).toBe('ready'), { timeout: 20_000 })
+  expect(await readDuration(at('paused.mp4'))).toBeCloseTo(3, 1)
+})
+
+test('an unreadable file fails its import and keeps the file; a retry takes it up again', async () => {
+  await finished(at('missing.mkv'))
+  expect(index.get('vod-one')).toMatchObject({ state: 'failed', error: `${at('missing.mkv')} is missing` })
+  makeClip(at('missing.mkv'))
+  open() // after a new start of the program
+  await importer.replayUnfinished()
+  expect(index.get('vod-one')).toMatchObject({ state: 'ready', segments: [{ path: at('missing.mp4') }] })
+  expect(index.get('vod-one')).not.toHaveProperty('error')
+})
+
+test('a recording that is deleted meanwhile leaves no files behind', async () => {
+  const done = finished(makeClip(at('gone.mkv')))
+  await vi.waitFor(() => expect(importer.isImporting('vod-one')).toBe(true))
+  await importer.cancel('vod-one')
+  await index.remove('vod-one')
+  await done
+  expect(readdirSync(folder).filter((name) => name.endsWith('.mp4'))).toEqual([])
+  expect(notify).not.toHaveBeenCalled()
+})

@@ -1,0 +1,302 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { mkdir, rm, unlink } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { VodSettings } from '../../../shared/bridge/vod.ts'
+import { defined } from '../../../shared/defined.ts'
+import { messageOf } from '../../../shared/message-of.ts'
+import type { VodRecord, VodSegment } from '../../../shared/records/vod.ts'
+import { fingerprint } from '../../files/file-print.ts'
+import { whileLocked } from '../../files/move-file.ts'
+import { isBeingWritten } from '../../files/open-writers.ts'
+import { writePoster } from '../../media/clips/clip-jobs.ts'
+import { createNews, type Listen } from '../news.ts'
+import type { FinishedRecording, StreamEnd, StreamStart } from '../stream-events.ts'
+import { createImportQueue } from './import-queue.ts'
+import { containerOf, readySegment } from './ready-segment.ts'
+import { type VodChange, type VodIndex, vodIdOf } from './vod-index.ts'
+
+/** How often a recording is looked at that goes on although nobody follows it any more. */
+const RECHECK_MS = 5000
+
+/** What happened in a stream, placed on its recording. What is missing was not noted, and stays as it is known. */
+export interface StreamStory extends Partial<Pick<VodRecord, 'moments' | 'games' | 'facecam' | 'gameNames'>> {
+  startedMs?: number | null
+  endedMs?: number | null
+}
+
+export interface RecordingImportOptions {
+  index: VodIndex
+  settings: () => VodSettings
+  ffmpegPath: string | undefined
+  userData: string
+  /** Nothing while nobody is signed in. */
+  accountKey: () => string | undefined
+  /** Nothing for a recording that came without a stream. */
+  storyOf: (vod: VodRecord) => Promise<StreamStory | undefined> | StreamStory | undefined
+  isLive: (sessionClientId: string) => boolean
+  /** Tells the service of a recording that is ready. It fails by itself, and is asked again at the next start. */
+  upload: (id: string) => Promise<void>
+  notify: (text: string) => void
+  onReady?: (vod: VodRecord) => void
+}
+
+export interface RecordingTimes {
+  /** Of the file. */
+  startedMs?: number | undefined
+  endedMs?: number | undefined
+  /** Without a session the file becomes a recording of its own. */
+  sessionClientId?: string | undefined
+  /** Of the whole stream, where that is known to differ. */
+  stream?: { startedMs: number; endedMs: number | null } | undefined
+}
+
+/** Makes recordings ready to be watched and cut, one after another. */
+export interface RecordingImport {
+  streamStarted(stream: StreamStart): Promise<void>
+  streamStopped(stream: StreamEnd): Promise<void>
+  /** Like the others, it answers once the import has run. */
+  recordingFinished(recording: FinishedRecording): Promise<void>
+  /** Takes in a file that the streaming program has not told of. */
+  importRecording(path: string, times: RecordingTimes): Promise<VodRecord | undefined>
+  retry(id: string): Promise<void>
+  /** Changes a record and tells everybody who listens. */
+  update(id: string, change: VodChange): Promise<VodRecord | undefined>
+  /** Takes up what the last run of the program left undone. */
+  replayUnfinished(): Promise<void>
+  /** Ends the work on a recording that is to go. */
+  cancel(id: string): Promise<void>
+  isImporting(id: string): boolean
+  onUpdated: Listen<VodRecord>
+  stop(): void
+}
+
+function newVod(sessionClientId: string, accountKey: string | undefined): VodRecord {
+  return defined({
+    id: vodIdOf(sessionClientId),
+    sessionClientId,
+    state: 'recording' as const,
+    streamStartedMs: null,
+    streamEndedMs: null,
+    interrupted: false,
+    segments: [],
+    moments: [],
+    markerCount: 0,
+    gameNames: [],
+    createdAt: new Date().toISOString(),
+    accountKey,
+    momentsUploaded: false,
+  })
+}
+
+const inOrder = (segments: readonly VodSegment[]) => segments.toSorted((a, b) => a.t0Ms - b.t0Ms)
+
+/** A file that is known and has not grown since keeps what was measured of it. */
+function withSegments(known: readonly VodSegment[], found: readonly VodSegment[]) {
+  const converted = new Set(known.map(({ originalPath }) => originalPath))
+  const byPath = new Map(known.map((segment) => [segment.path, segment]))
+  for (const segment of found.filter(({ path }) => !converted.has(path))) {
+    const measured = byPath.get(segment.path)
+    const { size: sizeBytes } = fingerprint(segment.path) ?? {}
+    const isMeasured = sizeBytes !== undefined && measured?.sizeBytes === sizeBytes
+    byPath.set(segment.path, isMeasured ? { ...measured, ...segment, sizeBytes } : segment)
+  }
+  return inOrder([...byPath.values()])
+}
+
+/** A connection that broke off, or a pause, says nothing about the end of a recording. */
+async function isStillRecorded({ segments }: VodRecord) {
+  for (const { path, durationSec } of segments)
+    if (durationSec === undefined && (await isBeingWritten(path))) return true
+  return false
+}
+
+export function createRecordingImport(options: RecordingImportOptions): RecordingImport {
+  const { index, settings, ffmpegPath, userData, storyOf, isLive, upload, notify } = options
+  const updated = createNews<VodRecord>()
+  const rechecks = new Map<string, NodeJS.Timeout>()
+  const queue = createImportQueue()
+
+  const tell = (vod: VodRecord | undefined) => {
+    if (vod) updated.tell(vod)
+    return vod
+  }
+  const update = async (id: string, change: VodChange) => tell(await index.update(id, change))
+
+  const enqueueImport = (id: string) => queue.add(id, (signal) => importVod(id, signal))
+
+  const needsWork = ({ durationSec, container, originalPath }: VodSegment) =>
+    durationSec === undefined || originalPath !== undefined || (settings().convertMkvOnImport && container !== 'mp4')
+
+  function recheckLater(id: string) {
+    clearTimeout(rechecks.get(id))
+    rechecks.set(id, setTimeout(() => void enqueueImport(id), RECHECK_MS).unref())
+  }
+
+  async function deleteSource(id: string, { path, originalPath }: VodSegment) {
+    if (originalPath === undefined) return
+    try {
+      if (existsSync(originalPath)) await whileLocked(() => unlink(originalPath))
+    } catch (error) {
+      console.warn(`[vod] could not delete ${originalPath}: ${messageOf(error)}`)
+      return
+    }
+    await update(id, ({ segments }) => ({
+      segments: segments.map((each) => (each.path === path ? defined({ ...each, originalPath: undefined }) : each)),
+    }))
+  }
+
+  async function readySegments(id: string, ffmpeg: string, signal: AbortSignal) {
+    const done = new Set<string>()
+    const next = () => index.get(id)?.segments.find((segment) => needsWork(segment) && !done.has(segment.path))
+    for (let segment = next(); segment; segment = next()) {
+      const { path } = segment
+      const ready = await readySegment(segment, { ffmpegPath: ffmpeg, converts: settings().convertMkvOnImport, signal })
+      done.add(path).add(ready.path)
+      const kept = await update(id, ({ segments }) => ({
+        segments: inOrder(segments.map((each) => (each.path === path ? ready : each))),
+      }))
+      if (kept) await deleteSource(id, ready)
+      else if (ready.path !== path) await rm(ready.path, { force: true }) // nobody would ever find it
+    }
+  }
+
+  async function addPoster(id: string, ffmpeg: string, signal: AbortSignal) {
+    const vod = index.get(id)
+    const first = vod?.segments[0]
+    if (!first?.durationSec || vod?.posterPath) return
+    const folder = join(userData, 'vod-posters')
+    const posterPath = join(folder, `${id}.jpg`)
+    try {
+      await mkdir(folder, { recursive: true })
+      await writePoster(ffmpeg, { input: first.path, output: posterPath, durationSec: first.durationSec }, { signal })
+      await update(id, { posterPath })
+    } catch (error) {
+      console.warn(`[vod] poster failed for ${id}: ${messageOf(error)}`)
+    }
+  }
+
+  async function finish(id: string) {
+    const vod = index.get(id)
+    if (!vod) return undefined
+    const { startedMs, endedMs, ...story } = (await storyOf(vod)) ?? {}
+    return update(id, (now) => ({
+      ...story,
+      state: 'ready',
+      error: undefined,
+      streamStartedMs: now.streamStartedMs ?? startedMs ?? now.segments[0]?.t0Ms ?? null,
+      streamEndedMs: isLive(now.sessionClientId)
+        ? null
+        : (now.streamEndedMs ?? endedMs ?? now.segments.at(-1)?.endedMs ?? null),
+      importedAt: new Date().toISOString(),
+    }))
+  }
+
+  async function importVod(id: string, signal: AbortSignal) {
+    const vod = index.get(id)
+    if (!vod || vod.segments.length === 0) return undefined
+    if (vod.state === 'ready' && !vod.segments.some(needsWork)) return upload(id)
+    if (await isStillRecorded(vod)) {
+      if (vod.state !== 'recording') await update(id, { state: 'recording', error: undefined })
+      return recheckLater(id)
+    }
+    await update(id, { state: 'processing', error: undefined })
+    try {
+      if (!ffmpegPath) throw new Error('ffmpeg is not available')
+      await readySegments(id, ffmpegPath, signal)
+      await addPoster(id, ffmpegPath, signal)
+      const ready = await finish(id)
+      if (!ready) return undefined
+      const { segments, moments } = ready
+      console.log(`[vod] VOD ${id} ready: ${segments.length} segment(s), ${moments.length} moment(s)`)
+      notify(`Your stream is ready — ${moments.length} ${moments.length === 1 ? 'moment' : 'moments'} found.`)
+      options.onReady?.(ready)
+    } catch (error) {
+      if (signal.aborted) return undefined // it is taken up again at the next start, unless it was deleted
+      console.warn(`[vod] import of ${id} failed: ${messageOf(error)}`)
+      await update(id, { state: 'failed', error: messageOf(error) })
+      return undefined
+    }
+    return upload(id)
+  }
+
+  /** Adds files to the recording of a stream, or begins one for them. */
+  async function addFiles(
+    sessionClientId: string,
+    files: readonly VodSegment[],
+    factsOf: (now: VodRecord) => Partial<VodRecord>,
+  ) {
+    const vod = await index.upsert(vodIdOf(sessionClientId), (known) => {
+      const now = known ?? newVod(sessionClientId, options.accountKey())
+      const segments = withSegments(now.segments, files)
+      return { ...now, state: 'processing', segments, momentsUploaded: false, ...factsOf(now) }
+    })
+    tell(vod)
+    if (vod) await enqueueImport(vod.id)
+  }
+
+  return {
+    async streamStarted({ sessionClientId, startedMs }) {
+      const vod = await index.upsert(vodIdOf(sessionClientId), (known) => ({
+        ...(known ?? { ...newVod(sessionClientId, options.accountKey()), streamStartedMs: startedMs }),
+        streamEndedMs: null,
+      }))
+      tell(vod)
+    },
+    async streamStopped({ sessionClientId, startedMs, endedMs }) {
+      await update(vodIdOf(sessionClientId), ({ streamStartedMs }) => ({
+        streamStartedMs: streamStartedMs ?? startedMs,
+        streamEndedMs: endedMs,
+      }))
+    },
+    async recordingFinished({ sessionClientId, streamStartedMs, streamEndedMs, interrupted, files }) {
+      const segments = files.flatMap(({ path, ...times }): VodSegment[] =>
+        path === null ? [] : [{ path, ...times, container: containerOf(path), sizeBytes: 0 }],
+      )
+      if (segments.length === 0) {
+        console.log('[vod] recording finished without a file path; the folder scan will pick it up')
+        return
+      }
+      await addFiles(sessionClientId ?? randomUUID(), segments, (now) => ({
+        streamStartedMs: now.streamStartedMs ?? streamStartedMs,
+        streamEndedMs: streamEndedMs ?? now.streamEndedMs,
+        interrupted: now.interrupted || interrupted,
+      }))
+    },
+    async importRecording(path, { sessionClientId = randomUUID(), startedMs, endedMs, stream }) {
+      const segment: VodSegment = {
+        path,
+        t0Ms: startedMs ?? Date.now(),
+        endedMs: endedMs ?? null,
+        container: containerOf(path),
+        sizeBytes: fingerprint(path)?.size ?? 0,
+      }
+      await addFiles(sessionClientId, [segment], (now) => ({
+        streamStartedMs: now.streamStartedMs ?? stream?.startedMs ?? startedMs ?? null,
+        streamEndedMs: now.streamEndedMs ?? stream?.endedMs ?? endedMs ?? null,
+      }))
+      return index.get(vodIdOf(sessionClientId))
+    },
+    async retry(id) {
+      const vod = await index.update(id, ({ segments }) =>
+        segments.length > 0 ? { state: 'processing', error: undefined } : undefined,
+      )
+      if (vod) await enqueueImport(id)
+    },
+    update,
+    async replayUnfinished() {
+      for (const { id, state, segments, momentsUploaded } of index.list())
+        if (segments.length > 0 && (state !== 'ready' || !momentsUploaded)) await enqueueImport(id)
+    },
+    async cancel(id) {
+      clearTimeout(rechecks.get(id))
+      await queue.cancel(id)
+    },
+    isImporting: queue.isWorkingOn,
+    onUpdated: updated.listen,
+    stop() {
+      queue.stop()
+      for (const timer of rechecks.values()) clearTimeout(timer)
+    },
+  }
+}

@@ -1,0 +1,141 @@
+import type { VodSettings } from '../../../shared/bridge/vod.ts'
+import type { FoundRecording, VodRecord } from '../../../shared/records/vod.ts'
+import type { StreamSource } from '../stream-events.ts'
+import type { FoundRecordings } from './found-recordings.ts'
+import type { RecordingImport } from './recording-import.ts'
+import type { StreamNotes } from './stream-notes.ts'
+import type { StreamSessions } from './stream-sessions.ts'
+import { type VodIndex, vodIdOf } from './vod-index.ts'
+import { pruneVods } from './vod-storage.ts'
+
+/** The start of the program has better things to do than to look for recordings. */
+const LAUNCH_DELAY_MS = 20_000
+const REFRESH_DELAY_MS = 750
+const MAX_JOURNAL_AGE_MS = 7 * 24 * 3600_000
+
+export interface VodCoordinatorOptions {
+  source: StreamSource
+  index: VodIndex
+  importer: RecordingImport
+  found: FoundRecordings
+  notes: StreamNotes
+  sessions: StreamSessions
+  settings: () => VodSettings
+  isInUse: (vod: VodRecord) => boolean
+  refreshLibrary: () => void
+  launchDelayMs?: number
+}
+
+/** Lets the recordings follow the streams. */
+export interface VodCoordinator {
+  start(): void
+  /** Looks for recordings that nobody has told of, and forgets streams that never got one. */
+  scanFolder(): Promise<readonly FoundRecording[]>
+  /** Deletes what is older than the player keeps recordings. */
+  prune(): Promise<void>
+  stop(): void
+}
+
+/** What the library shows of a recording, beside its moments. */
+const summaryOf = ({ state, posterPath, segments, socialScan, socialMoments }: VodRecord) =>
+  JSON.stringify([state, posterPath, segments.length, socialScan?.state, socialMoments?.length])
+
+export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordinator {
+  const { source, index, importer, found, notes, sessions, settings, isInUse, refreshLibrary } = options
+  const { journal, twitchImports } = sessions
+  const summaries = new Map<string, string>()
+  const endings: (() => void)[] = []
+  let refresh: NodeJS.Timeout | undefined
+  let launch: NodeJS.Timeout | undefined
+
+  function refreshIfShown(vod: VodRecord) {
+    const summary = summaryOf(vod)
+    if (summaries.get(vod.id) === summary) return
+    summaries.set(vod.id, summary)
+    clearTimeout(refresh)
+    refresh = setTimeout(refreshLibrary, REFRESH_DELAY_MS)
+  }
+
+  /** While OBS is out of sight, the stream or another recording of it may go on. */
+  function isOver(sessionClientId: string) {
+    const { state, sessionClientId: current } = source.status()
+    return state === 'connected' && current !== sessionClientId
+  }
+
+  /** The journal has served once all files of its stream are in place. */
+  function forgetJournal({ state, segments, sessionClientId }: VodRecord) {
+    const isWhole = state === 'ready' && segments.every(({ durationSec }) => durationSec !== undefined)
+    if (isWhole && isOver(sessionClientId)) void journal.remove(sessionClientId)
+  }
+
+  async function forgetOldStreams() {
+    for (const { sessionClientId, startedMs } of await journal.list()) {
+      if (Date.now() - (startedMs ?? 0) < MAX_JOURNAL_AGE_MS || journal.activeSessionId() === sessionClientId) continue
+      const vod = index.get(vodIdOf(sessionClientId))
+      if (vod && vod.segments.length > 0 && vod.state !== 'ready') continue // its import will be tried again
+      await journal.remove(sessionClientId)
+      if (vod?.segments.length === 0) await index.remove(vod.id)
+    }
+  }
+
+  async function scanFolder() {
+    await found.scan()
+    await forgetOldStreams()
+    return found.offered()
+  }
+
+  async function prune() {
+    await pruneVods({ index, keep: settings().keepLocalVods, isInUse, now: Date.now() })
+  }
+
+  async function tidyUp() {
+    try {
+      await prune()
+      await importer.replayUnfinished()
+      await scanFolder()
+      await twitchImports.resume()
+      for (const vod of index.list()) void sessions.sendSocialMoments(vod)
+    } catch (error) {
+      console.warn('[vod] launch housekeeping failed', error)
+    }
+  }
+
+  return {
+    start() {
+      endings.push(
+        source.onStreamStarted((stream) => {
+          journal.start(stream.sessionClientId, stream.startedMs)
+          void importer.streamStarted(stream)
+          void twitchImports.streamStarted(stream)
+          void notes.noteGame()
+        }),
+        source.onStreamStopped(async (stream) => {
+          journal.stop(stream.endedMs)
+          const isRecording = source.status().recording
+          await importer.streamStopped(stream)
+          void twitchImports.streamStopped(stream, isRecording)
+        }),
+        source.onRecordingFinished((recording) => void importer.recordingFinished(recording)),
+        source.onCameraChanged(({ sessionClientId, atMs, region }) => {
+          if (journal.activeSessionId() === sessionClientId) journal.recordFacecam({ atMs, region })
+        }),
+        importer.onUpdated((vod) => {
+          forgetJournal(vod)
+          void sessions.sendSocialMoments(vod)
+          refreshIfShown(vod)
+        }),
+      )
+      launch = setTimeout(() => void tidyUp(), options.launchDelayMs ?? LAUNCH_DELAY_MS)
+    },
+    scanFolder,
+    prune,
+    stop() {
+      clearTimeout(launch)
+      clearTimeout(refresh)
+      for (const end of endings.splice(0)) end()
+      importer.stop()
+      twitchImports.stop()
+      journal.stop(Date.now())
+    },
+  }
+}
