@@ -2,8 +2,9 @@ import { EventEmitter } from 'node:events'
 import { basename } from 'node:path'
 import { BANNER_COLOR, bannerCells } from '../../shared/banner-shape.ts'
 import { nameOfForeground } from '../../shared/game-title.ts'
-import type { AppWindow, WindowOptions } from '../runtime/runtime.ts'
-import type { DesktopWindow, DesktopWindows } from '../runtime/windows/desktop.ts'
+import type { AppWindow, Rectangle, Windows } from '../runtime/runtime.ts'
+import { type DesktopWindow, type DesktopWindows, monitorOf } from '../runtime/windows/desktop.ts'
+import { cornerInPoints } from '../runtime/windows/places.ts'
 import type { OverlayEvents, OverlayGameInfo, OverlayPackage, OverlayWindowOptions } from './game-platform.ts'
 import type { GameLaunches, RunningGame } from './game-launches.ts'
 import { grabWindow } from './window-picture.ts'
@@ -14,8 +15,7 @@ interface LocalOverlayOptions {
   games: GameLaunches
   desktop: DesktopWindows
   ffmpegPath: string | undefined
-  /** Opens a window of the desktop runtime. */
-  openWindow: (options: WindowOptions) => AppWindow
+  windows: Pick<Windows, 'open' | 'displays'>
 }
 
 /** An overlay without a hook into the game: its windows lie on top of the game's own. */
@@ -23,15 +23,15 @@ export function createLocalOverlay({
   games,
   desktop,
   ffmpegPath,
-  openWindow,
+  windows,
 }: LocalOverlayOptions): OverlayPackage & { stop(): void } {
   const events = new EventEmitter<OverlayEvents>()
-  let active: { game: RunningGame; injected: boolean; window: DesktopWindow | undefined } | undefined
+  let active: { game: RunningGame; injected: boolean; window?: DesktopWindow; scale: number } | undefined
   let registered = false
 
   function enter(game: RunningGame) {
     if (!registered || active?.game.pid === game.pid) return
-    const launched = { game, injected: false, window: undefined }
+    const launched = { game, injected: false, scale: 1 }
     active = launched
     void followSize()
     const inject = () => {
@@ -42,9 +42,18 @@ export function createLocalOverlay({
     events.emit('game-launched', { inject: () => void setImmediate(inject), dismiss() {} }, describe(game))
   }
 
+  const monitors = () => desktop.monitors().catch(() => [])
   async function followSize() {
     const current = active
-    if (current) current.window = (await desktop.read(current.game.windowId).catch(() => undefined)) ?? current.window
+    const window = current && (await desktop.read(current.game.windowId).catch(() => undefined))
+    if (!window || window.minimized) return
+    current.window = window
+    current.scale = monitorOf(window, await monitors())?.scale ?? 1
+  }
+  /** Where the game's picture begins, for a window of the browser. */
+  async function gameCorner() {
+    const window = active?.window
+    return window ? cornerInPoints(window, await monitors(), await windows.displays()) : { x: 0, y: 0 }
   }
   const sizeTimer = setInterval(() => void followSize(), LOOK_AT_SIZE_MS)
   sizeTimer.unref()
@@ -66,14 +75,12 @@ export function createLocalOverlay({
       // A game may have been running before; its launch is told once listeners are there.
       setImmediate(() => games.played && !active && enter(games.played))
     },
-    createWindow: async (options) => ({ window: createOverlayWindow(options, active?.window, openWindow) }),
+    createWindow: async (options) => ({ window: createOverlayWindow(options, await gameCorner(), windows.open) }),
     getActiveGameInfo() {
       if (!active) return undefined
-      const { width, height } = active.window ?? {}
-      return {
-        gameInfo: describe(active.game),
-        ...(width && height && { gameWindowInfo: { size: { width, height } } }),
-      }
+      const { game, window, scale } = active
+      const size = window && { width: window.width / scale, height: window.height / scale }
+      return { gameInfo: describe(game), ...(size && { gameWindowInfo: { size } }) }
     },
     async takeScreenshot(path) {
       const window = active && (await desktop.read(active.game.windowId))
@@ -92,11 +99,11 @@ const describe = ({ title, executable, pid, path }: RunningGame): OverlayGameInf
   flags: { OOPO: false },
 })
 
-/** Positions are the game's; the window itself lies on the desktop, and is there as soon as its page loads. */
+/** Positions count from the game's corner; the window itself lies on the desktop, and is there once its page loads. */
 function createOverlayWindow(
   options: OverlayWindowOptions,
-  game: DesktopWindow | undefined,
-  openWindow: LocalOverlayOptions['openWindow'],
+  corner: Pick<Rectangle, 'x' | 'y'>,
+  openWindow: Windows['open'],
 ) {
   let window: AppWindow | undefined
   const closed = new EventEmitter()
@@ -108,8 +115,8 @@ function createOverlayWindow(
         path: `/pages/${basename(page)}?${new URLSearchParams({ ...query, cut: '1' })}`,
         width: options.width,
         height: options.height,
-        x: (game?.left ?? 0) + options.x,
-        y: (game?.top ?? 0) + options.y,
+        x: corner.x + options.x,
+        y: corner.y + options.y,
         frameless: true,
         alwaysOnTop: true,
         focusable: false,

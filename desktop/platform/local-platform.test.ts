@@ -36,7 +36,7 @@ test('the sample game is noticed, its match plays along, and its end is told', a
     userData: tmpdir(),
     ffmpegPath: findMediaTool(),
     desktop: opened.windows,
-    openWindow: () => ({}) as AppWindow,
+    windows: { open: () => ({}) as AppWindow, displays: async () => [] },
   })
   const { packages } = platform
   packages.on('ready', (_, name) => heard.push(`ready ${name}`))
@@ -77,7 +77,7 @@ test('of two running games the one counts that the player is in', async () => {
     userData: tmpdir(),
     ffmpegPath: undefined,
     desktop: opened.windows,
-    openWindow: () => ({}) as AppWindow,
+    windows: { open: () => ({}) as AppWindow, displays: async () => [] },
   })
   platform.load()
   const { overlay } = platform.packages

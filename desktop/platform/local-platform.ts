@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { join } from 'node:path'
-import type { AppWindow, WindowOptions } from '../runtime/runtime.ts'
+import type { Windows } from '../runtime/runtime.ts'
 import type { DesktopWindows } from '../runtime/windows/desktop.ts'
 import type { GamePlatform, PackageSetEvents } from './game-platform.ts'
 import { watchGameLaunches } from './game-launches.ts'
@@ -13,7 +13,7 @@ interface LocalPlatformOptions {
   userData: string
   ffmpegPath: string | undefined
   desktop: DesktopWindows
-  openWindow: (options: WindowOptions) => AppWindow
+  windows: Pick<Windows, 'open' | 'displays'>
 }
 
 export interface LocalPlatform extends GamePlatform {
@@ -28,13 +28,13 @@ export function createLocalPlatform({
   userData,
   ffmpegPath,
   desktop,
-  openWindow,
+  windows,
 }: LocalPlatformOptions): LocalPlatform {
   const events = new EventEmitter<PackageSetEvents>()
   const games = watchGameLaunches({ desktop })
   const packages = {
     gep: createLocalGameEvents({ games }),
-    overlay: createLocalOverlay({ games, desktop, ffmpegPath, openWindow }),
+    overlay: createLocalOverlay({ games, desktop, ffmpegPath, windows }),
     recorder: ffmpegPath ? createLocalRecorder({ ffmpegPath, desktop }) : undefined,
   }
   const ready = new Set<string>()

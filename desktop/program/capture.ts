@@ -50,7 +50,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
     userData,
     ffmpegPath,
     desktop: runtime.desktopWindows,
-    openWindow: windows.open,
+    windows,
   })
   const clipFailures = createClipDiagnostics({
     userDataFolder: userData,

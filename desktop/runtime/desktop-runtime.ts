@@ -143,6 +143,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     pages,
     bridge,
     frames: desktop.frames,
+    monitors: desktop.windows.monitors,
     developerTools,
     openExternal: (address) => void openExternal(address),
   })

@@ -3,7 +3,7 @@ import type { Display, Windows } from '../../runtime/runtime.ts'
 import { mainScreen } from '../../runtime/windows/places.ts'
 
 /** Where the window is that the player looks at. */
-export type FindPlayer = () => Promise<Pick<WindowInfo, 'windowMonitorLeft' | 'windowMonitorTop'> | undefined>
+export type FindPlayer = () => Promise<Pick<WindowInfo, 'windowMonitorDevice'> | undefined>
 
 /** The screen that the player looks at, else the main one. */
 export async function playerScreen(
@@ -11,7 +11,5 @@ export async function playerScreen(
   findPlayer: FindPlayer,
 ): Promise<Display | undefined> {
   const [displays, player] = await Promise.all([windows.displays(), findPlayer().catch(() => undefined)])
-  const isPlayers = ({ bounds }: Display) =>
-    bounds.x === player?.windowMonitorLeft && bounds.y === player.windowMonitorTop
-  return displays.find(isPlayers) ?? mainScreen(displays)
+  return displays.find(({ name }) => name === player?.windowMonitorDevice) ?? mainScreen(displays)
 }

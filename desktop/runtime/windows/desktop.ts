@@ -10,6 +10,8 @@ export interface Area {
 
 export interface Monitor extends Area {
   name: string
+  /** How many pixels each of the browser's points has there. */
+  scale: number
 }
 
 export interface OwnedWindow {

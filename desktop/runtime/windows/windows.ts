@@ -6,6 +6,8 @@ import type { HostPageServer } from '../pages/page-server.ts'
 import type { AppWindow, Display, Windows } from '../runtime.ts'
 import { createAppWindow, type WindowSurroundings } from './app-window.ts'
 import { type NewPage, originOf } from './page-session.ts'
+import type { DesktopWindows } from './desktop.ts'
+import { namedAfter } from './places.ts'
 import type { WindowFrames } from './window-frame.ts'
 
 export interface WindowsOptions {
@@ -14,6 +16,7 @@ export interface WindowsOptions {
   pages: HostPageServer
   bridge: BridgeTransport
   frames: WindowFrames
+  monitors: DesktopWindows['monitors']
   openExternal(address: string): void
   developerTools: boolean
 }
@@ -87,8 +90,11 @@ export function createWindows(options: WindowsOptions): HostWindows {
 
   async function displays() {
     const { devtools } = await options.browser()
-    const { screenInfos } = await devtools.send('Emulation.getScreenInfos')
-    return screenInfos.map(toDisplay)
+    const [{ screenInfos }, monitors] = await Promise.all([
+      devtools.send('Emulation.getScreenInfos'),
+      options.monitors().catch(() => []),
+    ])
+    return namedAfter(monitors, screenInfos.map(toDisplay))
   }
 
   function noteGone(targetId: string) {

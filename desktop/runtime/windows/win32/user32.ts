@@ -51,6 +51,17 @@ export const enumMonitors = user32.func(
   'bool EnumDisplayMonitors(intptr_t context, void* area, EachMonitor* each, intptr_t own)',
 )
 export const getMonitorInfo = user32.func('bool GetMonitorInfoW(intptr_t monitor, _Inout_ MonitorInfo* info)')
+const getMonitorDpi = koffi
+  .load('shcore.dll')
+  .func('int32_t GetDpiForMonitor(intptr_t monitor, int kind, _Out_ uint32_t* across, _Out_ uint32_t* down)')
+const EFFECTIVE = 0
+const USUAL_DPI = 96
+/** How many pixels a point of a scaled screen has. */
+export function scaleOf(monitor: number) {
+  const across = [USUAL_DPI]
+  getMonitorDpi(monitor, EFFECTIVE, across, [0])
+  return across[0]! / USUAL_DPI
+}
 export const getForegroundWindow = user32.func('intptr_t GetForegroundWindow()')
 export const setForegroundWindow = user32.func('bool SetForegroundWindow(intptr_t window)')
 export const bringWindowToTop = user32.func('bool BringWindowToTop(intptr_t window)')

@@ -81,7 +81,8 @@ function listMonitors(): readonly Monitor[] {
       if (!user32.getMonitorInfo(handle, info)) return true
       const { left, top, right, bottom } = info.whole
       const isPrimary = (info.flags & PRIMARY) !== 0
-      monitors.push({ name: info.device, left, top, width: right - left, height: bottom - top, isPrimary })
+      const size = { width: right - left, height: bottom - top }
+      monitors.push({ name: info.device, left, top, ...size, scale: user32.scaleOf(handle), isPrimary })
       return true
     },
     0,

@@ -29,5 +29,6 @@ async function askMonitors(): Promise<readonly Monitor[]> {
     top: Number(top),
     width: Number(width),
     height: Number(height),
+    scale: 1,
   }))
 }
