@@ -1,5 +1,6 @@
 import type { ObsStatus } from '../../shared/bridge/obs.ts'
 import type { FrameRegion, RecordingPause } from '../../shared/records/vod.ts'
+import type { Listen } from './news.ts'
 
 /** What the streaming program tells of a broadcast. All times are epoch milliseconds. */
 
@@ -41,8 +42,6 @@ export interface CameraChange {
   atMs: number
   region: FrameRegion | null
 }
-
-type Listen<News> = (listener: (news: News) => void) => () => void
 
 /** The streaming program, as everything sees it that lives from its streams. */
 export interface StreamSource {

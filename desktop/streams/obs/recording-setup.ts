@@ -1,5 +1,9 @@
-import type { ObsEncoderSwitch, ObsHealthWarning, ObsRecordEncoder } from '../../../shared/bridge/obs.ts'
-import type { StreamCaptureSettings } from '../../../shared/bridge/obs.ts'
+import type {
+  ObsEncoderSwitch,
+  ObsHealthWarning,
+  ObsRecordEncoder,
+  StreamCaptureSettings,
+} from '../../../shared/bridge/obs.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import type { ObsClient } from './obs-client.ts'
 import type { ObsStatusBoard } from './obs-status.ts'
