@@ -29,7 +29,8 @@ export async function keepMemory(session: DevtoolsSession, origin: string, memor
     session.send('DOMStorage.enable'),
   ])
   // Later documents of the window find it where it is.
-  const unsubscribe = session.on('Page.loadEventFired', () => {
+  const unsubscribe = session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.parentId || frame.securityOrigin !== origin) return
     unsubscribe()
     void session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }).catch(() => {})
   })
