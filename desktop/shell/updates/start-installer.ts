@@ -1,6 +1,10 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { dirname } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+
+/** A file that the system can't run, or that lacks something, gives up within this time. */
+const SETTLED_MS = 500
 
 /**
  * Starts a release's file, which installs it without asking anything once this process has ended. With `restart` it
@@ -10,5 +14,7 @@ export async function startInstaller(path: string, { restart }: { restart: boole
   const installerArguments = ['--silent', `--after=${process.pid}`, ...(restart ? ['--restart'] : [])]
   const installer = spawn(path, installerArguments, { cwd: dirname(path), detached: true, stdio: 'ignore' })
   await once(installer, 'spawn')
+  await Promise.race([once(installer, 'exit'), delay(SETTLED_MS)])
+  if (installer.exitCode) throw new Error(`it ended with ${installer.exitCode}`)
   installer.unref()
 }
