@@ -28,7 +28,7 @@ test('a stream is recorded by itself, and a stretch of it becomes a clip', async
   await kestova.page.evaluate(() => electronAPI.obs?.setSettings({ captureEnabled: true }))
   await until(async () => (await obsStatus())?.state === 'connected' || undefined, 'the streaming program')
   program.goLive()
-  await until(() => program.isRecording || undefined, 'the recording')
+  await until(() => program.isRecording() || undefined, 'the recording')
   await new Promise((streamed) => setTimeout(streamed, 4000))
   program.endStream()
 
