@@ -1,5 +1,6 @@
 import { createBatchQueue } from '../service/batch-queue.ts'
 import { optionalAuthJsonConfig } from '../service/http.ts'
+import { onSessionEnd } from '../session/teardown.ts'
 
 const TAB_KEY = 'kestova_analytics_session_id'
 
@@ -18,6 +19,8 @@ const queue = createBatchQueue<EngagementEvent>({
   field: 'events',
   headers: optionalAuthJsonConfig,
 })
+// Whoever signs in next would be told to have done all this.
+onSessionEnd('engagement events', queue.clear)
 
 let tabId: string | undefined
 

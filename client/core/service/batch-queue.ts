@@ -47,10 +47,10 @@ export function createBatchQueue<Entry>({ name, path, field, headers, pace }: Ba
       await post(batch)
       return true
     } catch (error) {
-      const returns = kept > 0 && isPassing(error)
+      const returns = pace !== undefined && isPassing(error)
       if (returns) queue.splice(0, 0, ...batch)
       if (returns) queue.splice(0, queue.length - kept)
-      const what = isPassing(error) ? 'flush failed' : 'batch rejected'
+      const what = pace && !returns ? 'batch rejected' : 'flush failed'
       console.warn(`${name} ${what}, events ${returns ? 're-queued' : 'dropped'}`, failureText(error))
       return false
     }

@@ -52,7 +52,7 @@ function usePostActions({ feed, overlays }: Collaborators) {
   const { toggleRepost } = usePostRepost()
 
   const onPost = (act: (post: Post) => unknown) => (postId: string) => {
-    const post = feed.items.value.find((item) => item.post?.postId === postId)?.post
+    const post = feed.items.value.find((item) => item.post?.postId === postId)?.post ?? overlays.shownPost(postId)
     if (post) act(post)
   }
 
@@ -60,10 +60,11 @@ function usePostActions({ feed, overlays }: Collaborators) {
     toggleLike: onPost(toggleLike),
     toggleRepost: onPost(toggleRepost),
     react: ({ postId, type }: { postId: string; type: ReactionKind }) => onPost((post) => react(post, type))(postId),
-    openPost: onPost((post) => {
-      trackClick(post.postId, 'POST')
-      overlays.fullscreenPost.value = post
-    }),
+    openPost: (postId: string, slide: number) =>
+      onPost((post) => {
+        trackClick(postId, 'POST')
+        overlays.fullscreen.value = { post, slide }
+      })(postId),
     /** The answer to an edit may lack what only the feed tells. */
     updatePost: (updated: Post) =>
       onPost((post) => {

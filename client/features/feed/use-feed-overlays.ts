@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue'
+import { ref, shallowRef, watch } from 'vue'
 import { SHEET_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import type { CommentTarget } from '../../domain/comments/comment.ts'
@@ -35,9 +35,19 @@ export function useFeedOverlays(items: () => readonly ListedItem[]) {
   const comments = useShown<CommentTarget>()
   const viewed = shallowRef<ViewerTarget>()
   const isComposerFocused = ref(false)
-  const fullscreenPost = shallowRef<Post>()
+  const fullscreen = shallowRef<{ post: Post; slide: number }>()
   const savedGame = useShown<GameCardModel>()
   const shownGame = useShown<GameDetails>()
+
+  const listed = (post: Post) => items().find((item) => item.post?.postId === post.postId)?.post ?? post
+  const shownPosts = () => [viewed.value?.type === 'POST' ? viewed.value.post : undefined, fullscreen.value?.post]
+
+  // Read anew under an open viewer, the feed has another record of the post, which from then on is the one that changes.
+  watch(items, () => {
+    const [inView, inFullscreen] = shownPosts()
+    if (inView && listed(inView) !== inView) viewed.value = { type: 'POST', post: listed(inView) }
+    if (inFullscreen && fullscreen.value) fullscreen.value = { ...fullscreen.value, post: listed(inFullscreen) }
+  })
 
   async function viewTargetOf({ post, review, playlist }: ListedItem): Promise<ViewerTarget | undefined> {
     if (post) return { type: 'POST', post }
@@ -47,15 +57,20 @@ export function useFeedOverlays(items: () => readonly ListedItem[]) {
     return { type: 'PLAYLIST', playlist: { ...whole, items: games } }
   }
 
+  /** Only what was asked for last opens. */
+  let question = 0
   async function openComments(target: CommentTarget) {
     if (isNarrow.value) return comments.show(target)
     const item = items().find((each) => targetIdOf(each) === target.id)
     if (!item) return
+    const asked = ++question
     try {
-      viewed.value = await viewTargetOf(item)
+      const next = await viewTargetOf(item)
+      if (asked !== question) return
+      viewed.value = next
       isComposerFocused.value = true
     } catch {
-      toast.showError()
+      if (asked === question) toast.showError()
     }
   }
 
@@ -63,10 +78,12 @@ export function useFeedOverlays(items: () => readonly ListedItem[]) {
     comments,
     viewed,
     isComposerFocused,
-    fullscreenPost,
+    fullscreen,
     savedGame,
     shownGame,
     openComments,
+    /** A post that a viewer shows, even when the feed no longer lists it. */
+    shownPost: (postId: string) => shownPosts().find((post) => post?.postId === postId),
     closeViewOf(postId: string) {
       if (viewed.value?.type === 'POST' && viewed.value.post.postId === postId) viewed.value = undefined
     },

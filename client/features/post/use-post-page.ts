@@ -12,6 +12,8 @@ export function usePostPage(idOrSlug: () => string) {
   const post = ref<Post>()
   const state = ref<'loading' | 'ok' | 'not-found' | 'error'>('loading')
   const areCommentsOpen = ref(false)
+  /** The picture or film that fills the window. */
+  const openSlide = ref<number>()
   /** Only the newest load counts. */
   let load = 0
 
@@ -23,6 +25,7 @@ export function usePostPage(idOrSlug: () => string) {
     const mine = load
     state.value = 'loading'
     areCommentsOpen.value = false
+    openSlide.value = undefined
     const answer = await read()
     if (mine !== load) return
     post.value = answer.status === 'ok' ? answer.data : undefined
@@ -48,5 +51,5 @@ export function usePostPage(idOrSlug: () => string) {
     if (post.value) post.value.commentCount = Math.max(0, post.value.commentCount + change)
   }
 
-  return { post, state, areCommentsOpen, reload, countComments }
+  return { post, state, areCommentsOpen, openSlide, reload, countComments }
 }

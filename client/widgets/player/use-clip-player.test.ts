@@ -59,6 +59,16 @@ test('a browser that refuses to play leaves the clip paused, without an error', 
   expect(player.isPaused).toBe(true)
 })
 
+test('a film that failed to load is asked for again when it should play', async () => {
+  const { video } = film()
+  const { player } = open(video)
+  await player.play()
+  expect(video.load).not.toHaveBeenCalled()
+  Object.defineProperty(video, 'error', { value: { code: 4 } })
+  await player.play()
+  expect(video.load).toHaveBeenCalledOnce()
+})
+
 test('an element that is let go gives its film back, and the next one takes over', async () => {
   const [first, second] = [film().video, film().video]
   first.src = 'blob:first'

@@ -47,6 +47,7 @@ export function useClipPlayer(
   }
 
   async function start(element: HTMLVideoElement) {
+    if (element.error) element.load() // what failed once may come now
     try {
       await element.play()
     } catch (error) {

@@ -14,14 +14,17 @@ export function useGifSearch(visible: Ref<boolean>) {
   /** GIFs whose preview doesn't load. */
   const broken = reactive(new Set<string>())
 
-  const list = createPagedList({
-    idOf: ({ slug }: Gif) => slug,
+  const list = createPagedList<Gif>({
+    idOf: ({ slug }) => slug,
     async read(number) {
       const query = shownQuery ?? ''
       const answer = await (query ? searchGifs(query, number + 1) : trendingGifs(number + 1))
       if (answer.status !== 'ok') return answer
       const { gifs, hasNext } = answer.data
-      return { status: 'ok', data: { content: gifs, page: { number, totalPages: number + (hasNext ? 2 : 1) } } }
+      const known = new Set(list.items.map(({ slug }) => slug))
+      // A provider that begins to repeat itself has no more, whatever it says.
+      const hasMore = hasNext && gifs.some(({ slug }) => !known.has(slug))
+      return { status: 'ok', data: { content: gifs, page: { number, totalPages: number + (hasMore ? 2 : 1) } } }
     },
   })
 

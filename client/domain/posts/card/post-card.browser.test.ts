@@ -57,11 +57,11 @@ test('one press opens a small card, two like it, and never take a like back', as
   const { card } = show({}, { compact: true })
   const media = page.getByLabelText('Post media')
   await media.click()
-  await vi.waitFor(() => expect(card.emitted('open')).toEqual([['p1']]))
+  await vi.waitFor(() => expect(card.emitted('open')).toEqual([['p1', 0]]))
   await media.dblClick()
   await card.setProps({ post: { ...card.props('post'), liked: true } })
   await media.dblClick()
-  expect([card.emitted('toggleLike'), card.emitted('open')]).toEqual([[['p1']], [['p1']]])
+  expect([card.emitted('toggleLike'), card.emitted('open')]).toEqual([[['p1']], [['p1', 0]]])
 })
 
 test('at most five pictures show, and the arrow keys step through them', async () => {

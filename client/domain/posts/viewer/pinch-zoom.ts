@@ -90,7 +90,7 @@ export function usePinchZoom(frame: Readonly<Ref<HTMLElement | null>>) {
 
   function onUp({ pointerId }: PointerEvent) {
     pointers.delete(pointerId)
-    if (pointers.size < 2) pinch = undefined
+    pinch = undefined // of three fingers, the two that stay are another pinch
     const [rest] = pointers.values()
     if (rest) last = inFrame(rest)
   }
