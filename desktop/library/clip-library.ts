@@ -174,6 +174,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const screenshotIndex = createScreenshotIndex({ userData })
   const cloud = createLibraryCloud(core, {
     service: options.service,
+    accountKey,
     onUploadProgress: options.onUploadProgress,
     userData,
     originals,

@@ -85,7 +85,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
     bridge,
     findPlayer: sidecar.foreground,
     saveEdits: library.saveSnipEdits,
-    post: createFeedPosts(service).postScreenshot,
+    post: createFeedPosts(service, host.tokens.accountKey).postScreenshot,
     tempFolder: temp,
     restoreFocus: sidecar.restoreFocus,
   })

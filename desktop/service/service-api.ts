@@ -14,6 +14,7 @@ export type Answer = { ok: true; status: number; body: unknown } | Failure
 
 export interface CallOptions {
   json?: object | undefined
+  headers?: Record<string, string> | undefined
   signal?: AbortSignal | undefined
   /** A minute, when not given. */
   timeoutMs?: number | undefined
@@ -68,7 +69,7 @@ const authorization = (token: string) => ({ authorization: `Bearer ${token}` })
 export function createServiceApi({ serviceUrl, accessToken }: ServiceApiOptions): ServiceApi {
   return {
     isSignedIn: () => accessToken() !== undefined,
-    async call(method, path, { json, signal, timeoutMs = CALL_TIMEOUT_MS, excerpt = 200 } = {}) {
+    async call(method, path, { json, headers, signal, timeoutMs = CALL_TIMEOUT_MS, excerpt = 200 } = {}) {
       const token = accessToken()
       if (!token) return notSignedIn()
       const timeout = AbortSignal.timeout(timeoutMs)
@@ -76,7 +77,7 @@ export function createServiceApi({ serviceUrl, accessToken }: ServiceApiOptions)
         const response = await fetch(serviceUrl + path, {
           method,
           signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
-          headers: { ...authorization(token), ...(json && { 'content-type': 'application/json' }) },
+          headers: { ...headers, ...authorization(token), ...(json && { 'content-type': 'application/json' }) },
           ...(json && { body: JSON.stringify(json) }),
         })
         return answerOf(response.status, await response.text(), excerpt)

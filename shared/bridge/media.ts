@@ -83,12 +83,10 @@ export const media = {
   getClipFolders: request<(kind?: string) => readonly string[]>('media:get-clip-folders'),
   removeClipFolder: request<(folder: string, kind?: string) => LibrarySummary>('media:remove-clip-folder', 2),
   getCaptureConfig: request<() => { folder: string; hotkeyName: string }>('media:get-capture-config'),
-  uploadScreenshot: request<(filePath: string, caption: string, game?: PostGame | null) => UploadResult>(
-    'media:upload-screenshot',
-    'filePath',
-    'caption',
-    'game',
-  ),
+  /** The service makes one post for each `requestKey`, however often it is asked. */
+  uploadScreenshot: request<
+    (filePath: string, caption: string, game?: PostGame | null, requestKey?: string) => UploadResult
+  >('media:upload-screenshot', 'filePath', 'caption', 'game', 'requestKey'),
   uploadClip: request<
     (
       filePath: string,
@@ -96,8 +94,9 @@ export const media = {
       title?: string | null,
       posterSeconds?: number,
       game?: PostGame | null,
+      requestKey?: string,
     ) => UploadResult
-  >('media:upload-clip', 'filePath', 'caption', 'title', 'posterSeconds', 'game'),
+  >('media:upload-clip', 'filePath', 'caption', 'title', 'posterSeconds', 'game', 'requestKey'),
   stageClipUpload: request<(id: string) => UploadResult>('media:stage-clip-upload'),
   uploadClipToCloud: request<(id: string) => UploadResult>('media:upload-clip-to-cloud'),
   uploadScreenshotToCloud: request<(id: string) => UploadResult>('media:upload-screenshot-to-cloud'),
@@ -124,8 +123,9 @@ export const media = {
       title?: string | null,
       posterSeconds?: number,
       game?: PostGame | null,
+      requestKey?: string,
     ) => UploadResult
-  >('media:publish-staged-clip', 'uploadId', 'caption', 'title', 'posterSeconds', 'game'),
+  >('media:publish-staged-clip', 'uploadId', 'caption', 'title', 'posterSeconds', 'game', 'requestKey'),
   abandonStagedClip: request<(clipId: string, uploadId?: string | null) => void>(
     'media:abandon-staged-clip',
     'clipId',

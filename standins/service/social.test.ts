@@ -242,3 +242,20 @@ test('the GIF provider checks its key, pages, and gives real pictures', async ()
   const picture = await (await fetch(found?.file.md.gif.url ?? '')).text()
   expect(picture.slice(0, 6)).toBe('GIF89a')
 })
+
+async function postPicture({ access_token: token }: Session, key: string) {
+  const form = new FormData()
+  form.append('file', new File(['picture'], 'a.png', { type: 'image/png' }))
+  const headers = { authorization: `Bearer ${token}`, 'idempotency-key': key }
+  const answer = await fetch(`${service.url}/api/posts`, { method: 'POST', headers, body: form })
+  return ((await answer.json()) as { postId: string }).postId
+}
+
+test('a request that is repeated, even before its answer, makes one post', async () => {
+  const [first, again] = await Promise.all([postPicture(players.mirelle, 'one'), postPicture(players.mirelle, 'one')])
+  const later = await postPicture(players.mirelle, 'one')
+  expect([again, later]).toEqual([first, first])
+  expect(
+    new Set([first, await postPicture(players.mirelle, 'two'), await postPicture(players.brandt, 'one')]).size,
+  ).toBe(3)
+})

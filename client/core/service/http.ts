@@ -105,6 +105,10 @@ export const optionalAuthJsonConfig = () => ({
 })
 export const authMultipartConfig = () => ({ headers: { ...bearer(), 'Content-Type': 'multipart/form-data' } })
 export const optionalAuthConfig = () => ({ headers: bearerIfSignedIn() })
+/** By the key the service knows a request that is repeated, and does only once what it asks. */
+export const withRequestKey = ({ headers }: Pick<RequestOptions, 'headers'>, key: string) => ({
+  headers: { ...headers, 'Idempotency-Key': key },
+})
 
 function addressOf({ path: route, query = {} }: Request): string {
   if (!route.startsWith('/')) throw new Error(`"${route}" is no path of the service`)

@@ -56,13 +56,21 @@ export async function findResult<Data>(
     : (answer as ReadResult<Data, 'error' | 'not-found'>)
 }
 
-/** The service takes only so many calls at once; a moment later it may take this one. */
-export async function retryOnceOn429<Result>(call: () => Promise<Result>): Promise<Result> {
-  try {
-    return await call()
-  } catch (error) {
-    if (!isRateLimited(error)) throw error
-    await promiseTimeout(RETRY_MS)
-    return call()
+const retryOnceWhen =
+  (isWorthIt: (error: unknown) => boolean) =>
+  async <Result>(call: () => Promise<Result>): Promise<Result> => {
+    try {
+      return await call()
+    } catch (error) {
+      if (!isWorthIt(error)) throw error
+      await promiseTimeout(RETRY_MS)
+      return call()
+    }
   }
-}
+
+/** The service takes only so many calls at once; a moment later it may take this one. */
+export const retryOnceOn429 = retryOnceWhen(isRateLimited)
+
+const LOST_ANSWER = new Set([undefined, 408, 502, 504])
+/** For calls that the service knows again by their key: it may have done what they ask though no answer came. */
+export const retryOnceWhenLost = retryOnceWhen((error) => LOST_ANSWER.has(httpStatusOf(error)))

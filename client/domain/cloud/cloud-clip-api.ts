@@ -1,6 +1,14 @@
 import { promiseTimeout } from '@vueuse/core'
-import { api, authJsonConfig, failureText, httpStatusOf, isRateLimited, path } from '../../core/service/http.ts'
-import { findResult, isDone, orNull, quietly } from '../../core/service/quiet.ts'
+import {
+  api,
+  authJsonConfig,
+  failureText,
+  httpStatusOf,
+  isRateLimited,
+  path,
+  withRequestKey,
+} from '../../core/service/http.ts'
+import { findResult, isDone, orNull, quietly, retryOnceWhenLost } from '../../core/service/quiet.ts'
 import type { StorageUse } from '../captures/formats.ts'
 import type { CloudClip, SharedClip } from './cloud-clip.ts'
 import { cloudLibraryErrorStatus, type CloudPostFailure } from './cloud-limits.ts'
@@ -46,12 +54,15 @@ const trimFailures: Readonly<Record<number, CloudTrimFailure>> = {
   403: 'not-yours',
 }
 
-const posted = (call: Promise<unknown>, failure: string): Promise<CloudPost> =>
-  quietly(
-    call.then((post) => ({ status: 'ok' as const, post })),
+/** The service makes one post for each `requestKey`, however often it is asked. */
+function posted(route: string, body: object, requestKey: string, failure: string): Promise<CloudPost> {
+  const options = withRequestKey(authJsonConfig(), requestKey)
+  return quietly(
+    retryOnceWhenLost(() => api.post(route, body, options)).then((post) => ({ status: 'ok' as const, post })),
     failure,
     (error) => ({ status: cloudLibraryErrorStatus(error) }),
   )
+}
 
 const counts = <Count>(kind: string, render: boolean, media?: 'IMAGE' | 'VIDEO') =>
   api.get<Count[]>(`${BASE}/me/${kind}`, { ...authJsonConfig(), query: { render, media } })
@@ -126,15 +137,14 @@ export function useCloudClipApi() {
     remove: (id: string) =>
       isDone(api.delete(path`/api/cloud-clips/${id}`, authJsonConfig()), 'Failed to delete a cloud clip:'),
 
-    publishAsPost: (id: string, body: object) =>
-      posted(
-        api.post(path`/api/posts/clip/library/${id}`, body, authJsonConfig()),
-        'Failed to publish a cloud clip as a post:',
-      ),
+    publishAsPost: (id: string, body: object, requestKey: string) =>
+      posted(path`/api/posts/clip/library/${id}`, body, requestKey, 'Failed to publish a cloud clip as a post:'),
     /** The clips stand in the post in the order of their ids. */
-    publishClipsAsPost: (cloudClipIds: readonly string[], body: object) =>
+    publishClipsAsPost: (cloudClipIds: readonly string[], body: object, requestKey: string) =>
       posted(
-        api.post('/api/posts/clip/library', { ...body, cloudClipIds }, authJsonConfig()),
+        '/api/posts/clip/library',
+        { ...body, cloudClipIds },
+        requestKey,
         'Failed to publish cloud clips as a post:',
       ),
 

@@ -83,14 +83,21 @@ test('an answer after the sign-out changes nothing', async () => {
   expect([flow.pending, flow.justPosted, flow.visible]).toEqual([[], null, false])
 })
 
-test('a post whose answer was lost counts as made, at once or when it is tried again', async () => {
-  const service = fakeService({ [PUBLISH]: 504, 'GET /api/posts/post-1': post })
+test('every try for a post brings the same key, unless its clips were changed', async () => {
+  const keys: (string | null)[] = []
+  fakeService({
+    [PUBLISH](request) {
+      keys.push(new Headers(request.headers).get('idempotency-key'))
+      return 504
+    },
+  })
   const flow = usePostFlowStore()
-  flow.attachFeed()
-  await flow.submit(draft)
-  const [failed] = flow.pending
-  expect(failed?.status, 'the clip can not be read').toBe('failed')
-  Object.assign(service.answers, { [PUBLISH]: 409, 'GET /api/cloud-clips/clip-1': { postId: 'post-1' } })
-  if (failed) await flow.retry(failed)
-  expect([flow.pending, flow.justPosted?.postId]).toEqual([[], 'post-1'])
+  const submit = async (clipId: string) => {
+    void flow.submit({ ...draft, clips: [{ cloudClipId: clipId } as CloudClip] })
+    await vi.advanceTimersByTimeAsync(1000) // a lost answer is asked for once more
+  }
+  for (const clipId of ['clip-1', 'clip-1', 'clip-2']) await submit(clipId)
+  const [first, , , , last] = keys
+  expect(keys).toEqual([first, first, first, first, last, last])
+  expect(last).not.toBe(first)
 })

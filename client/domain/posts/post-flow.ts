@@ -5,7 +5,7 @@ import { productEvents } from '../../core/analytics/product-events.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { appTranslate } from '../../i18n/index.ts'
-import { type CloudClip, type CloudPost, type CloudPostFailure, useCloudClipApi } from '../cloud/index.ts'
+import { type CloudClip, type CloudPostFailure, useCloudClipApi } from '../cloud/index.ts'
 import { type Post, postPath } from './post.ts'
 import { usePostsApi } from './posts-api.ts'
 
@@ -21,7 +21,7 @@ export interface PostDraft {
 }
 
 /** A post on its way, or one that did not get there: it waits until the player sends it again or throws it away. */
-export type PendingPost = { readonly id: number; readonly draft: PostDraft } & (
+export type PendingPost = { readonly id: string; readonly draft: PostDraft } & (
   | { readonly status: 'posting' }
   | { readonly status: 'failed'; readonly message: string }
 )
@@ -54,11 +54,8 @@ export const usePostFlowStore = defineStore('post-flow', () => {
   const processing = new Map<string, { post: Post; checks: number }>()
   let openFeeds = 0
   let session = 0
-  let lastId = 0
   /** The failed post that the dialog shows again. */
-  let restored: number | undefined
-  /** Posts of which a try brought no clear answer: it may have made them. */
-  const unanswered = new Set<number>()
+  let restored: string | undefined
 
   async function check(watched: { post: Post; checks: number }) {
     const { postId } = watched.post
@@ -88,7 +85,7 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     restored = undefined
   }
 
-  const remove = (id: number) => (pending.value = pending.value.filter((each) => each.id !== id))
+  const remove = (id: string) => (pending.value = pending.value.filter((each) => each.id !== id))
   function put(post: PendingPost) {
     const isKnown = pending.value.some(({ id }) => id === post.id)
     pending.value = isKnown
@@ -105,7 +102,7 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     checkSoon()
   }
 
-  function onFailed(id: number, draft: PostDraft, failure: CloudPostFailure) {
+  function onFailed(id: string, draft: PostDraft, failure: CloudPostFailure) {
     const message = appTranslate(failureKeys[failure] ?? 'postFlow.failed.body')
     put({ id, draft, status: 'failed', message })
     if (openFeeds > 0) return
@@ -116,25 +113,13 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     visible.value = true
   }
 
-  /** The post that holds just these clips. */
-  async function findPostOf(clipIds: readonly string[]): Promise<Post | undefined> {
-    const clips = await Promise.all(clipIds.map(cloud.get))
-    const [postId, ...others] = new Set(clips.map((clip) => clip?.postId))
-    const answer = postId && others.length === 0 ? await getPostById(postId) : undefined
-    return answer?.status === 'ok' ? answer.data : undefined
+  function publish(id: string, draft: PostDraft) {
+    const clipIds = draft.clips.map(({ cloudClipId }) => cloudClipId)
+    // Another try is for the same post, unless its clips were changed.
+    return cloud.publishClipsAsPost(clipIds, bodyOf(draft), [id, ...clipIds].join(' '))
   }
 
-  async function publish(id: number, draft: PostDraft): Promise<CloudPost> {
-    const ids = draft.clips.map(({ cloudClipId }) => cloudClipId)
-    const answer = await cloud.publishClipsAsPost(ids, bodyOf(draft))
-    const mayBeThere = answer.status === 'error' || (answer.status === 'already-posted' && unanswered.has(id))
-    if (!mayBeThere) return answer
-    unanswered.add(id)
-    const post = await findPostOf(ids)
-    return post ? { status: 'ok', post } : answer
-  }
-
-  async function send(id: number, draft: PostDraft) {
+  async function send(id: string, draft: PostDraft) {
     put({ id, draft, status: 'posting' })
     const ownSession = session
     const answer = await publish(id, draft)
@@ -174,7 +159,7 @@ export const usePostFlowStore = defineStore('post-flow', () => {
       }
     },
     async submit(draft: PostDraft) {
-      const id = restored ?? ++lastId
+      const id = restored ?? crypto.randomUUID()
       close()
       await send(id, draft)
     },

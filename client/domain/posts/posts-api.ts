@@ -1,6 +1,21 @@
-import { api, authJsonConfig, authMultipartConfig, optionalAuthJsonConfig, path } from '../../core/service/http.ts'
+import {
+  api,
+  authJsonConfig,
+  authMultipartConfig,
+  optionalAuthJsonConfig,
+  path,
+  withRequestKey,
+} from '../../core/service/http.ts'
 import type { Page, ReadResult } from '../../core/service/page.ts'
-import { findResult, isDone, orNull, quietly, readResult, retryOnceOn429 } from '../../core/service/quiet.ts'
+import {
+  findResult,
+  isDone,
+  orNull,
+  quietly,
+  readResult,
+  retryOnceOn429,
+  retryOnceWhenLost,
+} from '../../core/service/quiet.ts'
 import { type DevicePostFailure, devicePostErrorStatus, devicePostTimeoutMs } from '../cloud/index.ts'
 import type { StorageUse } from '../captures/formats.ts'
 import type { Person } from '../people/person.ts'
@@ -41,23 +56,31 @@ function formOf(file: File, caption: string) {
 
 /** Posts, and what readers do with them. No call fails: each answers a value, or null, false or a status. */
 export const usePostsApi = () => ({
-  /** A video or picture from this device; `onProgress` hears which share of it has been sent. */
+  /**
+   * A video or picture from this device; `onProgress` hears which share of it has been sent. Tries with the same
+   * `requestKey` make one post.
+   */
   createPostFromDevice: (
     file: File,
     caption: string,
     onProgress?: (share: number) => void,
-  ): Promise<ReadResult<Post, DevicePostFailure>> =>
-    quietly(
-      api
-        .post<Post>(file.type.startsWith('video/') ? '/api/posts/clip' : '/api/posts', formOf(file, caption), {
-          ...authMultipartConfig(),
-          timeoutMs: devicePostTimeoutMs(file.size),
-          onProgress,
-        })
-        .then((data) => ({ status: 'ok' as const, data })),
+    requestKey: string = crypto.randomUUID(),
+  ): Promise<ReadResult<Post, DevicePostFailure>> => {
+    const route = file.type.startsWith('video/') ? '/api/posts/clip' : '/api/posts'
+    const options = {
+      ...withRequestKey(authMultipartConfig(), requestKey),
+      timeoutMs: devicePostTimeoutMs(file.size),
+      onProgress,
+    }
+    return quietly(
+      retryOnceWhenLost(() => api.post<Post>(route, formOf(file, caption), options)).then((data) => ({
+        status: 'ok' as const,
+        data,
+      })),
       'Error posting from device:',
       (error) => ({ status: devicePostErrorStatus(error) }),
-    ),
+    )
+  },
 
   likePost: (id: string) => change<ReactionResult>(path`/api/posts/${id}/like`, {}, 'Error liking post:'),
   unlikePost: (id: string) => change<ReactionResult>(path`/api/posts/${id}/unlike`, {}, 'Error unliking post:'),

@@ -46,7 +46,6 @@ export async function openPage({ address = '/content?tab=clips', user = '', medi
     'GET /api/cloud-clips?page=0&size=100': ({ headers }) =>
       stored.libraries[new Headers(headers).get('authorization')?.replace('Bearer ', '') ?? ''] ?? [],
     'DELETE /api/cloud-clips/gone': 204,
-    [`GET /api/posts/by-user/${user}?page=0&size=10`]: { content: [] },
     'GET /api/cloud-clips/me/allowance': { usedBytes: 1, limitBytes: 100 },
   })
   const stop = vi.fn<() => void>()

@@ -72,6 +72,7 @@ export function useCapturesPage() {
   const isInUse = (id: string) =>
     viewer.item.value?.id === id ||
     edits.isBusy(id) ||
+    items.isBurning(id) ||
     cloudActions.isSaving(id) ||
     composer.isComposing(id) ||
     sharing.item.value?.id === id ||

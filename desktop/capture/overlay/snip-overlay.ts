@@ -32,6 +32,13 @@ interface PostResult {
   message?: string
 }
 
+interface SnipPost {
+  caption: string
+  title?: string
+  /** The same in every try to post one capture. */
+  requestKey: string
+}
+
 export interface SnipOverlayOptions {
   windows: Pick<Windows, 'open' | 'displays'>
   bridge: Pick<BridgeHost, 'send'>
@@ -39,7 +46,7 @@ export interface SnipOverlayOptions {
   /** Answers nothing when the library could not take them. */
   saveEdits(screenshotId: string, edits: SnipEdits): Promise<unknown>
   /** Posts a picture's file to the feed. */
-  post(path: string, words: { caption: string; title?: string }): Promise<PostResult>
+  post(path: string, details: SnipPost): Promise<PostResult>
   tempFolder: string
   /** Gives the keyboard back to the game. */
   restoreFocus(): Promise<unknown>
@@ -60,7 +67,9 @@ const hasEdits = ({ pngBase64, title }: SnipEdits) => pngBase64 !== undefined ||
 
 export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
   const { windows, bridge, saveEdits, tempFolder } = options
-  let shown: { capture: SnipCapture; screenshotId: string | undefined; window?: AppWindow } | undefined
+  let shown:
+    | { capture: SnipCapture; screenshotId: string | undefined; requestKey: string; window?: AppWindow }
+    | undefined
 
   function close() {
     const closing = shown
@@ -75,11 +84,11 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
     void options.restoreFocus()
   }
 
-  async function post(pngBase64: string, words: { caption: string; title?: string }): Promise<PostResult> {
+  async function post(pngBase64: string, details: SnipPost): Promise<PostResult> {
     const path = join(tempFolder, `kestova-snip-${randomUUID()}.png`)
     try {
       await writeFile(path, pngBase64, 'base64')
-      return await options.post(path, words)
+      return await options.post(path, details)
     } catch (error) {
       console.warn('[capture] failed to post a snip', error)
       return { ok: false, status: 0 }
@@ -100,7 +109,7 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
   return {
     async open(capture, screenshotId) {
       close()
-      const next: typeof shown = { capture, screenshotId }
+      const next: typeof shown = { capture, screenshotId, requestKey: randomUUID() }
       shown = next
       const screen = await playerScreen(windows, options.findPlayer).catch(() => undefined)
       if (shown !== next) return
@@ -133,6 +142,7 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
         if (!asking) return { ok: false, status: 0, message: 'no capture in progress' }
         const edits = editsOf(pngBase64, title)
         const result = await post(edits.pngBase64 ?? asking.capture.pngBase64, {
+          requestKey: asking.requestKey,
           caption: optionalText.parse(caption) ?? '',
           ...(edits.title !== undefined && { title: edits.title }),
         })

@@ -36,7 +36,8 @@ const PUBLISH = 'POST /api/posts/clip/staged/:uploadId/publish'
 async function stage() {
   const id = library.getClips()[0]?.id ?? ''
   const { uploadId = '' } = await library.transfers.stageClipUpload(id)
-  return { id, uploadId, publish: (upload = uploadId) => library.transfers.publishStagedClip(upload, 'Once', 'Only') }
+  const publish = () => library.transfers.publishStagedClip(uploadId, 'Once', 'Only', undefined, undefined, 'one draft')
+  return { id, uploadId, publish }
 }
 async function postsMade() {
   const { items } = await cloud.call<{ items: { post?: { title?: string } }[] }>('GET', '/api/feed')

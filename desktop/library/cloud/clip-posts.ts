@@ -4,7 +4,7 @@ import { clipTypeOf } from '../../../shared/content-types.ts'
 import { defined } from '../../../shared/defined.ts'
 import type { LibraryClip, PostGame, ScreenshotRecord, UploadResult } from '../../../shared/records/library.ts'
 import type { OnSent } from '../../service/send-file.ts'
-import { failed } from '../../service/service-api.ts'
+import { failed, notSignedIn } from '../../service/service-api.ts'
 import type { LibraryCore } from '../library-core.ts'
 import {
   MAX_CLOUD_BYTES,
@@ -25,11 +25,13 @@ export interface PostTexts {
   posterSeconds?: number | undefined
   /** Null posts without a game; undefined leaves the choice to the clip. */
   game?: PostGame | null | undefined
+  /** The same in every try to make one post. */
+  requestKey: string
 }
 
 /** Clips and screenshots on their way into the feed. */
 export interface ClipPosts {
-  uploadScreenshot(filePath: string, texts: Pick<PostTexts, 'caption' | 'game'>): Promise<UploadResult>
+  uploadScreenshot(filePath: string, texts: Pick<PostTexts, 'caption' | 'game' | 'requestKey'>): Promise<UploadResult>
   uploadClip(filePath: string, texts: PostTexts): Promise<UploadResult>
   /** Sends the clip's file ahead, while its post is still being written. */
   stage(id: string): Promise<UploadResult>
@@ -43,14 +45,10 @@ interface StagedClip {
   id: string
   /** The file as it was sent. */
   version: string
-  /** The answer to its publishing was lost: the post may be there. */
-  isUnsure?: boolean
 }
 
-const GONE = 404
 /** The upload is still there, but the service wants something else first: a sign-in, patience. */
 const ASK_AGAIN = new Set([401, 408, 429])
-const LOST_ANSWER = new Set([0, 408, 502, 504])
 
 export interface ClipPostsParts {
   cloud: Pick<ClipCloud, 'currentCopyOf'>
@@ -61,10 +59,10 @@ export interface ClipPostsParts {
 }
 
 export function createClipPosts(
-  core: Pick<LibraryCore, 'access' | 'clips' | 'manifests'>,
+  core: Pick<LibraryCore, 'access' | 'clips' | 'ledger' | 'manifests'>,
   parts: ClipPostsParts,
 ): ClipPosts {
-  const { access, clips, manifests } = core
+  const { access, clips, ledger, manifests } = core
   const { cloud, posts, transfers, screenshots, onProgress } = parts
   const staged = new Map<string, StagedClip>()
   /** Clips that are sent ahead, until their post is published or given up. */
@@ -103,9 +101,9 @@ export function createClipPosts(
   }
 
   /** The upload to publish: a new one when the clip has changed since it was sent ahead. */
-  async function upToDate(uploadId: string, { id, version, isUnsure }: StagedClip): Promise<UploadResult> {
+  async function upToDate(uploadId: string, { id, version }: StagedClip): Promise<UploadResult> {
     const clip = clips.find(id)
-    if (isUnsure || !clip || versionOf(clip) === version) return { ok: true, status: 200, uploadId }
+    if (!clip || versionOf(clip) === version) return { ok: true, status: 200, uploadId }
     drop(uploadId)
     return send(id)
   }
@@ -118,21 +116,10 @@ export function createClipPosts(
   async function publishUpload(uploadId: string, details: PostDetails): Promise<UploadResult> {
     const answer = await posts.publish(uploadId, details)
     const { ok, status } = answer
-    const upload = staged.get(uploadId)
-    if (ok || (status === GONE && upload?.isUnsure)) {
-      staged.delete(uploadId) // used up, if only by the try whose answer was lost
-      return { ok: true, status }
-    }
-    if (status >= 400 && status < 500 && !ASK_AGAIN.has(status)) {
-      drop(uploadId)
-      return answer
-    }
-    if (upload && LOST_ANSWER.has(status)) {
-      staged.set(uploadId, { ...upload, isUnsure: true })
-      // Asked once more, the service tells whether the post is there.
-      if (!upload.isUnsure) return publishUpload(uploadId, details)
-    }
-    return { ...answer, uploadId }
+    const isRefused = status >= 400 && status < 500 && !ASK_AGAIN.has(status)
+    if (ok) staged.delete(uploadId)
+    else if (isRefused) drop(uploadId)
+    return ok || isRefused ? answer : { ...answer, uploadId }
   }
 
   async function publish(uploadId: string, texts: PostTexts): Promise<UploadResult> {
@@ -142,26 +129,33 @@ export function createClipPosts(
       const { game, ...others } = texts
       return publishUpload(uploadId, { ...others, ...gameOfPost('', game).game })
     }
+    const isSameAccount = ledger.watchAccount()
     const details = await detailsOf(clip, texts)
     const upload = await upToDate(uploadId, known)
+    if (!isSameAccount()) return notSignedIn()
     return upload.ok && upload.uploadId ? publishUpload(upload.uploadId, details) : upload
   }
 
   return {
-    async uploadScreenshot(filePath, { caption, game }) {
+    async uploadScreenshot(filePath, { caption, game, requestKey }) {
       if (!(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed('file not found')
       const screenshot = (await screenshots.list()).find((each) => each.filePath === filePath)
-      return posts.postScreenshot(filePath, { caption, ...gameOfPost(screenshot?.game ?? '', game).game })
+      return posts.postScreenshot(filePath, { caption, requestKey, ...gameOfPost(screenshot?.game ?? '', game).game })
     },
     async uploadClip(filePath, texts) {
       const clip = clips.findByPath(filePath)
       if (!clip) return failed('file not found')
+      const isSameAccount = ledger.watchAccount()
       const details = await detailsOf(clip, texts)
       const name = basename(filePath)
       return transfers.run(
         clip.id,
         MAX_DIRECT_POST_BYTES,
-        ({ file }) => posts.postClip({ path: file, name, contentType: clipTypeOf(name) }, details),
+        // The clip may have taken its time: an edit of it had to end first.
+        async ({ file }) =>
+          isSameAccount()
+            ? posts.postClip({ path: file, name, contentType: clipTypeOf(name) }, details)
+            : notSignedIn(),
         postKey(clip.id),
       )
     },

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { hashFile } from '../../files/hash-file.ts'
 import { failed } from '../../service/service-api.ts'
 import type { CloudCopies, LibraryCore } from '../library-core.ts'
@@ -9,7 +10,6 @@ import type { CloudCopyAnswer, CloudRow } from './cloud-records.ts'
 import { createLinkSearch } from './link-search.ts'
 import { manifestText } from './manifest-text.ts'
 import { createOwedCopies } from './owed-copies.ts'
-import { createSharedTasks } from './shared-tasks.ts'
 
 /** The copies of the player's clips in the cloud library: one a clip, kept as the clip is. */
 export interface ClipCloud extends CloudCopies {

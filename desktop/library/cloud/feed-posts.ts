@@ -8,6 +8,8 @@ import { apiPath, failed, reasonOf, type Answer, type ServiceApi } from '../../s
 import type { GameEvent } from './game-event.ts'
 
 export interface PostDetails extends PostGame, Partial<GameEvent> {
+  /** By which the service knows a request that is repeated: it makes one post for each. */
+  requestKey: string
   caption: string
   title?: string | undefined
   /** The frame that stands for the clip. */
@@ -28,6 +30,7 @@ export interface FeedPosts {
 }
 
 const MAX_POSTER_SECONDS = 36_000
+const LOST_ANSWER = new Set([0, 408, 502, 504])
 
 const ticketAnswer = z.object({
   uploadId: z.string().min(1),
@@ -39,7 +42,7 @@ const ticketAnswer = z.object({
 const posterTime = (seconds = Number.NaN) =>
   Number.isFinite(seconds) ? Math.round(Math.min(MAX_POSTER_SECONDS, Math.max(0, seconds)) * 1000) / 1000 : undefined
 
-const fieldsOf = ({ caption, title, posterSeconds, gameName, ...others }: PostDetails) =>
+const fieldsOf = ({ requestKey: _, caption, title, posterSeconds, gameName, ...others }: PostDetails) =>
   defined({
     caption: caption || undefined,
     title: title?.trim() || undefined,
@@ -51,10 +54,25 @@ const fieldsOf = ({ caption, title, posterSeconds, gameName, ...others }: PostDe
 const resultOf = ({ ok, status, ...answer }: Answer): UploadResult =>
   'message' in answer ? { ok, status, message: answer.message } : { ok, status }
 
-export function createFeedPosts(api: ServiceApi): FeedPosts {
+export function createFeedPosts(api: ServiceApi, accountKey: () => string | undefined): FeedPosts {
+  /** When the answer was lost, the service is asked once more: the post may be there. */
+  async function answered(
+    { requestKey }: PostDetails,
+    send: (headers: Record<string, string>) => Promise<Answer>,
+  ): Promise<UploadResult> {
+    const headers = { 'idempotency-key': requestKey }
+    const account = accountKey()
+    const answer = await send(headers)
+    const isLost = LOST_ANSWER.has(answer.status) && accountKey() === account
+    return resultOf(isLost ? await send(headers) : answer)
+  }
+
   async function post(path: string, file: FormFile, details: PostDetails): Promise<UploadResult> {
     try {
-      return resultOf(await api.postForm(path, await fileForm(file, fieldsOf(details))))
+      return await answered(details, async (headers) => {
+        const form = await fileForm(file, fieldsOf(details))
+        return api.postForm(path, { ...form, headers: { ...form.headers, ...headers } })
+      })
     } catch (error) {
       return failed(reasonOf(error, 'read error'))
     }
@@ -84,9 +102,9 @@ export function createFeedPosts(api: ServiceApi): FeedPosts {
       cancel(uploadId)
       return sent
     },
-    publish: async (uploadId, details) =>
-      resultOf(
-        await api.call('POST', apiPath`/api/posts/clip/staged/${uploadId}/publish`, { json: fieldsOf(details) }),
+    publish: (uploadId, details) =>
+      answered(details, (headers) =>
+        api.call('POST', apiPath`/api/posts/clip/staged/${uploadId}/publish`, { json: fieldsOf(details), headers }),
       ),
   }
 }

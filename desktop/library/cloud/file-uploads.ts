@@ -5,6 +5,7 @@ import { contentTypeOf, uploadTypeOf } from '../../../shared/content-types.ts'
 import { defined } from '../../../shared/defined.ts'
 import { clampTitle } from '../../../shared/moments.ts'
 import type { ScreenshotRecord, UploadResult } from '../../../shared/records/library.ts'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { fingerprint } from '../../files/file-print.ts'
 import { hashFile } from '../../files/hash-file.ts'
 import type { OnSent } from '../../service/send-file.ts'
@@ -13,7 +14,6 @@ import type { LibraryCore } from '../library-core.ts'
 import { gameNameOf, hashForUpload } from './clip-upload.ts'
 import type { CloudRecords } from './cloud-records.ts'
 import type { CloudUploads } from './cloud-upload.ts'
-import { createSharedTasks } from './shared-tasks.ts'
 
 /** Screenshots, and files that the player picked anywhere, on their way into the cloud library. */
 export interface FileUploads {

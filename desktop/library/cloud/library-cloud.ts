@@ -18,6 +18,7 @@ import { createTransferHandlers, type TransferHandlers } from './transfer-handle
 
 export interface LibraryCloudParts {
   service: ServiceApi
+  accountKey: () => string | undefined
   onUploadProgress: (progress: UploadProgress) => void
   userData: string
   originals: KeptOriginals
@@ -30,7 +31,7 @@ export function createLibraryCloud(
   core: LibraryCore,
   parts: LibraryCloudParts,
 ): { copies: ClipCloud; handlers: TransferHandlers } {
-  const { service: api, onUploadProgress, userData, originals, processing, listScreenshots } = parts
+  const { service: api, accountKey, onUploadProgress, userData, originals, processing, listScreenshots } = parts
   const { clips, ffmpegPath, ledger, now, tempFolder } = core
   const records = createCloudRecords(api)
   const uploads = createCloudUploads({ api, ffmpegPath, tempFolder, now })
@@ -63,7 +64,13 @@ export function createLibraryCloud(
         isSignedIn: api.isSignedIn,
       }),
       files: createFileUploads(core, { records, uploads, screenshots, onProgress }),
-      posts: createClipPosts(core, { cloud, posts: createFeedPosts(api), transfers, screenshots, onProgress }),
+      posts: createClipPosts(core, {
+        cloud,
+        posts: createFeedPosts(api, accountKey),
+        transfers,
+        screenshots,
+        onProgress,
+      }),
       screenshotPath: async (id) => (await listScreenshots()).find((each) => each.id === id)?.filePath,
     }),
   }

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { media } from '../../../shared/bridge/media.ts'
 import { defined } from '../../../shared/defined.ts'
@@ -41,11 +42,12 @@ function postGame(value: unknown): PostGame | null | undefined {
   return defined({ gameName: filledText(gameName), externalGameId: filledText(externalGameId) })
 }
 
-const postTexts = (caption: unknown, title: unknown, posterSeconds: unknown, game: unknown) => ({
+const postTexts = (caption: unknown, title: unknown, posterSeconds: unknown, game: unknown, requestKey: unknown) => ({
   caption: text(caption),
   title: optionalText(title),
   posterSeconds: number(posterSeconds),
   game: postGame(game),
+  requestKey: text(requestKey) || randomUUID(),
 })
 
 export interface TransferHandlersParts {
@@ -63,13 +65,11 @@ export function createTransferHandlers(parts: TransferHandlersParts): TransferHa
   const { clips, cloud, downloads, files, ledger, posts, screenshotPath } = parts
 
   return {
-    uploadScreenshot: (filePath, caption, game) =>
-      posts.uploadScreenshot(text(filePath), { caption: text(caption), game: postGame(game) }),
-    uploadClip: (filePath, caption, title, posterSeconds, game) =>
-      posts.uploadClip(text(filePath), postTexts(caption, title, posterSeconds, game)),
+    uploadScreenshot: (filePath, caption, game, requestKey) =>
+      posts.uploadScreenshot(text(filePath), postTexts(caption, undefined, undefined, game, requestKey)),
+    uploadClip: (filePath, ...texts) => posts.uploadClip(text(filePath), postTexts(...texts)),
     stageClipUpload: (id) => posts.stage(text(id)),
-    publishStagedClip: (uploadId, caption, title, posterSeconds, game) =>
-      posts.publish(text(uploadId), postTexts(caption, title, posterSeconds, game)),
+    publishStagedClip: (uploadId, ...texts) => posts.publish(text(uploadId), postTexts(...texts)),
     abandonStagedClip: (clipId, uploadId) => posts.abandon(text(clipId), optionalText(uploadId)),
     uploadClipToCloud: (id) => cloud.uploadClip(text(id)),
     uploadScreenshotToCloud: (id) => files.uploadScreenshot(text(id)),

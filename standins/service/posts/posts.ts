@@ -50,6 +50,7 @@ export function createPosts({ store, people, contentReports, now }: PostsOptions
       ),
 
     writtenBy: (author: Player) => newest(({ authorId }) => authorId === author.userId),
+    madeBy: (requestKey: string) => posts.find((post) => post.requestKey === requestKey),
     /** For those who may change or remove it: its author, and staff. */
     findToEdit(player: Player, postId: string) {
       const post = findFor(player, postId)

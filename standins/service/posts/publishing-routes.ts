@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { PLAIN_BYTES } from '../../../shared/content-types.ts'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { findExperience, findGame, games } from '../games/catalogue.ts'
 import { Refusal, forbidden } from '../http/refusal.ts'
-import { reply, route, type Route } from '../http/router.ts'
+import { reply, route, type Call, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import type { Post, PostMedia } from './records.ts'
@@ -45,6 +46,18 @@ const announcement = z.object({
 export function publishingRoutes(service: Service): Route[] {
   const { posts, clips, follows, uploads, notifications, clipMedia, settings, now } = service
 
+  const making = createSharedTasks<Post>()
+
+  /** A request that is repeated with its key, because its answer was lost, is answered with the post that it made. */
+  async function once({ player, request }: Call<string, 'player'>, make: () => Promise<Post>) {
+    const key = request.headers['idempotency-key']?.toString() ?? randomUUID()
+    const requestKey = `${player.userId} ${key}`
+    const post =
+      posts.madeBy(requestKey) ??
+      (await making.share(requestKey, async () => posts.change(await make(), { requestKey })))
+    return reply(201, postView(service, post, player))
+  }
+
   function publish(player: Player, fields: PostFields, media: readonly PostMedia[]) {
     const postId = randomUUID()
     const game =
@@ -71,7 +84,7 @@ export function publishingRoutes(service: Service): Route[] {
     const clip = clips.ownedBy(player).find(({ cloudClipId }) => cloudClipId === fields.cloudClipId)
     if (clip) clips.change(clip, { postId })
     announce(player, post)
-    return postView(service, post, player)
+    return post
   }
 
   function announce(player: Player, post: Post) {
@@ -88,15 +101,18 @@ export function publishingRoutes(service: Service): Route[] {
     }
   }
 
-  async function postFromForm(player: Player, form: FormData, kind: 'image/' | 'video/') {
-    const { file: upload, ...texts } = Object.fromEntries(form)
+  async function postFromForm(call: Call<string, 'player'>, kind: 'image/' | 'video/') {
+    const { player } = call
+    const { file: upload, ...texts } = Object.fromEntries(await call.form())
     if (!(upload instanceof File)) throw new Refusal(400, 'INVALID', 'There is no file')
     const fields = postFields.safeParse(texts)
     if (!fields.success) throw new Refusal(400, 'INVALID', fields.error.issues[0]?.message ?? 'Not valid')
     if (!isOfKind(upload.type, kind)) throw new Refusal(415, 'UNSUPPORTED', `This takes ${kind}* files`)
     if (upload.size > MAX_DIRECT_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
-    const file = await uploads.keep(player, upload)
-    return reply(201, publish(player, fields.data, [await mediaOf(file, kind, fields.data.posterSeconds)]))
+    return once(call, async () => {
+      const file = await uploads.keep(player, upload)
+      return publish(player, fields.data, [await mediaOf(file, kind, fields.data.posterSeconds)])
+    })
   }
 
   async function mediaOf(file: string, kind: 'image/' | 'video/', posterSeconds = 0): Promise<PostMedia> {
@@ -112,7 +128,7 @@ export function publishingRoutes(service: Service): Route[] {
     return clip
   }
 
-  function publishFromLibrary(player: Player, ids: readonly string[], fields: PostFields) {
+  async function publishFromLibrary(player: Player, ids: readonly string[], fields: PostFields) {
     const chosen = ids.map((id) => fromLibrary(player, id))
     const media = chosen.map(({ cloudClipId, mediaKind, file, poster, durationSec }) => ({
       mediaType: mediaKind,
@@ -124,27 +140,22 @@ export function publishingRoutes(service: Service): Route[] {
     const gameName = fields.gameName ?? chosen[0]?.gameName
     const post = publish(player, { ...fields, gameName }, media)
     for (const clip of chosen) clips.change(clip, { postId: post.postId })
-    return reply(201, post)
+    return post
   }
 
   const access = 'player'
   return [
-    route('POST /api/posts', { access, perMinute: 60 }, async ({ player, form }) =>
-      postFromForm(player, await form(), 'image/'),
-    ),
-    route('POST /api/posts/clip', { access, perMinute: 60 }, async ({ player, form }) =>
-      postFromForm(player, await form(), 'video/'),
-    ),
+    route('POST /api/posts', { access, perMinute: 60 }, (call) => postFromForm(call, 'image/')),
+    route('POST /api/posts/clip', { access, perMinute: 60 }, (call) => postFromForm(call, 'video/')),
     route('POST /api/posts/clip/staged/presign', { access, body: announcement, perMinute: 60 }, ({ player, body }) => {
       return uploads.announce(player, { ...body, purpose: 'post' })
     }),
-    route(
-      'POST /api/posts/clip/staged/:uploadId/publish',
-      { access, body: postFields },
-      async ({ player, params, body }) => {
+    route('POST /api/posts/clip/staged/:uploadId/publish', { access, body: postFields }, (call) =>
+      once(call, async () => {
+        const { player, params, body } = call
         const { file } = await uploads.complete(player, params.uploadId, 'post')
-        return reply(201, publish(player, body, [await mediaOf(file, 'video/', body.posterSeconds)]))
-      },
+        return publish(player, body, [await mediaOf(file, 'video/', body.posterSeconds)])
+      }),
     ),
     route('DELETE /api/posts/clip/staged/:uploadId', { access }, ({ player, params }) =>
       uploads.cancel(player, params.uploadId),
@@ -152,10 +163,13 @@ export function publishingRoutes(service: Service): Route[] {
     route(
       'POST /api/posts/clip/library',
       { access, body: postFields.extend({ cloudClipIds: z.array(z.string()).min(1).max(MAX_MEDIA) }) },
-      ({ player, body: { cloudClipIds, ...fields } }) => publishFromLibrary(player, cloudClipIds, fields),
+      (call) => {
+        const { cloudClipIds, ...fields } = call.body
+        return once(call, () => publishFromLibrary(call.player, cloudClipIds, fields))
+      },
     ),
-    route('POST /api/posts/clip/library/:clipId', { access, body: postFields }, ({ player, params, body }) =>
-      publishFromLibrary(player, [params.clipId], body),
+    route('POST /api/posts/clip/library/:clipId', { access, body: postFields }, (call) =>
+      once(call, () => publishFromLibrary(call.player, [call.params.clipId], call.body)),
     ),
   ]
 }

@@ -5,6 +5,8 @@ export interface Post {
   postId: string
   slug: string
   authorId: string
+  /** The key of the request that made it, behind its player's id. */
+  requestKey?: string | undefined
   createdAt: string
   title?: string | undefined
   caption?: string | undefined

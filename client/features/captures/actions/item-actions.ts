@@ -80,6 +80,7 @@ export function useItemActions({ local, cloud, viewer, edits }: ItemActionsOptio
       toast.showInfo(t('pages.captures.removed'))
     },
 
+    isBurning: burning.has,
     /** Draws the recorded camera into the clip where the player wants it now. */
     burnFacecam: (clip: LibraryClip) =>
       burning.during(clip.id, async () => {

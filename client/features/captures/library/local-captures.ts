@@ -205,15 +205,16 @@ export function useLocalCaptures() {
     reveal: (filePath: string) => void media?.reveal(filePath).catch(() => {}),
     openCaptureFolder: () => void media?.openCaptureFolder().catch(() => {}),
 
-    uploadSnip: (filePath: string, caption: string, game?: PostGame | null) =>
-      media?.uploadScreenshot(filePath, caption, game),
+    uploadSnip: (filePath: string, caption: string, game?: PostGame | null, requestKey?: string) =>
+      media?.uploadScreenshot(filePath, caption, game, requestKey),
     uploadClip: (
       filePath: string,
       caption: string,
       title?: string | null,
       posterSeconds?: number,
       game?: PostGame | null,
-    ) => media?.uploadClip(filePath, caption, title, posterSeconds, game),
+      requestKey?: string,
+    ) => media?.uploadClip(filePath, caption, title, posterSeconds, game, requestKey),
     stageClipUpload: (clipId: string) => media?.stageClipUpload(clipId),
     publishStagedClip: (
       uploadId: string,
@@ -221,7 +222,8 @@ export function useLocalCaptures() {
       title?: string | null,
       posterSeconds?: number,
       game?: PostGame | null,
-    ) => media?.publishStagedClip(uploadId, caption, title, posterSeconds, game),
+      requestKey?: string,
+    ) => media?.publishStagedClip(uploadId, caption, title, posterSeconds, game, requestKey),
     abandonStagedClip: (clipId: string, uploadId?: string) =>
       void media?.abandonStagedClip(clipId, uploadId).catch(() => {}),
     uploadClipToCloud: (clipId: string) => media?.uploadClipToCloud(clipId),

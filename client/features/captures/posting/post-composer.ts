@@ -11,7 +11,6 @@ import { type CloudClip, MAX_CLIP_SEC, MAX_POST_BYTES } from '../../../domain/cl
 import { postClipAction } from '../../../domain/posts/compose/post-clip.ts'
 import { detectedGame, type PostStatus } from '../../../domain/posts/compose/post-details.ts'
 import { usePostsApi } from '../../../domain/posts/posts-api.ts'
-import { createOnePost } from '../../../domain/posts/sent-posts.ts'
 import { type CloudActions, STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
 import type { FileEdits } from '../actions/file-edits.ts'
 import type { Questions } from '../actions/questions.ts'
@@ -102,7 +101,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
       coverSeconds: undefined,
       upload: isClip(item) ? uploads.start(item.id) : undefined,
       isPosting: false,
-      onePost: createOnePost(cloud.userId.value ?? ''),
+      requestKey: crypto.randomUUID(),
     })
     void refreshStorage()
   }
@@ -117,14 +116,17 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     else toast.showError(t('pages.captures.rename.failed'))
   }
 
-  async function send(current: CapturePost): Promise<PostOutcome> {
+  async function send(current: CapturePost, isSameUser: () => boolean): Promise<PostOutcome> {
     const { item } = current
     if (!isClip(item)) return sendScreenshot(local, item, current)
     await renaming
     current.upload ??= uploads.start(item.id)
-    const outcome = await sendClip(local, current.upload, current, () => toast.showInfo(text('stagingFallback')))
+    const outcome = await sendClip(local, current.upload, current, {
+      isSameUser,
+      onDirect: () => toast.showInfo(text('stagingFallback')),
+    })
     // The next try needs the clip there.
-    if (!outcome.ok && current.upload.state === 'failed') current.upload = uploads.start(item.id)
+    if (!outcome.ok && isSameUser() && current.upload.state === 'failed') current.upload = uploads.start(item.id)
     return outcome
   }
 
@@ -148,12 +150,13 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     const current = draft.value
     if (!current || current.isPosting) return
     const userId = cloud.userId.value
+    const isSameUser = () => userId === cloud.userId.value
     current.isPosting = true
     sending.value = [...sending.value, current.item.id]
-    const outcome = await send(current)
+    const outcome = await send(current, isSameUser)
     sending.value = sending.value.filter((id) => id !== current.item.id)
     current.isPosting = false
-    if (userId !== cloud.userId.value) return
+    if (!isSameUser()) return
     if (outcome.ok) onPosted(current)
     else onRefused(current, outcome)
   }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { UploadResult } from '../../../../shared/records/library.ts'
 import { forgetUser } from '../../../core/session/teardown.ts'
 import { clipWith } from '../test-items.ts'
-import { openPage, stored, toasts } from '../test-page.ts'
+import { openPage, signIn, stored, toasts } from '../test-page.ts'
 
 const MIB = 1024 * 1024
 const OK: UploadResult = { ok: true, status: 201 }
@@ -91,6 +91,16 @@ test('a post goes on without its composer, and comes back as it was written when
   expect(composer.draft.value?.caption).toBe('Look at this')
   await composer.post()
   expect(toasts.at(-1)).toBe('Clip posted to Kestova')
+})
+
+test('a post is not made by whoever signs in while its clip is on its way', async () => {
+  let arrive!: (answer: UploadResult) => void
+  const { calls, composer, page } = await compose({ stage: [new Promise((resolve) => (arrive = resolve))] })
+  const posting = composer.post()
+  signIn('grace')
+  arrive(STAGED)
+  await posting
+  expect([calls, page.composer.draft.value]).toEqual([['stage a'], undefined])
 })
 
 test('a composer that is closed gives its upload up, even one that arrives later', async () => {

@@ -2,7 +2,6 @@ import type { LibraryClip, ScreenshotRecord, UploadResult } from '../../../../sh
 import { itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
 import { MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
 import type { GameChoice } from '../../../domain/posts/compose/post-details.ts'
-import type { OnePost, SentTexts } from '../../../domain/posts/sent-posts.ts'
 import { STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import type { StagedUpload } from './staged-uploads.ts'
@@ -16,7 +15,8 @@ export interface CapturePost {
   coverSeconds: number | undefined
   upload: StagedUpload | undefined
   isPosting: boolean
-  readonly onePost: OnePost
+  /** By which the service knows that another try is for the same post. */
+  readonly requestKey: string
 }
 
 /** How posting ended: well, or with a text of `pages.captures.upload` or of the host that says why not. */
@@ -30,7 +30,6 @@ const textKeys: Readonly<Record<string, string>> = {
 
 const refused = (textKey: string, status = 0): PostOutcome => ({ ok: false, status, textKey })
 const OUT_OF_STORAGE = refused('outOfStorage', STATUS_NO_ROOM)
-const UNREACHABLE = refused('error')
 
 /** Only what the service says in words is for a player to read, not how the network failed. */
 const isSentence = (text: string, status: number) => status > 0 && text !== '' && !/^\s*[[{<]/.test(text)
@@ -49,24 +48,8 @@ const answered = (call: Promise<UploadResult> | undefined) => Promise.resolve(ca
 const gameOf = ({ game }: CapturePost) =>
   game && { gameName: game.name, ...(game.externalGameId && { externalGameId: game.externalGameId }) }
 
-const STATUS_TIMEOUT = 408
-const isRefusal = (status: number) =>
-  status === STATUS_NO_ROOM || (status >= 400 && status < 500 && status !== STATUS_TIMEOUT)
-/** After any other failure the post may be there all the same. */
-const isClear = (outcome: PostOutcome) => outcome.ok || isRefusal(outcome.status)
-
-/** Sends the file along with its post. */
-async function sendDirect(
-  { onePost }: CapturePost,
-  texts: SentTexts,
-  send: () => Promise<UploadResult> | undefined,
-): Promise<PostOutcome> {
-  const { post, answer } = await onePost.send(texts, async () => outcomeOf(await answered(send())), isClear)
-  return post ? { ok: true } : (answer ?? UNREACHABLE)
-}
-
-export const sendScreenshot = (local: LocalCaptures, { filePath }: ScreenshotRecord, draft: CapturePost) =>
-  sendDirect(draft, { caption: draft.caption }, () => local.uploadSnip(filePath, draft.caption, gameOf(draft)))
+export const sendScreenshot = async (local: LocalCaptures, { filePath }: ScreenshotRecord, draft: CapturePost) =>
+  outcomeOf(await answered(local.uploadSnip(filePath, draft.caption, gameOf(draft), draft.requestKey)))
 
 function reasonAgainstDirect({ fileSize }: LibraryClip, { failure }: StagedUpload): PostOutcome | undefined {
   if (failure?.message === MUTE_FAILED) return refused('muteStripFailed')
@@ -74,20 +57,21 @@ function reasonAgainstDirect({ fileSize }: LibraryClip, { failure }: StagedUploa
   return fileSize > MAX_DIRECT_POST_BYTES ? refused('stagingFailedLarge') : undefined
 }
 
-/** Publishes the clip that was sent ahead. Only when that surely made no post is the clip sent along with one. */
+/**
+ * Publishes the clip that was sent ahead. Only when that surely made no post is the clip sent along with one. Neither
+ * happens once somebody else has signed in.
+ */
 export async function sendClip(
   local: LocalCaptures,
   upload: StagedUpload,
   draft: CapturePost,
-  onDirect: () => void,
+  { isSameUser, onDirect }: { isSameUser: () => boolean; onDirect: () => void },
 ): Promise<PostOutcome> {
-  const earlier = await draft.onePost.findSent()
-  if (earlier !== null) return earlier ? { ok: true } : UNREACHABLE
   await upload.ended
   const clip = draft.item as LibraryClip
   const title = draft.includeTitle ? itemTitle(clip) : undefined
-  const texts = [draft.caption, title, draft.coverSeconds, gameOf(draft)] as const
-  if (upload.uploadId) {
+  const texts = [draft.caption, title, draft.coverSeconds, gameOf(draft), draft.requestKey] as const
+  if (upload.uploadId && isSameUser()) {
     const answer = await answered(local.publishStagedClip(upload.uploadId, ...texts))
     if (!answer || answer.ok || answer.uploadId) {
       upload.uploadId = answer?.uploadId ?? upload.uploadId
@@ -95,8 +79,8 @@ export async function sendClip(
     }
     Object.assign(upload, { state: 'failed', uploadId: undefined, failure: answer })
   }
-  const reason = reasonAgainstDirect(clip, upload)
+  const reason = isSameUser() ? reasonAgainstDirect(clip, upload) : refused('error')
   if (reason) return reason
   onDirect()
-  return sendDirect(draft, { caption: draft.caption, title }, () => local.uploadClip(clip.filePath, ...texts))
+  return outcomeOf(await answered(local.uploadClip(clip.filePath, ...texts)))
 }

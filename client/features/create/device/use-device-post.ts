@@ -2,13 +2,10 @@ import { useObjectUrl } from '@vueuse/core'
 import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { productEvents } from '../../../core/analytics/product-events.ts'
-import type { ReadResult } from '../../../core/service/page.ts'
-import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { type DevicePostFailure, MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
 import type { Post } from '../../../domain/posts/post.ts'
 import { usePostsApi } from '../../../domain/posts/posts-api.ts'
-import { createOnePost, type OnePost } from '../../../domain/posts/sent-posts.ts'
 
 const VIDEO_TYPES = new Set(['video/mp4', 'video/webm', 'video/ogg', 'video/quicktime'])
 const PICTURE_TYPES = new Set(['image/jpeg', 'image/png', 'image/gif', 'image/webp'])
@@ -25,13 +22,13 @@ const failureKeys: Readonly<Record<DevicePostFailure, string>> = {
 export function useDevicePost(onPosted: (post: Post) => void) {
   const { t } = useI18n()
   const toast = useKestovaToast()
-  const session = useAuthenticationStore()
   const { createPostFromDevice } = usePostsApi()
 
   const file = shallowRef<File>()
   const preview = useObjectUrl(file)
   const caption = ref('')
-  let onePost: OnePost | undefined
+  /** By which the service knows that another try is for the same post. */
+  let requestKey = ''
   /** Undefined while nothing is sent. */
   const percent = ref<number>()
   const isVideo = computed(() => VIDEO_TYPES.has(file.value?.type ?? ''))
@@ -42,7 +39,7 @@ export function useDevicePost(onPosted: (post: Post) => void) {
     if (isFilm && chosen.size > MAX_DIRECT_POST_BYTES) return toast.showError(t(failureKeys['too-large']))
     file.value = chosen
     caption.value = ''
-    onePost = undefined
+    requestKey = crypto.randomUUID()
   }
 
   function cancel() {
@@ -51,20 +48,10 @@ export function useDevicePost(onPosted: (post: Post) => void) {
 
   const onProgress = (share: number) => (percent.value = Math.round(share * 100))
 
-  async function send(chosen: File): Promise<ReadResult<Post, DevicePostFailure>> {
-    onePost ??= createOnePost(session.currentUser?.userId ?? '')
-    const { post: sent, answer } = await onePost.send(
-      { caption: caption.value },
-      () => createPostFromDevice(chosen, caption.value, onProgress),
-      ({ status }) => status !== 'error',
-    )
-    return sent ? { status: 'ok', data: sent } : (answer ?? { status: 'error' })
-  }
-
   async function post() {
     if (!file.value || percent.value !== undefined) return
     percent.value = 0
-    const answer = await send(file.value)
+    const answer = await createPostFromDevice(file.value, caption.value, onProgress, requestKey)
     percent.value = undefined
     if (answer.status !== 'ok') return toast.showError(t(failureKeys[answer.status]))
     productEvents.postPublished('device', isVideo.value ? 1 : 0)
