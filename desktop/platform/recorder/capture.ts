@@ -48,6 +48,11 @@ export interface CaptureCut extends PictureCut {
   /** What was heard meanwhile, with the times of the same clock. */
   sound(): Promise<Buffer>
   startTimeEpoch: number
+  /**
+   * To be asked once the parts are read. When the pictures ended before the cut did, because the game's window closed,
+   * this is one of the same length that ends with them.
+   */
+  earlier(): CaptureCut | undefined
 }
 
 export interface RunningCapture {
@@ -186,24 +191,31 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     run.onLost(error)
   })
 
+  function cutUntil(endMs: number, pastMs: number): CaptureCut | undefined {
+    const isComing = isSeeing
+    let seenUntilMs = endMs
+    async function catchUpPictures() {
+      await catchUp(() => !isSeeing || (pictures.span?.endMs ?? endMs) >= endMs)
+      if (isComing) seenUntilMs = pictures.span?.endMs ?? endMs
+    }
+    const cut = pictures.cut(endMs - pastMs, catchUpPictures())
+    if (!cut) return undefined
+    return {
+      ...cut,
+      startTimeEpoch: zeroMs + cut.startMs,
+      async sound() {
+        await catchUp(() => tools.size === 0 || (sounds.endMs ?? 0) >= endMs)
+        return sounds.cut(cut.startMs, endMs)
+      },
+      earlier: () => (seenUntilMs < endMs ? cutUntil(seenUntilMs, pastMs) : undefined),
+    }
+  }
+
   return {
     cut(pastMs) {
       const nowMs = Date.now() - zeroMs
       const seenUntilMs = pictures.span?.endMs ?? 0
-      const endMs = isSeeing || nowMs - seenUntilMs > MAX_BEHIND_MS ? nowMs : seenUntilMs
-      const cut = pictures.cut(
-        endMs - pastMs,
-        catchUp(() => !isSeeing || (pictures.span?.endMs ?? endMs) >= endMs),
-      )
-      if (!cut) return undefined
-      return {
-        ...cut,
-        startTimeEpoch: zeroMs + cut.startMs,
-        async sound() {
-          await catchUp(() => !isSeeing || (sounds.endMs ?? 0) >= endMs)
-          return sounds.cut(cut.startMs, endMs)
-        },
-      }
+      return cutUntil(isSeeing || nowMs - seenUntilMs > MAX_BEHIND_MS ? nowMs : seenUntilMs, pastMs)
     },
     stop,
   }

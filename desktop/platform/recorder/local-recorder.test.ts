@@ -158,14 +158,20 @@ test('a recording follows its window to another size, and keeps what it has when
   await sleep(2_000)
   await execute('wmctrl', ['-r', 'Small', '-e', '0,50,50,640,480'])
   await sleep(4_000)
+  const { stdout: tool } = await execute('pgrep', ['-P', String(process.pid), '-f', 'x11grab'])
+  process.kill(Number(tool), 'SIGSTOP') // as on a machine that is too busy
   player.kill()
   await sleep(300)
-  const replay = await save('clip', 5_000)
-  // The last frames before the window closed may be missing where the machine is busy.
-  expect(replay?.duration).toBeGreaterThan(4_400)
+  const saving = save('clip', 5_000)
+  await sleep(200)
+  process.kill(Number(tool), 'SIGCONT')
+  const replay = await saving
+  expect(replay?.duration).toBeGreaterThanOrEqual(5_000)
   expect(replay?.duration).toBeLessThan(5_600)
 
   const pictures = await execute(ffmpeg, ['-i', replay?.filePath ?? '', '-vf', 'showinfo', '-an', '-f', 'null', '-'])
+  const times = [...pictures.stderr.matchAll(/ pts_time:(\S+)/g)].map(([, seconds]) => Number(seconds))
+  expect(times.at(-1)).toBeGreaterThan(4.9)
   const sizes = [...pictures.stderr.matchAll(/ s:(\d+x\d+) /g)].map(([, size]) => size)
   expect([...new Set(sizes)]).toEqual(['320x240', '640x480'])
 })

@@ -5,7 +5,7 @@ import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import { argList } from '../../media/tool/arg-list.ts'
 import { startProcess } from '../../processes/start-process.ts'
 import { NOTHING_SEEN, type Replay } from '../game-platform.ts'
-import type { RunningCapture } from './capture.ts'
+import type { CaptureCut, RunningCapture } from './capture.ts'
 import { TICKS_PER_MS } from './transport-stream.ts'
 
 /** With its usual short queue the tool mostly sleeps when it reads two inputs. */
@@ -26,7 +26,23 @@ export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOp
   const cut = capture.cut(pastMs)
   if (!cut) throw new Error(NOTHING_SEEN)
   const unfinished = `${output}.part`
-  const sound = `${output}.sound`
+  try {
+    await writeClip(ffmpegPath, cut, unfinished)
+    const earlier = cut.earlier()
+    if (earlier) await writeClip(ffmpegPath, earlier, unfinished)
+    const seconds = await readMp4Duration(unfinished)
+    if (!seconds) throw new Error('the clip came out empty')
+    await rename(unfinished, output)
+    const { startTimeEpoch } = earlier ?? cut
+    return { filePath: output, duration: Math.round(seconds * 1000), startTimeEpoch: Math.round(startTimeEpoch) }
+  } catch (error) {
+    await rm(unfinished, { force: true })
+    throw error
+  }
+}
+
+async function writeClip(ffmpegPath: string, cut: CaptureCut, file: string) {
+  const sound = `${file}.sound`
   const start = (cut.startTicks / TICKS_PER_MS / 1000).toFixed(6)
   const signal = AbortSignal.timeout(SAVE_TIMEOUT_MS)
   const tool = startProcess(ffmpegPath, [
@@ -35,7 +51,7 @@ export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOp
     ...streamInput(sound),
     ...argList`-map 0 -map 1 -c copy`,
     // Pictures before time zero stay in the file, which a clip needs to begin between two keyframes, but aren't shown.
-    ...argList`-avoid_negative_ts disabled -output_ts_offset -${start} -movflags +faststart -f mp4 ${unfinished}`,
+    ...argList`-avoid_negative_ts disabled -output_ts_offset -${start} -movflags +faststart -f mp4 ${file}`,
   ])
   try {
     let complaint = ''
@@ -48,13 +64,8 @@ export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOp
     }
     const [[code]] = await Promise.all([ended, feed()])
     if (code !== 0) throw new Error(complaint || `the media tool ended with ${code}`)
-    const seconds = await readMp4Duration(unfinished)
-    if (!seconds) throw new Error('the clip came out empty')
-    await rename(unfinished, output)
-    return { filePath: output, duration: Math.round(seconds * 1000), startTimeEpoch: Math.round(cut.startTimeEpoch) }
   } catch (error) {
     tool.kill('SIGKILL')
-    await rm(unfinished, { force: true })
     throw error
   } finally {
     cut.release()
