@@ -8,10 +8,10 @@ import { createObsBridge } from '../streams/obs/obs-bridge.ts'
 import { createObsCredentialStore } from '../streams/obs/obs-credentials.ts'
 import { createObsHandlers } from '../streams/obs/obs-handlers.ts'
 import { readObsWebSocketConfig } from '../streams/obs/obs-settings.ts'
+import { createStreamSessions } from '../streams/sessions/stream-sessions.ts'
 import { createFoundRecordings } from '../streams/vods/found-recordings.ts'
 import { createRecordingImport } from '../streams/vods/recording-import.ts'
 import { createStreamNotes } from '../streams/vods/stream-notes.ts'
-import { noStreamSessions } from '../streams/vods/stream-sessions.ts'
 import { createVodCoordinator } from '../streams/vods/vod-coordinator.ts'
 import { createVodHandlers } from '../streams/vods/vod-handlers.ts'
 import type { Host } from './host.ts'
@@ -33,7 +33,7 @@ export function createStreamsPart(
 ) {
   const { app, bridge, notices, secrets } = runtime
   const { userData } = app.folders
-  const sessions = noStreamSessions
+  const sessions = createStreamSessions({ userData, killCounts: () => settings.get('autoClipKillCounts') })
   const { journal, twitchImports } = sessions
   const notify = (body: string) => notices.show({ title: 'Kestova', body })
   const refreshLibrary = () => void library.onClipWritten()

@@ -11,6 +11,8 @@ export type KillCounts = Readonly<Record<string, number>>
 
 export const KILL_COUNTS = [1, 2, 3, 4] as const
 export const DEFAULT_KILL_COUNT = 3
+/** Ace-eligible kills in one round. */
+export const ACE_KILLS = 5
 
 /** Recognised from any game's events, so no event of the title needs to stand for them. */
 const recognisedKinds: ReadonlySet<MomentCategory> = new Set([

@@ -1,3 +1,4 @@
+import { ACE_KILLS } from '../../../shared/game-events/triggers.ts'
 import {
   clipScore,
   clutchSizeOf,
@@ -7,8 +8,6 @@ import {
   type MomentContext,
 } from '../../../shared/moments.ts'
 
-/** Ace-eligible kills in one round. */
-const ACE_KILLS = 5
 const KILL_CATEGORIES: ReadonlySet<MomentCategory> = new Set(['kill', 'multikill', 'ace'])
 
 /** A moment of play with its time in epoch milliseconds. */

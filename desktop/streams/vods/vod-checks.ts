@@ -16,20 +16,18 @@ export const cutPlan = z
   .object({ points: z.array(z.number()).max(MAX_CUT_POINTS), removed: z.array(z.boolean()) })
   .refine(({ points, removed }) => removed.length === points.length + 1 && isRising(points))
 
+/** Null where no camera is to be seen. */
+export const cameraRegion = z
+  .unknown()
+  .refine((region) => region === null || isValidRegion(region))
+  .transform((region) => {
+    if (!isValidRegion(region)) return null
+    const { x, y, w, h } = region
+    return { x, y, w, h }
+  })
+
 export const cameraTrack = z
-  .array(
-    z.object({
-      offsetMs: z.number(),
-      region: z
-        .unknown()
-        .refine((region) => region === null || isValidRegion(region))
-        .transform((region) => {
-          if (!isValidRegion(region)) return null
-          const { x, y, w, h } = region
-          return { x, y, w, h }
-        }),
-    }),
-  )
+  .array(z.object({ offsetMs: z.number(), region: cameraRegion }))
   .max(5000)
   .refine((track: readonly RegionSpan[]) => isRising(track.map(({ offsetMs }) => offsetMs)))
 

@@ -1,0 +1,108 @@
+import { appendFileSync, mkdirSync, readdirSync } from 'node:fs'
+import { readFile, unlink } from 'node:fs/promises'
+import { join } from 'node:path'
+import { messageOf } from '../../../shared/message-of.ts'
+import { whileLocked } from '../../files/move-file.ts'
+import type { JournaledStream, StreamJournal } from '../vods/stream-sessions.ts'
+import { type JournalLine, parseJournal } from './journal-lines.ts'
+
+const FOLDER = 'stream-sessions'
+/** A stream that is taken up again after a lost connection has a file for each part. */
+const FILE_NAME = /^(.+)-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z\.ndjson$/
+
+type LineOf<Kind extends JournalLine['t']> = Extract<JournalLine, { t: Kind }>
+
+/** A stream as its journal tells it; everything in the order in which it happened. */
+export interface JournalSession extends JournaledStream {
+  moments: readonly LineOf<'m'>[]
+  games: readonly LineOf<'g'>[]
+  facecam: readonly LineOf<'c'>[]
+}
+
+export interface StoredStreamJournal extends StreamJournal {
+  list(): Promise<JournalSession[]>
+  read(sessionClientId: string): Promise<JournalSession | undefined>
+  remove(sessionClientId: string): Promise<void>
+}
+
+const inOrder = <Line extends { atMs: number }>(entries: readonly Line[]) => entries.toSorted((a, b) => a.atMs - b.atMs)
+
+function sessionOf(sessionClientId: string, lines: readonly JournalLine[]): JournalSession {
+  const all = <Kind extends JournalLine['t']>(kind: Kind) =>
+    lines.filter((line): line is LineOf<Kind> => line.t === kind)
+  const starts = all('start').map(({ startedMs }) => startedMs)
+  return {
+    sessionClientId,
+    startedMs: starts.length > 0 ? Math.min(...starts) : null,
+    endedMs: all('end').at(-1)?.endedMs ?? null,
+    moments: inOrder(all('m')),
+    games: inOrder(all('g')),
+    facecam: inOrder(all('c')),
+  }
+}
+
+async function readSession(sessionClientId: string, paths: readonly string[]) {
+  const texts = await Promise.all(paths.map((path) => readFile(path, 'utf8').catch(() => '')))
+  return sessionOf(sessionClientId, texts.flatMap(parseJournal))
+}
+
+export function createStreamJournal({ userData }: { userData: string }): StoredStreamJournal {
+  const folder = join(userData, FOLDER)
+  let open: { sessionClientId: string; path: string } | undefined
+
+  /** By session, each one's oldest first. */
+  function files(): ReadonlyMap<string, string[]> {
+    const found = new Map<string, string[]>()
+    try {
+      for (const name of readdirSync(folder).toSorted()) {
+        const sessionClientId = FILE_NAME.exec(name)?.[1]
+        if (sessionClientId === undefined) continue
+        found.set(sessionClientId, [...(found.get(sessionClientId) ?? []), join(folder, name)])
+      }
+    } catch {
+      // There was no stream yet.
+    }
+    return found
+  }
+
+  /** At once, so that a crash loses nothing. */
+  function write(line: object) {
+    if (!open) return
+    try {
+      mkdirSync(folder, { recursive: true })
+      appendFileSync(open.path, `${JSON.stringify(line)}\n`)
+    } catch (error) {
+      console.warn(`[vod] could not write to journal ${open.path}: ${messageOf(error)}`)
+    }
+  }
+
+  return {
+    start(sessionClientId, startedMs) {
+      if (open?.sessionClientId === sessionClientId) return
+      const openedAt = new Date().toISOString().replaceAll(/[:.]/g, '-')
+      open = { sessionClientId, path: join(folder, `${sessionClientId}-${openedAt}.ndjson`) }
+      write({ t: 'start', startedMs })
+      console.log(`[vod] journal opened for session ${sessionClientId}`)
+    },
+    stop(endedMs) {
+      write({ t: 'end', endedMs })
+      open = undefined
+    },
+    activeSessionId: () => open?.sessionClientId ?? null,
+    record: (moment) => write({ t: 'm', ...moment }),
+    recordGame: (game) => write({ t: 'g', ...game }),
+    recordFacecam: (change) => write({ t: 'c', ...change }),
+    list: () => Promise.all([...files()].map(([sessionClientId, paths]) => readSession(sessionClientId, paths))),
+    async read(sessionClientId) {
+      const paths = files().get(sessionClientId)
+      return paths && readSession(sessionClientId, paths)
+    },
+    async remove(sessionClientId) {
+      if (open?.sessionClientId === sessionClientId) open = undefined
+      for (const path of files().get(sessionClientId) ?? [])
+        await whileLocked(() => unlink(path)).catch((error: unknown) =>
+          console.warn(`[vod] could not remove journal ${path}: ${messageOf(error)}`),
+        )
+    },
+  }
+}
