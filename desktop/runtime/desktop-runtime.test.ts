@@ -299,6 +299,7 @@ test('a hidden window keeps its page, or opens it again, and comes back at its p
   await page.close() // as its user would
   await hidden
   const again = await pageAt('/settings?tab=capture#top')
+  await again.waitForLoadState()
   expect(await again.evaluate('({ ...sessionStorage })')).toEqual({ draft: 'half a sign-in' })
   await again.evaluate('sessionStorage.clear()')
   await again.reload()
@@ -317,6 +318,19 @@ test('a hidden window keeps its page, or opens it again, and comes back at its p
   await window.close()
   expect(window.isClosed).toBe(true)
   runtime.windows.decideClose('main', () => 'close')
+})
+
+test('a window without a frame is sized by the edges of its page, unless it fills the screen', async () => {
+  const { window, page } = await openWindow({ frameless: true, minWidth: 300, minHeight: 200 })
+  async function cursorAtEdge() {
+    await page.mouse.move(100, 100)
+    await page.mouse.move((await page.evaluate<number>('innerWidth')) - 2, 100)
+    return page.evaluate('document.documentElement.style.cursor')
+  }
+  expect(await cursorAtEdge()).toBe('ew-resize')
+  await window.maximize()
+  expect(await cursorAtEdge()).toBe('')
+  await window.close()
 })
 
 test('a window that waits for its slow page still opens at its place', async () => {

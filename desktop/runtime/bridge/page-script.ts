@@ -90,6 +90,7 @@ interface Page {
   innerWidth: number
   innerHeight: number
   devicePixelRatio: number
+  screen: { availWidth: number; availHeight: number }
   addEventListener(name: string, listener: (event: PageEvent) => void, capture?: boolean): void
   getComputedStyle(element: PageElement): { getPropertyValue(name: string): string }
 }
@@ -216,14 +217,15 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
     }
     return false
   }
-  // Its edges can be pulled; -1 is the left or upper one, 1 the right or lower one.
+  // Its edges can be pulled; -1 is the left or upper one, 1 the right or lower one. At the edges of a full screen lie
+  // what the page has there, such as its scroll bar, and the upper one moves the window.
   const EDGE_PIXELS = 5
-  const edgeAt = (place: number, length: number) =>
-    !setup.hasOwnEdges ? 0 : place < EDGE_PIXELS ? -1 : place >= length - EDGE_PIXELS ? 1 : 0
-  const edgesAt = (event: PageEvent): Edges => [
-    edgeAt(event.clientX, page.innerWidth),
-    edgeAt(event.clientY, page.innerHeight),
-  ]
+  const edgeAt = (place: number, length: number) => (place < EDGE_PIXELS ? -1 : place >= length - EDGE_PIXELS ? 1 : 0)
+  const edgesAt = (event: PageEvent): Edges => {
+    const fillsScreen = page.outerWidth >= page.screen.availWidth && page.outerHeight >= page.screen.availHeight
+    if (!setup.hasOwnEdges || fillsScreen) return [0, 0]
+    return [edgeAt(event.clientX, page.innerWidth), edgeAt(event.clientY, page.innerHeight)]
+  }
   let drag: { x: number; y: number; edges: Edges } | undefined
   const pull = (phase: 'begin' | 'move', event: PageEvent) => {
     if (drag) tell({ kind: 'drag', phase, x: event.screenX - drag.x, y: event.screenY - drag.y, edges: drag.edges })
