@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
+import { type Corner, normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import { colorAt, loudnessOf, makeClip } from '../../media/test/clips.ts'
 import { probeStreams } from '../../media/tool/probe-streams.ts'
@@ -10,14 +10,17 @@ import { createPlayer, ffmpeg, filesBelow, type Player } from '../test/library-f
 import { createClipCameras, type ClipCameras } from './clip-cameras.ts'
 
 const NAME = 'kestova-clip-1700000000000.mp4'
-const corner = [280, 160] as const
+const bottomRight = [280, 160] as const
+const topLeft = [40, 20] as const
 
 let player: Player
 let library: ClipLibrary
 let keepsSeparateTrack = true
+let corner: Corner = 'bottom-right'
 
 beforeEach(() => {
   keepsSeparateTrack = true
+  corner = 'bottom-right'
   player = createPlayer()
   library = player.open()
 })
@@ -41,7 +44,7 @@ async function captured() {
   await library.start()
   const cameras: ClipCameras = createClipCameras(library, {
     ffmpegPath: () => ffmpeg,
-    layout: () => normalizeFacecamLayout(undefined),
+    layout: () => ({ ...normalizeFacecamLayout(undefined), corner }),
     keepsSeparateTrack: () => keepsSeparateTrack,
     borderPicturePath: () => undefined,
   })
@@ -52,12 +55,12 @@ test('the camera goes into a clip and out of it again, across a trim and a mute'
   const { path, cameras, id } = await captured()
   const burn = () => cameras.handlers.burn({ clipId: id })
   expect(await burn()).toEqual({ ok: true, output: path })
-  expect([colorAt(path, 1), colorAt(path, 1, ...corner)]).toEqual(['red', 'lime'])
+  expect([colorAt(path, 1), colorAt(path, 1, ...bottomRight)]).toEqual(['red', 'lime'])
   expect(library.getClips()[0]).toMatchObject({ facecamInClip: true })
 
   expect(await library.trimClip(id, 1.5, 4)).toMatchObject({ ok: true })
   expect(await burn()).toMatchObject({ ok: true })
-  expect([colorAt(path, 0.2), colorAt(path, 0.2, ...corner), colorAt(path, 1, ...corner)]).toEqual([
+  expect([colorAt(path, 0.2), colorAt(path, 0.2, ...bottomRight), colorAt(path, 1, ...bottomRight)]).toEqual([
     'red',
     'lime',
     'yellow',
@@ -66,18 +69,27 @@ test('the camera goes into a clip and out of it again, across a trim and a mute'
 
   await library.setClipMuted(id, true)
   expect(await library.removeClipCamera(id)).toEqual({ ok: true, clipId: id })
-  expect([colorAt(path, 0.2, ...corner), colorAt(path, 1, ...corner)]).toEqual(['red', 'blue'])
+  expect([colorAt(path, 0.2, ...bottomRight), colorAt(path, 1, ...bottomRight)]).toEqual(['red', 'blue'])
   expect((await probeStreams(ffmpeg, path))?.streams).toHaveLength(1)
   expect(await library.removeClipCamera(id)).toEqual({ ok: false, message: 'no camera to remove' })
 
   await library.setClipMuted(id, false)
   expect(await burn()).toMatchObject({ ok: true })
-  expect([colorAt(path, 1), colorAt(path, 1, ...corner)]).toEqual(['blue', 'yellow'])
+  expect([colorAt(path, 1), colorAt(path, 1, ...bottomRight)]).toEqual(['blue', 'yellow'])
   expect(loudnessOf(path, 440)).toBeCloseTo(1, 1)
   expect(await readMp4Duration(path)).toBeCloseTo(2.5, 1)
   expect(filesBelow(player.folders.clips)).toEqual([`.originals/${NAME}`, NAME])
   expect(await library.revertClip(id)).toMatchObject({ ok: true })
-  expect([colorAt(path, 1, ...corner), await readMp4Duration(path)]).toEqual(['red', 4])
+  expect([colorAt(path, 1, ...bottomRight), await readMp4Duration(path)]).toEqual(['red', 4])
+})
+
+test('the camera moves to where the player wants it now', async () => {
+  const { path, cameras, id } = await captured()
+  for (const next of ['bottom-right', 'top-left'] as const) {
+    corner = next
+    expect(await cameras.handlers.burn({ clipId: id })).toMatchObject({ ok: true })
+  }
+  expect([colorAt(path, 1, ...topLeft), colorAt(path, 1, ...bottomRight)]).toEqual(['lime', 'red'])
 })
 
 test('a burn ends with its clip', async () => {
@@ -94,7 +106,7 @@ test('without kept recordings a new clip gets the camera for good', async () => 
   keepsSeparateTrack = false
   const { path, track, cameras, manifest } = await captured()
   expect(await cameras.burnAfterCapture(manifest, path)).toBe(true)
-  expect([colorAt(path, 1), colorAt(path, 1, ...corner), existsSync(track)]).toEqual(['red', 'lime', false])
+  expect([colorAt(path, 1), colorAt(path, 1, ...bottomRight), existsSync(track)]).toEqual(['red', 'lime', false])
   expect(player.records.manifests.read(path)?.tracks).toEqual({})
   expect([filesBelow(player.folders.clips), library.getClips()[0]?.processing]).toEqual([[NAME], undefined])
 })
@@ -104,8 +116,8 @@ test('a trim during the burn after a capture costs neither the trim nor the came
   const { path, track, cameras, manifest, id } = await captured()
   const [isBurned, trim] = await Promise.all([cameras.burnAfterCapture(manifest, path), library.trimClip(id, 1, 3)])
   expect([isBurned, trim]).toEqual([false, { ok: true, clipId: id }])
-  expect([colorAt(path, 0.5, ...corner), await readMp4Duration(path)]).toEqual(['red', 2])
+  expect([colorAt(path, 0.5, ...bottomRight), await readMp4Duration(path)]).toEqual(['red', 2])
   expect([existsSync(track), library.getClips()[0]?.hasOriginal]).toEqual([true, true])
   expect(await cameras.handlers.burn({ clipId: id })).toMatchObject({ ok: true })
-  expect([colorAt(path, 0.5, ...corner), colorAt(path, 1.5, ...corner)]).toEqual(['lime', 'yellow'])
+  expect([colorAt(path, 0.5, ...bottomRight), colorAt(path, 1.5, ...bottomRight)]).toEqual(['lime', 'yellow'])
 })

@@ -50,10 +50,7 @@ function parseJson(text: string): unknown {
 }
 
 const tokenAnswer = z.object({
-  data: z
-    .object({ videoPlaybackAccessToken: z.unknown() })
-    .nullish()
-    .catch(undefined),
+  data: z.object({ videoPlaybackAccessToken: z.unknown() }).nullish().catch(undefined),
   errors: z.array(z.unknown()).catch([]),
 })
 const playbackToken = z.object({ value: z.string(), signature: z.string() })
@@ -74,10 +71,7 @@ async function fetchPlaybackToken({ graphqlUrl, clientId }: TwitchAddresses, vid
   if (!answer) throw new TwitchVodError('network', 'playback token was not JSON')
   const given = answer.data?.videoPlaybackAccessToken
   if (!given && answer.errors.length > 0)
-    throw new TwitchVodError(
-      'network',
-      `playback token request failed: ${JSON.stringify(answer.errors).slice(0, 200)}`,
-    )
+    throw new TwitchVodError('network', `playback token request failed: ${JSON.stringify(answer.errors).slice(0, 200)}`)
   const { data: token } = playbackToken.safeParse(given)
   if (!token) throw new TwitchVodError('gone', `Twitch has no video ${videoId}`)
   if (restriction.safeParse(parseJson(token.value)).success)
