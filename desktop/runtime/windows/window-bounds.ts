@@ -1,4 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import type { Protocol } from '../browser/devtools.ts'
 import type { Display, Rectangle, WindowOptions } from '../runtime.ts'
 import type { NewPage } from './page-session.ts'
@@ -33,6 +34,7 @@ export interface WindowBounds {
 
 const SETTLE_MS = 1000
 const SETTLE_STEP_MS = 25
+const STEADY_LOOKS = 3
 
 /** The window that the browser has just opened for a page. */
 export async function windowAround(page: NewPage): Promise<BrowserWindow> {
@@ -47,6 +49,21 @@ async function ask({ page, windowId }: BrowserWindow) {
 
 export const setBrowserBounds = ({ page, windowId }: BrowserWindow, bounds: Changes) =>
   page.browser.devtools.send('Browser.setWindowBounds', { windowId, bounds })
+
+/**
+ * A window that was minimised as soon as it opened does not listen at once, and when it first shows, the window manager
+ * moves it to a place of its own. Asks until it stays where it belongs.
+ */
+async function insist(window: BrowserWindow, wanted: Changes) {
+  const deadline = Date.now() + SETTLE_MS
+  for (let looks = 0; looks < STEADY_LOOKS && Date.now() < deadline; looks += 1) {
+    await delay(SETTLE_STEP_MS)
+    const now = await ask(window)
+    if (isDeepStrictEqual({ ...now, ...wanted }, now)) continue
+    looks = -1
+    await setBrowserBounds(window, wanted)
+  }
+}
 
 export function createWindowBounds(
   { x, y, width, height }: WindowOptions,
@@ -101,13 +118,9 @@ export function createWindowBounds(
     async place(window) {
       const area = isPlaced ? undefined : mainScreen(await displays())?.workArea
       const { x: left, y: top, ...size } = area ? fittedInto(area, normal) : normal
-      const deadline = Date.now() + SETTLE_MS
-      await setBrowserBounds(window, { left, top, ...size })
-      // One that was minimised as soon as it opened does not listen at once.
-      while ((await ask(window)).width === 1 && Date.now() < deadline) {
-        await delay(SETTLE_STEP_MS)
-        await setBrowserBounds(window, { left, top, ...size })
-      }
+      const wanted = { left, top, ...size }
+      await setBrowserBounds(window, wanted)
+      if ((await ask(window)).width === 1) await insist(window, wanted)
       isPlaced = true
     },
   }
