@@ -1,4 +1,4 @@
-import type { FrameRegion, GameSpan, RegionSpan, VodSegment } from './records/vod.ts'
+import type { FrameRegion, GameSpan, RegionSpan, VodRecord, VodSegment } from './records/vod.ts'
 
 /** Times on a stream recording, whose files are laid end to end although the stream may have paused between them. */
 
@@ -117,6 +117,22 @@ export function gameSpansFromStart(segments: Segments, samples: readonly GameSam
     if (sample.gameName && sample.gameName !== changes.at(-1)?.gameName) changes.push(sample)
   const spans = onTimeline(segments, changes, ({ gameName: name }, offsetMs) => ({ offsetMs, name }))
   return compactGames(spans.map((span, index) => (index === 0 ? { ...span, offsetMs: 0 } : span)))
+}
+
+/** Recordings of earlier versions name their games without telling when each was played; their moments can tell. */
+function gamesOfMoments({ moments, gameNames }: VodRecord): GameSpan[] {
+  const played = moments.toSorted((a, b) => a.offsetMs - b.offsetMs).filter(({ owGameId }) => owGameId)
+  const gameIds = [...new Set(played.map(({ owGameId }) => owGameId))]
+  if (gameIds.length < 2 || gameIds.length !== gameNames.length) return []
+  const spans = played.map(({ owGameId, offsetMs }) => ({ offsetMs, name: gameNames[gameIds.indexOf(owGameId)] ?? '' }))
+  return compactGames(spans.map((span, index) => (index === 0 ? { ...span, offsetMs: 0 } : span)))
+}
+
+/** What was played when. */
+export function vodGameSpans(vod: VodRecord): GameSpan[] {
+  if (vod.games && vod.games.length > 0) return compactGames(vod.games)
+  const [name, ...others] = vod.gameNames
+  return name && others.length === 0 ? [{ offsetMs: 0, name }] : gamesOfMoments(vod)
 }
 
 const spanAt = <Span extends { offsetMs: number }>(spans: readonly Span[], atSec: number): Span | undefined =>

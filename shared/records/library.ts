@@ -129,6 +129,9 @@ export interface LibrarySummary {
   totalClips: number
 }
 
+/** As many can be joined to one clip. */
+export const MAX_JOINED_SECTIONS = 100
+
 export interface TrimSection {
   startSec: number
   endSec: number

@@ -90,11 +90,17 @@ export interface VodMoment {
   context?: MomentContext
 }
 
+export const MAX_VOD_PINS = 200
+/** Of a moment or pin, in UTF-16 units. */
+export const MAX_MOMENT_LABEL = 24
+
 export interface VodPin {
   id: string
   offsetSec: number
   label?: string
 }
+
+export const MAX_CUT_POINTS = 500
 
 /** The points split a recording into one piece more than there are points; each piece is kept or removed. */
 export interface CutPlan {

@@ -7,7 +7,9 @@ export type {
   LightboxEvents,
   LightboxProps,
   Progress,
+  SectionsRequest,
   TrimRequest,
+  TwitchLink,
 } from './lightbox.ts'
 export { nextUserMarker, userMarkersOf } from './markers/use-clip-markers.ts'
 export { default as MediaLightbox } from './MediaLightbox.vue'
@@ -23,4 +25,5 @@ export { useFilmstripTiles } from './timeline/use-filmstrip-tiles.ts'
 export { useScrubPointer } from './timeline/use-scrub-pointer.ts'
 export { default as KestovaTour } from './tour/KestovaTour.vue'
 export { isTourSeen, markTourSeen, shouldShowTour, type TourStep } from './tour/tour-seen.ts'
+export type { CutSection, IndexedSection } from './vod/cut-sections.ts'
 export { navigateWithTransition } from './view-transition.ts'

@@ -1,7 +1,10 @@
+import type { ClipExportTarget, ClipsExportRequest } from '../../../shared/bridge/exports.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import type { GameArt } from '../../domain/captures/game-art.ts'
 import type { LibraryItem } from '../../domain/captures/items.ts'
 import type { ShareResult } from '../../domain/cloud/sharing/clip-share-api.ts'
+import type { TwitchStatus } from '../../domain/integrations/integrations-api.ts'
+import type { IndexedSection } from './vod/cut-sections.ts'
 
 /** The edits of a clip's file that take a while. */
 export type FileEdit = 'mute' | 'mic' | 'revert' | 'camera-remove' | 'camera-add' | 'trim' | 'sections'
@@ -47,6 +50,13 @@ export interface LightboxProps {
   /** Puts the item into the cloud when it is shared; answers its id there, or null after telling why not. */
   ensureCloud?: ((item: LibraryItem) => Promise<string | null | undefined>) | undefined
   exportProgress?: Progress | undefined
+  /** How the player's Twitch account is linked; missing where streams are not followed. */
+  twitch?: TwitchLink | undefined
+}
+
+export type TwitchLink = TwitchStatus & {
+  /** False when Twitch keeps none of the player's streams. */
+  pastBroadcastsAvailable?: boolean | null
 }
 
 export interface TrimRequest {
@@ -55,12 +65,15 @@ export interface TrimRequest {
   endSec: number
 }
 
-export type ExportTarget = 'premiere' | 'resolve' | 'aftereffects' | 'capcut'
+/** Some of a stream recording's sections; each becomes a clip of its own unless they are joined. */
+export interface SectionsRequest {
+  item: LibraryClip
+  sections: readonly IndexedSection[]
+}
 
-export interface ExportRequest {
-  clipId: string
-  moments: 'all' | 'gep' | 'twitch' | { ids: readonly string[] }
-  target: ExportTarget
+export type ExportTarget = ClipExportTarget
+
+export interface ExportRequest extends ClipsExportRequest {
   /** False writes the file alone, without opening the program. */
   launch?: false
 }
@@ -85,6 +98,13 @@ export interface LightboxEvents {
   captions: [clip: LibraryClip]
   style: [clip: LibraryClip]
 
+  /** A clip out of a stream recording. */
+  'make-clip': [request: TrimRequest]
+  'save-sections': [request: SectionsRequest & { joined: boolean }]
+  'style-sections': [request: SectionsRequest]
+  'twitch-connect': []
+  'twitch-reconnect': []
+
   rename: [item: LibraryItem, title: string]
   'set-game': [item: LibraryItem, game: string]
   'cover-error': [item: LibraryItem, url: string]
@@ -97,6 +117,8 @@ export interface LightboxEvents {
   download: [clip: LibraryClip]
   'make-copy': [clip: LibraryClip]
   'export-handoff': [clip: LibraryClip, request: ExportRequest]
+  /** Each moment of a stream recording becomes a clip, ready in the editing program. */
+  'export-clips': [clip: LibraryClip, request: ExportRequest]
   'export-session': [clip: LibraryClip]
   reveal: [item: LibraryItem]
   report: [item: LibraryItem]

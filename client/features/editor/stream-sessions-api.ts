@@ -1,3 +1,4 @@
+import type { MarkerSyncStatus } from '../../../shared/records/vod.ts'
 import { api, authJsonConfig, path } from '../../core/service/http.ts'
 
 /** A moment that the service noted during a live stream. */
@@ -9,8 +10,6 @@ export interface ServerMoment {
   kind: string
   label: string | null
 }
-
-export type MarkerSyncStatus = 'PENDING' | 'SYNCED' | 'NO_ARCHIVE' | 'SCOPE_MISSING' | 'NOT_LINKED' | 'FAILED'
 
 export interface StreamSessionMoments {
   moments: ServerMoment[]

@@ -1,7 +1,6 @@
-import type { TrimSection } from '../../../shared/records/library.ts'
+import { MAX_JOINED_SECTIONS, type TrimSection } from '../../../shared/records/library.ts'
 
 const MIN_RANGE_SEC = 0.5
-const MAX_SECTIONS = 100
 
 /** The stretch as it can be cut, its end within the clip; nothing when too little or none of it is there. */
 export function trimRange(startSec: number, endSec: number, durationSec: number): TrimSection | undefined {
@@ -12,7 +11,7 @@ export function trimRange(startSec: number, endSec: number, durationSec: number)
 
 /** The stretches in order, with those that touch in one; nothing when one cannot be cut or two of them overlap. */
 export function trimSections(sections: readonly TrimSection[], durationSec: number): TrimSection[] | undefined {
-  if (sections.length < 1 || sections.length > MAX_SECTIONS) return undefined
+  if (sections.length < 1 || sections.length > MAX_JOINED_SECTIONS) return undefined
   const ranges: TrimSection[] = []
   for (const { startSec, endSec } of sections.toSorted((a, b) => a.startSec - b.startSec)) {
     const range = trimRange(startSec, endSec, durationSec)

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { isValidRegion } from '../../../shared/camera-geometry.ts'
 import { clampText } from '../../../shared/moments.ts'
-import type { RegionSpan } from '../../../shared/records/vod.ts'
+import { MAX_CUT_POINTS, type RegionSpan } from '../../../shared/records/vod.ts'
 
 /** What a recording may hold, whether it comes from the page or from the index file. */
 
@@ -11,7 +11,6 @@ const atLeastZero = z.number().min(0)
 /** Each number is greater than the one before. */
 const isRising = (numbers: readonly number[]) => numbers.every((value, index) => value > (numbers[index - 1] ?? -1))
 
-export const MAX_CUT_POINTS = 500
 export const cutPlan = z
   .object({ points: z.array(z.number()).max(MAX_CUT_POINTS), removed: z.array(z.boolean()) })
   .refine(({ points, removed }) => removed.length === points.length + 1 && isRising(points))

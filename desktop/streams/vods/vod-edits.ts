@@ -3,12 +3,16 @@ import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { vod } from '../../../shared/bridge/vod.ts'
 import { defined } from '../../../shared/defined.ts'
 import { clampText } from '../../../shared/moments.ts'
-import { MARKER_SYNC_STATES, type RegionSpan, type VodRecord } from '../../../shared/records/vod.ts'
+import {
+  MARKER_SYNC_STATES,
+  MAX_MOMENT_LABEL,
+  MAX_VOD_PINS,
+  type RegionSpan,
+  type VodRecord,
+} from '../../../shared/records/vod.ts'
 import { cameraTrack, cutPlan, itemId, pin, twitchMarker } from './vod-checks.ts'
 import type { VodIndex, VodPatch } from './vod-index.ts'
-import { MAX_LABEL_UNITS } from './vod-markers.ts'
 
-const MAX_PINS = 200
 const MAX_LABELS = 2000
 const MAX_TWITCH_MARKERS = 2000
 
@@ -19,11 +23,11 @@ export type VodEdits = Pick<
 >
 
 const cleanLabel = (label: unknown) =>
-  (typeof label === 'string' && clampText(label.trim(), MAX_LABEL_UNITS).trim()) || undefined
+  (typeof label === 'string' && clampText(label.trim(), MAX_MOMENT_LABEL).trim()) || undefined
 
 const pins = z
   .array(pin.extend({ label: z.unknown().optional().transform(cleanLabel) }).transform(defined))
-  .max(MAX_PINS)
+  .max(MAX_VOD_PINS)
   .refine((list) => new Set(list.map((each) => each.id)).size === list.length)
   .transform((list) => list.toSorted((a, b) => a.offsetSec - b.offsetSec))
 const twitchMarkers = z.array(twitchMarker.transform(defined)).max(MAX_TWITCH_MARKERS)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { vodGameSpans } from '../../../shared/vod-timeline.ts'
 import { momentAt, sampleVod } from './test/sample-vod.ts'
-import { vodCutMarkers, vodGameSpans, vodMomentMarkers } from './vod-markers.ts'
+import { vodCutMarkers, vodMomentMarkers } from './vod-markers.ts'
 
 test('moments and pins are marked with the labels that the player gave them', () => {
   const vod = sampleVod({

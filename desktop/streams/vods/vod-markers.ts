@@ -1,10 +1,8 @@
 import { defined } from '../../../shared/defined.ts'
 import { clampText, isMomentCategory, markerCategoryOf } from '../../../shared/moments.ts'
 import type { ClipMarker, TrimSection } from '../../../shared/records/library.ts'
-import type { GameSpan, VodMoment, VodRecord } from '../../../shared/records/vod.ts'
-import { compactGames } from '../../../shared/vod-timeline.ts'
+import { MAX_MOMENT_LABEL, type VodMoment, type VodRecord } from '../../../shared/records/vod.ts'
 
-export const MAX_LABEL_UNITS = 24
 const MAX_CUSTOM_MARKERS = 50
 
 /** The player's own label comes before the one that an item was made with. */
@@ -50,25 +48,10 @@ export function vodCutMarkers(vod: VodRecord, sections: readonly TrimSection[]):
       const isCustom = marker.category === 'custom'
       if (isCustom && customCount === MAX_CUSTOM_MARKERS) continue
       if (isCustom) customCount += 1
-      const label = isCustom && marker.label ? clampText(marker.label, MAX_LABEL_UNITS) : marker.label
+      const label = isCustom && marker.label ? clampText(marker.label, MAX_MOMENT_LABEL) : marker.label
       markers.push({ ...marker, atSec: playedSec + marker.atSec - startSec, ...(label && { label }) })
     }
     playedSec += endSec - startSec
   }
   return markers
-}
-
-/** Recordings of earlier versions name their games without telling when each was played; their moments can tell. */
-function gamesOfMoments({ moments, gameNames }: VodRecord): GameSpan[] {
-  const played = moments.toSorted((a, b) => a.offsetMs - b.offsetMs).filter(({ owGameId }) => owGameId)
-  const gameIds = [...new Set(played.map(({ owGameId }) => owGameId))]
-  if (gameIds.length < 2 || gameIds.length !== gameNames.length) return []
-  const spans = played.map(({ owGameId, offsetMs }) => ({ offsetMs, name: gameNames[gameIds.indexOf(owGameId)] ?? '' }))
-  return compactGames(spans.map((span, index) => (index === 0 ? { ...span, offsetMs: 0 } : span)))
-}
-
-export function vodGameSpans(vod: VodRecord): GameSpan[] {
-  if (vod.games && vod.games.length > 0) return compactGames(vod.games)
-  const [name, ...others] = vod.gameNames
-  return name && others.length === 0 ? [{ offsetMs: 0, name }] : gamesOfMoments(vod)
 }

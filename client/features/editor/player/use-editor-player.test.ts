@@ -1,13 +1,28 @@
 import { effectScope } from 'vue'
 import { expect, test } from 'vitest'
+import type { PlayedFile } from './played-files.ts'
 import { useEditorPlayer } from './use-editor-player.ts'
 
-function openPlayer() {
+const ONE_FILE = [{ src: 'a.mp4', fromSec: 0, untilSec: Infinity }]
+
+function openPlayer(files: readonly PlayedFile[] = ONE_FILE) {
   const player = effectScope().run(() =>
-    useEditorPlayer({ clipId: () => 'a', isSilent: () => false, loop: () => undefined, onMetadata() {} }),
+    useEditorPlayer({
+      clipId: () => 'a',
+      files: () => files,
+      isSilent: () => false,
+      loop: () => undefined,
+      onMetadata() {},
+    }),
   )
   if (!player) throw new Error('no player')
   return player
+}
+
+/** What the page does when another file is to play. */
+function load(player: ReturnType<typeof openPlayer>, video: HTMLVideoElement) {
+  video.setAttribute('src', player.src ?? '')
+  player.listeners.loadedmetadata()
 }
 
 /** A video of ten seconds that seeks only when the test says so. */
@@ -15,11 +30,12 @@ function videoOf(player: ReturnType<typeof openPlayer>, videoWidth = 320) {
   const video = Object.defineProperties(document.createElement('video'), {
     duration: { value: 10 },
     videoWidth: { value: videoWidth },
+    readyState: { value: 4 },
     seeking: { value: false, writable: true },
     currentTime: { value: 0, writable: true },
   }) as HTMLVideoElement & { seeking: boolean }
   player.attach(video)
-  player.listeners.loadedmetadata()
+  load(player, video)
   return video
 }
 
@@ -50,4 +66,23 @@ test('the next clip plays as loud as the one before', () => {
   player.listeners.volumechange()
   player.attach(null)
   expect(videoOf(player).volume).toBe(0.3)
+})
+
+test('a recording of several files plays as one', () => {
+  const files = [0, 10, 20].map((fromSec) => ({ src: `${fromSec}.mp4`, fromSec, untilSec: fromSec + 10 }))
+  const player = openPlayer(files)
+  const video = videoOf(player)
+  expect(player.duration).toBe(30)
+
+  player.seek(14)
+  player.seek(24)
+  player.listeners.timeupdate() // still of the file before
+  expect([player.src, player.time]).toEqual(['20.mp4', 24])
+  load(player, video)
+  expect(video.currentTime).toBe(4)
+
+  player.seek(9)
+  load(player, video)
+  player.listeners.ended()
+  expect([player.src, player.time, player.paused]).toEqual(['10.mp4', 10, false])
 })

@@ -1,6 +1,7 @@
 import { useRafFn } from '@vueuse/core'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { clampToBounds, type Span } from '../timeline/span.ts'
+import { fileIndexAt, type PlayedFile } from './played-files.ts'
 
 /** How close to the end of the kept span play turns back. */
 const LOOP_TOLERANCE_SEC = 0.03
@@ -22,6 +23,8 @@ const placeIn = (durationSec: number, place: Place) =>
 
 export interface EditorPlayerOptions {
   clipId: () => string
+  /** In order; none while no clip shows. */
+  files: () => readonly PlayedFile[]
   /** The file itself has no sound. */
   isSilent: () => boolean
   /** Play stays within this span; nothing plays all of it. */
@@ -45,7 +48,7 @@ function pictureOf(element: HTMLVideoElement): string | undefined {
 }
 
 /** The video of the viewer and everything that shows on its controls. */
-export function useEditorPlayer({ clipId, isSilent, loop, onMetadata }: EditorPlayerOptions) {
+export function useEditorPlayer({ clipId, files, isSilent, loop, onMetadata }: EditorPlayerOptions) {
   const video = shallowRef<HTMLVideoElement | null>(null)
   const time = ref(0)
   const duration = ref(0)
@@ -61,6 +64,17 @@ export function useEditorPlayer({ clipId, isSilent, loop, onMetadata }: EditorPl
   /** Stands in for the video while its file is closed. */
   const still = shallowRef<string>()
   const isReady = computed(() => hasMetadata.value && duration.value > 0)
+  /** Width by height; 0 until it is known. */
+  const shape = ref(0)
+
+  const fileIndex = ref(0)
+  const file = computed(() => files()[fileIndex.value])
+  const fromSec = () => file.value?.fromSec ?? 0
+  const src = computed(() => (released.value ? undefined : file.value?.src))
+
+  /** Not while another file of the same recording is still to be loaded. */
+  const hasOpened = (element: HTMLVideoElement) =>
+    element.readyState > HTMLMediaElement.HAVE_NOTHING && element.getAttribute('src') === src.value
 
   /** Asked for while another seek ran; only the last one counts. */
   let nextSec: number | undefined
@@ -69,12 +83,16 @@ export function useEditorPlayer({ clipId, isSilent, loop, onMetadata }: EditorPl
     const element = video.value
     if (!element || !(duration.value > 0)) return
     time.value = clampToBounds(sec, { min: 0, max: duration.value })
-    if (element.seeking) nextSec = time.value
-    else element.currentTime = time.value
+    const index = fileIndexAt(files(), time.value)
+    if (index !== fileIndex.value && hasOpened(element)) still.value = pictureOf(element)
+    fileIndex.value = index
+    if (!hasOpened(element)) keepPlace()
+    else if (element.seeking) nextSec = time.value
+    else element.currentTime = time.value - fromSec()
   }
 
   function onSeeked() {
-    if (nextSec !== undefined && video.value) video.value.currentTime = nextSec
+    if (nextSec !== undefined && video.value) video.value.currentTime = nextSec - fromSec()
     nextSec = undefined
   }
 
@@ -92,7 +110,8 @@ export function useEditorPlayer({ clipId, isSilent, loop, onMetadata }: EditorPl
     const element = video.value
     // Between two seeks the element still tells the time of the first.
     if (!element || released.value || scrubbing.value || element.seeking || nextSec !== undefined) return
-    time.value = element.currentTime
+    if (!hasOpened(element)) return
+    time.value = Math.min(fromSec() + element.currentTime, file.value?.untilSec ?? Infinity)
     const span = loop()
     if (span && !element.paused && isPastLoop(span)) seek(span.startSec)
   }
@@ -120,6 +139,11 @@ export function useEditorPlayer({ clipId, isSilent, loop, onMetadata }: EditorPl
     onTime()
   }
   function onEnded() {
+    const next = files()[fileIndex.value + 1]
+    if (next) {
+      paused.value = false
+      return seek(next.fromSec)
+    }
     const span = loop()
     if (!span) return
     seek(span.startSec)
@@ -145,24 +169,28 @@ export function useEditorPlayer({ clipId, isSilent, loop, onMetadata }: EditorPl
     const element = video.value
     if (!element) return
     nextSec = undefined
-    duration.value = Number.isFinite(element.duration) ? element.duration : 0
+    element.playbackRate = scrubbing.value ? 0 : 1
+    const lastSec = files().at(-1)?.untilSec ?? Infinity
+    duration.value = [lastSec, element.duration].find(Number.isFinite) ?? 0
+    shape.value = element.videoHeight > 0 ? element.videoWidth / element.videoHeight : 0
     if (isSilent()) element.muted = true
     onVolume()
     hasMetadata.value = true
     // Of a picture that it cannot decode, the browser plays the sound alone.
     failed.value = element.videoWidth === 0
     onMetadata(duration.value)
-    if (lastPlace?.clipId === clipId()) {
-      seek(placeIn(duration.value, lastPlace))
-      if (lastPlace.isPaused) element.pause()
-      else void play()
-    }
+    const place = lastPlace
     lastPlace = undefined
+    if (place?.clipId !== clipId()) return
+    paused.value = place.isPaused
+    seek(placeIn(duration.value, place))
+    if (place.isPaused) element.pause()
+    else void play()
   }
 
   function onProgress() {
     const { buffered } = video.value ?? {}
-    bufferedSec.value = buffered?.length ? buffered.end(buffered.length - 1) : 0
+    bufferedSec.value = fromSec() + (buffered?.length ? buffered.end(buffered.length - 1) : 0)
   }
 
   function onError() {
@@ -210,6 +238,7 @@ export function useEditorPlayer({ clipId, isSilent, loop, onMetadata }: EditorPl
     time.value = duration.value = bufferedSec.value = 0
     paused.value = true
     failed.value = hasMetadata.value = scrubbing.value = released.value = false
+    fileIndex.value = shape.value = 0
     nextSec = still.value = undefined
     frames.pause()
   }
@@ -227,6 +256,8 @@ export function useEditorPlayer({ clipId, isSilent, loop, onMetadata }: EditorPl
     released,
     still,
     isReady,
+    shape,
+    src,
     attach,
     listeners: {
       loadedmetadata: onLoadedMetadata,
