@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import { effectScope, ref } from 'vue'
 import { setConfig } from '../../../core/config.ts'
 import { useGifProvider } from './gif-provider.ts'
+import { useGifSearch } from './use-gif-search.ts'
 
 function answerWith(...answers: (object | number)[]) {
   const names = ['serviceUrl', 'issuer', 'clientId', 'audience', 'siteUrl']
@@ -57,4 +59,13 @@ test.each([
   await vi.advanceTimersByTimeAsync(500)
   expect((await answer).status).toBe(status)
   expect(asked).toHaveLength(calls)
+})
+
+test('a provider that repeats itself without end is not asked without end', async () => {
+  vi.useFakeTimers()
+  const asked = answerWith(page, page, page, page)
+  const search = effectScope().run(() => useGifSearch(ref(true)))
+  await vi.advanceTimersByTimeAsync(0)
+  await search?.loadMore()
+  expect([asked.length, search?.gifs.value.length, search?.state.isComplete]).toEqual([2, 2, true])
 })

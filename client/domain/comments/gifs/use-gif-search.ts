@@ -1,6 +1,6 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { computed, reactive, ref, watch, type Ref } from 'vue'
-import { createPagedList } from '../../../core/service/paged-list.ts'
+import { createPagedList, type PagedList } from '../../../core/service/paged-list.ts'
 import { useGifProvider, type Gif } from './gif-provider.ts'
 
 const TYPING_MS = 350
@@ -14,8 +14,8 @@ export function useGifSearch(visible: Ref<boolean>) {
   /** GIFs whose preview doesn't load. */
   const broken = reactive(new Set<string>())
 
-  const list = createPagedList<Gif>({
-    idOf: ({ slug }) => slug,
+  const list: PagedList<Gif> = createPagedList({
+    idOf: ({ slug }: Gif) => slug,
     async read(number) {
       const query = shownQuery ?? ''
       const answer = await (query ? searchGifs(query, number + 1) : trendingGifs(number + 1))
