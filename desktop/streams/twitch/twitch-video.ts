@@ -16,11 +16,11 @@ export interface TwitchAddresses {
 }
 
 export class TwitchVodError extends Error {
-  constructor(
-    readonly reason: 'network' | 'forbidden' | 'gone' | 'not-ready',
-    message: string,
-  ) {
+  readonly reason: 'network' | 'forbidden' | 'gone' | 'not-ready'
+
+  constructor(reason: TwitchVodError['reason'], message: string) {
     super(message)
+    this.reason = reason
   }
 }
 
