@@ -5,6 +5,7 @@ import { telemetry } from '../shared/bridge/shell.ts'
 import { signIn } from '../shared/bridge/sign-in.ts'
 import { windowControls } from '../shared/bridge/window-controls.ts'
 import { messageOf } from '../shared/message-of.ts'
+import { createCaptionsPart } from './program/captions.ts'
 import { type CapturePart, createCapturePart } from './program/capture.ts'
 import type { Host } from './program/host.ts'
 import { createLibraryPart } from './program/library.ts'
@@ -119,6 +120,7 @@ const host: Host = {
   isQuitting,
 }
 const libraryPart = createLibraryPart(host, () => capturePart.captureHotkeyName())
+const captionsPart = createCaptionsPart(host, libraryPart)
 const capturePart: CapturePart = createCapturePart(host, libraryPart, {
   onClipRecorded: () => updatesPart.achievements.recordClip(),
   onGameExit: () => updatesPart.reevaluate(),
@@ -135,7 +137,7 @@ const { following } = capturePart
 const startAtLogin = createStartAtLogin({ app, loginItem: system.loginItem, store: settings })
 
 answerPages(bridge, {
-  ...absentServices({ settings, account }),
+  ...absentServices({ account }),
   ...shellHandlers({
     mainWindow,
     backgroundRun,
@@ -144,6 +146,7 @@ answerPages(bridge, {
     captureActions,
   }),
   ...libraryPart.handlers,
+  ...captionsPart.handlers,
   ...capturePart.handlers,
   ...updatesPart.handlers,
   ...streamsPart.handlers,

@@ -1,6 +1,8 @@
+import type { Patch } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip, ProcessingStage } from '../../../shared/records/library.ts'
-import type { LibraryCore } from '../library-core.ts'
+import { fingerprint, isSamePrint, type FilePrint } from '../../files/file-print.ts'
+import { isOwn, type LibraryCore } from '../library-core.ts'
 import type { ProcessingJobs } from '../list/processing.ts'
 
 /** What services need that draw into clips, read them for long or know more about them. */
@@ -8,6 +10,14 @@ export interface ClipWork {
   findClip(id: string): LibraryClip | undefined
   findClipAt(path: string): LibraryClip | undefined
   readManifest(clipPath: string): ClipManifest | undefined
+  /** Makes sure that a clip has a manifest. False for clips of other programs, which get none. */
+  prepareManifest(clip: LibraryClip): Promise<boolean>
+  /** Changes the manifest of a clip as long as its file is the one that was seen; nothing when it stays as it was. */
+  changeManifest(
+    clip: Pick<LibraryClip, 'id' | 'filePath'>,
+    patch: Patch<ClipManifest>,
+    seen: FilePrint | undefined,
+  ): Promise<ClipManifest | undefined>
   /**
    * Runs long work on a clip's file as it is now. The list shows the clip as busy meanwhile. Edits may go on beside the
    * work, and the signal ends it when the clip is deleted.
@@ -19,12 +29,30 @@ export interface ClipWork {
   ): Promise<T>
 }
 
-export const createClipWork = (
-  { clips, locks, manifests }: Pick<LibraryCore, 'clips' | 'locks' | 'manifests'>,
+export function createClipWork(
+  core: Pick<LibraryCore, 'changed' | 'clips' | 'durationOf' | 'locks' | 'manifests'>,
   processing: Pick<ProcessingJobs, 'run'>,
-): ClipWork => ({
-  findClip: clips.find,
-  findClipAt: clips.findByPath,
-  readManifest: manifests.read,
-  workOnClip: ({ id, filePath }, stage, work) => processing.run(stage, { filePath }, () => locks.read(id, work)),
-})
+): ClipWork {
+  const { clips, locks, manifests } = core
+  return {
+    findClip: clips.find,
+    findClipAt: clips.findByPath,
+    readManifest: manifests.read,
+    async prepareManifest(clip) {
+      if (!isOwn(clip)) return false
+      const { filePath, capturedAt } = clip
+      if (manifests.read(filePath)) return true
+      return Boolean(await manifests.seed(filePath, { capturedAt, durationSec: await core.durationOf(clip) }))
+    },
+    async changeManifest({ id, filePath }, patch, seen) {
+      const stored = await manifests.patch(filePath, patch, () => isSamePrint(seen, fingerprint(filePath)))
+      const captionCount = stored?.captions.length
+      if (captionCount !== undefined && captionCount !== clips.find(id)?.captionCount) {
+        clips.update(id, { captionCount })
+        core.changed()
+      }
+      return stored
+    },
+    workOnClip: ({ id, filePath }, stage, work) => processing.run(stage, { filePath }, () => locks.read(id, work)),
+  }
+}

@@ -17,8 +17,8 @@ const PATCH_DELAY_MS = 400
 export interface ClipManifests {
   read(clip: string): ClipManifest | undefined
   write(clip: string, manifest: ClipManifest): Promise<boolean>
-  /** Lays fields over the stored manifest; nothing for a clip without one. */
-  patch(clip: string, patch: Patch<ClipManifest>): Promise<ClipManifest | undefined>
+  /** Lays fields over the stored manifest; nothing for a clip without one, or when they do not apply by then. */
+  patch(clip: string, patch: Patch<ClipManifest>, applies?: () => boolean): Promise<ClipManifest | undefined>
   /** Like `patch`, written a moment later together with what else came. `read` sees it at once. */
   schedulePatch(clip: string, patch: Patch<ClipManifest>): void
   /** Writes what waits, of one clip or of all. */
@@ -99,8 +99,9 @@ export function createClipManifests({
     return pending?.patch
   }
 
-  const patch = (clip: string, change: Patch<ClipManifest>) =>
+  const patch = (clip: string, change: Patch<ClipManifest>, applies = () => true) =>
     turns.take(clip, async () => {
+      if (!applies()) return undefined
       const earlier = takeWaiting(clip)
       if (!main(clip).current) return undefined
       return store(clip, (now) => patched(now as ClipManifest, { ...earlier, ...change }))

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { dialogueLines, type CaptionPlacement } from './ass-dialogue.ts'
 import { assColour, assFontFor, assOverrideColour, assTime, escapeAssText } from './ass-text.ts'
-import { findCoveringCaption, reuseStoredWords } from './caption-cues.ts'
+import { clampCuesToClip, findCoveringCaption, reuseStoredWords, validateCues } from './caption-cues.ts'
 import { captionedCopyPath, captionRenderSize } from './caption-files.ts'
 import { ffmpegPath, makeClip } from '../test/clips.ts'
 import { createWaveforms } from './waveform.ts'
@@ -58,6 +58,50 @@ test('words and captions that the host timed are known again', () => {
   expect(reuseStoredWords(words, { startSec: 0, endSec: 2, text: 'nice shots' }, [caption])).toBeUndefined()
   expect(findCoveringCaption([caption], { startSec: 0, endSec: 3.004, text: 'nice shot' })).toBe(caption)
   expect(findCoveringCaption([caption], { startSec: 0, endSec: 2, text: 'oh shot' })).toBeUndefined()
+})
+
+const cue = (startSec: number, endSec: number, text = 'gg') => ({ startSec, endSec, text })
+
+test.each<[string, unknown[], object]>([
+  ['a cue that reaches past the end', [cue(18, 25)], [{ startSec: 18, endSec: 20, edited: true }]],
+  ['one dragged into its neighbour', [cue(5, 7), cue(4, 6)], [cue(4, 6), { startSec: 6, endSec: 7 }]],
+  ['one dragged over its neighbour', [cue(4, 6), cue(4.5, 5.5)], [cue(4, 6), { startSec: 6, endSec: 7 }]],
+  ['times that differ by a rounding', [cue(1, 2.004), cue(2, 3)], [cue(1, 2.004), cue(2, 3)]],
+  ['a stored cue that is too short', [cue(9, 9.05)], []],
+])('%s', (_, sent, cues) => {
+  expect(validateCues(sent, [cue(9, 9.05)], 20)).toMatchObject({ ok: true, cues })
+})
+
+test.each<[unknown, object]>([
+  ['cues', { reason: 'not-an-array' }],
+  [Array.from({ length: 2001 }), { reason: 'too-many-cues' }],
+  [[cue(1, 2), cue(3, 3.05)], { reason: 'bad-cue', index: 1 }],
+  [[cue(1, Number.NaN)], { reason: 'bad-cue', index: 0 }],
+  [[cue(1, 2, 'x'.repeat(121))], { reason: 'text-too-long', index: 0 }],
+])('cues that cannot be stored: %#', (sent, problem) => {
+  expect(validateCues(sent, [], 20)).toEqual({ ok: false, ...problem })
+})
+
+test('only what the player changed is marked as edited, and a piece of a line keeps its word times', () => {
+  const words = [cue(1, 1.5, 'nice'), cue(2, 2.5, 'shot')]
+  const stored = [{ ...cue(1, 3, 'nice shot'), words }]
+  const edit = (...cues: object[]) => validateCues(cues, stored, 20)
+  expect(edit(stored[0] ?? {})).toEqual({ ok: true, cues: stored })
+  expect(edit({ ...cue(1, 2, 'nice'), words: [words[0]] })).toEqual({
+    ok: true,
+    cues: [{ ...cue(1, 2, 'nice'), words: [words[0]] }],
+  })
+  expect(edit({ ...cue(1, 3, 'mice shot'), words })).toEqual({
+    ok: true,
+    cues: [{ ...cue(1, 3, 'mice shot'), edited: true }],
+  })
+})
+
+test('a transcript is cut to its clip, words included', () => {
+  const heard = { ...cue(18, 22, 'too late'), words: [cue(18, 19, 'too'), cue(21, 22, 'late')] }
+  expect(clampCuesToClip([cue(30, 31), heard], 20)).toEqual([
+    { ...cue(18, 20, 'too late'), words: [cue(18, 19, 'too')] },
+  ])
 })
 
 const folder = mkdtempSync(join(tmpdir(), 'kestova-wave-'))

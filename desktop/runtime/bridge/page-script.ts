@@ -105,7 +105,6 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
   // The page's own scripts may replace these later; the bridge keeps the true ones.
   const { parse, stringify } = JSON
   const load = fetch.bind(globalThis)
-  const tell = (message: PageMessage) => send(stringify(message))
 
   const toBase64 = (bytes: Uint8Array) => {
     let text = ''
@@ -114,13 +113,14 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
     }
     return btoa(text)
   }
-  const packBytes = (value: unknown): unknown => {
+  const packBytes = (_key: string, value: unknown): unknown => {
     if (value instanceof ArrayBuffer) return { $bytes: toBase64(new Uint8Array(value)) }
     if (ArrayBuffer.isView(value)) {
       return { $bytes: toBase64(new Uint8Array(value.buffer, value.byteOffset, value.byteLength)) }
     }
     return value
   }
+  const tell = (message: PageMessage) => send(stringify(message, packBytes))
   const unpackBytes = (_key: string, value: { $bytes?: unknown } | null) =>
     typeof value?.$bytes === 'string' ? Uint8Array.from(atob(value.$bytes), (char) => char.charCodeAt(0)) : value
 
@@ -163,8 +163,7 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
           pickedFiles.set(id, args[0])
           args[0] = null
         }
-        const packed = args.map(packBytes)
-        const values = fields ? Object.fromEntries(fields.map((field, at) => [field, packed[at]])) : packed
+        const values = fields ? Object.fromEntries(fields.map((field, at) => [field, args[at]])) : args
         waiting.set(id, { resolve, reject })
         tell({ kind: 'request', id, channel, args: values, ...(picked && { picked: id }) })
       })

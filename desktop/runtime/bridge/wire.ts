@@ -22,5 +22,5 @@ export function fromWire(value: unknown): unknown {
   const { $bytes } = value as { $bytes?: unknown }
   if (typeof $bytes === 'string') return new Uint8Array(Buffer.from($bytes, 'base64'))
   if (Array.isArray(value)) return value.map(fromWire)
-  return value
+  return Object.fromEntries(Object.entries(value).map(([key, each]) => [key, fromWire(each)]))
 }

@@ -4,13 +4,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ffmpegPath } from '../test/clips.ts'
-import { captionFonts } from './caption-fonts.ts'
+import { builtInFonts } from './built-in-fonts.ts'
 
 const [WIDTH, LINE] = [320, 60]
 
 test('the media tool can draw with every built-in font', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kestova-fonts-'))
-  const fonts = await captionFonts(folder)
+  const fonts = await builtInFonts(folder)
   expect(fonts).toHaveLength(19)
   const texts = fonts.map(
     ({ file }, line) => `drawtext=fontfile=${file}:text=Caption:fontsize=40:fontcolor=white:y=${line * LINE}`,

@@ -47,7 +47,7 @@ async function install(source: string, file: string) {
  * The built-in fonts, as files in one folder: the media tool wants them so. A packaged program brings the folder along;
  * elsewhere it is filled once. A face that cannot be had is left out.
  */
-export async function captionFonts(folder: string): Promise<CaptionFont[]> {
+export async function builtInFonts(folder: string): Promise<CaptionFont[]> {
   await mkdir(folder, { recursive: true }).catch(() => {}) // it may be there and not ours to change
   const installed = await Promise.all(
     faces.map(async ({ family, weight, fileName, source }) => {

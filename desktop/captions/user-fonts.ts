@@ -3,31 +3,22 @@ import { existsSync } from 'node:fs'
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { z } from 'zod'
-import { createJsonFile } from '../../files/json-file.ts'
-import { replaceFile } from '../../files/replace-file.ts'
-import { apiPath, type ServiceApi } from '../../service/service-api.ts'
+import type { FontUploadProblem } from '../../shared/bridge/captions.ts'
+import { createJsonFile } from '../files/json-file.ts'
+import { replaceFile } from '../files/replace-file.ts'
+import { apiPath, type ServiceApi } from '../service/service-api.ts'
 
 const fontRecord = z.looseObject({
   id: z.string(),
   familyName: z.string(),
   sha256: z.string(),
   originalFilename: z.string().catch(''),
+  sizeBytes: z.number().catch(0),
 })
 type FontRecord = z.infer<typeof fontRecord>
 const fontEntry = fontRecord.extend({ sha256: z.string().catch(''), file: z.string() })
 /** A font that the player has uploaded, with its copy on this machine. */
 export type UserFont = z.infer<typeof fontEntry>
-
-export type FontRefusal =
-  | 'signed-out'
-  | 'offline'
-  | 'limit'
-  | 'too-large'
-  | 'not-a-font-file'
-  | 'unreadable'
-  | 'bad-name'
-  | 'rate-limited'
-  | 'failed'
 
 /** The player's own fonts for captions. The service keeps them; this machine has a copy of each, to draw with. */
 export interface UserFonts {
@@ -39,7 +30,7 @@ export interface UserFonts {
     bytes: Uint8Array
     fileName: string
     licensed: boolean
-  }): Promise<{ ok: true } | { ok: false; reason: FontRefusal }>
+  }): Promise<{ ok: true } | { ok: false; reason: FontUploadProblem }>
   remove(id: string): Promise<boolean>
 }
 
@@ -47,7 +38,7 @@ const CATALOGUE = 'catalog.json'
 const isFontId = (id: string) => /^[A-Za-z0-9-]{1,64}$/.test(id)
 const endingOf = (fileName: string) => (extname(fileName).toLowerCase() === '.otf' ? '.otf' : '.ttf')
 
-const REASON_OF_CODE: Readonly<Record<string, FontRefusal>> = {
+const REASON_OF_CODE: Readonly<Record<string, FontUploadProblem>> = {
   LIMIT_REACHED: 'limit',
   TOO_LARGE: 'too-large',
   BAD_EXTENSION: 'not-a-font-file',
@@ -56,7 +47,7 @@ const REASON_OF_CODE: Readonly<Record<string, FontRefusal>> = {
   NO_FAMILY: 'bad-name',
   BAD_FAMILY_NAME: 'bad-name',
 }
-const REASON_OF_STATUS: Readonly<Record<number, FontRefusal>> = {
+const REASON_OF_STATUS: Readonly<Record<number, FontUploadProblem>> = {
   401: 'signed-out',
   413: 'too-large',
   429: 'rate-limited',

@@ -1,9 +1,9 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { startSignedInService, type SignedInService } from '../../../tests/signed-in-service.ts'
-import type { ServiceApi } from '../../service/service-api.ts'
-import { createPlayer } from '../test/library-fixture.ts'
+import { startSignedInService, type SignedInService } from '../../tests/signed-in-service.ts'
+import type { ServiceApi } from '../service/service-api.ts'
+import { createPlayer } from '../library/test/library-fixture.ts'
 import { createUserFonts } from './user-fonts.ts'
 
 const player = createPlayer()

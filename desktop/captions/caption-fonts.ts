@@ -1,0 +1,63 @@
+import { readFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { captions, CaptionFontFace } from '../../shared/bridge/captions.ts'
+import type { Handlers } from '../../shared/bridge/define.ts'
+import { builtInFonts } from '../media/captions/built-in-fonts.ts'
+import type { UserFonts } from './user-fonts.ts'
+
+/** The fonts in which captions can be written: those of the program and those that the player has uploaded. */
+export interface CaptionFonts {
+  readonly handlers: Pick<Handlers<typeof captions>, 'getFontFaces' | 'listFonts' | 'addFont' | 'removeFont'>
+  /** The folder in which the media tool finds a font. */
+  folderOf(family: string): Promise<string>
+}
+
+const USUAL_NAME = 'font.ttf'
+
+async function readFace({ file, ...face }: Omit<CaptionFontFace, 'data'> & { file: string }) {
+  try {
+    return [{ ...face, data: await readFile(file) }]
+  } catch (error) {
+    console.warn('[fonts] a font could not be read', error)
+    return []
+  }
+}
+
+export function createCaptionFonts({ folder, userFonts }: { folder: string; userFonts: UserFonts }): CaptionFonts {
+  let installing: ReturnType<typeof builtInFonts> | undefined
+  const builtIn = () => (installing ??= builtInFonts(folder))
+
+  return {
+    handlers: {
+      async getFontFaces() {
+        const own = (await userFonts.sync()).map(({ id, familyName, file }) => ({
+          family: familyName,
+          weight: 400,
+          file,
+          userFontId: id,
+        }))
+        return (await Promise.all([...(await builtIn()), ...own].map(readFace))).flat()
+      },
+      listFonts: async () =>
+        (await userFonts.sync()).map(({ id, familyName, originalFilename, sizeBytes }) => ({
+          id,
+          familyName,
+          originalFilename,
+          sizeBytes,
+        })),
+      addFont: (font) =>
+        userFonts.add({
+          bytes: font?.bytes instanceof Uint8Array ? font.bytes : new Uint8Array(),
+          fileName: font?.filename || USUAL_NAME,
+          licensed: font?.licensed === true,
+        }),
+      removeFont: (id) => userFonts.remove(String(id)),
+    },
+    async folderOf(family) {
+      const own = userFonts.list().find(({ familyName }) => familyName === family)
+      if (own) return dirname(own.file)
+      await builtIn()
+      return folder
+    },
+  }
+}
