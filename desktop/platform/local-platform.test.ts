@@ -95,7 +95,7 @@ test('of two running games the one counts that the player is in', async () => {
   sample.kill()
   await vi.waitFor(() => expect(heard).toHaveLength(5), 20_000)
   expect(heard.slice(2)).toEqual(['Kestova Sample Game', 'Space Race', 'Kestova Sample Game ended'])
-  other.kill()
+  await stopAndWait(other, 2_000)
   await platform.close()
 })
 

@@ -1,5 +1,6 @@
-import { type ChildProcess, execFileSync } from 'node:child_process'
+import { type ChildProcess, execFile, execFileSync } from 'node:child_process'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { argList } from '../../desktop/media/tool/arg-list.ts'
 import { findMediaTool } from '../../desktop/media/tool/media-tool.ts'
@@ -39,14 +40,13 @@ test('a game in front arms the buffer, and the clip key saves its last seconds',
     async () => (await kestova.ask(media.getClips)).find(({ game: name }) => name === GAME),
     60_000,
   )
-  // Under load Wine delivers pictures late.
-  expect(clip.durationSec).toBeGreaterThan(CLIP_SECONDS - 1)
+  expect(clip.durationSec).toBeGreaterThanOrEqual(CLIP_SECONDS)
   expect(clip.durationSec).toBeLessThan(CLIP_SECONDS + 2)
   const file = fromWindows(clip.filePath)
   const probe = await probeStreams(ffmpeg, file)
   expect(probe && videoSize(probe)).toEqual({ width: 960, height: 540 })
   const colors = argList`-v error -i ${file} -vf ${FIRST_KILL} -f rawvideo -pix_fmt rgb24 pipe:1`
-  const pixels = execFileSync(ffmpeg, colors)
+  const { stdout: pixels } = await promisify(execFile)(ffmpeg, colors, { encoding: 'buffer' })
   const seconds = Array.from({ length: CLIP_SECONDS }, (_, second) => pixels.subarray(second * BYTES_A_SECOND))
   expect(seconds.some(([red = 0, , blue = 0]) => red > 200 && blue < 120)).toBe(true)
 

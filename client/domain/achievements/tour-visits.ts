@@ -3,6 +3,7 @@ import { onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
 import type { TourPage } from '../../core/navigation/route-meta.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { forgetStored, readStored, writeStored } from '../../core/stored-values.ts'
 import { useAchievementsApi } from './achievements-api.ts'
 
 const TOUR_PAGES = ['FEED', 'CONTENT', 'COMMUNITY'] as const
@@ -17,13 +18,13 @@ const inFlight = new Set<string>()
 async function report(page: TourPage, userId: string) {
   const reportedKey = `${PREFIX}tourReported.${userId}.${page}`
   const guestKey = `${PREFIX}guestTourVisit.${page}`
-  if (localStorage.getItem(reportedKey) === '1') return localStorage.removeItem(guestKey)
+  if (readStored(reportedKey) === '1') return forgetStored(guestKey)
   if (inFlight.has(reportedKey)) return
   inFlight.add(reportedKey)
   try {
     await useAchievementsApi().reportTourVisit(page)
-    localStorage.setItem(reportedKey, '1')
-    localStorage.removeItem(guestKey)
+    writeStored(reportedKey, '1')
+    forgetStored(guestKey)
     await reported.trigger()
   } catch {
     // The next visit reports it again.
@@ -37,9 +38,9 @@ function record(page: TourPage | undefined) {
   const userId = store.currentUser?.userId
   if (store.isAuthenticated && userId) {
     for (const each of TOUR_PAGES) {
-      if (each === page || localStorage.getItem(`${PREFIX}guestTourVisit.${each}`)) void report(each, userId)
+      if (each === page || readStored(`${PREFIX}guestTourVisit.${each}`)) void report(each, userId)
     }
-  } else if (page && store.isGuest) localStorage.setItem(`${PREFIX}guestTourVisit.${page}`, '1')
+  } else if (page && store.isGuest) writeStored(`${PREFIX}guestTourVisit.${page}`, '1')
 }
 
 /** Remembers which parts of Kestova a player has seen; a guest's visits count once there is an account. */

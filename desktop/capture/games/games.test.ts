@@ -36,6 +36,7 @@ test.each([
   ['C:\\Games\\Halo\\Halo_EAC.exe', true],
   ['/games/unity/UnityCrashHandler64.exe', true],
   ['D:\\Emulators\\ppssppwindows64.exe', true],
+  ['/usr/lib/jvm/bin/java', true],
   ['C:\\Games\\dolphinrescue.exe', false],
 ])('%s is never a game: %s', (path, excluded) => expect(isExcludedExecutable(path)).toBe(excluded))
 

@@ -26,10 +26,11 @@ export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOp
   const cut = capture.cut(pastMs)
   if (!cut) throw new Error(NOTHING_SEEN)
   const unfinished = `${output}.part`
+  const signal = AbortSignal.timeout(SAVE_TIMEOUT_MS)
   try {
-    await writeClip(ffmpegPath, cut, unfinished)
+    await writeClip(ffmpegPath, cut, unfinished, signal)
     const earlier = cut.earlier()
-    if (earlier) await writeClip(ffmpegPath, earlier, unfinished)
+    if (earlier) await writeClip(ffmpegPath, earlier, unfinished, signal)
     const seconds = await readMp4Duration(unfinished)
     if (!seconds) throw new Error('the clip came out empty')
     await rename(unfinished, output)
@@ -41,10 +42,9 @@ export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOp
   }
 }
 
-async function writeClip(ffmpegPath: string, cut: CaptureCut, file: string) {
+async function writeClip(ffmpegPath: string, cut: CaptureCut, file: string, signal: AbortSignal) {
   const sound = `${file}.sound`
   const start = (cut.startTicks / TICKS_PER_MS / 1000).toFixed(6)
-  const signal = AbortSignal.timeout(SAVE_TIMEOUT_MS)
   const tool = startProcess(ffmpegPath, [
     ...argList`-v error -y -copyts`,
     ...streamInput('pipe:0'),
