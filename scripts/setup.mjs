@@ -19,6 +19,7 @@ const systemPackages = [
   'x11-utils',
   'wmctrl',
   'imagemagick',
+  'openssl',
   'pulseaudio',
   'pulseaudio-utils',
   'libxtst6',

@@ -1,6 +1,7 @@
 // Starts Kestova: the local service, the host and its main window. They end together.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { existsSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -10,6 +11,9 @@ import { buildClient, builtProgram, buildPrograms } from './build.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const USUAL_PORT = 4870
+const LOCAL_TWITCH = 'https://127.0.0.1:4871'
+/** The service makes it at its first start. */
+const twitchCertificate = join(root, '.cache', 'twitch', 'certificate.pem')
 /** One Ctrl+C arrives twice, from the terminal and from npm. Another one after this time means now. */
 const SAME_WISH_MS = 1000
 /** How long a restart waits for the start that asked for it. */
@@ -88,9 +92,14 @@ async function startLocalService() {
 }
 
 function startHost(address) {
-  // The local service has a shop, too; another one's is for its deployment to name.
-  const shop = given ? {} : { KESTOVA_MERCH_SHOP: `${address}/?landing=true` }
-  const env = { KESTOVA_SERVICE_URL: address, ...shop }
+  // Beside the local service there are a shop and a Twitch, too; another one's are for its deployment to name.
+  const neighbours = {
+    KESTOVA_MERCH_SHOP: `${address}/?landing=true`,
+    KESTOVA_TWITCH_GRAPHQL_URL: LOCAL_TWITCH,
+    KESTOVA_TWITCH_PLAYLIST_URL: LOCAL_TWITCH,
+    NODE_EXTRA_CA_CERTS: twitchCertificate,
+  }
+  const env = { KESTOVA_SERVICE_URL: address, ...(given ? {} : neighbours) }
   const host = startProgram('desktop/main', { args: process.argv.slice(2), env })
   host.once('exit', (code) => end(code ?? 1))
   host.once('message', () => {
@@ -113,4 +122,7 @@ const { address, hasStarted } = given ? { address: given } : await startLocalSer
 if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
   await hasStarted
   console.log(`There is no display here for Kestova's window. Open ${address} in any browser instead.`)
-} else startHost(address)
+} else {
+  if (!existsSync(twitchCertificate)) await hasStarted // a program reads whom to trust only when it starts
+  startHost(address)
+}

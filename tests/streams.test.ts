@@ -1,14 +1,25 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { newTempFolder } from '../desktop/files/test/temp-folder.ts'
 import { startStreamingProgram, type StreamingProgram } from '../desktop/streams/test/streaming-program.ts'
+import { callAs, signInAs } from '../standins/service/sign-in-as.ts'
+import { startTwitch } from '../standins/twitch/twitch.ts'
 import { type Kestova, startKestova, until } from './kestova.ts'
+import { signIn } from './sign-in.ts'
 
 let kestova: Kestova
 let program: StreamingProgram
+let twitch: Awaited<ReturnType<typeof startTwitch>>
 
 beforeAll(async () => {
+  twitch = await startTwitch({ folder: newTempFolder('twitch') })
   kestova = await startKestova({
+    environment: {
+      KESTOVA_TWITCH_GRAPHQL_URL: twitch.url,
+      KESTOVA_TWITCH_PLAYLIST_URL: twitch.url,
+      NODE_EXTRA_CA_CERTS: twitch.certificatePath,
+    },
     async prepare(home) {
       const settingsFolder = join(home, '.config')
       program = await startStreamingProgram({ folder: join(home, 'Streams'), settingsFolder, password: 'its own' })
@@ -18,11 +29,20 @@ beforeAll(async () => {
 afterAll(async () => {
   await program.close()
   await kestova.stop()
+  twitch.close()
 })
 
 const obsStatus = () => kestova.page.evaluate(() => electronAPI.obs?.status())
 const streamClip = () =>
   kestova.page.evaluate(async () => (await electronAPI.media.getClips()).find(({ vod }) => vod?.state === 'ready'))
+
+async function linkTwitch() {
+  const session = await signInAs(kestova.serviceUrl, 'email|player-mirelle')
+  const connect = 'GET /api/users/player-mirelle/integrations/twitch/connect'
+  const answer = await callAs(kestova.serviceUrl, connect, session)
+  const { redirectUrl } = (await answer.json()) as { redirectUrl: string }
+  await fetch(redirectUrl, { redirect: 'manual' })
+}
 
 test('a stream is recorded by itself, and a stretch of it becomes a clip', async () => {
   await kestova.page.evaluate(() => electronAPI.obs?.setSettings({ captureEnabled: true }))
@@ -46,4 +66,27 @@ test('a stream is recorded by itself, and a stretch of it becomes a clip', async
   )
   expect(left).toEqual([])
   expect(existsSync(stream?.filePath ?? '')).toBe(false)
+})
+
+test('a stream that nobody recorded comes from Twitch', async () => {
+  await signIn(kestova)
+  await linkTwitch()
+  await kestova.page.evaluate(async () => {
+    await electronAPI.obs?.setSettings({ captureEnabled: true, startRecordOnLive: false })
+    await electronAPI.vod?.setSettings({ importFromTwitch: true })
+  })
+  await until(async () => (await obsStatus())?.state === 'connected' || undefined, 'the streaming program')
+  program.goLive()
+  await until(async () => (await obsStatus())?.streaming || undefined, 'the stream')
+  program.endStream()
+
+  const vodId = await until(
+    () =>
+      kestova.page.evaluate(async () => (await electronAPI.vod?.list())?.find(({ twitchImport }) => twitchImport)?.id),
+    'the import',
+  )
+  await kestova.page.evaluate((id) => electronAPI.vod?.retry(id), vodId) // rather than wait for two minutes
+  const stream = await until(streamClip, 'the stream in the library')
+  expect(stream?.durationSec).toBeCloseTo(12, 0)
+  expect(stream?.filePath).toMatch(/VODs.Stream [\d_-]+\.mp4$/)
 })

@@ -27,14 +27,12 @@ export type StreamsPart = ReturnType<typeof createStreamsPart>
 
 /** Follows the player's streams, and turns their recordings into clips to cut from. */
 export function createStreamsPart(
-  { runtime, settings, tokens, mainWindow }: Host,
-  { library, vodIndex: index, ffmpegPath }: LibraryPart,
+  { runtime, configuration, settings, tokens, mainWindow }: Host,
+  { library, vodIndex: index, folders, ffmpegPath, service }: LibraryPart,
   { currentGame, heldGameWindow }: PlayedGames,
 ) {
   const { app, bridge, notices, secrets } = runtime
   const { userData } = app.folders
-  const sessions = createStreamSessions({ userData, killCounts: () => settings.get('autoClipKillCounts') })
-  const { journal, twitchImports } = sessions
   const notify = (body: string) => notices.show({ title: 'Kestova', body })
   const refreshLibrary = () => void library.onClipWritten()
 
@@ -63,15 +61,31 @@ export function createStreamsPart(
     ffmpegPath,
     userData,
     accountKey: tokens.accountKey,
-    storyOf: sessions.storyOf,
+    storyOf: (record) => sessions.storyOf(record),
     isLive(sessionClientId) {
       const status = source.status()
       return status.streaming && status.sessionClientId === sessionClientId
     },
-    upload: sessions.uploadVodMoments,
+    upload: (id) => sessions.uploadVodMoments(id),
     notify,
   })
   importer.onUpdated((record) => bridge.send(vod.onSessionUpdated, record))
+  const sessions = createStreamSessions({
+    userData,
+    index,
+    importer,
+    service,
+    accountKey: tokens.accountKey,
+    killCounts: () => settings.get('autoClipKillCounts'),
+    twitch: {
+      addresses: configuration.twitch,
+      isWanted: () => settings.vodSettings().importFromTwitch,
+      ffmpegPath,
+      folder: folders.vods,
+      notify,
+    },
+  })
+  const { journal, twitchImports } = sessions
   const found = createFoundRecordings({
     index,
     importer,

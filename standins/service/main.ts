@@ -1,5 +1,7 @@
+import { join } from 'node:path'
+import { startTwitch } from '../twitch/twitch.ts'
 import { startService, type ServiceOptions } from './service.ts'
-import { DEFAULT_PORT } from './settings.ts'
+import { DEFAULT_PORT, TWITCH_PORT } from './settings.ts'
 
 const { env } = process
 
@@ -19,6 +21,9 @@ const service = await startService(options).catch((error) => {
   console.error(`The Kestova service cannot start: ${error.message}`)
   process.exit(1)
 })
+// Players who link their account find their streams there. Its certificate is there once this call returns.
+const twitch = startTwitch({ folder: join(import.meta.dirname, '..', '..', '.cache', 'twitch'), port: TWITCH_PORT })
+twitch.catch((error) => console.warn(`[service] no streams will come from Twitch: ${error.message}`))
 console.log(`Kestova service at ${service.url}`)
 
 // 'disconnect': the program that started this one has gone.

@@ -11,3 +11,4 @@ export const DESKTOP_ORIGIN = 'http://kestova.localhost'
 export const PHONE_SCHEME = 'kestova'
 
 export const DEFAULT_PORT = 4870
+export const TWITCH_PORT = 4871

@@ -20,6 +20,8 @@ export interface HostConfiguration {
   analytics: { projectKey: string; ingestionUrl: string }
   /** Where players look for GIFs to comment with. */
   gifProvider: { address: string; key: string }
+  /** Where past broadcasts are fetched from, for players who have no recording of their own. */
+  twitch: { graphqlUrl: string; playlistUrl: string; clientId: string }
   /** Other origins whose pictures and films pages show, such as those of the GIFs or of the service's own storage. */
   mediaOrigins: readonly string[]
   /** This program's name at Discord; without one, Discord is told nothing. */
@@ -45,6 +47,8 @@ const LOCAL_SERVICE = 'http://127.0.0.1:4870'
 const LOCAL_CLIENT_ID = 'kestovaLocalPublicClient00000001'
 const LOCAL_ANALYTICS_KEY = 'kestova-local'
 const LOCAL_GIF_KEY = 'kestovaLocalGifs000000000000000000000000000000000000000000000001'
+/** The one that Twitch's own web player shows to everybody. */
+const TWITCH_WEB_CLIENT_ID = 'kimne78kx3ncx6brgo4mv6wki5h1ko'
 const LOCAL_AUDIENCE = 'https://api.kestova.localhost'
 
 const address = z.url({ protocol: /^https?$/ }).transform((url) => url.replace(/\/+$/, ''))
@@ -77,6 +81,11 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
     gifProvider: {
       address: read('KESTOVA_GIF_URL', `${serviceUrl}/gifs/api/v1`),
       key: environment['KESTOVA_GIF_KEY'] || LOCAL_GIF_KEY,
+    },
+    twitch: {
+      graphqlUrl: read('KESTOVA_TWITCH_GRAPHQL_URL', 'https://gql.twitch.tv'),
+      playlistUrl: read('KESTOVA_TWITCH_PLAYLIST_URL', 'https://usher.ttvnw.net'),
+      clientId: environment['KESTOVA_TWITCH_CLIENT_ID'] || TWITCH_WEB_CLIENT_ID,
     },
     mediaOrigins: (environment['KESTOVA_MEDIA_ORIGINS']?.split(',') ?? [])
       .filter(Boolean)

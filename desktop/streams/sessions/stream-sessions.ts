@@ -1,23 +1,59 @@
-import { multikillLeastKills } from '../../../shared/game-events/triggers.ts'
-import { noStreamSessions, type StreamSessions } from '../vods/stream-sessions.ts'
+import { type KillCounts, multikillLeastKills } from '../../../shared/game-events/triggers.ts'
+import type { ServiceApi } from '../../service/service-api.ts'
+import { createTwitchImports, type TwitchImportOptions } from '../twitch/twitch-imports.ts'
+import { resolveTwitchVideo, type TwitchAddresses } from '../twitch/twitch-video.ts'
+import type { RecordingImport } from '../vods/recording-import.ts'
+import type { StreamSessions } from '../vods/stream-sessions.ts'
+import { type VodIndex, vodIdOf } from '../vods/vod-index.ts'
+import { createMomentUploads } from './moment-uploads.ts'
+import { createServerSessions } from './server-sessions.ts'
 import { createStreamJournal } from './stream-journal.ts'
 import { storyFrom } from './stream-story.ts'
 
-export function createStreamSessions({
-  userData,
-  killCounts,
-}: {
+export interface StreamSessionsOptions {
   userData: string
-  /** The player's own numbers of kills that make a multi-kill, by game. */
-  killCounts: () => Readonly<Record<string, number>> | undefined
-}): StreamSessions {
+  index: VodIndex
+  importer: Pick<RecordingImport, 'update' | 'importRecording'>
+  service: Pick<ServiceApi, 'call'>
+  /** Nothing while nobody is signed in. */
+  accountKey: () => string | undefined
+  /** The player's own numbers of kills that make a multi-kill. */
+  killCounts: () => KillCounts | undefined
+  twitch: Pick<TwitchImportOptions, 'isWanted' | 'ffmpegPath' | 'folder' | 'notify'> & {
+    addresses: TwitchAddresses
+  }
+}
+
+export function createStreamSessions(options: StreamSessionsOptions): StreamSessions {
+  const { userData, index, importer, service, accountKey, killCounts, twitch } = options
   const journal = createStreamJournal({ userData })
+  const server = createServerSessions({
+    service,
+    mayReport(sessionClientId) {
+      const account = accountKey()
+      return account !== undefined && account === index.get(vodIdOf(sessionClientId))?.accountKey
+    },
+  })
   return {
-    ...noStreamSessions,
     journal,
     async storyOf(vod) {
       const session = await journal.read(vod.sessionClientId)
       return session && storyFrom(session, vod, (owGameId) => multikillLeastKills(owGameId, killCounts()))
     },
+    streamStarted: ({ obsVersion, ...stream }) => server.ensureSession(stream, obsVersion),
+    streamStopped: ({ endedMs, ...stream }) =>
+      server.updateSession(stream, {
+        endedAt: new Date(endedMs).toISOString(),
+        durationSec: Math.max(0, Math.round((endedMs - stream.startedMs) / 1000)),
+      }),
+    ...createMomentUploads({ server, index, update: importer.update }),
+    twitchImports: createTwitchImports({
+      ...twitch,
+      index,
+      importer,
+      isLive: (sessionClientId) => journal.activeSessionId() === sessionClientId,
+      archiveOf: server.twitchArchive,
+      resolve: (videoId) => resolveTwitchVideo(twitch.addresses, videoId),
+    }),
   }
 }

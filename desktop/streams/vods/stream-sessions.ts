@@ -49,35 +49,11 @@ export interface TwitchImports {
 export interface StreamSessions {
   journal: StreamJournal
   storyOf(vod: VodRecord): Promise<StreamStory | undefined> | StreamStory | undefined
+  /** Tells the service who is live. */
+  streamStarted(stream: StreamStart): unknown
+  streamStopped(stream: StreamEnd): unknown
   /** Sends the moments of a recording that is ready. */
   uploadVodMoments(id: string): Promise<void>
   sendSocialMoments(vod: VodRecord): unknown
   twitchImports: TwitchImports
-}
-
-const nothing = () => undefined
-
-/** Stands in until streams have sessions: recordings then come without moments. */
-export const noStreamSessions: StreamSessions = {
-  journal: {
-    start: nothing,
-    stop: nothing,
-    activeSessionId: () => null,
-    record: nothing,
-    recordGame: nothing,
-    recordFacecam: nothing,
-    list: () => [],
-    remove: nothing,
-  },
-  storyOf: nothing,
-  uploadVodMoments: async () => {},
-  sendSocialMoments: nothing,
-  twitchImports: {
-    streamStarted: nothing,
-    streamStopped: nothing,
-    resume: nothing,
-    retry: () => false,
-    dismiss: nothing,
-    stop: nothing,
-  },
 }

@@ -6,7 +6,8 @@ import type { CameraChange, FinishedRecording, StreamEnd, StreamStart } from '..
 import { createFoundRecordings } from './found-recordings.ts'
 import { createRecordingImport, type RecordingImport } from './recording-import.ts'
 import { createStreamNotes, type StreamNotes } from './stream-notes.ts'
-import { noStreamSessions, type StreamJournal } from './stream-sessions.ts'
+import type { StreamJournal } from './stream-sessions.ts'
+import { noStreamSessions } from './test/no-stream-sessions.ts'
 import { createVodCoordinator, type VodCoordinator } from './vod-coordinator.ts'
 import { createVodIndex, type VodIndex } from './vod-index.ts'
 

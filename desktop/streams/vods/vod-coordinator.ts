@@ -103,16 +103,18 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
   return {
     start() {
       endings.push(
-        source.onStreamStarted((stream) => {
+        source.onStreamStarted(async (stream) => {
           journal.start(stream.sessionClientId, stream.startedMs)
-          void importer.streamStarted(stream)
           void twitchImports.streamStarted(stream)
           void notes.noteGame()
+          await importer.streamStarted(stream)
+          void sessions.streamStarted(stream) // whose stream it is stands in its record
         }),
         source.onStreamStopped(async (stream) => {
           journal.stop(stream.endedMs)
           const isRecording = source.status().recording
           await importer.streamStopped(stream)
+          void sessions.streamStopped(stream)
           void twitchImports.streamStopped(stream, isRecording)
         }),
         source.onRecordingFinished((recording) => void importer.recordingFinished(recording)),

@@ -30,7 +30,7 @@ export function integrationRoutes({ url, people, tokens, notifications, achievem
         markersScopeGranted: link !== undefined,
         twitchUsername: link?.username ?? null,
         pastBroadcastsAvailable: link !== undefined,
-        vodImportEnabled: link !== undefined,
+        vodImportEnabled: true,
       }
     }),
     route(

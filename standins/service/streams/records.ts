@@ -1,15 +1,26 @@
-/** A past broadcast and the moments in it that are worth a clip. */
+/** A broadcast and the moments in it that are worth a clip. */
 export interface StreamSession {
   sessionId: string
   ownerId: string
+  /** The streamer's own machine names it so. */
+  clientSessionId: string
+  startedAt: string
+  /** Missing while it is live. */
+  endedAt?: string | undefined
+  durationSec?: number | undefined
+  status: 'RECORDING' | 'PROCESSING' | 'READY' | 'FAILED'
+  gameNames: readonly string[]
+  platform?: string | undefined
   markerSyncStatus: string
   moments: readonly StreamMoment[]
 }
 
-interface StreamMoment {
+export interface StreamMoment {
   externalId: string
+  /** From the start of the broadcast. */
   offsetMs: number
   source: string
   kind: string
   label: string | null
+  payload?: string | undefined
 }

@@ -1,9 +1,44 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { defined } from '../../../shared/defined.ts'
 import { notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import type { StreamSession } from './records.ts'
+import type { StreamMoment, StreamSession } from './records.ts'
 import { sampleStreamSessions } from './samples.ts'
+
+const WEEK_MS = 7 * 24 * 3600_000
+
+const newSession = z.object({
+  clientSessionId: z.string().min(1).max(200),
+  startedAt: z.iso.datetime(),
+  obsVersion: z.string().max(50).optional(),
+  deviceId: z.string().max(200).optional(),
+})
+const sessionPatch = z.object({
+  endedAt: z.iso.datetime().optional(),
+  durationSec: z
+    .int()
+    .min(0)
+    .max(WEEK_MS / 1000)
+    .optional(),
+  status: z.enum(['RECORDING', 'PROCESSING', 'READY', 'FAILED']).optional(),
+  gameNames: z.array(z.string().max(100)).max(20).optional(),
+  platform: z.enum(['TWITCH']).optional(),
+})
+const sentMoment = z.object({
+  externalId: z.string().min(1).max(120),
+  occurredAt: z.iso.datetime(),
+  offsetMs: z.int().min(0).max(WEEK_MS),
+  kind: z.string().max(48),
+  label: z.string().max(200).nullable().default(null),
+  payload: z.string().max(4000).optional(),
+})
+const sentMoments = z.object({
+  moments: z.array(sentMoment.extend({ source: z.enum(['GEP', 'TWITCH_MARKER', 'HOTKEY']).default('GEP') })).max(500),
+})
+const socialMoments = z.object({ moments: z.array(sentMoment.extend({ source: z.literal('SOCIAL') })) })
 
 export function streamRoutes({ store }: Service): Route[] {
   const sessions = store.table<StreamSession>('stream-sessions', ({ sessionId }) => sessionId, sampleStreamSessions)
@@ -14,15 +49,68 @@ export function streamRoutes({ store }: Service): Route[] {
     return session
   }
 
+  /** A moment that is sent again takes the place of its first version. */
+  function keepMoments(session: StreamSession, known: readonly StreamMoment[], sent: readonly StreamMoment[]) {
+    const moments = new Map([...known, ...sent].map((moment) => [moment.externalId, moment]))
+    sessions.put({ ...session, moments: [...moments.values()].toSorted((a, b) => a.offsetMs - b.offsetMs) })
+    return { count: sent.length }
+  }
+
   return [
+    route('POST /api/stream-sessions', { access: 'player', body: newSession }, ({ player, body }) => {
+      const { clientSessionId, startedAt } = body
+      const known = sessions.find((each) => each.ownerId === player.userId && each.clientSessionId === clientSessionId)
+      const session = known ?? {
+        sessionId: randomUUID(),
+        ownerId: player.userId,
+        clientSessionId,
+        startedAt,
+        status: 'RECORDING',
+        gameNames: [],
+        markerSyncStatus: 'PENDING',
+        moments: [],
+      }
+      if (!known) sessions.put(session)
+      return { streamSessionId: session.sessionId }
+    }),
+    route('PATCH /api/stream-sessions/:sessionId', { access: 'player', body: sessionPatch }, (request) => {
+      const session = findOwn(request.player, request.params.sessionId)
+      const { moments: _, ...view } = sessions.put({ ...session, ...defined(request.body) })
+      return view
+    }),
     route('GET /api/stream-sessions/:sessionId/moments', { access: 'player' }, ({ player, params }) => {
       const { moments, markerSyncStatus } = findOwn(player, params.sessionId)
       return { moments, markerSyncStatus }
     }),
+    route(
+      'POST /api/stream-sessions/:sessionId/moments',
+      { access: 'player', body: sentMoments },
+      ({ player, params, body }) => {
+        const session = findOwn(player, params.sessionId)
+        return keepMoments(session, session.moments, body.moments)
+      },
+    ),
+    route(
+      'POST /api/stream-sessions/:sessionId/social-moments',
+      { access: 'player', body: socialMoments },
+      ({ player, params, body }) => {
+        const session = findOwn(player, params.sessionId)
+        const others = session.moments.filter(({ source }) => source !== 'SOCIAL')
+        return keepMoments(session, others, body.moments)
+      },
+    ),
     route('POST /api/stream-sessions/:sessionId/markers/sync', { access: 'player' }, ({ player, params }) => {
       const markerSyncStatus = player.integrations['twitch'] ? 'SYNCED' : 'NOT_LINKED'
       sessions.put({ ...findOwn(player, params.sessionId), markerSyncStatus })
       return { markerSyncStatus }
+    }),
+    route('POST /api/stream-sessions/:sessionId/twitch-archive', { access: 'player' }, ({ player, params }) => {
+      const { startedAt, endedAt, durationSec } = findOwn(player, params.sessionId)
+      if (!player.integrations['twitch']) return { status: 'NOT_LINKED' }
+      if (endedAt === undefined) return { status: 'LIVE' }
+      // Any number will do: the stand-in for Twitch has a video for each.
+      const videoId = String(Date.parse(startedAt))
+      return { status: 'FOUND', videoId, createdAt: startedAt, durationSec: durationSec ?? null }
     }),
   ]
 }

@@ -1,0 +1,93 @@
+/** Plays Twitch, as far as it gives out past broadcasts: one short video stands for all of them. */
+import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, readFileSync } from 'node:fs'
+import { createServer } from 'node:https'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { makeFolder } from '../service/data/table.ts'
+import { createMediaTool } from '../service/media/media-tool.ts'
+
+const VIDEO_SEC = 12
+const SIGNATURE = 'signed-by-twitch'
+
+/** Videos that cannot be had. */
+export const RESTRICTED_VIDEO = '403'
+export const DELETED_VIDEO = '404'
+export const UNFINISHED_VIDEO = '425'
+
+/** Like Twitch's own master playlists, it names the sound alone, too. */
+const MASTER_PLAYLIST = `#EXTM3U
+#EXT-X-STREAM-INF:BANDWIDTH=9000000,CODECS="mp4a.40.2",VIDEO="audio_only"
+/audio.m3u8
+#EXT-X-STREAM-INF:BANDWIDTH=230000,RESOLUTION=284x160,VIDEO="160p30"
+/small.m3u8
+#EXT-X-STREAM-INF:BANDWIDTH=6000000,RESOLUTION=640x360,VIDEO="chunked"
+`
+
+/** Made once for a folder; whoever calls must be told to trust it. */
+function makeCertificate(folder: string) {
+  const [keyPath, certificatePath] = [join(folder, 'key.pem'), join(folder, 'certificate.pem')]
+  if (!existsSync(certificatePath)) {
+    const key = ['-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes', '-keyout', keyPath]
+    const subject = ['-subj', '/CN=localhost', '-addext', 'subjectAltName=IP:127.0.0.1,DNS:localhost']
+    const args = ['req', '-x509', '-days', '3650', ...key, ...subject, '-out', certificatePath]
+    execFileSync('openssl', args, { stdio: 'pipe' })
+  }
+  return { certificatePath, key: readFileSync(keyPath), cert: readFileSync(certificatePath) }
+}
+
+async function makeVideo(folder: string) {
+  const playlist = join(folder, 'video.m3u8')
+  if (existsSync(playlist)) return
+  const picture = ['-f', 'lavfi', '-i', `testsrc2=s=640x360:r=30:d=${VIDEO_SEC}`]
+  const sound = ['-f', 'lavfi', '-i', `sine=f=330:r=48000:d=${VIDEO_SEC}`]
+  const encoding = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-g', '60', '-c:a', 'aac']
+  const hls = ['-f', 'hls', '-hls_time', '4', '-hls_playlist_type', 'vod', '-hls_segment_filename']
+  await createMediaTool().run([...picture, ...sound, ...encoding, ...hls, join(folder, 'part%d.ts'), playlist])
+}
+
+async function giveToken(request: IncomingMessage) {
+  const { variables } = JSON.parse(await text(request)) as { variables: { vodID: string } }
+  const { vodID } = variables
+  const value = JSON.stringify({ vod_id: vodID, authorization: { forbidden: vodID === RESTRICTED_VIDEO } })
+  const token = vodID === DELETED_VIDEO ? null : { value, signature: SIGNATURE }
+  return JSON.stringify({ data: { videoPlaybackAccessToken: token } })
+}
+
+export async function startTwitch({ folder, port = 0 }: { folder: string; port?: number }) {
+  makeFolder(folder)
+  const { certificatePath, ...identity } = makeCertificate(folder)
+  await makeVideo(folder)
+
+  async function contentAt({ pathname, searchParams }: URL, request: IncomingMessage) {
+    if (pathname === '/gql' && request.method === 'POST') return giveToken(request)
+    const videoId = /^\/vod\/(\d+)\.m3u8$/.exec(pathname)?.[1]
+    if (videoId && searchParams.get('nauthsig') === SIGNATURE) return `${MASTER_PLAYLIST}/${videoId}/video.m3u8\n`
+    const [, ofVideo, file = ''] = /^\/(\d+)\/(video\.m3u8|part\d+\.ts)$/.exec(pathname) ?? []
+    if (!ofVideo) return undefined
+    const content = readFileSync(join(folder, file))
+    return ofVideo === UNFINISHED_VIDEO ? content.toString().replace('#EXT-X-ENDLIST', '') : content
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    const content = await contentAt(new URL(request.url ?? '/', 'https://localhost'), request)
+    response.writeHead(content === undefined ? 404 : 200).end(content)
+  }
+
+  const server = createServer(identity, (request, response) => {
+    answer(request, response).catch(() => response.writeHead(500).end())
+  })
+  server.listen(port, '127.0.0.1')
+  await once(server, 'listening')
+  return {
+    url: `https://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    certificatePath,
+    close() {
+      server.closeAllConnections()
+      server.close()
+    },
+  }
+}
