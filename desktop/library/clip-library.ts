@@ -183,7 +183,8 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   })
   const screenshots = createScreenshots(core, screenshotIndex, screenshotsFolder)
 
-  const filmstrips = createFilmstrips(core)
+  const vodCuts = createVodCuts(core, vods, options.locale)
+  const filmstrips = createFilmstrips(core, vodCuts)
   const rewrites = createClipRewrites(core, originals, filmstrips)
   const facts = createFileFacts()
   const clipFiles = createClipFiles(folders.clips, facts)
@@ -204,7 +205,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const audio = createAudioEdits(core, originals, rewrites)
   const newClips = createNewClips(core)
   const deleteClip = createDeleteClip(core, originals, filmstrips)
-  const vodCuts = createVodCuts(core, vods, options.locale)
 
   const watchers = createFolderWatchers({ onChange: () => void refreshAndTell() })
   const watch = () => watchers.watch(async () => [screenshotsFolder(), ...(await list.watchPaths())].filter(existsSync))

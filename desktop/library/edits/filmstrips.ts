@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { writeFilmstrip, writeFilmstripWindow } from '../../media/clips/filmstrip.ts'
 import type { LibraryCore } from '../library-core.ts'
+import type { VodCuts } from './vod-cuts.ts'
 
 const MAX_WHOLE_STRIPS = 24
 const MAX_WINDOWS = 96
@@ -60,10 +61,18 @@ const belongsTo = (id: string) => (key: string) => key === id || key.startsWith(
 
 type Core = Pick<LibraryCore, 'access' | 'clips' | 'durationOf' | 'ffmpegPath' | 'locks' | 'tempFolder'>
 
-export function createFilmstrips({ access, clips, durationOf, ffmpegPath, locks, tempFolder }: Core): Filmstrips {
+export function createFilmstrips(
+  { access, clips, durationOf, ffmpegPath, locks, tempFolder }: Core,
+  { filesOf }: Pick<VodCuts, 'filesOf'>,
+): Filmstrips {
   const whole = createStripCache(MAX_WHOLE_STRIPS)
   const windows = createStripCache(MAX_WINDOWS)
   let tempFiles = 0
+
+  function sourceOf(clip: LibraryClip) {
+    const files = filesOf(clip)
+    return { input: clip.filePath, ...(files && { files }) }
+  }
 
   async function extract(
     clip: LibraryClip,
@@ -94,7 +103,7 @@ export function createFilmstrips({ access, clips, durationOf, ffmpegPath, locks,
       if (!clip) return null
       return whole.get(id, () =>
         extract(clip, 0, (ffmpeg, output, durationSec) =>
-          writeFilmstrip(ffmpeg, { input: clip.filePath, output, durationSec }),
+          writeFilmstrip(ffmpeg, { ...sourceOf(clip), output, durationSec }),
         ),
       )
     },
@@ -106,7 +115,7 @@ export function createFilmstrips({ access, clips, durationOf, ffmpegPath, locks,
       return windows.get(key, () =>
         extract(clip, startSec, async (ffmpeg, output, durationSec) => {
           const window = { frames, startSec, endSec: Math.min(endSec, durationSec), durationSec }
-          await writeFilmstripWindow(ffmpeg, { input: clip.filePath, output, ...window })
+          await writeFilmstripWindow(ffmpeg, { ...sourceOf(clip), output, ...window })
         }),
       )
     },

@@ -5,6 +5,7 @@ import type { ClipMarker, LibraryClip, TrimSection } from '../../../shared/recor
 import type { FrameRegion } from '../../../shared/records/vod.ts'
 import { dominantGame, dominantRegion, vodFiles, vodOffsetToWallMs } from '../../../shared/vod-timeline.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
+import type { RecordedFile } from '../../media/clips/filmstrip.ts'
 import { cropFrameCamera } from '../../media/facecam/camera-track.ts'
 import type { LibraryCore } from '../library-core.ts'
 import { VOD_SOURCE, vodClipId, vodTitle, type StreamVods } from '../sources/vod-clips.ts'
@@ -25,6 +26,8 @@ export type VodPiece = TrimSection & { input: string }
 export interface VodCuts {
   /** Nothing for clips that are no stream recording. */
   of(clip: LibraryClip, ranges: readonly TrimSection[]): VodCut | undefined
+  /** The files of a recording that has several. */
+  filesOf(clip: LibraryClip): RecordedFile[] | undefined
   /** Where the ranges lie in the recording's files: one range may run on from one file into the next. */
   pieces(clip: LibraryClip, ranges: readonly TrimSection[]): VodPiece[]
   /** Stores the new clip's manifest, with the camera cut out of its frames. */
@@ -56,10 +59,16 @@ export function createVodCuts(
   const vodOf = (clip: LibraryClip) =>
     clip.sourceId === VOD_SOURCE ? vods.list().find((vod) => vodClipId(vod) === clip.id) : undefined
 
+  function filesOf(clip: LibraryClip) {
+    const files = vodFiles(vodOf(clip)?.segments ?? [])
+    return files.length > 1 ? files : undefined
+  }
+
   return {
+    filesOf,
     pieces(clip, ranges) {
-      const files = vodFiles(vodOf(clip)?.segments ?? [])
-      if (files.length < 2) return ranges.map((range) => ({ ...range, input: clip.filePath }))
+      const files = filesOf(clip)
+      if (!files) return ranges.map((range) => ({ ...range, input: clip.filePath }))
       return ranges.flatMap(({ startSec, endSec }) =>
         files
           .map(({ path, fromSec, untilSec }) => ({

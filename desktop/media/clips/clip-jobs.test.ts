@@ -146,6 +146,14 @@ test('a filmstrip shows the clip from left to right', async () => {
   expect([colorAt(part, 0, 80), colorAt(part, 0, 240), colorAt(single, 0)]).toEqual(['lime', 'yellow', 'blue'])
 })
 
+test('a filmstrip goes on in the next file of a recording', async () => {
+  const files = [0, 4].map((fromSec) => ({ path: clip, fromSec, untilSec: fromSec + 4 }))
+  const output = at('files.jpg')
+  const window = { startSec: 3.95, endSec: 5.95, durationSec: 8 }
+  await writeFilmstripWindow(ffmpegPath, { input: clip, files, output, frames: 2, ...window })
+  expect([80, 240].map((x) => colorAt(output, 0, x))).toEqual(['yellow', 'red'])
+})
+
 test('a poster is taken from the first seconds', async () => {
   await writePoster(ffmpegPath, { input: clip, output: at('poster.jpg'), durationSec: 4 })
   expect(colorAt(at('poster.jpg'), 0)).toBe('red')

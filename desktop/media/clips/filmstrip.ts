@@ -10,9 +10,20 @@ const WHOLE_CLIP_FRAMES = 12
 const TIMEOUT_MS = 30_000
 /** Longer clips are sought frame by frame; reading all of them would take too long. */
 const MAX_READ_SEC = 60
+/** Nearer to its end, a file may have no frame left. */
+const END_SEC = 0.1
+
+/** A file and the seconds that it holds of a recording. */
+export interface RecordedFile {
+  path: string
+  fromSec: number
+  untilSec: number
+}
 
 export interface FilmstripWindow {
   input: string
+  /** Of a recording that goes on in further files. */
+  files?: readonly RecordedFile[]
   output: string
   frames: number
   startSec: number
@@ -22,14 +33,16 @@ export interface FilmstripWindow {
 
 /** Draws evenly spaced frames of a stretch side by side into one picture. */
 export function filmstripArgs(
-  { input, output, frames, startSec, endSec, durationSec }: FilmstripWindow,
+  { input, files = [], output, frames, startSec, endSec, durationSec }: FilmstripWindow,
   shape = NATURAL_SHAPE,
 ): string[] {
-  const lastSec = Math.max(0, durationSec - 0.1)
+  const whole = { path: input, fromSec: 0, untilSec: durationSec }
   const numbers = Array.from({ length: frames }, (_, index) => index)
   const inputs = numbers.flatMap((frame) => {
-    const atSec = Math.min(startSec + (frame * (endSec - startSec)) / frames, lastSec)
-    return argList`-ss ${atSec.toFixed(3)} -i ${input}`
+    const atSec = startSec + (frame * (endSec - startSec)) / frames
+    const { path, fromSec, untilSec } = files.findLast((file) => file.fromSec <= atSec) ?? whole
+    const inFile = Math.max(0, Math.min(atSec, untilSec - END_SEC) - fromSec)
+    return argList`-ss ${inFile.toFixed(3)} -i ${path}`
   })
   const scaled = numbers.map((frame) => `[${frame}:v]${shape}[f${frame}]`)
   const stacked =
@@ -39,20 +52,21 @@ export function filmstripArgs(
 }
 
 export async function writeFilmstripWindow(ffmpegPath: string, window: FilmstripWindow, controls?: JobControls) {
-  const shape = (await readFrameSec(window.input)) ? NATURAL_SHAPE : COMMON_SHAPE
+  const isSteady = !window.files && (await readFrameSec(window.input))
+  const shape = isSteady ? NATURAL_SHAPE : COMMON_SHAPE
   await runJob(ffmpegPath, { args: filmstripArgs(window, shape), timeoutMs: TIMEOUT_MS, label: 'filmstrip' }, controls)
 }
 
 /** Draws the whole clip as one row of small frames. */
 export async function writeFilmstrip(
   ffmpegPath: string,
-  clip: { input: string; output: string; durationSec: number; frames?: number },
+  clip: Pick<FilmstripWindow, 'input' | 'files' | 'output' | 'durationSec'> & { frames?: number },
   controls?: JobControls,
 ): Promise<void> {
-  const { input, output, durationSec, frames = WHOLE_CLIP_FRAMES } = clip
+  const { input, files, output, durationSec, frames = WHOLE_CLIP_FRAMES } = clip
   // The media tool would begin the row anew where the recording changes its size.
-  if (durationSec > MAX_READ_SEC || !(await readFrameSec(input))) {
-    const window = { input, output, frames, startSec: 0, endSec: durationSec, durationSec }
+  if (files || durationSec > MAX_READ_SEC || !(await readFrameSec(input))) {
+    const window = { input, output, frames, startSec: 0, endSec: durationSec, durationSec, ...(files && { files }) }
     return writeFilmstripWindow(ffmpegPath, window, controls)
   }
   const filter = `fps=${frames / durationSec},${NATURAL_SHAPE},tile=${frames}x1`

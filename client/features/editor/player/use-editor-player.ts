@@ -73,8 +73,7 @@ export function useEditorPlayer({ clipId, files, isSilent, loop, onMetadata }: E
   const src = computed(() => (released.value ? undefined : file.value?.src))
 
   /** Not while another file of the same recording is still to be loaded. */
-  const hasOpened = (element: HTMLVideoElement) =>
-    element.readyState > HTMLMediaElement.HAVE_NOTHING && element.getAttribute('src') === src.value
+  const hasOpened = (element: HTMLVideoElement) => element.readyState > 0 && element.getAttribute('src') === src.value
 
   /** Asked for while another seek ran; only the last one counts. */
   let nextSec: number | undefined
