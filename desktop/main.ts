@@ -128,7 +128,9 @@ const capturePart: CapturePart = createCapturePart(host, libraryPart, {
   onGameChanged: () => streamsPart.noteGame(),
   pausesAutoClips: () => streamsPart.pausesAutoClips(),
 })
-const streamsPart: StreamsPart = createStreamsPart(host, libraryPart, capturePart.following)
+const streamsPart: StreamsPart = createStreamsPart(host, libraryPart, capturePart.following, () =>
+  updatesPart.achievements.recordVodExported(),
+)
 const updatesPart: UpdatesPart = createUpdatesPart(host, libraryPart, capturePart, streamsPart, {
   stopEverything,
   exit,

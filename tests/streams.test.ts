@@ -61,6 +61,12 @@ test('a stream is recorded by itself, and a stretch of it becomes a clip', async
   const trim = await kestova.page.evaluate((id) => electronAPI.media.trimClip(id, 1, 3), stream?.id ?? '')
   expect(trim).toMatchObject({ ok: true, savedCopy: true })
 
+  const clips = await kestova.page.evaluate(
+    (clipId) => electronAPI.export?.clips({ clipId, target: 'premiere', moments: 'all' }),
+    stream?.id ?? '',
+  )
+  expect(clips).toEqual({ ok: false, reason: 'no-moments' })
+
   const left = await kestova.page.evaluate(async () =>
     electronAPI.vod?.deleteVod((await electronAPI.vod?.list())?.[0]?.id ?? ''),
   )

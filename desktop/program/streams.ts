@@ -1,9 +1,13 @@
+import { exportFamily } from '../../shared/bridge/exports.ts'
 import { obs } from '../../shared/bridge/obs.ts'
 import { vod } from '../../shared/bridge/vod.ts'
 import type { VodRecord } from '../../shared/records/vod.ts'
 import { detectionLeadMs } from '../capture/events/offsets.ts'
+import { isOwn } from '../library/library-core.ts'
 import { vodClipId } from '../library/sources/vod-clips.ts'
 import { startService } from '../shell/start/start-service.ts'
+import { createExportHandlers } from '../streams/export/export-handlers.ts'
+import { createExportRun } from '../streams/export/export-run.ts'
 import { createObsBridge } from '../streams/obs/obs-bridge.ts'
 import { createObsCredentialStore } from '../streams/obs/obs-credentials.ts'
 import { createObsHandlers } from '../streams/obs/obs-handlers.ts'
@@ -30,8 +34,9 @@ export function createStreamsPart(
   { runtime, configuration, settings, tokens, mainWindow }: Host,
   { library, vodIndex: index, folders, ffmpegPath, service }: LibraryPart,
   { currentGame, heldGameWindow }: PlayedGames,
+  onVodExported: () => void,
 ) {
-  const { app, bridge, notices, secrets } = runtime
+  const { app, bridge, dialogs, notices, secrets, system } = runtime
   const { userData } = app.folders
   const notify = (body: string) => notices.show({ title: 'Kestova', body })
   const refreshLibrary = () => void library.onClipWritten()
@@ -97,6 +102,7 @@ export function createStreamsPart(
   })
   found.onChanged((recordings) => bridge.send(vod.onFoundRecordings, recordings))
   const notes = createStreamNotes({ journal, leadMs: detectionLeadMs, currentGame, heldGameWindow })
+  const exportRun = createExportRun()
   const coordinator = createVodCoordinator({
     source,
     index,
@@ -107,6 +113,7 @@ export function createStreamsPart(
     settings: settings.vodSettings,
     isInUse: (record: VodRecord) =>
       importer.isImporting(record.id) ||
+      exportRun.isRunning() || // of a whole session, perhaps
       library.isInUse(
         vodClipId(record),
         record.segments.map(({ path }) => path),
@@ -132,9 +139,24 @@ export function createStreamsPart(
       streams() {
         coordinator.stop()
         source.stop()
+        return exportRun.stop()
       },
     },
     handlers: {
+      export: createExportHandlers({
+        library: {
+          ...library,
+          manifestOf: (clip) => (isOwn(clip) ? library.readManifest(clip.filePath) : undefined),
+          vodFor: (clipId) => index.list().find((record) => vodClipId(record) === clipId),
+        },
+        exportRun,
+        ffmpegPath,
+        dialogs,
+        system,
+        videosFolder: app.folders.videos,
+        onProgress: (progress) => bridge.send(exportFamily.onProgress, progress),
+        onVodExported,
+      }),
       obs: createObsHandlers({ bridge: source, credentials, settings }),
       vod: createVodHandlers({
         index,

@@ -1,5 +1,4 @@
 import type { Handlers } from '../../shared/bridge/define.ts'
-import type { exportFamily } from '../../shared/bridge/exports.ts'
 import type { overlays, Refusal, stylePacks } from '../../shared/bridge/later.ts'
 import type { facecamAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
 import type { Camera, VoiceClip } from './settings/settings-services.ts'
@@ -46,9 +45,6 @@ function styleAnswers(account: AccountPresence) {
   return { overlays: overlayAnswers, stylePacks: packAnswers }
 }
 
-const noExport = () => ({ ok: false, reason: 'no-clip' }) as const
-const exportAnswers: Handlers<typeof exportFamily> = { session: noExport, handoff: noExport, clips: noExport }
-
 /** The small windows open with their services, so these answer a page that is there too early or too late. */
 const smallWindowAnswers: {
   facecamAPI: Handlers<typeof facecamAPI>
@@ -73,7 +69,6 @@ export const absentVoiceClip: VoiceClip = { refresh: nothing, status: () => 'off
 
 /** How families answer whose service this program does not have yet. A family leaves this file with its service. */
 export const absentServices = (host: { account: AccountPresence }) => ({
-  export: exportAnswers,
   ...styleAnswers(host.account),
   ...smallWindowAnswers,
 })

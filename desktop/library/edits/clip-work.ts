@@ -18,10 +18,9 @@ export interface ClipWork {
     patch: Patch<ClipManifest>,
     seen: FilePrint | undefined,
   ): Promise<ClipManifest | undefined>
-  /**
-   * Runs long work on a clip's file as it is now. The list shows the clip as busy meanwhile. Edits may go on beside the
-   * work, and the signal ends it when the clip is deleted.
-   */
+  /** Reads a clip's files for long. Edits may go on beside that, and the signal ends it when the clip is deleted. */
+  readClip<T>(id: string, read: (signal: AbortSignal) => Promise<T>): Promise<T>
+  /** Like `readClip`, for work that makes a new version of the clip: the list shows it as busy meanwhile. */
   workOnClip<T>(
     clip: Pick<LibraryClip, 'id' | 'filePath'>,
     stage: ProcessingStage,
@@ -53,6 +52,7 @@ export function createClipWork(
       }
       return stored
     },
+    readClip: locks.read,
     workOnClip: ({ id, filePath }, stage, work) => processing.run(stage, { filePath }, () => locks.read(id, work)),
   }
 }

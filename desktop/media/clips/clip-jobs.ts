@@ -37,13 +37,19 @@ const NEAREST_COLORS = 'format=yuv420p|yuv420p10le'
 const colorMarks = ({ space, primaries, transfer }: HdrColors) =>
   argList`-colorspace ${space} -color_primaries ${primaries} -color_trc ${transfer}`
 
+interface ClipCut extends Files, TrimSection {
+  size?: PictureSize | undefined
+  /** Leaves out the sound. */
+  muted?: boolean
+}
+
 /**
  * Writes a stretch of a clip to a new file, from the frame that is shown at its start. Its pictures get the size of the
  * first unless another is given; answers that size where the clip may have several.
  */
 export async function cutClip(
   ffmpegPath: string,
-  { input, output, startSec, endSec, size }: Files & TrimSection & { size?: PictureSize | undefined },
+  { input, output, startSec, endSec, size, muted = false }: ClipCut,
   controls?: JobControls,
 ): Promise<PictureSize | undefined> {
   const { startSec: fromSec, hdr, size: firstSize } = await findCutStart(ffmpegPath, input, startSec, controls)
@@ -54,7 +60,7 @@ export async function cutClip(
     ...pictureCodec(output),
     ...(hdr ? colorMarks(hdr) : []),
     ...argList`-g 60 -keyint_min 60`,
-    ...soundCodec(output),
+    ...(muted ? ['-an'] : soundCodec(output)),
     ...argList`-movflags +faststart ${output}`,
   ]
   const durationSec = endSec - startSec

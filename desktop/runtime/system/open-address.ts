@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { startDetached } from '../../processes/start-detached.ts'
 
 /** Hands a web or mail address to the user's own program; answers whether that program started. */
 export type OpenAddress = (address: string) => Promise<boolean>
@@ -12,19 +12,8 @@ export function checkedAddress(address: string): string | undefined {
   return SCHEMES.has(url.protocol) ? url.href : undefined
 }
 
-function start(program: string, args: readonly string[]): Promise<boolean> {
-  return new Promise((resolve) => {
-    const child = spawn(program, args, { stdio: 'ignore', detached: true, windowsHide: true })
-    child.once('error', () => resolve(false))
-    child.once('spawn', () => {
-      child.unref()
-      resolve(true)
-    })
-  })
-}
-
 /** An opener that is a program: it gets the address as its last argument. */
 export const createProgramOpener =
   (program: string, ...args: readonly string[]): OpenAddress =>
   (address) =>
-    start(program, [...args, address])
+    startDetached(program, [...args, address])

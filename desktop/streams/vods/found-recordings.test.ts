@@ -1,4 +1,4 @@
-import { appendFileSync, closeSync, openSync, writeFileSync } from 'node:fs'
+import { appendFileSync, closeSync, mkdirSync, openSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -56,6 +56,8 @@ test('a recording goes to its stream, at the time at which it was made', async (
 
 test('other files are offered until the player has chosen, and never while they are written', async () => {
   for (const name of ['mine.mp4', 'unwanted.flv', 'notes.txt', 'paused.mkv']) writeFileSync(at(name), 'video')
+  mkdirSync(at('mine clips (2)'))
+  writeFileSync(at('mine clips (2)/exported.mp4'), 'video')
   const recorder = openSync(at('paused.mkv'), 'a')
   expect(await open().scan()).toEqual([])
   minutesLater(5)

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { FoundRecording, VodRecord } from '../../../shared/records/vod.ts'
 import { isBeingWritten } from '../../files/open-writers.ts'
 import { isWorkFile } from '../../files/video-names.ts'
+import { isClipsFolder } from '../export/export-folder.ts'
 import { createNews, type Listen } from '../news.ts'
 import type { RecordingImport } from './recording-import.ts'
 import { type VodIndex, vodIdOf } from './vod-index.ts'
@@ -36,9 +37,10 @@ export interface FoundRecordings {
 
 async function videosIn(folder: string, depth = 2): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const names = entries.map(({ name }) => name)
   const found = entries.map((entry) => {
     const path = join(folder, entry.name)
-    if (entry.isDirectory()) return depth > 1 ? videosIn(path, depth - 1) : []
+    if (entry.isDirectory()) return depth > 1 && !isClipsFolder(entry.name, names) ? videosIn(path, depth - 1) : []
     return entry.isFile() && RECORDING.test(entry.name) && !isWorkFile(entry.name) ? [path] : []
   })
   return (await Promise.all(found)).flat()

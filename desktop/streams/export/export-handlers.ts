@@ -1,0 +1,107 @@
+import { basename } from 'node:path'
+import type { Handlers } from '../../../shared/bridge/define.ts'
+import type { exportFamily, ExportProgress } from '../../../shared/bridge/exports.ts'
+import type { Dialogs, SystemServices } from '../../runtime/runtime.ts'
+import type { ExportLibrary } from './export-library.ts'
+import { clipsRequest, handoffRequest, sessionRequest } from './export-requests.ts'
+import { refused, type ExportRun } from './export-run.ts'
+import { clipExportSource, vodExportSource } from './export-source.ts'
+import { exportHandoff } from './handoff.ts'
+import { launchEditor } from './launch-editor.ts'
+import { exportMomentClips } from './moment-clips.ts'
+import { exportSession } from './session-export.ts'
+
+/** Brings clips and recordings to the player's video editor. */
+export function createExportHandlers(options: {
+  library: ExportLibrary
+  exportRun: ExportRun
+  ffmpegPath: string | undefined
+  dialogs: Pick<Dialogs, 'open'>
+  system: Pick<SystemServices, 'reveal' | 'openFolder'>
+  /** Where the player is asked for a folder first. */
+  videosFolder: string
+  onProgress: (progress: ExportProgress) => void
+  onVodExported: () => void
+}): Handlers<typeof exportFamily> {
+  const { library, exportRun, ffmpegPath, dialogs, system, videosFolder, onProgress, onVodExported } = options
+  const progressOf = (clipId: string) => (done: number, total: number) => onProgress({ clipId, done, total })
+
+  async function showFolder(folder: string) {
+    if (!(await system.openFolder(folder))) console.warn('[export] could not open the folder', folder)
+  }
+
+  async function chooseFolder() {
+    const title = 'Export session for editing'
+    const [folder] = await dialogs.open({ title, kind: 'folder', startIn: videosFolder })
+    return folder
+  }
+
+  return {
+    async session(request) {
+      const { clipId } = sessionRequest.parse(request)
+      if (!clipId) return refused('no-clip')
+      const result = await exportRun.run('session export', (signal) =>
+        exportSession(clipId, {
+          library,
+          ffmpegPath,
+          chooseFolder,
+          signal,
+          onProgress: progressOf(clipId),
+        }),
+      )
+      if (result.ok) void showFolder(result.folder)
+      return result
+    },
+
+    async handoff(request) {
+      const { data: wanted } = handoffRequest.safeParse(request)
+      if (!wanted) return refused('bad-request')
+      const { clipId, target, moments, extraMoments, launch = true } = wanted
+      const clip = library.findClip(clipId)
+      const vod = library.vodFor(clipId)
+      if (!clip && !vod) return refused('no-clip')
+      const source = vod
+        ? vodExportSource(vod, clip, extraMoments)
+        : clip && clipExportSource(clip, library.manifestOf(clip))
+      if (!source) return refused('unreadable')
+      const result = await exportHandoff(source, { target, moments, ffmpegPath })
+      if (!result.ok) return result
+
+      if (vod) onVodExported()
+      const [file = ''] = result.files
+      const launched = launch && target !== 'markers' && (await launchEditor(target, file))
+      // Who opens Resolve alone imports the markers onto a timeline of their own.
+      const shown = launch ? file : (result.files.find((path) => path.endsWith('.edl')) ?? file)
+      void system.reveal(shown)
+      return { ok: true, fileName: basename(shown), launched, moments: result.moments }
+    },
+
+    async clips(request) {
+      const { data: wanted } = clipsRequest.safeParse(request)
+      if (!wanted) return refused('bad-request')
+      const { clipId, target, moments, extraMoments } = wanted
+      const vod = library.vodFor(clipId)
+      if (!vod) return refused('no-clip')
+      const source = vodExportSource(vod, library.findClip(clipId), extraMoments)
+      if (!source) return refused('unreadable')
+      const result = await exportRun.run('moment clips export', (signal) =>
+        exportMomentClips(source, {
+          clipId,
+          target,
+          moments,
+          ffmpegPath,
+          readClip: library.readClip,
+          signal,
+          onProgress: progressOf(clipId),
+        }),
+      )
+      if (!result.ok) return result
+
+      onVodExported()
+      const launched = await launchEditor(target, result.file)
+      void showFolder(result.folder)
+      const { folder, clips, skipped } = result
+      return { ok: true, folderName: basename(folder), clips, skipped, launched }
+    },
+  }
+}

@@ -1,0 +1,122 @@
+import { open, type FileHandle } from 'node:fs/promises'
+import { findMp4Box } from '../../media/clips/mp4-boxes.ts'
+
+/** Times count from the start of what is played. */
+export interface VideoTrackIndex {
+  /** Seconds at which a copy can begin, in order; at least one. */
+  keyframes: readonly number[]
+  endSec: number
+}
+
+const MAX_INDEX_BYTES = 64 * 1024 * 1024
+/** Twelve hours at 120 frames a second. */
+const MAX_SAMPLES = 12 * 3600 * 120
+const ROUNDING_SEC = 0.000001
+
+/** Where an MP4 can be cut without encoding it again. Nothing for all other files, and for those that are damaged. */
+export async function readVideoTrackIndex(path: string): Promise<VideoTrackIndex | undefined> {
+  let file: FileHandle | undefined
+  try {
+    file = await open(path)
+    const movie = await findMp4Box(file, 0, (await file.stat()).size, 'moov')
+    const length = movie ? movie.end - movie.contentStart : 0
+    if (!movie || length === 0 || length > MAX_INDEX_BYTES) return undefined
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, movie.contentStart)
+    return bytesRead === length ? parseVideoKeyframes(buffer) : undefined
+  } catch {
+    return undefined // then it is encoded again
+  } finally {
+    await file?.close()
+  }
+}
+
+function boxesIn(content: Buffer) {
+  const boxes: { type: string; content: Buffer }[] = []
+  for (let start = 0; content.length - start >= 8;) {
+    const isLong = content.readUInt32BE(start) === 1
+    const headerBytes = isLong ? 16 : 8
+    const size = isLong ? Number(content.readBigUInt64BE(start + 8)) : content.readUInt32BE(start)
+    const end = size === 0 ? content.length : start + size
+    if (end < start + headerBytes || end > content.length) break // damaged from here on
+    const type = content.toString('latin1', start + 4, start + 8)
+    boxes.push({ type, content: content.subarray(start + headerBytes, end) })
+    start = end
+  }
+  return boxes
+}
+
+function findBox(content: Buffer | undefined, ...path: readonly string[]): Buffer | undefined {
+  let found = content
+  for (const type of path) found = found && boxesIn(found).find((box) => box.type === type)?.content
+  return found
+}
+
+const ticksPerSec = (header: Buffer) => header.readUInt32BE(header[0] === 1 ? 20 : 12)
+const isPicture = (track: Buffer) => findBox(track, 'mdia', 'hdlr')?.toString('latin1', 8, 12) === 'vide'
+
+/** Reads the pairs of a table; where there are fewer than it says, this throws. */
+function forEachPair(table: Buffer | undefined, visit: (count: number, value: number) => void) {
+  if (!table) return
+  const rows = table.readUInt32BE(4)
+  for (let row = 0; row < rows; row++) visit(table.readUInt32BE(8 + row * 8), table.readInt32BE(12 + row * 8))
+}
+
+/** When each picture is shown, in ticks, and when the last one ends. */
+function showTimes(tables: Buffer | undefined) {
+  const lengths = findBox(tables, 'stts')
+  let count = 0
+  forEachPair(lengths, (run) => (count += run))
+  if (count > MAX_SAMPLES) throw new RangeError('no recording has so many pictures')
+
+  const times = new Float64Array(count)
+  let end = 0
+  let sample = 0
+  forEachPair(lengths, (run, ticks) => {
+    for (let left = run; left > 0; left--, end += ticks) times[sample++] = end
+  })
+  sample = 0
+  forEachPair(findBox(tables, 'ctts'), (run, delay) => {
+    for (let left = run; left > 0 && sample < count; left--, sample++) times[sample] = (times[sample] ?? 0) + delay
+  })
+  // Pictures that wait for later ones move the whole track back by that much.
+  return { times, end: end + times.reduce((first, time) => Math.min(first, time), Infinity) }
+}
+
+/** What comes before the first picture, and what is skipped of the track. Nothing when it is put together from parts. */
+function readEditList(list: Buffer | undefined, perSec: number) {
+  if (!list) return { leadSec: 0, mediaStart: 0 }
+  let leadSec = 0
+  let mediaStart: number | undefined
+  const isLong = list[0] === 1
+  const rows = list.readUInt32BE(4)
+  for (let row = 0; row < rows; row++) {
+    if (mediaStart !== undefined) return undefined
+    const at = 8 + row * (isLong ? 20 : 12)
+    const start = isLong ? Number(list.readBigInt64BE(at + 8)) : list.readInt32BE(at + 4)
+    if (start === -1) leadSec += (isLong ? Number(list.readBigUInt64BE(at)) : list.readUInt32BE(at)) / perSec
+    else mediaStart = start
+  }
+  return { leadSec, mediaStart: mediaStart ?? 0 }
+}
+
+function parseVideoKeyframes(movie: Buffer): VideoTrackIndex | undefined {
+  const movieHeader = findBox(movie, 'mvhd')
+  const track = boxesIn(movie).find(({ type, content }) => type === 'trak' && isPicture(content))?.content
+  const header = findBox(track, 'mdia', 'mdhd')
+  const edit = movieHeader && readEditList(findBox(track, 'edts', 'elst'), ticksPerSec(movieHeader))
+  if (!header || !edit) return undefined
+
+  const tables = findBox(track, 'mdia', 'minf', 'stbl')
+  const { times, end } = showTimes(tables)
+  const secondOf = (ticks: number) => edit.leadSec + (ticks - edit.mediaStart) / ticksPerSec(header)
+  const marked = findBox(tables, 'stss')
+  const starts = marked
+    ? Array.from({ length: marked.readUInt32BE(4) }, (_, row) => times[marked.readUInt32BE(8 + row * 4) - 1])
+    : [...times] // every picture stands for itself
+  const keyframes = starts
+    .flatMap((ticks) => (ticks === undefined ? [] : [secondOf(ticks)]))
+    .filter((sec) => sec >= -ROUNDING_SEC)
+    .map((sec) => Math.max(0, sec))
+    .toSorted((a, b) => a - b)
+  return keyframes.length > 0 ? { keyframes, endSec: secondOf(end) } : undefined
+}
