@@ -8,8 +8,10 @@ import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from 'playwright'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { Handlers } from '../../shared/bridge/define.ts'
 import { media } from '../../shared/bridge/media.ts'
 import { settings } from '../../shared/bridge/settings.ts'
+import type { facecamAPI } from '../../shared/bridge/small-windows.ts'
 import { windowControls } from '../../shared/bridge/window-controls.ts'
 import { ensureDisplay } from '../../tests/display.ts'
 import { createDesktopRuntime } from './desktop-runtime.ts'
@@ -343,21 +345,42 @@ test('a window that waits for its slow page still opens at its place', async () 
   await window.close()
 })
 
-test('every page may show the camera; only the capture pages, which nobody sees, hear the microphone', async () => {
-  const open = `navigator.mediaDevices.getUserMedia({ video: true, audio: true }).then(
-    (stream) => stream.getTracks().length, (error) => error.name)`
+/** How many tracks a page gets of the camera, of both and of the microphone, or why it gets none. */
+const ask = (page: Page) =>
+  page.evaluate(`Promise.all([{ video: true }, { video: true, audio: true }, { audio: true }].map((devices) =>
+    navigator.mediaDevices.getUserMedia(devices).then((stream) => stream.getTracks().length, (error) => error.name)))`)
+
+test('every page may show the camera; the hidden pages, which nobody sees, record what each needs', async () => {
   const main = await openWindow()
-  expect(await main.page.evaluate(open)).toBe('NotAllowedError')
-  expect(await main.page.evaluate(open.replace('audio: true', 'audio: false'))).toBe(1)
-  const hidden = await openWindow({ name: 'facecam', bridge: 'facecamAPI', captureDevices: true })
-  expect(hidden.window.isVisible).toBe(false)
-  expect(await hidden.page.evaluate(open)).toBe(2)
+  const filming = await openWindow({ name: 'facecam', bridge: 'facecamAPI', captureDevices: 'camera' })
+  const listening = await openWindow({ name: 'wake-word', bridge: 'wakeWordAPI', captureDevices: 'microphone' })
+  expect(await ask(main.page)).toEqual([1, 'NotAllowedError', 'NotAllowedError'])
+  expect(await ask(filming.page)).toEqual([1, 2, 1])
+  expect(await ask(listening.page)).toEqual(['NotAllowedError', 'NotAllowedError', 1])
+  expect([filming.window.isVisible, listening.window.isVisible]).toEqual([false, false])
   expect(
-    await hidden.page.evaluate(
+    await filming.page.evaluate(
       `facecamAPI.chooseCamera([{ deviceId: 'a', label: 'A' }], { label: 'A', deviceId: '' })`,
     ),
   ).toBe('a')
-  await Promise.all([main.window.close(), hidden.window.close()])
+  await Promise.all([main, filming, listening].map(({ window }) => window.close()))
+})
+
+test('a page is answered by its own window, whatever another of the same name answers', async () => {
+  const heard: string[] = []
+  const open = (name: string) => {
+    const answers: Handlers<typeof facecamAPI> = {
+      segment: () => undefined,
+      ready: () => undefined,
+      failed: (reason) => void heard.push(`${name}: ${reason}`),
+    }
+    return openWindow({ name: 'facecam', bridge: 'facecamAPI', answers })
+  }
+  const [before, after] = [await open('first'), await open('second')]
+  await after.page.evaluate(`facecamAPI.failed('late')`)
+  await before.page.evaluate(`facecamAPI.failed('early')`)
+  expect(heard).toEqual(['second: late', 'first: early'])
+  await Promise.all([before.window.close(), after.window.close()])
 })
 
 test('a dialog and a notice can be answered in the window and by a test', async () => {

@@ -10,7 +10,7 @@ import { display } from './browser/display-by-system.ts'
 import { findBrowser } from './browser/find-browser.ts'
 import { findFolders, keyFileFor } from './folders.ts'
 import type { ClientSource } from './pages/client-files.ts'
-import { CAPTURE_ORIGIN, createPageServer, PAGE_ORIGIN } from './pages/page-server.ts'
+import { createPageServer, OWN_ORIGINS } from './pages/page-server.ts'
 import type { AppIdentity, DesktopRuntime } from './runtime.ts'
 import { createSingleInstance } from './single-instance.ts'
 import { findFileManager } from './system/file-manager.ts'
@@ -53,6 +53,8 @@ const MANY_ENDS_MS = 60_000
 /** How long the program's end waits for a browser that is still starting. */
 const CLOSE_MS = 1000
 
+const DEVICE_PERMISSIONS = { camera: 'videoCapture', microphone: 'audioCapture' } as const
+
 const ownCommand = () => [process.execPath, ...process.execArgv, ...process.argv.slice(1, 2)]
 
 /** The desktop runtime on the system's own Chromium, Chrome or Edge. */
@@ -71,7 +73,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
   let trayPlace: Awaited<ReturnType<typeof findTrayPlace>>
   const resultPath = '/__result/'
   const bridge = createBridgeTransport({
-    origins: [PAGE_ORIGIN, CAPTURE_ORIGIN],
+    origins: [...OWN_ORIGINS.keys()],
     resultPath,
     hasDesktopCapture: options.hasDesktopCapture,
     developerTools,
@@ -105,15 +107,13 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     void forget(devtools.closed)
     await Promise.all([
       // What is not granted is refused from here on, where the browser would ask the player.
-      devtools.send('Browser.grantPermissions', { permissions: ['clipboardSanitizedWrite'] }),
-      devtools.send('Browser.grantPermissions', {
-        permissions: ['clipboardSanitizedWrite', 'videoCapture'], // players see their camera where they choose it
-        origin: PAGE_ORIGIN,
-      }),
-      devtools.send('Browser.grantPermissions', {
-        permissions: ['videoCapture', 'audioCapture'],
-        origin: CAPTURE_ORIGIN,
-      }),
+      devtools.send('Browser.grantPermissions', { permissions: [] }),
+      ...Array.from(OWN_ORIGINS, ([origin, devices]) =>
+        devtools.send('Browser.grantPermissions', {
+          permissions: ['clipboardSanitizedWrite', ...devices.map((device) => DEVICE_PERMISSIONS[device])],
+          origin,
+        }),
+      ),
       windows.watch(browser),
     ])
     return browser

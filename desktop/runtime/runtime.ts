@@ -88,6 +88,11 @@ export interface WindowOptions {
   path: string
   /** The bridge object that its page gets; the host answers a channel only to pages of the object it belongs to. */
   bridge?: BridgeObjectName
+  /**
+   * Answers the requests of this window's page alone, before those that `BridgeHost.handle` took. A page that has been
+   * replaced then still speaks for nobody but itself.
+   */
+  answers?: Handlers<Family>
   width: number
   height: number
   minWidth?: number
@@ -109,8 +114,8 @@ export interface WindowOptions {
   /** The pointer reaches what lies behind the window. */
   passThrough?: boolean
   backgroundColor?: string
-  /** Opens on the one origin that may record camera and microphone, in a window that nobody sees. */
-  captureDevices?: boolean
+  /** Records in a window that nobody sees: the microphone alone, or the camera with it. */
+  captureDevices?: 'camera' | 'microphone'
 }
 
 export interface WindowEvents {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { Family } from '../../../shared/bridge/define.ts'
+import type { Family, Handlers } from '../../../shared/bridge/define.ts'
 import { type BridgeObjectName, bridgeObjects } from '../../../shared/bridge/index.ts'
 import { media } from '../../../shared/bridge/media.ts'
 import { messageOf } from '../../../shared/message-of.ts'
@@ -17,6 +17,8 @@ export interface PageConnection {
   readonly frameId: string
   readonly windowName: string
   readonly object: BridgeObjectName | undefined
+  /** What this page's own window answers. */
+  readonly answers: Handlers<Family> | undefined
   readonly hasOwnEdges: boolean
   /** What the page tells of its window. */
   onWindowMessage(message: WindowMessage): void
@@ -44,6 +46,14 @@ type Handler = (...args: unknown[]) => unknown
 const LARGE_RESULT = 1_000_000
 const NO_PATH = { ok: false, status: 0, message: 'no path' }
 
+function* byChannel(family: Family, handlers: Handlers<Family>): Generator<[channel: string, handler: Handler]> {
+  for (const [name, handler] of Object.entries(handlers as Record<string, Handler>)) {
+    const member = family[name]
+    if (member?.kind !== 'request') throw new Error(`${name} is no request of this family`)
+    yield [member.channel, handler]
+  }
+}
+
 const channelsOf = (object: BridgeObjectName) => {
   const { members, families } = bridgeObjects[object]
   const all = [members, ...Object.values<Family>(families)].flatMap((family) => Object.values<Family[string]>(family))
@@ -60,6 +70,9 @@ export function createBridgeTransport(options: BridgeOptions): BridgeTransport {
   async function connect(page: PageConnection) {
     const { session } = page
     const channels = page.object && channelsOf(page.object)
+    const ownHandlers = new Map(
+      page.object && page.answers && byChannel(bridgeObjects[page.object].members, page.answers),
+    )
     /** The context of the page's current document, and the object there that takes messages. */
     let current: { contextId: number; receiver: string } | undefined
     const contexts = new Map<number, Protocol.Runtime.ExecutionContextDescription>()
@@ -94,7 +107,7 @@ export function createBridgeTransport(options: BridgeOptions): BridgeTransport {
 
     async function answer({ id, channel, args, picked }: PageMessage & { kind: 'request' }): Promise<HostMessage> {
       const member = channels?.get(channel)
-      const handler = handlers.get(channel)
+      const handler = ownHandlers.get(channel) ?? handlers.get(channel)
       if (!member || !handler) return { id, error: `Nothing answers ${channel}` }
       const values = member.fields ? member.fields.map((field) => (args as Record<string, unknown>)[field]) : args
       const list = fromWire(values) as unknown[]
@@ -152,11 +165,9 @@ export function createBridgeTransport(options: BridgeOptions): BridgeTransport {
     connect,
     disconnect: (page) => void pages.delete(page),
     handle(family, ownHandlers) {
-      for (const [name, handler] of Object.entries(ownHandlers as Record<string, Handler>)) {
-        const member: Family[string] | undefined = family[name]
-        if (member?.kind !== 'request') throw new Error(`${name} is no request of this family`)
-        if (handlers.has(member.channel)) throw new Error(`${member.channel} has a handler already`)
-        handlers.set(member.channel, handler)
+      for (const [channel, handler] of byChannel(family, ownHandlers)) {
+        if (handlers.has(channel)) throw new Error(`${channel} has a handler already`)
+        handlers.set(channel, handler)
       }
     },
     send({ channel }, payload, windowName) {

@@ -9,10 +9,22 @@ import { createAllowedOrigins, forward, tunnel } from './outside.ts'
 import { sendResponse, toPageRequest } from './web-response.ts'
 
 export const PAGE_ORIGIN = 'http://kestova.localhost'
-/** The one origin that may use the microphone. */
-export const CAPTURE_ORIGIN = 'http://capture.kestova.localhost'
+/** Each hidden page that records has an origin of its own, where it gets no more than it needs. */
+export const CAPTURE_ORIGINS = {
+  camera: 'http://camera.kestova.localhost',
+  microphone: 'http://microphone.kestova.localhost',
+} as const
 
-const OWN_HOSTS = new Set([PAGE_ORIGIN, CAPTURE_ORIGIN].map((origin) => new URL(origin).host))
+type Device = 'camera' | 'microphone'
+
+/** The program's own origins, and what their pages may record. */
+export const OWN_ORIGINS: ReadonlyMap<string, readonly Device[]> = new Map<string, readonly Device[]>([
+  [PAGE_ORIGIN, ['camera']], // players see their camera where they choose it
+  [CAPTURE_ORIGINS.camera, ['camera', 'microphone']],
+  [CAPTURE_ORIGINS.microphone, ['microphone']],
+])
+
+const devicesOfHost = new Map(Array.from(OWN_ORIGINS, ([origin, devices]) => [new URL(origin).host, devices]))
 
 export interface HostPageServer extends PageServer {
   /** The browser's only way out. */
@@ -34,7 +46,7 @@ type Handler = (request: PageRequest) => Promise<Response> | Response
 
 function securityHeaders(host: string, client: ClientSource): Record<string, string> {
   const scripts = 'devServer' in client ? "'self' 'unsafe-inline' 'unsafe-eval'" : "'self' 'wasm-unsafe-eval'"
-  const microphone = host === new URL(CAPTURE_ORIGIN).host ? 'self' : ''
+  const allowed = (device: Device) => (devicesOfHost.get(host)?.includes(device) ? 'self' : '')
   return {
     'content-security-policy': [
       // Without `allow-popups` no page can open a window; the host hands the address to the system's browser.
@@ -46,7 +58,7 @@ function securityHeaders(host: string, client: ClientSource): Record<string, str
       "frame-ancestors 'self'",
     ].join('; '),
     'permissions-policy':
-      `camera=(self), microphone=(${microphone}), ` +
+      `camera=(${allowed('camera')}), microphone=(${allowed('microphone')}), ` +
       'geolocation=(), usb=(), serial=(), hid=(), midi=(), display-capture=()',
     'x-content-type-options': 'nosniff',
     'referrer-policy': 'strict-origin-when-cross-origin',
@@ -97,7 +109,7 @@ export async function createPageServer({ client, allowedOrigins }: PageServerOpt
     const address = request.url ?? '/'
     const url = parseUrl(address.startsWith('/') ? `http://${request.headers.host}${address}` : address)
     if (!url) answer.writeHead(400).end()
-    else if (OWN_HOSTS.has(url.host)) void answerPage(request, answer, url)
+    else if (devicesOfHost.has(url.host)) void answerPage(request, answer, url)
     else if (address.startsWith('http://') && isAllowed(url.hostname, url.port, false)) forward(request, answer, url)
     else answer.writeHead(403).end()
   }
@@ -106,7 +118,7 @@ export async function createPageServer({ client, allowedOrigins }: PageServerOpt
     browser.on('error', () => browser.destroy()) // the browser may die at any moment
     const target = parseUrl(`tunnel://${request.url}`)
     const port = target?.port ?? ''
-    if (target && 'devServer' in client && OWN_HOSTS.has(target.hostname)) {
+    if (target && 'devServer' in client && devicesOfHost.has(target.hostname)) {
       // The development server tells its pages about changes through a socket.
       const server = new URL(client.devServer)
       tunnel(browser, server.hostname, Number(server.port || 80), head)

@@ -74,7 +74,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
   let route = options.path
   const memory: PageMemory = new Map()
   const placing = createWindowBounds(options, { displays: surroundings.displays, emit })
-  let isHidden = options.captureDevices === true
+  let isHidden = options.captureDevices !== undefined
   let isFocused = false
   let isLoading = true
   let isClosed = false

@@ -1,7 +1,7 @@
 import type { BridgeTransport, PageConnection, WindowMessage } from '../bridge/bridge-host.ts'
 import type { BrowserProcess } from '../browser/browser-process.ts'
 import type { Devtools, DevtoolsSession } from '../browser/devtools.ts'
-import { CAPTURE_ORIGIN, PAGE_ORIGIN } from '../pages/page-server.ts'
+import { CAPTURE_ORIGINS, PAGE_ORIGIN } from '../pages/page-server.ts'
 import type { Unsubscribe, WindowOptions } from '../runtime.ts'
 import { keepMemory, type PageMemory } from './page-memory.ts'
 
@@ -28,7 +28,7 @@ export interface PageListeners {
 }
 
 export const originOf = ({ captureDevices }: Pick<WindowOptions, 'captureDevices'>) =>
-  captureDevices ? CAPTURE_ORIGIN : PAGE_ORIGIN
+  captureDevices ? CAPTURE_ORIGINS[captureDevices] : PAGE_ORIGIN
 
 function parseColor(color: string) {
   const [r = 0, g = 0, b = 0] = (/^#(..)(..)(..)$/.exec(color) ?? []).slice(1).map((part) => Number.parseInt(part, 16))
@@ -94,6 +94,7 @@ export async function preparePage(
     frameId: targetId,
     windowName: options.name,
     object: options.bridge,
+    answers: options.answers,
     hasOwnEdges,
     onWindowMessage: listeners.onWindowMessage,
   }
