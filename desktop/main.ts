@@ -40,6 +40,7 @@ async function stopEverything() {
   quitting = true
   await stopServices({
     ...libraryPart.stops,
+    ...captionsPart.stops,
     ...capturePart.stops,
     ...updatesPart.stops,
     ...streamsPart.stops,
@@ -123,6 +124,7 @@ const libraryPart = createLibraryPart(host, () => capturePart.captureHotkeyName(
 const captionsPart = createCaptionsPart(host, libraryPart)
 const capturePart: CapturePart = createCapturePart(host, libraryPart, {
   onClipRecorded: () => updatesPart.achievements.recordClip(),
+  onClipSaved: (clip) => void captionsPart.transcribeCapture(clip),
   onGameExit: () => updatesPart.reevaluate(),
   onMoment: (owGameId, moment) => streamsPart.noteMoment(owGameId, moment),
   onGameChanged: () => streamsPart.noteGame(),

@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises'
-import { dirname } from 'node:path'
 import type { captions, CaptionFontFace } from '../../shared/bridge/captions.ts'
 import type { Handlers } from '../../shared/bridge/define.ts'
 import { builtInFonts } from '../media/captions/built-in-fonts.ts'
@@ -8,8 +7,8 @@ import type { UserFonts } from './user-fonts.ts'
 /** The fonts in which captions can be written: those of the program and those that the player has uploaded. */
 export interface CaptionFonts {
   readonly handlers: Pick<Handlers<typeof captions>, 'getFontFaces' | 'listFonts' | 'addFont' | 'removeFont'>
-  /** The folder in which the media tool finds a font. */
-  folderOf(family: string): Promise<string>
+  /** The file of the face that is drawn for a weight; nothing for an unknown font. */
+  fileOf(family: string, weight: number): Promise<string | undefined>
 }
 
 const USUAL_NAME = 'font.ttf'
@@ -53,11 +52,11 @@ export function createCaptionFonts({ folder, userFonts }: { folder: string; user
         }),
       removeFont: (id) => userFonts.remove(String(id)),
     },
-    async folderOf(family) {
+    async fileOf(family, weight) {
       const own = userFonts.list().find(({ familyName }) => familyName === family)
-      if (own) return dirname(own.file)
-      await builtIn()
-      return folder
+      if (own) return own.file
+      const faces = (await builtIn()).filter((face) => face.family === family)
+      return (faces.find((face) => face.weight >= weight) ?? faces.at(-1))?.file
     },
   }
 }

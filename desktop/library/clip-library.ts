@@ -16,6 +16,7 @@ import { createExperienceNames } from './cloud/experience-names.ts'
 import { createLibraryCloud } from './cloud/library-cloud.ts'
 import type { TransferHandlers } from './cloud/transfer-handlers.ts'
 import { createAudioEdits, type AudioEdits } from './edits/audio-edits.ts'
+import { createCaptionedCopies, type CaptionedCopies } from './edits/captioned-copies.ts'
 import { createCameraBurns, type CameraBurns } from './edits/camera-burns.ts'
 import { createClipCopies, type ClipCopies } from './edits/clip-copies.ts'
 import { createClipTexts, type ClipTexts } from './edits/clip-texts.ts'
@@ -80,6 +81,7 @@ export interface ClipLibrary
     Pick<ClipList, 'getClips' | 'getPendingClips'>,
     AudioEdits,
     CameraBurns,
+    CaptionedCopies,
     ClipCopies,
     ClipFolders,
     ClipTexts,
@@ -261,6 +263,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   return {
     ...audio,
     ...createCameraBurns(core, originals, rewrites),
+    ...createCaptionedCopies(core, originals, rewrites, newClips),
     ...createClipCopies(core, originals, newClips, audio.setClipMuted),
     ...createClipFolders({ settings, chooseFolders, scan }),
     ...createClipTexts(core, list.sourceTitles),

@@ -1,13 +1,19 @@
 import { join } from 'node:path'
-import type { captions } from '../../shared/bridge/captions.ts'
+import { captions } from '../../shared/bridge/captions.ts'
 import type { Handlers } from '../../shared/bridge/define.ts'
 import { CAPTION_PRESETS } from '../../shared/captions/caption-style.ts'
 import { captionPresets } from '../../shared/captions/resolved-style.ts'
+import { createCaptionBurns } from '../captions/caption-burns.ts'
 import { createCaptionFonts } from '../captions/caption-fonts.ts'
 import { createClipCaptions } from '../captions/clip-captions.ts'
+import { createTranscriptions } from '../captions/transcriptions.ts'
 import { createUserFonts } from '../captions/user-fonts.ts'
-import { createWaveforms } from '../media/captions/waveform.ts'
 import { mediaUrl } from '../files/media-url.ts'
+import type { CapturedClip } from '../library/captures/capture-intake.ts'
+import { isOwn } from '../library/library-core.ts'
+import { createWaveforms } from '../media/captions/waveform.ts'
+import { createSpeechModels, PUBLISHED_MODELS, type SpeechModel } from '../media/speech/speech-models.ts'
+import { createSpeechTool } from '../media/speech/speech-tool.ts'
 import type { CAPTION_LANGUAGES } from '../shell/settings/settings-record.ts'
 import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
@@ -21,31 +27,56 @@ const LANGUAGE_OF = new Map<unknown, (typeof CAPTION_LANGUAGES)[number]>([
   ['zh-CN', 'zh'],
 ])
 
-/** What is said in clips, written down, styled and drawn into the picture. */
-export function createCaptionsPart({ runtime, settings }: Host, { library, ffmpegPath, service }: LibraryPart) {
+/** What is said in clips: written down, styled and drawn into the picture. */
+export function createCaptionsPart(
+  { runtime, configuration, project, settings }: Host,
+  { library, ffmpegPath, service }: LibraryPart,
+) {
   const { userData, temp } = runtime.app.folders
-  const userFonts = createUserFonts({ userData, api: service })
-  const fonts = createCaptionFonts({ folder: join(userData, 'caption-fonts'), userFonts })
+  const { speechModels } = configuration
+  const usualStyle = () => ({ preset: settings.get('captionStylePreset') })
+
+  const fonts = createCaptionFonts({
+    folder: join(userData, 'caption-fonts'),
+    userFonts: createUserFonts({ userData, api: service }),
+  })
   const { extractWaveform } = createWaveforms({ workFolder: join(temp, 'kestova-waveforms') })
-  const clipCaptions = createClipCaptions({
+  const burns = createCaptionBurns({ clips: library, userData, ffmpegPath, usualStyle, fontFile: fonts.fileOf })
+
+  const tool = createSpeechTool({ resourceFolder: join(project, 'whisper') })
+  const models = createSpeechModels({ folder: join(userData, 'whisper-models'), baseUrl: speechModels.address })
+  /** The model for the player's language; nothing when this build cannot check it. */
+  function speechModel(): SpeechModel | undefined {
+    const published = PUBLISHED_MODELS.find(({ id }) => id === settings.captionSpeechModel())
+    const file = published && speechModels.files[published.id]
+    return file && { ...published, sha256: file.sha256, bytes: file.bytes ?? published.bytes }
+  }
+  const transcriptions = createTranscriptions({
     clips: library,
-    usualStyle: () => ({ preset: settings.get('captionStylePreset') }),
-    isTranscribing: () => false,
+    userData,
+    ffmpegPath,
+    tool,
+    models,
+    model: speechModel,
+    language: () => settings.get('captionsLanguage'),
+    onProgress: (progress) => runtime.bridge.send(captions.onTranscribeProgress, progress),
   })
 
   const handlers: Handlers<typeof captions> = {
-    ...clipCaptions,
+    ...createClipCaptions({ clips: library, usualStyle, isTranscribing: transcriptions.isRunning }),
     ...fonts.handlers,
-    getStatus(clipId) {
+    async getStatus(clipId) {
       const clip = library.findClip(clipId)
-      const manifest = clip && library.readManifest(clip.filePath)
-      const { tracks, captions: cues = [] } = manifest ?? {}
+      const { tracks, captions: cues = [] } = (clip && library.readManifest(clip.filePath)) ?? {}
+      const model = speechModel()
+      const modelInstalled = model !== undefined && (await models.verifyModel(model))
       return {
-        available: false,
+        available: tool.hasWhisperTool(),
         enabled: settings.get('captionsEnabled'),
         autoTranscribe: settings.get('captionsAutoTranscribe'),
-        modelInstalled: false,
-        transcribing: false,
+        modelInstalled,
+        ...(model && !modelInstalled && { modelSizeBytes: model.bytes }),
+        transcribing: transcriptions.isRunning(clip?.filePath),
         hasIsolatedMic: tracks?.micSidecarWav !== undefined || tracks?.micStreamIndex !== undefined,
         cueCount: cues.length,
         editedCueCount: cues.filter(({ edited }) => edited).length,
@@ -64,14 +95,38 @@ export function createCaptionsPart({ runtime, settings }: Host, { library, ffmpe
       await settings.write({ captionsEnabled: on === true })
       return settings.get('captionsEnabled')
     },
-    transcribe: () => ({ ok: false, reason: 'whisper-missing' }),
-    cancelTranscribe: () => false,
-    burn: () => ({ ok: false, reason: 'ffmpeg-missing' }),
+    async transcribe(job) {
+      if (!settings.get('captionsEnabled')) return { ok: false, reason: 'disabled' }
+      const clip = library.findClip(job?.clipId)
+      if (!clip) return { ok: false, reason: 'no-clip' }
+      return transcriptions.transcribe(clip, job.audio === 'everything' ? 'everything' : 'isolated-mic')
+    },
+    cancelTranscribe(clipId) {
+      const clip = library.findClip(clipId)
+      return clip ? transcriptions.cancel(clip.filePath) : false
+    },
+    async burn(job) {
+      const clip = library.findClip(job?.clipId)
+      return clip && isOwn(clip) ? burns.burn(clip, job.replace === true) : { ok: false, reason: 'no-clip' }
+    },
     getPreviewUrl(clipId) {
       const clip = library.findClip(clipId)
       const original = clip && library.captionOriginalFor(clip)
       return original ? mediaUrl(original) : null
     },
   }
-  return { handlers: { captions: handlers } }
+
+  return {
+    handlers: { captions: handlers },
+    /** Writes down what the player said in an automatic clip, when that is wanted. */
+    async transcribeCapture({ finalPath, manifest }: Pick<CapturedClip, 'finalPath' | 'manifest'>) {
+      if (!settings.get('captionsEnabled') || !settings.get('captionsAutoTranscribe')) return
+      const clip = library.findClipAt(finalPath)
+      const { micSidecarWav, micStreamIndex } = manifest?.tracks ?? {}
+      if (!clip || manifest?.capture.origin !== 'auto' || (!micSidecarWav && micStreamIndex === undefined)) return
+      const heard = await transcriptions.transcribe(clip)
+      if (!heard.ok) console.warn('[captions] the auto-transcribe run failed', { reason: heard.reason })
+    },
+    stops: { transcriptions: transcriptions.stop },
+  }
 }

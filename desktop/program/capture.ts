@@ -14,7 +14,7 @@ import { createSnipOverlay } from '../capture/overlay/snip-overlay.ts'
 import { createMicrophoneProbe } from '../capture/recorder/microphone-probe.ts'
 import { type RecorderService, startRecorderService } from '../capture/recorder/recorder-service.ts'
 import { createCaptureSidecar } from '../capture/sidecar/capture-sidecar.ts'
-import { type CaptureWitnesses, processCapturedClip } from '../library/captures/capture-intake.ts'
+import { type CapturedClip, type CaptureWitnesses, processCapturedClip } from '../library/captures/capture-intake.ts'
 import { createFeedPosts } from '../library/cloud/feed-posts.ts'
 import { micTracks } from '../media/sound/mic-remix.ts'
 import { probeStreams } from '../media/tool/probe-streams.ts'
@@ -30,6 +30,8 @@ export type CapturePart = ReturnType<typeof createCapturePart>
 
 interface CaptureListeners extends Pick<GepListeners, 'onMoment'>, Pick<FollowingOptions, 'onGameChanged'> {
   onClipRecorded(): void
+  /** A new clip is listed, with all that is known of it. */
+  onClipSaved(clip: CapturedClip): void
   /** The overlay saw a game's end. */
   onGameExit(): void
   /** Whether something else keeps what automatic clips would show. */
@@ -139,7 +141,11 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
         collectMoments: (startMs, endMs) => gameEvents?.collectClipMoments(startMs, endMs) ?? [],
         traceClipWindow: (trace) => gameEvents?.traceClipWindow(trace),
       } satisfies CaptureWitnesses
-      return (clip) => processCapturedClip(witnesses, clip)
+      return async (request) => {
+        const clip = await processCapturedClip(witnesses, request)
+        if (clip.ok) listeners.onClipSaved(clip)
+        return clip
+      }
     },
     saveScreenshot: library.recordCapture,
     clipsFolder: folders.clips,

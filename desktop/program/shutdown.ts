@@ -16,6 +16,7 @@ const SERVICES = [
   'captureBanners',
   'snipOverlay',
   'streams',
+  'transcriptions',
   'library',
   'tray',
 ] as const

@@ -12,6 +12,9 @@ import {
 export type ResolvedCaptionStyle = Required<Omit<CaptionStyle, 'preset' | 'look'>> & { look: CaptionEffect[] }
 
 export const CAPTION_FRAME_HEIGHT = 1080
+/** The height of a line, in sizes of its font. */
+export const CAPTION_LINE_HEIGHT = 1.2
+const MIN_BOX_PADDING_PX = 8
 
 const common = {
   uppercase: false,
@@ -124,4 +127,13 @@ export function captionEffectStrengths(style: ResolvedCaptionStyle) {
     glowWidth: when('glow', outlineWidthPx * lookIntensity * (look.includes('outline') ? 2 : 1)),
     glowOpacity: when('glow', colorOpacity * lookIntensity),
   }
+}
+
+/** How far the caption reaches beyond its letters. */
+export function captionBoxPadding(style: ResolvedCaptionStyle): { horizontal: number; vertical: number } {
+  const { outlineWidth, glowWidth, boxPadding } = captionEffectStrengths(style)
+  const effects = Math.max(outlineWidth, 2 * glowWidth)
+  if (!style.look.includes('box')) return { horizontal: effects, vertical: effects }
+  const padding = Math.max(boxPadding, MIN_BOX_PADDING_PX)
+  return { horizontal: Math.max(padding, effects), vertical: Math.max(padding / 2, effects) }
 }

@@ -4,7 +4,7 @@ import { fetchFile } from '../../files/fetch-file.ts'
 import { parseCleanTakeDetails, type CleanTakeDetails } from '../../media/facecam/camera-free-take.ts'
 import { gainDelta } from '../../media/sound/mic-remix.ts'
 import type { LibraryCore } from '../library-core.ts'
-import { shiftCaptions } from '../manifests/cut-manifest.ts'
+import { shiftCaptions } from '../../media/captions/caption-cues.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import type { CloudRecords, CompanionRow } from './cloud-records.ts'
 

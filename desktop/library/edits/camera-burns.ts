@@ -2,6 +2,7 @@ import { constants, copyFile, rm } from 'node:fs/promises'
 import { patched } from '../../../shared/defined.ts'
 import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
+import { fingerprint, isSamePrint, type FilePrint } from '../../files/file-print.ts'
 import { moveFile } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { cutClip, stripAudio } from '../../media/clips/clip-jobs.ts'
@@ -26,8 +27,8 @@ export interface CameraBurns {
    * was edited since its capture is left alone.
    */
   replaceClipForGood(clipPath: string, burnedFile: string): Promise<boolean>
-  /** The same for a version with captions drawn in. */
-  replaceClipWithBurn(clipId: string, burnedFile: string): Promise<boolean>
+  /** The same for a version with captions drawn in, unless the clip is another than the one that was `seen`. */
+  replaceClipWithBurn(clipId: string, burnedFile: string, seen?: FilePrint): Promise<boolean>
   removeClipCamera(id: string): Promise<ClipEdit>
 }
 
@@ -89,12 +90,25 @@ export function createCameraBurns(
     return isPlaced
   }
 
-  const replaceClipWithBurn = (clipId: string, burnedFile: string) =>
-    putBurn(clips.find(clipId), burnedFile, (facts) => {
-      if (facts.manifest?.captionsBurnedIn) return facts
-      const drawn = changeOriginal(facts, { pixelsEdited: true, cameraFree: undefined })
-      return changeManifest(drawn, { captions: [] })
-    })
+  function replaceClipWithBurn(clipId: string, burnedFile: string, seen?: FilePrint) {
+    const clip = clips.find(clipId)
+    return putBurn(
+      clip,
+      burnedFile,
+      (facts) => {
+        if (facts.manifest?.captionsBurnedIn) return facts
+        const drawn = changeOriginal(facts, { pixelsEdited: true, cameraFree: undefined })
+        return changeManifest(drawn, { captions: [] })
+      },
+      {
+        async make(output) {
+          if (clip && seen && !isSamePrint(seen, fingerprint(clip.filePath)))
+            throw new EditRefused('the clip changed during the burn')
+          await moveFile(burnedFile, output)
+        },
+      },
+    )
+  }
 
   async function removeClipCamera(id: string): Promise<ClipEdit> {
     const clip = clips.find(id)

@@ -26,6 +26,8 @@ export interface ClipWork {
     stage: ProcessingStage,
     work: (signal: AbortSignal) => Promise<T>,
   ): Promise<T>
+  /** The same for work that keeps nobody from using the clip, so that the list need not show it. */
+  readClip<T>(clipId: string, work: (signal: AbortSignal) => Promise<T>): Promise<T>
 }
 
 export function createClipWork(
@@ -54,5 +56,6 @@ export function createClipWork(
     },
     readClip: locks.read,
     workOnClip: ({ id, filePath }, stage, work) => processing.run(stage, { filePath }, () => locks.read(id, work)),
+    readClip: locks.read,
   }
 }

@@ -2,7 +2,7 @@ import { patched } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { ClipEdit } from '../../../shared/records/library.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
-import { shiftCaptions } from '../manifests/cut-manifest.ts'
+import { shiftCaptions } from '../../media/captions/caption-cues.ts'
 import { refused, type ClipFacts, type ClipRewrites } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 

@@ -49,13 +49,3 @@ export function sliceManifest(manifest: ClipManifest, startSec: number, endSec: 
     captions: cutCaptions(manifest.captions, startSec, length),
   }
 }
-
-/** Moves captions later, back to where they stood before a cut. */
-export function shiftCaptions(captions: readonly ManifestCaption[], seconds: number): ManifestCaption[] {
-  const shift = <Cue extends CaptionWord>(cue: Cue): Cue => ({
-    ...cue,
-    startSec: cue.startSec + seconds,
-    endSec: cue.endSec + seconds,
-  })
-  return captions.map(({ words, ...caption }) => ({ ...shift(caption), ...(words && { words: words.map(shift) }) }))
-}

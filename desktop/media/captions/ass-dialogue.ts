@@ -1,22 +1,7 @@
-import type { CaptionStyle } from '../../../shared/captions/caption-style.ts'
+import { captionBoxPadding, type ResolvedCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import type { Size } from '../composition/checks.ts'
 import { decimal } from '../tool/arg-list.ts'
 import { assTime } from './ass-text.ts'
-
-/** What of a caption's style decides where it stands and how it comes. */
-export type CaptionPlacement = Required<
-  Pick<
-    CaptionStyle,
-    | 'align'
-    | 'position'
-    | 'marginVerticalPercent'
-    | 'offsetXPercent'
-    | 'offsetYPercent'
-    | 'boxWidthPercent'
-    | 'animation'
-    | 'fontSizePx'
-  >
->
 
 /** A line of a caption for as long as it stands unchanged, in hundredths of a second. */
 export interface CaptionPiece {
@@ -32,6 +17,8 @@ export interface CaptionLayerStyle {
   name: string
   layer: number
   blur: number
+  /** How far a box reaches beyond the letters. */
+  reach?: { horizontal: number; vertical: number } | undefined
 }
 
 const ANIMATIONS = {
@@ -41,9 +28,18 @@ const ANIMATIONS = {
   rise: { ms: 200, hasExit: true },
 } as const
 
-export function captionAnchorPoint(style: CaptionPlacement, { width, height }: Size): { x: number; y: number } {
-  const side = Math.max(0, Math.round((width * (1 - style.boxWidthPercent)) / 2))
-  const edge = Math.max(0, Math.round(height * style.marginVerticalPercent))
+/** How far the letters stay from the frame's edges; a box around them goes up to its own place. */
+export function captionMargins(style: ResolvedCaptionStyle, { width, height }: Size): { side: number; edge: number } {
+  const reach = style.look.includes('box') ? captionBoxPadding(style) : { horizontal: 0, vertical: 0 }
+  return {
+    side: Math.max(0, Math.round((width * (1 - style.boxWidthPercent)) / 2 + reach.horizontal)),
+    edge: Math.max(0, Math.round(height * style.marginVerticalPercent + reach.vertical)),
+  }
+}
+
+function captionAnchorPoint(style: ResolvedCaptionStyle, renderSize: Size): { x: number; y: number } {
+  const { width, height } = renderSize
+  const { side, edge } = captionMargins(style, renderSize)
   const x = { left: side, center: width / 2, right: width - side }[style.align]
   const y = { top: edge, middle: height / 2, bottom: height - edge }[style.position]
   return {
@@ -54,7 +50,7 @@ export function captionAnchorPoint(style: CaptionPlacement, { width, height }: S
 
 /** How long a piece takes to come and to go, in milliseconds. */
 export function animationTiming(
-  animation: CaptionPlacement['animation'],
+  animation: ResolvedCaptionStyle['animation'],
   { start, end, isFirst, isLast }: CaptionPiece,
 ): { in: number; out: number } {
   const { ms, hasExit } = ANIMATIONS[animation]
@@ -66,7 +62,7 @@ export function animationTiming(
 
 /** The lines that draw a piece, one a layer. The text is escaped already; it may hold colours of its own. */
 export function dialogueLines(
-  style: CaptionPlacement,
+  style: ResolvedCaptionStyle,
   renderSize: Size,
   piece: CaptionPiece,
   text: string,
@@ -75,14 +71,15 @@ export function dialogueLines(
   const timing = animationTiming(style.animation, piece)
   const place = placeTag(style, renderSize, timing.in)
   const animation = animationTags(style.animation, timing)
-  return layers.map(({ name, layer, blur }) => {
-    const tags = `${place}${blur > 0 ? String.raw`\blur${decimal(blur, 2)}` : ''}${animation}`
+  return layers.map(({ name, layer, blur, reach }) => {
+    const box = reach ? String.raw`\xshad${decimal(reach.horizontal, 2)}\yshad${decimal(reach.vertical, 2)}` : ''
+    const tags = `${place}${box}${blur > 0 ? String.raw`\blur${decimal(blur, 2)}` : ''}${animation}`
     const times = `${assTime(piece.start / 100)},${assTime(piece.end / 100)}`
     return `Dialogue: ${layer},${times},${name},,0,0,0,,${tags ? `{${tags}}` : ''}${text}`
   })
 }
 
-function placeTag(style: CaptionPlacement, renderSize: Size, comesInMs: number) {
+function placeTag(style: ResolvedCaptionStyle, renderSize: Size, comesInMs: number) {
   const rises = style.animation === 'rise'
   if (!rises && style.offsetXPercent === 0 && style.offsetYPercent === 0) return ''
   const { x, y } = captionAnchorPoint(style, renderSize)
@@ -90,7 +87,7 @@ function placeTag(style: CaptionPlacement, renderSize: Size, comesInMs: number) 
   return String.raw`\move(${x},${y + Math.round(style.fontSizePx / 2)},${x},${y},0,${comesInMs})`
 }
 
-function animationTags(animation: CaptionPlacement['animation'], timing: { in: number; out: number }) {
+function animationTags(animation: ResolvedCaptionStyle['animation'], timing: { in: number; out: number }) {
   if (animation === 'pop' && timing.in > 0) {
     const largest = Math.round(timing.in * 0.6)
     const grow = String.raw`\t(0,${largest},\fscx110\fscy110)\t(${largest},${timing.in},\fscx100\fscy100)`

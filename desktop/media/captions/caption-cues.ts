@@ -134,3 +134,13 @@ export function validateCues(
   const resolved = resolveCueOverlaps(sorted, limitSec)
   return { ok: true, cues: resolved.map((cue) => (unmoved.has(cue) ? cue : { ...cue, edited: true })) }
 }
+
+/** Moves captions later, as by what was cut away before them. */
+export function shiftCaptions(captions: readonly ManifestCaption[], seconds: number): ManifestCaption[] {
+  const shift = <Cue extends CaptionWord>(cue: Cue): Cue => ({
+    ...cue,
+    startSec: cue.startSec + seconds,
+    endSec: cue.endSec + seconds,
+  })
+  return captions.map(({ words, ...caption }) => ({ ...shift(caption), ...(words && { words: words.map(shift) }) }))
+}

@@ -2,7 +2,9 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
-import { dialogueLines, type CaptionPlacement } from './ass-dialogue.ts'
+import type { CaptionStyle } from '../../../shared/captions/caption-style.ts'
+import { resolveCaptionStyle } from '../../../shared/captions/resolved-style.ts'
+import { dialogueLines } from './ass-dialogue.ts'
 import { assColour, assFontFor, assOverrideColour, assTime, escapeAssText } from './ass-text.ts'
 import { clampCuesToClip, findCoveringCaption, reuseStoredWords, validateCues } from './caption-cues.ts'
 import { captionedCopyPath, captionRenderSize } from './caption-files.ts'
@@ -28,17 +30,7 @@ test('colours, times, texts and fonts as a subtitle file has them', () => {
   expect(captionedCopyPath(join('clips', 'a.b.mp4'))).toBe(join('clips', 'a.b-captioned.mp4'))
 })
 
-const style: CaptionPlacement = {
-  align: 'center',
-  position: 'bottom',
-  marginVerticalPercent: 0.1,
-  offsetXPercent: 0,
-  offsetYPercent: 0,
-  boxWidthPercent: 0.8,
-  animation: 'none',
-  fontSizePx: 60,
-}
-test.each<[Partial<CaptionPlacement>, number, string]>([
+test.each<[CaptionStyle, number, string]>([
   [{}, 100, ''],
   [{ offsetXPercent: -0.1 }, 100, String.raw`{\pos(768,972)}`],
   [{ animation: 'pop' }, 10, String.raw`{\fscx70\fscy70\t(0,60,\fscx110\fscy110)\t(60,100,\fscx100\fscy100)}`],
@@ -47,7 +39,13 @@ test.each<[Partial<CaptionPlacement>, number, string]>([
 ])('a line that is %o for %i hundredths', (change, end, tags) => {
   const piece = { start: 0, end, isFirst: true, isLast: true }
   const layers = [{ name: 'Kestova', layer: 0, blur: 0 }]
-  const [line] = dialogueLines({ ...style, ...change }, { width: 1920, height: 1080 }, piece, 'gg', layers)
+  const [line] = dialogueLines(
+    resolveCaptionStyle({ fontSizePx: 60, ...change }),
+    { width: 1920, height: 1080 },
+    piece,
+    'gg',
+    layers,
+  )
   expect(line).toBe(`Dialogue: 0,0:00:00.00,${assTime(end / 100)},Kestova,,0,0,0,,${tags}gg`)
 })
 

@@ -16,11 +16,12 @@ export interface SpeechModel extends ExpectedFile {
   dtwPreset: string
 }
 
-/** The models as they are published; whoever runs the program sets their digests. */
-export const SPEECH_MODELS = [
+/** The models as they are published; whoever builds the program sets their digests. */
+export const PUBLISHED_MODELS = [
   { id: 'medium.en-q5_0', file: 'ggml-medium.en-q5_0.bin', bytes: 539_225_533, dtwPreset: 'medium.en' },
   { id: 'medium-q5_0', file: 'ggml-medium-q5_0.bin', bytes: 539_212_467, dtwPreset: 'medium' },
 ] as const satisfies Omit<SpeechModel, 'sha256'>[]
+export type SpeechModelId = (typeof PUBLISHED_MODELS)[number]['id']
 
 const RETIRED_FILES = ['ggml-tiny.bin', 'ggml-base.bin', 'ggml-small.en-q8_0.bin', 'ggml-small.bin']
 
@@ -111,7 +112,8 @@ export function createSpeechModels({ folder, baseUrl }: { folder: string; baseUr
     modelPath,
     verifyModel,
     async ensureModel(model, controls = {}) {
-      if (!(await verifyModel(model))) await shareDownload(model, controls)
+      if (await verifyModel(model)) await removeRetired()
+      else await shareDownload(model, controls)
       return modelPath(model)
     },
   }

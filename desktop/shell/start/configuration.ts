@@ -26,6 +26,8 @@ export interface HostConfiguration {
   mediaOrigins: readonly string[]
   /** This program's name at Discord; without one, Discord is told nothing. */
   discordApplicationId: string
+  /** Where the models come from that write down speech, and how each is told from a forged or damaged one. */
+  speechModels: { address: string; files: SpeechModelFiles }
   /** Places that the client leads to; the web site stands in for those that are not named. */
   links: Partial<Record<keyof typeof LINKS, string>>
 }
@@ -50,6 +52,21 @@ const LOCAL_GIF_KEY = 'kestovaLocalGifs00000000000000000000000000000000000000000
 /** The one that Twitch's own web player shows to everybody. */
 const TWITCH_WEB_CLIENT_ID = 'kimne78kx3ncx6brgo4mv6wki5h1ko'
 const LOCAL_AUDIENCE = 'https://api.kestova.localhost'
+
+/** By the model's id. `bytes` is given for other files than the published ones. */
+const speechModelFiles = z.record(
+  z.string(),
+  z.object({ sha256: z.string().regex(/^[\da-f]{64}$/), bytes: z.int().positive().optional() }),
+)
+export type SpeechModelFiles = z.infer<typeof speechModelFiles>
+
+function readSpeechModels(text = '{}'): SpeechModelFiles {
+  try {
+    return speechModelFiles.parse(JSON.parse(text))
+  } catch (error) {
+    throw new Error(`KESTOVA_SPEECH_MODELS does not name models with their digests: ${text}`, { cause: error })
+  }
+}
 
 const address = z.url({ protocol: /^https?$/ }).transform((url) => url.replace(/\/+$/, ''))
 
@@ -90,6 +107,10 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
     mediaOrigins: (environment['KESTOVA_MEDIA_ORIGINS']?.split(',') ?? [])
       .filter(Boolean)
       .map((origin) => checkAddress('KESTOVA_MEDIA_ORIGINS', origin)),
+    speechModels: {
+      address: read('KESTOVA_SPEECH_MODEL_URL', `${serviceUrl}/speech-models`),
+      files: readSpeechModels(environment['KESTOVA_SPEECH_MODELS']),
+    },
     links: Object.fromEntries(
       Object.entries(LINKS).flatMap(([link, name]) => (environment[name] ? [[link, environment[name]]] : [])),
     ),

@@ -1,0 +1,124 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { CaptionBurn } from '../../shared/bridge/captions.ts'
+import type { CaptionStyle } from '../../shared/captions/caption-style.ts'
+import { resolveCaptionStyle } from '../../shared/captions/resolved-style.ts'
+import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
+import type { LibraryClip } from '../../shared/records/library.ts'
+import { type FilePrint, fingerprint, isSamePrint } from '../files/file-print.ts'
+import { workFileOf } from '../files/video-names.ts'
+import { writeCaptionsLayer } from '../media/captions/captions-layer.ts'
+import { HIGH_QUALITY_ENCODE } from '../media/composition/composition.ts'
+import { runComposite } from '../media/composition/run-composite.ts'
+import { applyMicGain } from '../media/sound/mic-remix.ts'
+import { probeStreams, videoSize } from '../media/tool/probe-streams.ts'
+
+/** Draws captions into the picture of clips, one burn a clip at a time. */
+export interface CaptionBurns {
+  /** Makes a new clip, or puts the new picture in the clip's place; its original is kept. */
+  burn(clip: LibraryClip, replace: boolean): Promise<CaptionBurn>
+}
+
+/** The part of the clip library that burns read from and give their results to. */
+export interface BurnedClips {
+  readManifest(clipPath: string): ClipManifest | undefined
+  readClip<T>(clipId: string, work: (signal: AbortSignal) => Promise<T>): Promise<T>
+  /** The clean picture of a clip whose captions are part of it. */
+  captionOriginalFor(clip: LibraryClip): string | undefined
+  originalMicGainDelta(clip: LibraryClip): number | undefined
+  /** Nothing happens to a clip that is another than the one that was seen. */
+  replaceClipWithBurn(clipId: string, burnedFile: string, seen?: FilePrint): Promise<boolean>
+  /** Answers where the copy is; nothing when it could not be added. */
+  addCaptionedCopy(clip: LibraryClip, burnedFile: string, manifest: ClipManifest): Promise<string | undefined>
+}
+
+export interface CaptionBurnsOptions {
+  clips: BurnedClips
+  userData: string
+  ffmpegPath: string | undefined
+  usualStyle(): CaptionStyle
+  /** The file of a font's face; nothing for an unknown font. */
+  fontFile(family: string, weight: number): Promise<string | undefined>
+}
+
+const USUAL_FRAME = { width: 1920, height: 1080 }
+
+const refused = (reason: Extract<CaptionBurn, { ok: false }>['reason']): CaptionBurn => ({ ok: false, reason })
+
+export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
+  const { clips, ffmpegPath, usualStyle, fontFile } = options
+  const folder = join(options.userData, 'caption-burns')
+  const inFlight = new Set<string>()
+
+  /** False when there is nothing to draw. */
+  async function render(
+    ffmpeg: string,
+    clip: LibraryClip,
+    manifest: ClipManifest,
+    output: string,
+    signal: AbortSignal,
+  ) {
+    const original = clips.captionOriginalFor(clip)
+    const input = original ?? clip.filePath
+    const probe = await probeStreams(ffmpeg, input)
+    const frame = (probe && videoSize(probe)) ?? USUAL_FRAME
+    const style = resolveCaptionStyle(manifest.captionStyle ?? usualStyle())
+    const captions = await writeCaptionsLayer({
+      folder,
+      cues: manifest.captions,
+      style,
+      frame,
+      fontFile: await fontFile(style.fontFamily, style.fontWeight),
+    })
+    if (!captions) return false
+    try {
+      const encode = { ...frame, ...HIGH_QUALITY_ENCODE }
+      const job = { input, output, layers: [captions.layer], audio: { mode: 'copy' } as const, encode }
+      await runComposite(ffmpeg, job, probe?.durationSec ?? manifest.capture.durationSec, { signal })
+      if (original) {
+        const gain = { delta: clips.originalMicGainDelta(clip), gain: manifest.tracks.micMixGain }
+        await applyMicGain(ffmpeg, { path: output, ...gain }, { signal })
+      }
+      return true
+    } finally {
+      await captions.remove().catch(() => {}) // a few kilobytes
+    }
+  }
+
+  async function burnBeside(clip: LibraryClip, replace: boolean, signal: AbortSignal): Promise<CaptionBurn> {
+    const { id, filePath } = clip
+    if (!ffmpegPath) return refused('ffmpeg-missing')
+    const seen = fingerprint(filePath)
+    const manifest = clips.readManifest(filePath)
+    if (!manifest) return refused('no-manifest')
+    const output = workFileOf(filePath, '.captions')
+    try {
+      if (!(await render(ffmpegPath, clip, manifest, output, signal))) return refused('no-captions')
+    } catch (error) {
+      console.warn('[captions] the caption burn failed', error)
+      await rm(output, { force: true })
+      return refused('render-failed')
+    }
+    if (!replace) {
+      const copy = await clips.addCaptionedCopy(clip, output, manifest)
+      return copy ? { ok: true, output: copy } : refused('render-failed')
+    }
+    if (await clips.replaceClipWithBurn(id, output, seen)) return { ok: true, output: filePath, replaced: true }
+    if (!isSamePrint(seen, fingerprint(filePath)))
+      console.warn('[captions] the clip changed during the burn; keeping it')
+    await rm(output, { force: true })
+    return refused('replace-failed')
+  }
+
+  return {
+    async burn(clip, replace) {
+      if (inFlight.has(clip.id)) return refused('already-running')
+      inFlight.add(clip.id)
+      try {
+        return await clips.readClip(clip.id, (signal) => burnBeside(clip, replace, signal))
+      } finally {
+        inFlight.delete(clip.id)
+      }
+    },
+  }
+}

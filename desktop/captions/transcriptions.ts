@@ -1,0 +1,186 @@
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type {
+  TranscribedAudio,
+  Transcription,
+  TranscriptionProblem,
+  TranscriptionProgress,
+} from '../../shared/bridge/captions.ts'
+import { defined } from '../../shared/defined.ts'
+import type { ManifestCaption } from '../../shared/records/clip-manifest.ts'
+import type { LibraryClip } from '../../shared/records/library.ts'
+import type { DownloadProgress } from '../files/download-checked.ts'
+import { type FilePrint, fingerprint, isSamePrint } from '../files/file-print.ts'
+import { clampCuesToClip } from '../media/captions/caption-cues.ts'
+import { speechPrompt } from '../media/speech/game-words.ts'
+import type { SpeechModel, SpeechModels } from '../media/speech/speech-models.ts'
+import { createSpeechListener } from '../media/speech/speech-listener.ts'
+import type { SpeechTool } from '../media/speech/speech-tool.ts'
+import { checkMicrophoneLevel, extractVoice, findVoiceTrack } from '../media/speech/voice-track.ts'
+import type { CaptionedClips } from './clip-captions.ts'
+
+/** Turns what is said in clips into captions, one job a clip at a time. */
+export interface Transcriptions {
+  /** Hears the microphone alone unless told otherwise. Lines that the player has edited stay. */
+  transcribe(clip: LibraryClip, audio?: TranscribedAudio): Promise<Transcription>
+  /** Whether a job runs for the clip; for any clip, when none is named. */
+  isRunning(clipPath?: string): boolean
+  /** False when none runs. */
+  cancel(clipPath: string): boolean
+  /** Ends all jobs and waits until they have let go of their files. */
+  stop(): Promise<void>
+}
+
+export interface TranscriptionsOptions {
+  clips: CaptionedClips & {
+    /** The signal ends the work when the clip is deleted. */
+    readClip<T>(clipId: string, work: (signal: AbortSignal) => Promise<T>): Promise<T>
+  }
+  userData: string
+  ffmpegPath: string | undefined
+  tool: SpeechTool
+  models: SpeechModels
+  /** The model for the player's language; nothing when this build does not know it. */
+  model(): SpeechModel | undefined
+  language(): string
+  onProgress(progress: TranscriptionProgress): void
+}
+
+/** Why a job ends when one of its steps fails, and what the log then says. */
+const STEPS = {
+  tool: ['whisper-missing', 'the speech tool could not be made'],
+  model: ['model-unavailable', 'the whisper model is unavailable'],
+  voice: ['audio-extract-failed', 'could not extract the mic track'],
+  speech: ['transcribe-failed', 'whisper failed'],
+} as const satisfies Record<string, [reason: TranscriptionProblem, message: string]>
+
+const refused = (reason: TranscriptionProblem): Transcription => ({ ok: false, reason })
+
+const overlaps = (a: ManifestCaption, b: ManifestCaption) => a.startSec < b.endSec && b.startSec < a.endSec
+
+/** New lines take the place of the old ones, except where the player has had a hand in them. */
+function mergeCues(stored: readonly ManifestCaption[], heard: readonly ManifestCaption[], durationSec: number) {
+  const edited = stored.filter((cue) => cue.edited)
+  const fresh = clampCuesToClip(heard, durationSec || Infinity).filter(
+    (cue) => !edited.some((other) => overlaps(cue, other)),
+  )
+  return [...edited, ...fresh].toSorted((a, b) => a.startSec - b.startSec || a.endSec - b.endSec)
+}
+
+export function createTranscriptions(options: TranscriptionsOptions): Transcriptions {
+  const { clips, ffmpegPath, tool, models } = options
+  const workFolder = join(options.userData, 'whisper-work')
+  const listener = ffmpegPath ? createSpeechListener({ ffmpegPath }) : undefined
+  /** What the last run has left, if it crashed, is gone. */
+  let cleaned: Promise<void> | undefined
+  const running = new Map<string, { stop: AbortController; ended: Promise<unknown> }>()
+
+  async function prepareModel(
+    signal: AbortSignal,
+    report: (phase: TranscriptionProgress['phase'], fraction: number) => void,
+  ) {
+    const model = options.model()
+    if (!model) throw new Error('this build does not say how the model is to be checked')
+    if (!(await models.verifyModel(model))) report('downloading-model', 0)
+    const onProgress = ({ fraction }: DownloadProgress) => report('downloading-model', fraction)
+    return { modelPath: await models.ensureModel(model, { signal, onProgress }), dtwPreset: model.dtwPreset }
+  }
+
+  async function makeWorkFolder() {
+    await (cleaned ??= rm(workFolder, { recursive: true, force: true }))
+    await mkdir(workFolder, { recursive: true })
+    return mkdtemp(join(workFolder, 'job-'))
+  }
+
+  async function store(clip: LibraryClip, seen: FilePrint | undefined, heard: readonly ManifestCaption[], sec: number) {
+    const stored = clips.readManifest(clip.filePath)?.captions ?? []
+    const manifest = await clips.changeManifest(clip, { captions: mergeCues(stored, heard, sec) }, seen)
+    if (manifest) return manifest.captions
+    if (isSamePrint(seen, fingerprint(clip.filePath))) throw new Error('the captions could not be stored')
+    return undefined
+  }
+
+  async function run(clip: LibraryClip, audio: TranscribedAudio | undefined, signal: AbortSignal) {
+    const { filePath } = clip
+    const seen = fingerprint(filePath)
+    const manifest = clips.readManifest(filePath)
+    if (!tool.hasWhisperTool()) return refused('whisper-missing')
+    if (!ffmpegPath || !listener) return refused('audio-extract-failed')
+    if (!manifest) return refused('no-manifest')
+    const voice = findVoiceTrack(filePath, manifest.tracks, audio)
+    if (!voice) return refused('no-isolated-mic')
+    const durationSec = clip.durationSec || manifest.capture.durationSec
+    const report = (phase: TranscriptionProgress['phase'], fraction?: number) =>
+      options.onProgress(defined({ clipBasename: manifest.clipBasename, phase, fraction }))
+
+    let step: keyof typeof STEPS = 'tool'
+    let folder: string | undefined
+    try {
+      report('preparing')
+      const toolPath = await tool.ensureWhisperTool({ signal, onProgress: (share) => report('preparing', share) })
+      step = 'model'
+      const model = await prepareModel(signal, report)
+
+      step = 'voice'
+      report('extracting-audio')
+      folder = await makeWorkFolder()
+      const wavFile = join(folder, 'voice.wav')
+      if (voice.kind === 'mic') void checkMicrophoneLevel(ffmpegPath, voice, durationSec, signal).catch(() => {}) // only the log misses it
+      await extractVoice(ffmpegPath, voice, wavFile, durationSec, signal)
+
+      step = 'speech'
+      report('transcribing', 0)
+      const { cues, speechSec } = await listener.listen(
+        {
+          ...model,
+          toolPath,
+          wavFile,
+          durationSec,
+          workFolder: folder,
+          language: options.language(),
+          prompt: speechPrompt(manifest.game?.name),
+          vadModelPath: tool.whisperVadModelPath(),
+        },
+        { signal, onProgress: (share) => report('transcribing', share) },
+      )
+      signal.throwIfAborted()
+      const facts = { source: voice.kind, clipSec: durationSec, speechSec: Number(speechSec.toFixed(1)) }
+      console.log('[captions] transcribed', { ...facts, lines: cues.length })
+      const stored = await store(clip, seen, cues, durationSec)
+      if (!stored) return refused('clip-changed')
+      report('done', 1)
+      return { ok: true, cues: stored } as const
+    } catch (error) {
+      if (signal.aborted) return refused('cancelled')
+      const [reason, message] = STEPS[step]
+      console.warn(`[captions] ${message}`, error)
+      return refused(reason)
+    } finally {
+      if (folder) await rm(folder, { recursive: true, force: true }).catch(() => {}) // the next start takes it
+    }
+  }
+
+  return {
+    async transcribe(clip, audio) {
+      if (running.has(clip.filePath)) return refused('already-running')
+      const stop = new AbortController()
+      const job = clips.readClip(clip.id, (gone) => run(clip, audio, AbortSignal.any([stop.signal, gone])))
+      running.set(clip.filePath, { stop, ended: job.catch(() => {}) })
+      try {
+        return await job
+      } finally {
+        running.delete(clip.filePath)
+      }
+    },
+    isRunning: (clipPath) => (clipPath === undefined ? running.size > 0 : running.has(clipPath)),
+    cancel(clipPath) {
+      running.get(clipPath)?.stop.abort()
+      return running.has(clipPath)
+    },
+    async stop() {
+      const jobs = [...running.values()]
+      for (const { stop } of jobs) stop.abort()
+      await Promise.all(jobs.map(({ ended }) => ended))
+    },
+  }
+}

@@ -1,0 +1,63 @@
+import { existsSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { patched } from '../../../shared/defined.ts'
+import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
+import type { LibraryClip } from '../../../shared/records/library.ts'
+import { clipName } from '../../files/media-folders.ts'
+import { captionedCopyPath } from '../../media/captions/caption-files.ts'
+import type { LibraryCore } from '../library-core.ts'
+import type { ClipRewrites } from '../rewrites/clip-rewrites.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
+import { createMarkMuted } from './mark-muted.ts'
+import type { NewClips } from './new-clips.ts'
+
+/** Versions of clips that have their captions in the picture, beside the clips themselves. */
+export interface CaptionedCopies {
+  /**
+   * Lists a rendered file as the captioned version of a clip, in place of an earlier one. `manifest` is the clip's as it
+   * was rendered. Answers where the version is; nothing when it could not be put there, and the file is then gone.
+   */
+  addCaptionedCopy(clip: LibraryClip, burnedFile: string, manifest: ClipManifest): Promise<string | undefined>
+}
+
+export function createCaptionedCopies(
+  core: Pick<LibraryCore, 'clips' | 'folders' | 'index' | 'manifests' | 'settings' | 'written'>,
+  originals: Pick<KeptOriginals, 'pathFor'>,
+  rewrites: Pick<ClipRewrites, 'rewrite' | 'reprobeMicTrack'>,
+  newClips: Pick<NewClips, 'add'>,
+): CaptionedCopies {
+  const { clips, folders, index, manifests } = core
+  const markMuted = createMarkMuted(core)
+
+  async function replaceEarlier(earlier: LibraryClip, burnedFile: string, clip: LibraryClip, manifest: ClipManifest) {
+    const { ok } = await rewrites.rewrite(earlier, {
+      make: async () => burnedFile,
+      keep: 'nothing',
+      change: () => ({ markers: clip.markers ?? [], manifest, muted: clip.muted === true }),
+      failure: 'could not replace the captioned version',
+    })
+    // Its original shows the version that is no more.
+    await rm(ok ? originals.pathFor(earlier.filePath) : burnedFile, { force: true })
+    return ok
+  }
+
+  return {
+    async addCaptionedCopy(clip, burnedFile, source) {
+      const path = captionedCopyPath(clip.filePath)
+      const manifest = patched(source, { captions: [], captionsBurnedIn: undefined })
+      if (existsSync(path) && !clips.findByPath(path)) await core.written()
+      const earlier = clips.findByPath(path)
+      if (earlier) return (await replaceEarlier(earlier, burnedFile, clip, manifest)) ? path : undefined
+
+      const { game, program, gamePicked, title, capturedAt, markers } = index.read(clip.filePath) ?? {}
+      const entry = { game, program, gamePicked, title, capturedAt: capturedAt ?? clip.capturedAt, markers }
+      const file = { name: clipName(folders, path), stem: '', workFile: burnedFile }
+      const added = await newClips.add(file, entry, async () => {
+        await manifests.write(path, manifest)
+        await rewrites.reprobeMicTrack(path)
+      })
+      if (added?.clip && clip.muted) await markMuted(added.clip.id, true)
+      return added?.path
+    },
+  }
+}

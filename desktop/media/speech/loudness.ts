@@ -1,0 +1,110 @@
+import { readFile } from 'node:fs/promises'
+
+/** How loud a recording is, in steps of a hundredth of a second, and where somebody speaks. */
+export interface Loudness {
+  /** On the scale of 16-bit samples. */
+  rms: readonly number[]
+  /** What is quieter is nothing that begins a word. */
+  floor: number
+  runs: readonly SpeechRun[]
+  /** The end of speech that goes on from one moment, at most up to another, by and large without a break. */
+  denseEnd(fromSec: number, toSec: number): number
+  silenceBetween(fromSec: number, toSec: number): number
+}
+
+export interface SpeechRun {
+  startSec: number
+  endSec: number
+}
+
+export const FRAME_SEC = 0.01
+const MIN_THRESHOLD = 60
+/** In frames. */
+const MAX_PAUSE = 40
+const MIN_RUN = 10
+
+const frameAt = (sec: number): number => Math.round(sec / FRAME_SEC)
+
+/** Reads plain 16-bit sound; nothing for any other file. */
+export function readWav(file: Buffer): { rms: number[] } | undefined {
+  if (file.toString('latin1', 0, 4) !== 'RIFF' || file.toString('latin1', 8, 12) !== 'WAVE') return undefined
+  let frameSamples = 0
+  for (let at = 12; at + 8 <= file.length;) {
+    const type = file.toString('latin1', at, at + 4)
+    const size = file.readUInt32LE(at + 4)
+    const start = at + 8
+    if (type === 'fmt ' && start + 16 <= file.length) {
+      const [format, channels, bits] = [start, start + 2, start + 14].map((place) => file.readUInt16LE(place))
+      const rate = file.readUInt32LE(start + 4)
+      if (format !== 1 || bits !== 16 || !channels || rate < 100) return undefined
+      frameSamples = Math.round(rate * FRAME_SEC) * channels
+    }
+    if (type === 'data')
+      return frameSamples > 0 ? { rms: rmsOf(file.subarray(start, start + size), frameSamples) } : undefined
+    at = start + size + (size % 2)
+  }
+  return undefined
+}
+
+function rmsOf(bytes: Buffer, frameSamples: number) {
+  const frames = Math.floor(bytes.length / 2 / frameSamples)
+  return Array.from({ length: frames }, (_, frame) => {
+    let sum = 0
+    for (let index = 0; index < frameSamples; index++) sum += bytes.readInt16LE((frame * frameSamples + index) * 2) ** 2
+    return Math.sqrt(sum / frameSamples)
+  })
+}
+
+function findRuns(isActive: readonly boolean[]): SpeechRun[] {
+  const runs: { start: number; end: number }[] = []
+  for (const [frame, active] of isActive.entries()) {
+    if (!active) continue
+    const run = runs.at(-1)
+    if (run && frame - run.end < MAX_PAUSE) run.end = frame + 1
+    else runs.push({ start: frame, end: frame + 1 })
+  }
+  return runs
+    .filter(({ start, end }) => end - start >= MIN_RUN)
+    .map(({ start, end }) => ({ startSec: start * FRAME_SEC, endSec: end * FRAME_SEC }))
+}
+
+export function measureLoudness(rms: readonly number[]): Loudness {
+  const sorted = rms.toSorted((a, b) => a - b)
+  const quantile = (share: number) => sorted[Math.floor(sorted.length * share)] ?? 0
+  const floor = 0.1 * quantile(0.95)
+  const threshold = Math.max(MIN_THRESHOLD, floor, Math.min(2 * quantile(0.2), 0.5 * quantile(0.995)))
+  const isActive = rms.map((value) => value >= threshold)
+  const runs = findRuns(isActive)
+
+  return {
+    rms,
+    floor,
+    runs,
+    denseEnd(fromSec, toSec) {
+      const from = frameAt(fromSec)
+      let end = fromSec
+      let active = 0
+      for (let frame = from; frame < frameAt(toSec); frame++) {
+        if (isActive[frame]) active++
+        if (active * 2 >= frame - from + 1) end = (frame + 1) * FRAME_SEC
+      }
+      return end
+    },
+    silenceBetween: (fromSec, toSec) =>
+      runs.reduce(
+        (left, run) => left - Math.max(0, Math.min(toSec, run.endSec) - Math.max(fromSec, run.startSec)),
+        toSec - fromSec,
+      ),
+  }
+}
+
+/** Nothing when the recording cannot be read: captions then keep the times that the model gave them. */
+export async function readLoudness(wavFile: string): Promise<Loudness | undefined> {
+  try {
+    const sound = readWav(await readFile(wavFile))
+    return sound && measureLoudness(sound.rms)
+  } catch (error) {
+    console.warn('[captions] could not read the audio to refine word timing', error)
+    return undefined
+  }
+}
