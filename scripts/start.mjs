@@ -97,7 +97,8 @@ function startHost(address) {
     KESTOVA_MERCH_SHOP: `${address}/?landing=true`,
     KESTOVA_TWITCH_GRAPHQL_URL: LOCAL_TWITCH,
     KESTOVA_TWITCH_PLAYLIST_URL: LOCAL_TWITCH,
-    NODE_EXTRA_CA_CERTS: twitchCertificate,
+    NODE_EXTRA_CA_CERTS:
+      process.env.NODE_EXTRA_CA_CERTS ?? (existsSync(twitchCertificate) ? twitchCertificate : undefined),
   }
   const env = { KESTOVA_SERVICE_URL: address, ...(given ? {} : neighbours) }
   const host = startProgram('desktop/main', { args: process.argv.slice(2), env })

@@ -60,7 +60,7 @@ async function giveToken(request: IncomingMessage) {
 export async function startTwitch({ folder, port = 0 }: { folder: string; port?: number }) {
   makeFolder(folder)
   const { certificatePath, ...identity } = makeCertificate(folder)
-  await makeVideo(folder)
+  let videoIsMade: Promise<void> | undefined
 
   async function contentAt({ pathname, searchParams }: URL, request: IncomingMessage) {
     if (pathname === '/gql' && request.method === 'POST') return giveToken(request)
@@ -68,6 +68,7 @@ export async function startTwitch({ folder, port = 0 }: { folder: string; port?:
     if (videoId && searchParams.get('nauthsig') === SIGNATURE) return `${MASTER_PLAYLIST}/${videoId}/video.m3u8\n`
     const [, ofVideo, file = ''] = /^\/(\d+)\/(video\.m3u8|part\d+\.ts)$/.exec(pathname) ?? []
     if (!ofVideo) return undefined
+    await (videoIsMade ??= makeVideo(folder))
     const content = readFileSync(join(folder, file))
     return ofVideo === UNFINISHED_VIDEO ? content.toString().replace('#EXT-X-ENDLIST', '') : content
   }
