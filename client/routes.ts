@@ -4,6 +4,7 @@ import { redirects } from './core/navigation/redirects.ts'
 import type { AppRoute } from './core/navigation/route-meta.ts'
 import { nothing, settingsRoutes } from './core/navigation/settings-routes.ts'
 import { useAuthenticationStore } from './core/session/auth-store.ts'
+import { captionStudioRoutes } from './features/caption-studio/routes.ts'
 import { capturesRoutes } from './features/captures/routes.ts'
 import { feedRoutes } from './features/feed/routes.ts'
 import { galleryRoutes } from './features/gallery/routes.ts'
@@ -114,15 +115,6 @@ const gameRoutes: readonly AppRoute[] = [
     name: 'external-game-details',
     component: placeholder,
     meta: { access: 'account', texts: ['pages.games'], backLabel: 'game', title: 'Game Details' },
-  },
-]
-
-const captionRoutes: readonly AppRoute[] = [
-  {
-    path: '/captures/:clipId/captions',
-    name: 'caption-studio',
-    component: placeholder,
-    meta: { access: 'guests', frame: 'bare', title: 'Caption Studio' },
   },
 ]
 
@@ -382,6 +374,7 @@ const careerRoutes: readonly AppRoute[] = [
 ]
 
 export const routes: readonly AppRoute[] = [
+  ...captionStudioRoutes,
   ...capturesRoutes,
   ...feedRoutes,
   ...galleryRoutes,
@@ -395,7 +388,6 @@ export const routes: readonly AppRoute[] = [
   ...pathlumeRoutes,
   ...activityRoutes,
   ...gameRoutes,
-  ...captionRoutes,
   ...templateRoutes,
   ...profileRoutes,
   ...playlistRoutes,

@@ -1,0 +1,107 @@
+// Draws captions on the page as they will look in the video. Sizes follow the height of the picture.
+import type { CSSProperties } from 'vue'
+import {
+  CAPTION_FRAME_HEIGHT,
+  captionEffectStrengths,
+  type ResolvedCaptionStyle,
+} from '../../../shared/captions/resolved-style.ts'
+
+export const CAPTION_LINE_HEIGHT = 1.2
+const MIN_BOX_PADDING_PX = 8
+
+const rounded = (value: number, decimals: number) => Number(value.toFixed(decimals))
+const px = (value: number) => `${rounded(value, 2)}px`
+const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+export function hexToRgba(color: string, opacity: number): string {
+  const [, hex = 'ffffff'] = /^#?([0-9a-f]{6})$/i.exec(color) ?? []
+  const parts = [0, 2, 4].map((at) => Number.parseInt(hex.slice(at, at + 2), 16))
+  return `rgba(${parts.join(', ')}, ${clamp(opacity, 0, 1)})`
+}
+
+/** The outline is made of hard shadows all around; none without any effect. */
+export function captionTextShadow(style: ResolvedCaptionStyle, scale: number): string | undefined {
+  const { outlineWidth, shadowOffset, glowWidth, glowOpacity } = captionEffectStrengths(style)
+  const [outline, shadow, glow] = [outlineWidth * scale, shadowOffset * scale, glowWidth * scale]
+  const glowColor = hexToRgba(style.color, glowOpacity)
+  const around = [
+    [1, 0],
+    [-1, 0],
+    [0, 1],
+    [0, -1],
+    [Math.SQRT1_2, Math.SQRT1_2],
+    [-Math.SQRT1_2, Math.SQRT1_2],
+    [Math.SQRT1_2, -Math.SQRT1_2],
+    [-Math.SQRT1_2, -Math.SQRT1_2],
+  ] as const
+  const shadows = [
+    ...(outline > 0 ? around.map(([x, y]) => `${px(x * outline)} ${px(y * outline)} 0 ${style.outlineColor}`) : []),
+    ...(shadow > 0 ? [`${px(shadow)} ${px(shadow)} 0 #000000`] : []),
+    ...(glow > 0 ? [`0 0 ${px(glow)} ${glowColor}`, `0 0 ${px(2 * glow)} ${glowColor}`] : []),
+  ]
+  return shadows.join(', ') || undefined
+}
+
+/** How far the caption reaches beyond its letters, on a frame of the usual height. */
+export function captionBoxPadding(style: ResolvedCaptionStyle): { horizontal: number; vertical: number } {
+  const { outlineWidth, glowWidth, boxPadding } = captionEffectStrengths(style)
+  const effects = Math.max(outlineWidth, 2 * glowWidth)
+  if (!style.look.includes('box')) return { horizontal: effects, vertical: effects }
+  const padding = Math.max(boxPadding, MIN_BOX_PADDING_PX)
+  return { horizontal: Math.max(padding, effects), vertical: Math.max(padding / 2, effects) }
+}
+
+export const captionFontFamily = ({ fontFamily }: Pick<ResolvedCaptionStyle, 'fontFamily'>) =>
+  `${JSON.stringify(fontFamily)}, 'Uncut Sans', sans-serif`
+
+export function captionTextStyle(style: ResolvedCaptionStyle, frameHeight: number): CSSProperties {
+  const scale = frameHeight > 0 ? frameHeight / CAPTION_FRAME_HEIGHT : 1
+  const textShadow = captionTextShadow(style, scale)
+  const { horizontal, vertical } = captionBoxPadding(style)
+  return {
+    fontFamily: captionFontFamily(style),
+    fontWeight: String(style.fontWeight),
+    fontSize: px(style.fontSizePx * scale),
+    lineHeight: String(CAPTION_LINE_HEIGHT),
+    color: hexToRgba(style.color, style.colorOpacity),
+    textAlign: style.align,
+    textTransform: style.uppercase ? 'uppercase' : 'none',
+    fontStyle: style.italic ? 'italic' : 'normal',
+    maxWidth: '100%',
+    ...(textShadow && { textShadow }),
+    ...(style.look.includes('box') && {
+      background: hexToRgba(style.backgroundColor, captionEffectStrengths(style).boxOpacity),
+      padding: `${px(vertical * scale)} ${px(horizontal * scale)}`,
+    }),
+  }
+}
+
+/** Where the caption's box hangs in the frame, and by which of its edges. */
+export function captionPlacement(style: ResolvedCaptionStyle) {
+  const side = ((1 - style.boxWidthPercent) / 2) * 100
+  const margin = style.marginVerticalPercent * 100
+  const left = { left: side, center: 50, right: 100 - side }[style.align]
+  const top = { top: margin, middle: 50, bottom: 100 - margin }[style.position]
+  const x = { left: '0', center: '-50%', right: '-100%' }[style.align]
+  const y = { top: '0', middle: '-50%', bottom: '-100%' }[style.position]
+  return {
+    leftPercent: left + style.offsetXPercent * 100,
+    topPercent: top + style.offsetYPercent * 100,
+    translate: `translate(${x}, ${y})`,
+  }
+}
+
+/** The offsets that bring the box to a point, given in fractions of the frame. */
+export function captionOffsetsAt(style: ResolvedCaptionStyle, { x, y }: { x: number; y: number }) {
+  const { leftPercent, topPercent } = captionPlacement({ ...style, offsetXPercent: 0, offsetYPercent: 0 })
+  return {
+    offsetXPercent: rounded(clamp(x - leftPercent / 100, -0.5, 0.5), 3),
+    offsetYPercent: rounded(clamp(y - topPercent / 100, -0.5, 0.5), 3),
+  }
+}
+
+/** The width with which the box's edge reaches a place across the frame. */
+export function captionBoxWidthAt(style: ResolvedCaptionStyle, x: number): number {
+  const reach = Math.abs(x - captionPlacement(style).leftPercent / 100)
+  return rounded(clamp(style.align === 'center' ? 2 * reach : reach, 0.2, 1), 3)
+}

@@ -1,0 +1,25 @@
+import type { ManifestCaption } from '../../../../shared/records/clip-manifest.ts'
+
+// Every answer of the machine brings new objects. An edit that waits for its turn must still find its caption.
+const origins = new WeakMap<ManifestCaption, ManifestCaption>()
+const originOf = (cue: ManifestCaption) => origins.get(cue) ?? cue
+
+export const findCue = (cues: readonly ManifestCaption[], wanted: ManifestCaption | undefined) =>
+  wanted && cues.find((cue) => originOf(cue) === originOf(wanted))
+
+/** The same caption with other times or another text. */
+export function changedCue(cue: ManifestCaption, changes: Partial<ManifestCaption>): ManifestCaption {
+  const changed = { ...cue, ...changes }
+  origins.set(changed, originOf(cue))
+  return changed
+}
+
+/** Recognises the captions that were sent in those that were stored: the machine puts them in the order of their times. */
+export function recogniseCues(sent: readonly ManifestCaption[], stored: readonly ManifestCaption[]) {
+  const inOrder = sent.toSorted((a, b) => a.startSec - b.startSec)
+  for (const [index, cue] of inOrder.entries()) {
+    const same =
+      sent.length === stored.length ? stored[index] : stored.find(({ startSec }) => startSec === cue.startSec)
+    if (same) origins.set(same, originOf(cue))
+  }
+}

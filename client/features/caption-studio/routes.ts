@@ -1,0 +1,16 @@
+import type { AppRoute } from '../../core/navigation/route-meta.ts'
+
+export const captionStudioRoutes: readonly AppRoute[] = [
+  {
+    path: '/captures/:clipId/captions',
+    name: 'caption-studio',
+    component: () => import('./CaptionStudioPage.vue'),
+    props: true,
+    meta: {
+      access: 'guests',
+      frame: 'bare',
+      texts: ['pages.captures', 'pages.content', 'pages.captionStudio'],
+      title: 'Caption Studio',
+    },
+  },
+]

@@ -1,0 +1,68 @@
+import { CAPTION_FRAME_HEIGHT, type ResolvedCaptionStyle } from '../../../shared/captions/resolved-style.ts'
+import { CAPTION_LINE_HEIGHT, captionBoxPadding, captionPlacement } from '../../domain/captions/caption-preview.ts'
+import { MAX_LINES } from './cues/reflow-cues.ts'
+
+export const SAFE_RATIOS = ['full', '9:16', '1:1', '16:9'] as const
+export type SafeRatio = (typeof SAFE_RATIOS)[number]
+
+/** In fractions of the picture. */
+export interface Area {
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
+const SHAPES: Record<Exclude<SafeRatio, 'full'>, number> = { '9:16': 9 / 16, '1:1': 1, '16:9': 16 / 9 }
+const SIDE_INSET = 0.054
+const VERTICAL_INSET = 0.07
+const TOLERANCE = 1e-6
+
+/** What is left of a picture, given by its width over its height, when it is cropped to a ratio. */
+export function cropArea(ratio: SafeRatio, aspect: number): Area {
+  if (ratio === 'full' || !(aspect > 0)) return { left: 0, top: 0, width: 1, height: 1 }
+  const shape = SHAPES[ratio]
+  const [width, height] = [Math.min(1, shape / aspect), Math.min(1, aspect / shape)]
+  return { left: (1 - width) / 2, top: (1 - height) / 2, width, height }
+}
+
+/** The part of the cropped picture that other apps leave free of their buttons. */
+export function safeArea(ratio: SafeRatio, aspect: number): Area {
+  const { left, top, width, height } = cropArea(ratio, aspect)
+  return {
+    left: left + width * SIDE_INSET,
+    top: top + height * VERTICAL_INSET,
+    width: width * (1 - 2 * SIDE_INSET),
+    height: height * (1 - 2 * VERTICAL_INSET),
+  }
+}
+
+const thousandths = (value: number, round: (value: number) => number) => round(value * 1000) / 1000
+const floor = (value: number) => thousandths(value, (each) => Math.floor(each + TOLERANCE))
+const ceil = (value: number) => thousandths(value, (each) => Math.ceil(each - TOLERANCE))
+const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
+
+function offsetWithin(offset: number, from: number, to: number): number {
+  const [low, high] = [Math.max(-0.5, ceil(from)), Math.min(0.5, floor(to))]
+  if (low > high) return clamp(thousandths((from + to) / 2, Math.round), -0.5, 0.5)
+  return clamp(thousandths(offset, Math.round), low, high)
+}
+
+/** The width and place with which the caption's box lies inside an area, as close to where it was as possible. */
+export function fitCaptionBox(style: ResolvedCaptionStyle, area: Area) {
+  const boxWidthPercent = clamp(floor(Math.min(style.boxWidthPercent, area.width)), 0.2, 1)
+  const left = (1 - boxWidthPercent) / 2
+  const textHeight = style.fontSizePx * CAPTION_LINE_HEIGHT * MAX_LINES
+  const height = (textHeight + 2 * captionBoxPadding(style).vertical) / CAPTION_FRAME_HEIGHT
+  const { topPercent } = captionPlacement({ ...style, boxWidthPercent, offsetXPercent: 0, offsetYPercent: 0 })
+  const top = topPercent / 100 - { top: 0, middle: height / 2, bottom: height }[style.position]
+  return {
+    boxWidthPercent,
+    offsetXPercent: offsetWithin(
+      style.offsetXPercent,
+      area.left - left,
+      area.left + area.width - boxWidthPercent - left,
+    ),
+    offsetYPercent: offsetWithin(style.offsetYPercent, area.top - top, area.top + area.height - height - top),
+  }
+}

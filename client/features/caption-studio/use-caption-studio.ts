@@ -1,0 +1,143 @@
+import { useIntervalFn } from '@vueuse/core'
+import { computed, onScopeDispose, reactive, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import type { CaptionBurn, TranscriptionProgress } from '../../../shared/bridge/captions.ts'
+import type { ElectronApi } from '../../../shared/bridge/index.ts'
+import { getBridge } from '../../core/build.ts'
+import { createCaptionEdits } from './caption-edits.ts'
+import { cuesOf, newClipState, restingPhase, type ClipState, type StudioFailure } from './clip-state.ts'
+import { inTurn } from './cues/in-turn.ts'
+
+const POLL_MS = 1000
+
+/** How much of the progress bar each step of a transcription fills. */
+const PROGRESS: Record<TranscriptionProgress['phase'], readonly [from: number, to: number]> = {
+  preparing: [0, 0.05],
+  'downloading-model': [0.05, 0.35],
+  'extracting-audio': [0.35, 0.4],
+  transcribing: [0.4, 1],
+  done: [1, 1],
+}
+
+interface StudioOptions {
+  captions?: ElectronApi['captions'] | undefined
+  /** Nothing may be changed now: the clip's file is being cut. */
+  isLocked?: () => boolean
+}
+
+export type CaptionStudio = ReturnType<typeof useCaptionStudio>
+
+function fail(clip: ClipState, reason: StudioFailure) {
+  clip.failure = reason
+  clip.phase = 'failed'
+}
+
+/** The captions of one clip: as the machine stores them, with all that can be done to them. */
+export function useCaptionStudio(
+  clipId: MaybeRefOrGetter<string>,
+  { captions: bridge = getBridge()?.captions, isLocked = () => false }: StudioOptions = {},
+) {
+  const shown = shallowRef(newClipState(toValue(clipId)))
+  const editsStored = () => inTurn(shown.value.clipId, () => {})
+
+  async function refresh(clip: ClipState) {
+    if (!bridge) return
+    const [captions, status] = await inTurn(clip.clipId, () =>
+      Promise.all([bridge.getCaptions(clip.clipId), bridge.getStatus(clip.clipId)]),
+    )
+    clip.captions = captions ?? undefined
+    clip.status = status
+    if (!captions) clip.phase = 'unavailable'
+    else clip.phase = status.transcribing ? 'transcribing' : restingPhase(clip)
+  }
+
+  async function load() {
+    const clip = newClipState(toValue(clipId))
+    shown.value = clip
+    try {
+      await bridge?.prepareCaptions(clip.clipId)
+    } catch (error) {
+      console.warn('[captions] could not prepare the clip for captioning', error)
+    }
+    await refresh(clip).catch(() => {})
+    if (clip.phase === 'loading') clip.phase = 'unavailable'
+  }
+  watch(() => toValue(clipId), load, { immediate: true })
+
+  // A transcription that began elsewhere, such as after the capture, does not answer here.
+  useIntervalFn(async () => {
+    const clip = shown.value
+    const isWatched = () => clip.phase === 'transcribing' && !clip.isAwaited
+    if (!isWatched()) return
+    const status = await bridge?.getStatus(clip.clipId).catch(() => undefined)
+    if (status?.transcribing === false && isWatched()) await refresh(clip).catch(() => {})
+  }, POLL_MS)
+
+  const stopListening = bridge?.onTranscribeProgress(({ clipBasename, phase, fraction = 0 }) => {
+    if (clipBasename !== shown.value.captions?.clipBasename) return
+    const [from, to] = PROGRESS[phase]
+    shown.value.progress = from + (to - from) * Math.min(1, Math.max(0, fraction))
+  })
+  onScopeDispose(() => stopListening?.())
+
+  async function transcribe(clip: ClipState, captions: ElectronApi['captions']) {
+    await editsStored() // the machine takes none while it runs
+    if (clip.status?.enabled === false) await captions.setEnabled(true)
+    const answer = await captions.transcribe({ clipId: clip.clipId, audio: clip.audio })
+    if (!answer.ok && answer.reason === 'cancelled') clip.phase = 'cancelled'
+    else if (!answer.ok) fail(clip, answer.reason)
+    else {
+      await refresh(clip)
+      if (clip.phase === 'ready') clip.phase = 'no-speech'
+    }
+  }
+
+  /** Writes down what is said. What the player wrote himself stays. */
+  async function generate(audio = shown.value.audio) {
+    const clip = shown.value
+    clip.audio = audio
+    if (!bridge || clip.phase === 'transcribing' || isLocked()) return
+    clip.phase = 'transcribing'
+    clip.progress = 0
+    clip.failure = clip.selectedIndex = undefined
+    clip.isAwaited = true
+    await transcribe(clip, bridge).catch(() => fail(clip, 'transcribe-failed'))
+    clip.isAwaited = false
+  }
+
+  /** Draws the captions into the picture: of a copy, or of the clip itself. */
+  async function burn(replace = false): Promise<CaptionBurn | undefined> {
+    const clip = shown.value
+    if (!bridge || clip.burning || isLocked()) return undefined
+    clip.burning = true
+    await editsStored()
+    const answer = await bridge.burn({ clipId: clip.clipId, replace }).catch(() => undefined)
+    clip.burning = false
+    return answer
+  }
+
+  return reactive({
+    phase: computed(() => shown.value.phase),
+    captions: computed(() => shown.value.captions),
+    cues: computed(() => cuesOf(shown.value)),
+    status: computed(() => shown.value.status),
+    progress: computed(() => shown.value.progress),
+    failure: computed(() => shown.value.failure),
+    selectedIndex: computed(() => shown.value.selectedIndex),
+    burning: computed(() => shown.value.burning),
+    locked: computed(isLocked),
+    canEdit: computed(() => shown.value.phase === 'applied' && !isLocked()),
+    load,
+    generate,
+    cancel: () => bridge?.cancelTranscribe(shown.value.clipId).catch(() => false),
+    undoCancel() {
+      if (shown.value.phase === 'cancelled') shown.value.phase = restingPhase(shown.value)
+    },
+    selectCue(index: number | undefined) {
+      shown.value.selectedIndex = index
+    },
+    burn,
+    /** Before something else reads or changes the clip. */
+    editsStored,
+    ...createCaptionEdits({ bridge, shown: () => shown.value, isLocked }),
+  })
+}

@@ -1,0 +1,56 @@
+import { onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import type { LibraryClip } from '../../../shared/records/library.ts'
+import { getBridge } from '../../core/build.ts'
+
+export type StudioClip = ReturnType<typeof useStudioClip>
+
+/** The clip that is being captioned, with what its timeline shows. What comes late for another clip is dropped. */
+export function useStudioClip(clipId: () => string) {
+  const bridge = getBridge()
+  const record = shallowRef<LibraryClip>()
+  /** The picture as it was before captions were drawn into it. */
+  const cleanUrl = shallowRef<string | null>()
+  const isLookedUp = ref(false)
+  const waveform = shallowRef<readonly number[]>([])
+  const filmstrip = shallowRef<string | null>()
+  let lookups = 0
+
+  async function lookUp() {
+    lookups += 1
+    const lookup = lookups
+    const clips = await bridge?.media.getClips().catch(() => undefined)
+    const found = clips?.find(({ id }) => id === clipId())
+    const url = found && (await bridge?.captions.getPreviewUrl(found.id).catch(() => null))
+    if (lookup !== lookups) return
+    record.value = found
+    cleanUrl.value = url
+    isLookedUp.value = true
+  }
+
+  async function loadTimeline() {
+    const id = clipId()
+    const [sound, frames] = await Promise.all([
+      bridge?.captions.getWaveform(id).catch(() => []),
+      bridge?.media.getTrimFilmstrip(id).catch(() => null),
+    ])
+    if (id !== clipId()) return
+    waveform.value = sound ?? []
+    filmstrip.value = frames
+  }
+
+  watch(
+    clipId,
+    () => {
+      record.value = cleanUrl.value = filmstrip.value = undefined
+      waveform.value = []
+      isLookedUp.value = false
+      void lookUp()
+      void loadTimeline()
+    },
+    { immediate: true },
+  )
+  const stop = bridge?.media.onLibraryChanged(() => void lookUp())
+  onScopeDispose(() => stop?.())
+
+  return reactive({ record, cleanUrl, isLookedUp, waveform, filmstrip, lookUp, loadTimeline })
+}

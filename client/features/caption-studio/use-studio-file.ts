@@ -1,0 +1,94 @@
+import { computed, reactive, ref, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { useRouter } from 'vue-router'
+import type { CaptionBurn } from '../../../shared/bridge/captions.ts'
+import { getBridge } from '../../core/build.ts'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import { isOwnCapture } from '../../domain/captures/items.ts'
+import { useTrim } from '../editor/index.ts'
+import type { CaptionStudio } from './use-caption-studio.ts'
+import type { StudioClip } from './use-studio-clip.ts'
+
+/** The video on the page. Its file can only be replaced while nothing plays it. */
+export interface StudioVideo {
+  releaseVideo(): void
+  reloadVideo(): void
+}
+
+interface StudioFileOptions {
+  clipId: () => string
+  clip: StudioClip
+  studio: CaptionStudio
+  video: () => StudioVideo | null | undefined
+  /** Set while the clip's file is being cut. */
+  isTrimming: { value: boolean }
+}
+
+/** What rewrites the clip's file: cutting it, and drawing the captions into its picture. */
+export function useStudioFile({ clipId, clip, studio, video, isTrimming }: StudioFileOptions) {
+  const { t } = useI18n()
+  const router = useRouter()
+  const toast = useKestovaToast()
+  const trim = useTrim()
+  const isAskingToTrim = ref(false)
+  /** Clips of other programs are never cut; their trim is a new clip. */
+  const makesCopy = computed(() => clip.record !== undefined && !isOwnCapture(clip.record))
+  const canTrim = computed(
+    () => clip.record !== undefined && studio.phase !== 'transcribing' && !isTrimming.value && !studio.burning,
+  )
+  watch(clipId, () => {
+    trim.reset(0)
+    isAskingToTrim.value = false
+  })
+
+  async function showNewFile() {
+    await clip.lookUp()
+    video()?.reloadVideo()
+    await Promise.all([studio.load(), clip.loadTimeline()])
+  }
+
+  async function runTrim() {
+    isAskingToTrim.value = false
+    const media = getBridge()?.media
+    const id = clipId()
+    if (!media || !canTrim.value) return
+    const { startSec, endSec } = trim
+    const isInPlace = !makesCopy.value
+    isTrimming.value = true
+    try {
+      await studio.editsStored() // they count from the clip's old beginning
+      if (isInPlace) video()?.releaseVideo()
+      const result = await media.trimClip(id, startSec, endSec).catch(() => undefined)
+      const isShown = id === clipId()
+      if (!result?.ok) {
+        toast.showError(t('pages.captures.trim.error'))
+        if (isInPlace && isShown) video()?.reloadVideo()
+        return
+      }
+      toast.showSuccess(t(`pages.captures.trim.success${'savedCopy' in result ? 'Copy' : ''}`))
+      if (!isShown) return
+      if (result.clipId && result.clipId !== id)
+        await router.replace({ name: 'caption-studio', params: { clipId: result.clipId } })
+      else if (isInPlace) await showNewFile()
+    } finally {
+      isTrimming.value = false
+    }
+  }
+
+  async function burn(replace: boolean): Promise<Extract<CaptionBurn, { ok: true }> | undefined> {
+    const id = clipId()
+    if (replace) video()?.releaseVideo()
+    const result = await studio.burn(replace)
+    const isShown = id === clipId()
+    if (!result?.ok) {
+      toast.showError(t('pages.captionStudio.stt.burnFailed'))
+      if (replace && isShown) video()?.reloadVideo()
+      return undefined
+    }
+    toast.showSuccess(t('pages.captionStudio.stt.burnDone'))
+    if (replace && isShown) await showNewFile()
+    return result
+  }
+
+  return reactive({ trim, makesCopy, canTrim, isAskingToTrim, runTrim, burn })
+}
