@@ -56,6 +56,5 @@ export function createClipWork(
     },
     readClip: locks.read,
     workOnClip: ({ id, filePath }, stage, work) => processing.run(stage, { filePath }, () => locks.read(id, work)),
-    readClip: locks.read,
   }
 }
