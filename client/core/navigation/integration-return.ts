@@ -10,6 +10,8 @@ export interface IntegrationReturn {
   platform: IntegrationPlatform
   connected: boolean
   error: string | undefined
+  /** The other player who has linked that account. */
+  linkedUsername: string | undefined
 }
 
 const parameterOf = (platform: string) => `${platform}_connected`
@@ -20,14 +22,16 @@ export function splitTarget(target: string): { path: string; query: string } {
   return at < 0 ? { path: target, query: '' } : { path: target.slice(0, at), query: target.slice(at + 1) }
 }
 
+const textOf = (value: LocationQuery[string] | undefined) => (typeof value === 'string' ? value : undefined)
+
 export function readIntegrationReturn(query: LocationQuery): IntegrationReturn | undefined {
   const platform = INTEGRATION_PLATFORMS.find((each) => typeof query[parameterOf(each)] === 'string')
   if (!platform) return undefined
-  const { error } = query
   return {
     platform,
     connected: query[parameterOf(platform)] === 'true',
-    error: typeof error === 'string' ? error : undefined,
+    error: textOf(query['error']),
+    linkedUsername: textOf(query['linkedUsername']),
   }
 }
 

@@ -1,6 +1,11 @@
 import { ref } from 'vue'
 
-export type SettingsSection = 'account' | 'social' | 'creator' | 'notifications'
+/** Asks the frame to open the desktop settings. */
+export const OPEN_DESKTOP_SETTINGS = 'kestova:open-desktop-settings'
+/** Told once they have closed, as what they show elsewhere may have changed. */
+export const DESKTOP_SETTINGS_CLOSED = 'kestova:desktop-settings-closed'
+
+export type SettingsSection = 'account' | 'social' | 'creator' | 'notifications' | 'streaming'
 export type PeopleView = 'incoming' | 'blocked'
 
 export interface SettingsRequest {

@@ -1,6 +1,8 @@
 import { api, authJsonConfig, failureText, path } from '../service/http.ts'
 import type { CurrentUser } from './account.ts'
 
+export type StreamerAnswer = 'ACCEPTED' | 'SNOOZED' | 'DECLINED'
+
 export function useUsersApi() {
   return {
     async attemptAuthenticatedRequest(): Promise<boolean> {
@@ -45,6 +47,10 @@ export function useUsersApi() {
         throw error
       }
     },
+
+    /** Keeps what the player says when asked about recording their streams. */
+    answerStreamerPrompt: (userId: string, answer: StreamerAnswer) =>
+      api.patch<CurrentUser>(path`/api/users/${userId}/streamer-prompt`, { answer }, authJsonConfig()),
 
     async deleteAccount(userId: string): Promise<boolean> {
       try {

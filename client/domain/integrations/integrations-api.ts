@@ -1,3 +1,4 @@
+import type { IntegrationPlatform } from '../../../shared/integrations.ts'
 import { isDesktop, isPhone } from '../../core/build.ts'
 import { api, authJsonConfig, path, type RequestOptions } from '../../core/service/http.ts'
 import { logged } from '../../core/service/quiet.ts'
@@ -11,11 +12,16 @@ export interface TwitchStatus {
   linked: boolean
   /** The link may also set markers on the player's streams. */
   markersScopeGranted?: boolean
+  twitchUsername?: string | null
+  /** False when Twitch keeps none of the player's streams. */
+  pastBroadcastsAvailable?: boolean | null
+  /** The player may record streams, whether Twitch is linked or not. */
+  vodImportEnabled?: boolean
 }
 
 const redirectOf = ({ redirectUrl }: Redirect) => (typeof redirectUrl === 'string' ? redirectUrl : undefined)
 
-async function startLink(userId: string, platform: string, query: NonNullable<RequestOptions['query']>) {
+async function startLink(userId: string, platform: IntegrationPlatform, query: NonNullable<RequestOptions['query']>) {
   const answer = await api.get<Redirect>(path`/api/users/${userId}/integrations/${platform}/connect`, {
     ...authJsonConfig(),
     query,
@@ -23,43 +29,41 @@ async function startLink(userId: string, platform: string, query: NonNullable<Re
   return redirectOf(answer)
 }
 
-const endLink = (userId: string, platform: string) =>
-  api.delete(path`/api/users/${userId}/integrations/${platform}`, authJsonConfig())
-
-/** The two operations of one platform; without a name their failures are not logged. */
-function linkedAccount(platform: string, name?: string) {
-  const told = <Answer>(call: Promise<Answer>, failure: string) => (name ? logged(call, failure) : call)
-  return {
-    connect: (userId: string) =>
-      told(startLink(userId, platform, { mobile: isPhone() }), `Failed to initiate ${name} account connection:`),
-    disconnect: (userId: string) => told(endLink(userId, platform), `Failed to disconnect ${name} account:`),
-  }
+/** For the log. Failures of the others stay out of it. */
+const NAMES: Readonly<Partial<Record<IntegrationPlatform, string>>> = {
+  steam: 'Steam',
+  twitch: 'Twitch',
+  discord: 'Discord',
+  epicgames: 'Epic Games',
+  youtube: 'YouTube',
+  itchio: 'Itch.io',
+  roblox: 'Roblox',
+  xbox: 'Xbox',
 }
 
-export const { connect: connectDiscordAccount, disconnect: disconnectDiscordAccount } = linkedAccount(
-  'discord',
-  'Discord',
-)
-export const { connect: connectEpicGamesAccount, disconnect: disconnectEpicGamesAccount } = linkedAccount(
-  'epicgames',
-  'Epic Games',
-)
-export const { connect: connectItchioAccount, disconnect: disconnectItchioAccount } = linkedAccount('itchio', 'Itch.io')
-export const { connect: connectRobloxAccount, disconnect: disconnectRobloxAccount } = linkedAccount('roblox', 'Roblox')
-export const { connect: connectXboxAccount, disconnect: disconnectXboxAccount } = linkedAccount('xbox', 'Xbox')
-export const { connect: connectMinecraftAccount, disconnect: disconnectMinecraftAccount } = linkedAccount('minecraft')
-export const { connect: connectSteamAccount, disconnect: disconnectSteamAccount } = linkedAccount('steam', 'Steam')
-export const { connect: connectYoutubeAccount, disconnect: disconnectYoutubeAccount } = linkedAccount(
-  'youtube',
-  'YouTube',
-)
+const told = <Answer>(call: Promise<Answer>, platform: IntegrationPlatform, failure: (name: string) => string) => {
+  const name = NAMES[platform]
+  return name ? logged(call, failure(name)) : call
+}
 
 const twitchQuery = () => ({ mobile: isPhone(), desktop: isDesktop() })
 
-export const connectTwitchAccount = (userId: string) =>
-  logged(startLink(userId, 'twitch', twitchQuery()), 'Failed to initiate Twitch account connection:')
+/** Answers the page on which the player agrees to the link. */
+export const connectAccount = (platform: IntegrationPlatform, userId: string) =>
+  told(
+    startLink(userId, platform, platform === 'twitch' ? twitchQuery() : { mobile: isPhone() }),
+    platform,
+    (name) => `Failed to initiate ${name} account connection:`,
+  )
+
+export const disconnectAccount = (platform: IntegrationPlatform, userId: string) =>
+  told(
+    api.delete(path`/api/users/${userId}/integrations/${platform}`, authJsonConfig()),
+    platform,
+    (name) => `Failed to disconnect ${name} account:`,
+  )
+
 export const reconnectTwitchAccount = (userId: string) =>
   startLink(userId, 'twitch', { ...twitchQuery(), reconnect: true })
 export const getTwitchStatus = (userId: string) =>
   api.get<TwitchStatus>(path`/api/users/${userId}/integrations/twitch/status`, authJsonConfig())
-export const { disconnect: disconnectTwitchAccount } = linkedAccount('twitch', 'Twitch')

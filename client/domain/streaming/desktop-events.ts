@@ -7,7 +7,7 @@ interface DesktopEvents {
   desktop_streamer_setup_completed: Record<string, never>
   desktop_obs_connected: { source: string }
   desktop_twitch_reconnect_clicked: { source: string }
-  desktop_vod_imported: Readonly<Record<string, unknown>>
+  desktop_vod_imported: { moments: number; segments: number; twitch: boolean }
   desktop_vod_opened: Readonly<Record<string, unknown>>
   desktop_export_clicked: Readonly<Record<string, unknown>>
   desktop_vod_moment_clicked: { source: string }
@@ -15,8 +15,3 @@ interface DesktopEvents {
 
 export const trackDesktopEvent = <Name extends keyof DesktopEvents>(name: Name, properties: DesktopEvents[Name]) =>
   captureEvent(name, properties)
-
-/** Asks the frame to open the desktop settings. */
-export const OPEN_DESKTOP_SETTINGS = 'kestova:open-desktop-settings'
-/** Told once they have closed, as what they show elsewhere may have changed. */
-export const DESKTOP_SETTINGS_CLOSED = 'kestova:desktop-settings-closed'

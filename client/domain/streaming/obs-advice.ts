@@ -1,22 +1,12 @@
-/** What the desktop finds of streaming programs on this machine. */
-export interface ObsDetection {
-  obsInstalled: boolean
-  streamlabsInstalled: boolean
-  websocket: { found: boolean; enabled: boolean; authRequired: boolean; passwordKnown: boolean }
-  credentialsStored: boolean
-}
-
-export interface ObsStatus {
-  state: string
-  recordEncoder?: string | null
-  streaming?: boolean
-  recording?: boolean
-}
+import type { ObsDetection, ObsProblem, ObsStatus } from '../../../shared/bridge/obs.ts'
 
 export type ObsSetupPath = 'connected' | 'guide' | 'unsupported' | 'not-installed' | 'one-click'
 
 /** How OBS can be connected: by itself, with a guide, or not at all. */
-export function obsSetupPath(detection: ObsDetection | null | undefined, state: string | undefined): ObsSetupPath {
+export function obsSetupPath(
+  detection: ObsDetection | null | undefined,
+  state: ObsStatus['state'] | undefined,
+): ObsSetupPath {
   if (state === 'connected') return 'connected'
   if (!detection) return 'guide'
   if (!detection.obsInstalled) return detection.streamlabsInstalled ? 'unsupported' : 'not-installed'
@@ -24,33 +14,30 @@ export function obsSetupPath(detection: ObsDetection | null | undefined, state: 
   return found && enabled && (!authRequired || passwordKnown || detection.credentialsStored) ? 'one-click' : 'guide'
 }
 
-/** Texts on how OBS encodes its recording, and whether it could be cheaper. */
-export const encoderHintKeys = {
-  shared: 'desktop.settings.streaming.encoder.shared',
-  separate: 'desktop.settings.streaming.encoder.separate',
-  'separate-live': 'desktop.settings.streaming.encoder.separateLive',
-  custom: 'desktop.settings.streaming.encoder.custom',
-  'restart-pending': 'desktop.settings.streaming.encoder.restartPending',
-} as const
-export type ObsEncoderMode = keyof typeof encoderHintKeys
+type ObsNextAction =
+  | 'off'
+  | 'connected'
+  | 'connecting'
+  | 'enterPassword'
+  | 'installObs'
+  | 'enableWebsocket'
+  | 'restartObs'
+  | 'openObs'
 
-const isMode = (text: string): text is ObsEncoderMode => Object.hasOwn(encoderHintKeys, text)
-
-export function obsEncoderMode(status: ObsStatus | null | undefined): ObsEncoderMode | undefined {
-  if (status?.state !== 'connected' || !status.recordEncoder) return undefined
-  // OBS locks the setting while it is live.
-  if (status.recordEncoder === 'separate' && (status.streaming || status.recording)) return 'separate-live'
-  return isMode(status.recordEncoder) ? status.recordEncoder : undefined
+const remedies: Readonly<Record<ObsProblem, ObsNextAction>> = {
+  'obs-not-found': 'installObs',
+  'websocket-disabled': 'enableWebsocket',
+  'password-required': 'enterPassword',
+  'auth-failed': 'enterPassword',
+  protocol: 'restartObs',
+  'request-failed': 'restartObs',
+  unreachable: 'openObs',
 }
 
-const USUAL_KBPS = 6000
-const GIGABYTE = 1e9
-
-/** Disk space that an hour of recording takes, in gigabytes. */
-export const recordingGbPerHour = (kbps = USUAL_KBPS) => Math.round(((kbps * 3600) / 8 / 1e6) * 10) / 10
-
-export function formatGigabytes(bytes: number, locale: string): string {
-  const digits = bytes >= 10 * GIGABYTE ? 0 : 1
-  const options = { minimumFractionDigits: digits, maximumFractionDigits: digits }
-  return new Intl.NumberFormat(locale, { style: 'unit', unit: 'gigabyte', ...options }).format(bytes / GIGABYTE)
+/** What the player does next about OBS; `desktop.settings.streaming.nextAction` has the words. */
+export function obsStatusView(status: Pick<ObsStatus, 'state' | 'lastError'> | null | undefined): ObsNextAction {
+  if (!status || status.state === 'disabled') return 'off'
+  if (status.state === 'connected' || status.state === 'connecting') return status.state
+  if (status.state === 'auth-failed') return 'enterPassword'
+  return status.lastError ? remedies[status.lastError] : 'openObs'
 }

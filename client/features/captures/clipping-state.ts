@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { ref } from 'vue'
 import { getBridge } from '../../core/build.ts'
-import { DESKTOP_SETTINGS_CLOSED } from '../../domain/streaming/desktop-events.ts'
+import { DESKTOP_SETTINGS_CLOSED } from '../../core/navigation/settings-sheet.ts'
 
 /** How clips are saved just now, for the words in empty places. What cannot be read keeps its last value. */
 export function useClippingState() {

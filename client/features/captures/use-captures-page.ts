@@ -27,6 +27,9 @@ import { useLibraryView } from './library/use-library-view.ts'
 import { usePostComposer } from './posting/post-composer.ts'
 import { useSelection } from './selection.ts'
 import { useSharing } from './sharing.ts'
+import { useEditorExports } from './streams/editor-exports.ts'
+import { useSavedSections } from './streams/save-sections.ts'
+import { useStreams } from './streams/use-streams.ts'
 import { useViewer } from './viewer.ts'
 
 /** Joins the parts of the captures page. Each part lives in a file of its own and knows only what it is given here. */
@@ -36,7 +39,8 @@ export function useCapturesPage() {
   const local = useLocalCaptures()
   const cloud = useCloudCopies(local)
   const refreshCloud = () => void Promise.all([cloud.load(), cloud.refreshAllowance(), cloudSettings.retry()])
-  const view = useLibraryView(local, cloud)
+  const streams = useStreams()
+  const view = useLibraryView(local, cloud, () => streams.state.vodImportEnabled)
   const viewer = useViewer(view.selectable)
   const questions = useQuestions()
   const edits = useFileEdits({ local, cloud, viewer, questions })
@@ -57,6 +61,8 @@ export function useCapturesPage() {
   const bulk = useBulkActions({ local, cloud, questions, cloudActions, selection })
   const sharing = useSharing(cloudActions)
   const sources = useClipSources(local)
+  const exports = useEditorExports()
+  const saveSections = useSavedSections(edits)
   const links = useDeepLinks({
     view,
     viewer,
@@ -149,6 +155,9 @@ export function useCapturesPage() {
     bulk,
     sources,
     gameArt,
+    streams,
+    exports,
+    saveSections,
     pulled,
     withFile,
     /** Uploaded from a file since the player signed in. */

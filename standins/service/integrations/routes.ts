@@ -54,7 +54,7 @@ export function integrationRoutes({ url, people, tokens, notifications, achievem
       notifications.signal(player.userId, 'USER_UPDATED')
       achievements.review(linkedPlayer)
       const result = new URLSearchParams({ [`${linked}_connected`]: 'true', linkedUsername: username })
-      const target = returnTo === 'desktop' ? 'kestova-desktop://integrations' : `${url}/integrations/returned`
+      const target = returnTo === 'desktop' ? 'kestova-desktop://integrations' : `${url}/dashboard/account`
       response.writeHead(303, { Location: `${target}?${result}` }).end()
       return HANDLED
     }),

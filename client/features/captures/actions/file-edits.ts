@@ -1,10 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
-import type { LibraryClip } from '../../../../shared/records/library.ts'
+import type { LibraryClip, TrimSection } from '../../../../shared/records/library.ts'
 import { getBridge } from '../../../core/build.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { isOwnCapture } from '../../../domain/captures/items.ts'
-import type { FileEdit, TrimRequest } from '../../editor/index.ts'
+import type { FileEdit, Progress, TrimRequest } from '../../editor/index.ts'
 import type { CloudCopies } from '../library/cloud-copies.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import type { Viewer } from '../viewer.ts'
@@ -43,7 +43,7 @@ const textsOf = (group: string, names: readonly [title: string, body: string, co
 export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()
-  const lock = shallowRef<{ itemId: string; kind: FileEdit }>()
+  const lock = shallowRef<{ itemId: string; kind: FileEdit; progress?: Progress }>()
   const isLocked = computed(() => lock.value !== undefined)
   const micClip = shallowRef<LibraryClip>()
   const isMicOpen = ref(false)
@@ -68,6 +68,20 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
     }
     lock.value = undefined
     return result.ok
+  }
+
+  /** Makes clips out of a stream recording one after another; answers how many came to be, or nothing while locked. */
+  async function cutSections(clip: LibraryClip, sections: readonly TrimSection[]): Promise<number | undefined> {
+    if (lock.value) return undefined
+    let made = 0
+    for (const [done, { startSec, endSec }] of sections.entries()) {
+      lock.value = { itemId: clip.id, kind: 'sections', progress: { done, total: sections.length } }
+      const cut = await local.trimClip(clip.id, startSec, endSec).catch(() => undefined)
+      if (cut?.ok) made++
+    }
+    await local.refreshClips().catch(() => {})
+    lock.value = undefined
+    return made
   }
 
   const setMuted = (clip: LibraryClip, muted: boolean) =>
@@ -153,6 +167,17 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
         }),
       )
     },
+
+    cutSections,
+    joinSections: (clip: LibraryClip, sections: readonly TrimSection[]) =>
+      edit({
+        clip,
+        kind: 'sections',
+        run: () => local.trimClipSections(clip.id, sections),
+        success: 'pages.captures.vod.cuts.joined',
+        failure: 'pages.captures.trim.error',
+        makesCopy: true,
+      }),
 
     toggleCamera(clip: LibraryClip) {
       const removes = clip.facecamInClip === true

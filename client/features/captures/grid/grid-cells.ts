@@ -3,13 +3,16 @@ import type { PendingClip } from '../../../../shared/records/library.ts'
 import { itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
 import type { GridGroup } from '../../../domain/captures/library/grid-rows.ts'
 import { useMonthGroupLabels, type RecencyGroup } from '../../../domain/captures/library/recency-groups.ts'
+import { ALL } from '../../../domain/captures/library/filters.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import type { LibraryView } from '../library/use-library-view.ts'
+import type { Streams } from '../streams/use-streams.ts'
 import { isProcessing } from '../viewer.ts'
 
 /** A place in the grid: an item of the library, or one that is still being made. */
 export type LibraryCell =
   | { kind: 'item'; key: string; item: LibraryItem }
+  | { kind: 'live'; key: string; startedMs: number | null | undefined }
   | { kind: 'pending'; key: string; stage: PendingClip['stage']; title?: string; game?: string; source?: LibraryItem }
 
 function cellOf(item: LibraryItem): LibraryCell {
@@ -19,7 +22,7 @@ function cellOf(item: LibraryItem): LibraryCell {
 }
 
 /** The page's groups with what is being made at the head of today. */
-export function useLibraryCells(view: LibraryView, local: LocalCaptures) {
+export function useLibraryCells(view: LibraryView, local: LocalCaptures, streams: Streams) {
   const labels = useMonthGroupLabels()
 
   function cellOfPending({ id, stage, sourceClipId }: PendingClip): LibraryCell {
@@ -40,10 +43,17 @@ export function useLibraryCells(view: LibraryView, local: LocalCaptures) {
       .map(cellOfPending)
   })
 
+  const live = computed<LibraryCell[]>(() => {
+    const isShown = view.tab.value === 'vods' && view.game.value === ALL && !view.search.value.trim()
+    const stream = isShown && streams.live.value
+    return stream ? [{ kind: 'live', key: 'live', ...stream }] : []
+  })
+  const underWay = computed(() => [...live.value, ...pending.value])
+
   /** Where a new capture will be listed. */
   function withToday(groups: readonly RecencyGroup<LibraryItem>[]): readonly RecencyGroup<LibraryItem>[] {
     const isDated = view.sort.value === 'date'
-    if (pending.value.length === 0 || !isDated || groups.some(({ kind }) => kind === 'today')) return groups
+    if (underWay.value.length === 0 || !isDated || groups.some(({ kind }) => kind === 'today')) return groups
     const pinned = groups.filter(({ kind }) => kind === 'pinned')
     return [...pinned, { key: 'today', kind: 'today', items: [] }, ...groups.slice(pinned.length)]
   }
@@ -59,7 +69,7 @@ export function useLibraryCells(view: LibraryView, local: LocalCaptures) {
         key: group.key,
         title,
         subtitle: title && labels.subtitle(group, counted, (item) => item.game.trim()),
-        cells: group === first ? [...pending.value, ...cells] : cells,
+        cells: group === first ? [...underWay.value, ...cells] : cells,
       }
     })
   })

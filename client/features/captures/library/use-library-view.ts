@@ -16,14 +16,12 @@ export type MediaTab = CloudTab | 'more'
 const TAB_KEY = 'kestova.captures.tab'
 const PLAYER_TABS: readonly MediaTab[] = ['snips', 'clips', 'renders', 'vods']
 const GUEST_TABS: readonly MediaTab[] = ['snips', 'clips', 'more']
-/** These show only when there is something in them. */
-const FILLED_TABS = new Set<MediaTab>(['renders', 'vods'])
 
 export const tabOfClip = (clip: LibraryClip): CloudTab =>
   isOwnRender(clip) ? 'renders' : isVodLike(clip) ? 'vods' : 'clips'
 
 /** What of the library is on the screen: the tab, what is filtered out, and the order of the rest. */
-export function useLibraryView(local: LocalCaptures, cloud: CloudCopies) {
+export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, recordsStreams: () => boolean) {
   const clock = useClock()
   const allowed = computed(() => (cloud.userId.value ? PLAYER_TABS : GUEST_TABS))
   const tab = ref<MediaTab>(allowed.value.find((each) => each === readStored(TAB_KEY)) ?? 'snips')
@@ -45,8 +43,10 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies) {
     for (const each of Object.keys(tabs) as CloudTab[]) tabs[each].push(...cloud.cloudOnly.value[each])
     return tabs
   })
+  /** Some show only when something is in them, or will be. */
+  const isOptional = (each: MediaTab) => each === 'renders' || (each === 'vods' && !recordsStreams())
   const tabs = computed(() =>
-    allowed.value.filter((each) => !FILLED_TABS.has(each) || each === tab.value || countOf(each) !== 0),
+    allowed.value.filter((each) => !isOptional(each) || each === tab.value || countOf(each) !== 0),
   )
   const countOf = (each: MediaTab) => (each === 'more' ? undefined : listed.value[each].length)
 

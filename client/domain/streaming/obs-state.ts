@@ -1,0 +1,73 @@
+import { computed, shallowRef } from 'vue'
+import type {
+  ObsConnectRequest,
+  ObsDetection,
+  ObsEncoderSwitch,
+  ObsStatus,
+  StreamCaptureSettings,
+} from '../../../shared/bridge/obs.ts'
+import type { ElectronApi } from '../../../shared/bridge/index.ts'
+import { keep, orNothing } from './answers.ts'
+
+/** OBS as the host follows it. */
+export function createObsState(host: ElectronApi['obs']) {
+  const obs = shallowRef<ObsStatus | null>(null)
+  const detection = shallowRef<ObsDetection | null>(null)
+  const captureSettings = shallowRef<StreamCaptureSettings | null>(null)
+  let isSubscribed = false
+
+  const obsConnected = computed(() => obs.value?.state === 'connected')
+
+  async function updateCaptureSettings(patch: Partial<StreamCaptureSettings>) {
+    await keep(captureSettings, host?.setSettings(patch))
+  }
+
+  async function takeStatus(answer: Promise<ObsStatus> | undefined): Promise<ObsStatus | null> {
+    const status = (await orNothing(answer)) ?? null
+    if (status) obs.value = status
+    await keep(detection, host?.detect())
+    return status
+  }
+
+  return {
+    state: {
+      obs,
+      detection,
+      captureSettings,
+      obsConnected,
+      live: computed(() => obsConnected.value && obs.value?.streaming === true),
+    },
+
+    async refresh() {
+      const status = orNothing(host?.status())?.then((answer) => (obs.value = answer ?? null))
+      const [found, settings] = await Promise.all([orNothing(host?.detect()), orNothing(host?.getSettings()), status])
+      detection.value = found ?? null
+      captureSettings.value = settings ?? null
+    },
+
+    operations: {
+      /** Follows OBS from the first call on, for as long as the page lives. */
+      ensureObsSubscribed() {
+        if (isSubscribed || !host) return
+        isSubscribed = true
+        host.onStatusChanged((status) => (obs.value = status))
+        void orNothing(host.status())?.then((status) => (obs.value ??= status ?? null))
+      },
+
+      /** Without a port or password, with those that the host knows. */
+      async connectObs(explicit: ObsConnectRequest = {}): Promise<ObsStatus | null> {
+        // The host connects only while it may capture streams.
+        if (!captureSettings.value?.captureEnabled) await updateCaptureSettings({ captureEnabled: true })
+        return takeStatus(host?.connect(explicit))
+      },
+      disconnectObs: (forget = false) => takeStatus(host?.disconnect({ forget })),
+      updateCaptureSettings,
+
+      async switchToStreamEncoder(): Promise<ObsEncoderSwitch | undefined> {
+        const answer = await host?.useStreamEncoder()
+        if (answer) obs.value = answer.status
+        return answer
+      },
+    },
+  }
+}

@@ -1,0 +1,22 @@
+import { useI18n } from 'vue-i18n'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import type { SectionsRequest } from '../../editor/index.ts'
+import type { FileEdits } from '../actions/file-edits.ts'
+
+/** Turns what the player cut out of a stream recording into clips. */
+export function useSavedSections(edits: FileEdits) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+
+  return async function saveSections({ item, sections, joined }: SectionsRequest & { joined: boolean }) {
+    const ranges = sections.map(({ startSec, endSec }) => ({ startSec, endSec }))
+    const total = ranges.length
+    if (total === 0) return
+    if (joined) return void (await edits.joinSections(item, ranges))
+    const made = await edits.cutSections(item, ranges)
+    if (made === undefined) return
+    if (made === total) toast.showSuccess(t('pages.captures.vod.cuts.saved', { count: made }, made))
+    else if (made > 0) toast.showWarning(t('pages.captures.vod.cuts.savedSome', { made, total }))
+    else toast.showError(t('pages.captures.trim.error'))
+  }
+}

@@ -1,0 +1,45 @@
+import { computed, ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { replaysOneTimePrompts } from '../../../core/one-time-prompts.ts'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { useUsersApi, type StreamerAnswer } from '../../../core/session/users-api.ts'
+import { useClock } from '../../../core/time/clock.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { trackDesktopEvent } from '../../../domain/streaming/desktop-events.ts'
+import { type StreamerPromptAnswers, streamerPromptPresentation } from '../../../domain/streaming/streamer-prompt.ts'
+import { useStreamingState } from '../../../domain/streaming/streaming-state.ts'
+
+/** "Do you stream?" Without a way to set it up, nobody is asked. */
+export function useStreamerQuestion(openSetup?: () => void) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const session = useAuthenticationStore()
+  const streaming = useStreamingState()
+  const users = useUsersApi()
+  const clock = useClock()
+  const isAnswering = ref(false)
+  const isAnswered = ref(false)
+
+  return {
+    isAnswering,
+    presentation: computed(() => {
+      if (!openSetup || !streaming.vodImportEnabled) return 'hidden'
+      if (replaysOneTimePrompts() && !isAnswered.value) return 'card'
+      return streamerPromptPresentation(session.currentUser as StreamerPromptAnswers | undefined, clock.value.getTime())
+    }),
+    async answer(answer: StreamerAnswer) {
+      const userId = session.currentUser?.userId
+      if (!userId || isAnswering.value) return
+      isAnswering.value = true
+      try {
+        session.setCurrentUser(await users.answerStreamerPrompt(userId, answer))
+        isAnswered.value = true
+        trackDesktopEvent('desktop_streamer_prompt_answered', { choice: answer.toLowerCase() })
+        if (answer === 'ACCEPTED') openSetup?.()
+      } catch {
+        toast.showError(t('pages.captures.streamer.card.error'))
+      }
+      isAnswering.value = false
+    },
+  }
+}
