@@ -13,6 +13,7 @@ import type { ClientSource } from './pages/client-files.ts'
 import { createPageServer, OWN_ORIGINS } from './pages/page-server.ts'
 import type { AppIdentity, DesktopRuntime } from './runtime.ts'
 import { createSingleInstance } from './single-instance.ts'
+import { findDevicePrivacy } from './system/device-privacy.ts'
 import { findFileManager } from './system/file-manager.ts'
 import { checkedAddress, createProgramOpener, type OpenAddress } from './system/open-address.ts'
 import { createSystemOpener } from './system/opener-by-system.ts'
@@ -215,6 +216,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     system: {
       openExternal,
       ...(await findFileManager()),
+      ...(await findDevicePrivacy()),
       ...(await findRegistration(options.startCommand ?? ownCommand(), startArguments)),
     },
     createTray: (trayOptions) => (testControl ?? trayPlace)?.createTray(trayOptions),

@@ -115,7 +115,7 @@ export interface WindowOptions {
   passThrough?: boolean
   backgroundColor?: string
   /** Records in a window that nobody sees: the microphone alone, or the camera with it. */
-  captureDevices?: 'camera' | 'microphone'
+  captureDevices?: RecordingDevice
 }
 
 export interface WindowEvents {
@@ -243,6 +243,9 @@ export interface Secrets {
   decrypt(data: Uint8Array): string | undefined
 }
 
+export type RecordingDevice = 'camera' | 'microphone'
+export type DeviceAccess = 'granted' | 'denied' | 'unknown'
+
 export interface SystemServices {
   /** Opens a web page or a mail in the user's own program. Refuses every scheme but http, https and mailto. */
   openExternal(address: string): Promise<boolean>
@@ -252,6 +255,10 @@ export interface SystemServices {
   moveToTrash(path: string): Promise<boolean>
   /** Makes this program the one that opens links of a scheme. */
   registerLinkScheme(scheme: string): Promise<boolean>
+  /** Whether its user lets programs record with it; "unknown" where the system has no say in that. */
+  deviceAccess(device: RecordingDevice): Promise<DeviceAccess>
+  /** Opens the system's own page about that. False where there is none. */
+  openDevicePrivacy(device: RecordingDevice): Promise<boolean>
   readonly loginItem: {
     /** Starts the program with these arguments when the user signs in to the machine; undefined ends that. */
     set(startArguments: readonly string[] | undefined): Promise<void>

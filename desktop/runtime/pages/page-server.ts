@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Duplex } from 'node:stream'
-import type { PageRequest, PageServer } from '../runtime.ts'
+import type { PageRequest, PageServer, RecordingDevice } from '../runtime.ts'
 import { type ClientSource, createClientAnswer } from './client-files.ts'
 import { createAllowedOrigins, forward, tunnel } from './outside.ts'
 import { sendResponse, toPageRequest } from './web-response.ts'
@@ -15,14 +15,14 @@ export const CAPTURE_ORIGINS = {
   microphone: 'http://microphone.kestova.localhost',
 } as const
 
-type Device = 'camera' | 'microphone'
-
 /** The program's own origins, and what their pages may record. */
-export const OWN_ORIGINS: ReadonlyMap<string, readonly Device[]> = new Map<string, readonly Device[]>([
-  [PAGE_ORIGIN, ['camera']], // players see their camera where they choose it
-  [CAPTURE_ORIGINS.camera, ['camera', 'microphone']],
-  [CAPTURE_ORIGINS.microphone, ['microphone']],
-])
+export const OWN_ORIGINS: ReadonlyMap<string, readonly RecordingDevice[]> = new Map<string, readonly RecordingDevice[]>(
+  [
+    [PAGE_ORIGIN, ['camera']], // players see their camera where they choose it
+    [CAPTURE_ORIGINS.camera, ['camera', 'microphone']],
+    [CAPTURE_ORIGINS.microphone, ['microphone']],
+  ],
+)
 
 const devicesOfHost = new Map(Array.from(OWN_ORIGINS, ([origin, devices]) => [new URL(origin).host, devices]))
 
@@ -46,7 +46,7 @@ type Handler = (request: PageRequest) => Promise<Response> | Response
 
 function securityHeaders(host: string, client: ClientSource): Record<string, string> {
   const scripts = 'devServer' in client ? "'self' 'unsafe-inline' 'unsafe-eval'" : "'self' 'wasm-unsafe-eval'"
-  const allowed = (device: Device) => (devicesOfHost.get(host)?.includes(device) ? 'self' : '')
+  const allowed = (device: RecordingDevice) => (devicesOfHost.get(host)?.includes(device) ? 'self' : '')
   return {
     'content-security-policy': [
       // Without `allow-popups` no page can open a window; the host hands the address to the system's browser.

@@ -1,0 +1,27 @@
+import type { RecordingDevice } from '../runtime.ts'
+import type { DevicePrivacy } from './device-privacy.ts'
+import { createProgramOpener } from './open-address.ts'
+import { runProgram } from './run-program.ts'
+
+const STORE = String.raw`Software\Microsoft\Windows\CurrentVersion\CapabilityAccessManager\ConsentStore`
+const NAMES = { camera: 'webcam', microphone: 'microphone' } as const satisfies Record<RecordingDevice, string>
+
+/** The switches of the machine, of its user and of programs that no store has installed: each can refuse. */
+function switchesOf(device: RecordingDevice) {
+  const place = String.raw`${STORE}\${NAMES[device]}`
+  return [`HKLM\\${place}`, `HKCU\\${place}`, String.raw`HKCU\${place}\NonPackaged`]
+}
+
+const openSettings = createProgramOpener('explorer.exe')
+
+export const devicePrivacy: DevicePrivacy = {
+  async deviceAccess(device) {
+    const answers = await Promise.all(
+      switchesOf(device).map((key) => runProgram('reg.exe', ['query', key, '/v', 'Value'])),
+    )
+    const says = (word: string) => answers.some(({ ok, output }) => ok && output.trim().endsWith(word))
+    if (says('Deny')) return 'denied'
+    return says('Allow') ? 'granted' : 'unknown'
+  },
+  openDevicePrivacy: (device) => openSettings(`ms-settings:privacy-${NAMES[device]}`),
+}
