@@ -42,7 +42,8 @@ function installPackages() {
   console.log('Installing packages')
   // What is there is only brought up to date: a Kestova that runs may still need it.
   const how = existsSync(dirname(installedLock)) ? ['install', '--no-save'] : ['ci']
-  const env = { ...process.env }
+  // The sound models run on the processor; what drives graphics cards would be a download of its own.
+  const env = { ...process.env, ONNXRUNTIME_NODE_INSTALL: 'skip' }
   // Native packages without a ready build for this machine are compiled; Node's own headers may lie beside it.
   const nodeFolder = join(dirname(process.execPath), '..')
   if (existsSync(join(nodeFolder, 'include', 'node', 'node.h'))) env.npm_config_nodedir ??= nodeFolder

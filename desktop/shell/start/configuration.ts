@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { fileDigest } from '../../files/published-files.ts'
 
 /** Where the host and its pages find everything outside this machine. */
 export interface HostConfiguration {
@@ -22,6 +23,8 @@ export interface HostConfiguration {
   gifProvider: { address: string; key: string }
   /** Where past broadcasts are fetched from, for players who have no recording of their own. */
   twitch: { graphqlUrl: string; playlistUrl: string; clientId: string }
+  /** The folder of the models that tell sounds apart. */
+  listeningModelUrl: string
   /** Other origins whose pictures and films pages show, such as those of the GIFs or of the service's own storage. */
   mediaOrigins: readonly string[]
   /** This program's name at Discord; without one, Discord is told nothing. */
@@ -53,11 +56,8 @@ const LOCAL_GIF_KEY = 'kestovaLocalGifs00000000000000000000000000000000000000000
 const TWITCH_WEB_CLIENT_ID = 'kimne78kx3ncx6brgo4mv6wki5h1ko'
 const LOCAL_AUDIENCE = 'https://api.kestova.localhost'
 
-/** By the model's id. `bytes` is given for other files than the published ones. */
-const speechModelFiles = z.record(
-  z.string(),
-  z.object({ sha256: z.string().regex(/^[\da-f]{64}$/), bytes: z.int().positive().optional() }),
-)
+/** By the model's id. */
+const speechModelFiles = z.record(z.string(), fileDigest)
 export type SpeechModelFiles = z.infer<typeof speechModelFiles>
 
 function readSpeechModels(text = '{}'): SpeechModelFiles {
@@ -104,6 +104,7 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
       playlistUrl: read('KESTOVA_TWITCH_PLAYLIST_URL', 'https://usher.ttvnw.net'),
       clientId: environment['KESTOVA_TWITCH_CLIENT_ID'] || TWITCH_WEB_CLIENT_ID,
     },
+    listeningModelUrl: read('KESTOVA_LISTENING_MODEL_URL', `${serviceUrl}/social-models`),
     mediaOrigins: (environment['KESTOVA_MEDIA_ORIGINS']?.split(',') ?? [])
       .filter(Boolean)
       .map((origin) => checkAddress('KESTOVA_MEDIA_ORIGINS', origin)),

@@ -1,0 +1,88 @@
+import { readFileSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { z } from 'zod'
+import { createPublishedFiles, fileDigest, type PublishedFile } from '../../files/published-files.ts'
+
+/** The models that tell sounds apart, as they are published. */
+const PUBLISHED = {
+  /** Says which of 521 kinds of sound it hears. */
+  classifier: { file: 'yamnet.onnx', bytes: 16_093_355 },
+  laughter: { file: 'laughter.onnx', bytes: 362_287_206 },
+  melspectrogram: { file: 'wake-word/melspectrogram.v0.5.1.onnx', bytes: 1_087_958 },
+  embedding: { file: 'wake-word/embedding_model.v0.5.1.onnx', bytes: 1_326_578 },
+  /** Knows the words that save a clip. */
+  phrase: { file: 'wake-word/kestova_clip_that.v1.onnx', bytes: 214_396 },
+}
+export type ListeningModel = keyof typeof PUBLISHED
+
+const digest = fileDigest.optional()
+const modelList = z.strictObject({
+  classifier: digest,
+  laughter: digest,
+  melspectrogram: digest,
+  embedding: digest,
+  phrase: digest,
+} satisfies Record<ListeningModel, unknown>)
+export type ListeningModelList = z.infer<typeof modelList>
+
+/** Whoever builds the program names in this file the models that it may use. */
+const BUILD_LIST = join(import.meta.dirname, 'listening-models.json')
+
+export const readModelList = (path = process.env['KESTOVA_LISTENING_MODELS'] || BUILD_LIST): ListeningModelList =>
+  modelList.parse(JSON.parse(readFileSync(path, 'utf8')))
+
+export interface ListeningModels {
+  /** Whether this build has the model; no other is fetched or run. */
+  isNamed(name: ListeningModel): boolean
+  pathOf(name: ListeningModel): string
+  /** Whether a file of the model's size is there. Quick, for the file is not read. */
+  isThere(name: ListeningModel): Promise<boolean>
+  /** Whether the model is there, whole and unchanged. */
+  verify(name: ListeningModel): Promise<boolean>
+  /** Downloads those that are missing or damaged, one after the other. */
+  ensure(
+    names: readonly ListeningModel[],
+    controls?: { signal?: AbortSignal; onDownload?: (file: string) => void },
+  ): Promise<void>
+}
+
+export function createListeningModels({
+  folder,
+  baseUrl,
+  list = readModelList(),
+}: {
+  folder: string
+  baseUrl: string
+  list?: ListeningModelList
+}): ListeningModels {
+  const files = createPublishedFiles({ folder, baseUrl })
+
+  function find(name: ListeningModel): PublishedFile | undefined {
+    const named = list[name]
+    return named && { ...PUBLISHED[name], ...named, bytes: named.bytes ?? PUBLISHED[name].bytes }
+  }
+
+  return {
+    isNamed: (name) => list[name] !== undefined,
+    pathOf: (name) => join(folder, PUBLISHED[name].file),
+    async isThere(name) {
+      const model = find(name)
+      const found = model && (await stat(files.pathOf(model)).catch(() => undefined))
+      return found !== undefined && found.size === model?.bytes
+    },
+    async verify(name) {
+      const model = find(name)
+      return model !== undefined && files.verify(model)
+    },
+    async ensure(names, { signal, onDownload } = {}) {
+      for (const name of names) {
+        const model = find(name)
+        if (!model) throw new Error(`this build has no ${name} model`)
+        if (await files.verify(model)) continue
+        onDownload?.(model.file)
+        await files.ensure(model, { signal })
+      }
+    },
+  }
+}

@@ -1,0 +1,43 @@
+import { messageOf } from '../../../shared/message-of.ts'
+import type { ListeningModels } from './listening-models.ts'
+
+/** Fetches what finds the social moments of a stream. The first model is enough to begin; the second is large. */
+export interface SocialModelDownloader {
+  /** Does nothing while it is still at it. `onStage` is told when each of the models is there. */
+  ensure(onStage: () => void): void
+  stop(): void
+}
+
+export function createSocialModelDownloader(
+  models: ListeningModels,
+  log: (message: string) => void,
+): SocialModelDownloader {
+  let running: AbortController | undefined
+
+  async function download({ signal }: AbortController, onStage: () => void) {
+    for (const name of ['classifier', 'laughter'] as const) {
+      await models.ensure([name], { signal, onDownload: (file) => log(`downloading ${file}`) })
+      if (signal.aborted) return
+      onStage()
+    }
+  }
+
+  return {
+    ensure(onStage) {
+      if (running) return
+      const run = new AbortController()
+      running = run
+      download(run, onStage)
+        .catch((error: unknown) => {
+          if (!run.signal.aborted) log(`social models not downloaded: ${messageOf(error)}`)
+        })
+        .finally(() => {
+          if (running === run) running = undefined
+        })
+    },
+    stop() {
+      running?.abort()
+      running = undefined
+    },
+  }
+}
