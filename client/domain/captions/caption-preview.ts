@@ -2,12 +2,11 @@
 import type { CSSProperties } from 'vue'
 import {
   CAPTION_FRAME_HEIGHT,
+  CAPTION_LINE_HEIGHT,
+  captionBoxPadding,
   captionEffectStrengths,
   type ResolvedCaptionStyle,
 } from '../../../shared/captions/resolved-style.ts'
-
-export const CAPTION_LINE_HEIGHT = 1.2
-const MIN_BOX_PADDING_PX = 8
 
 const rounded = (value: number, decimals: number) => Number(value.toFixed(decimals))
 const px = (value: number) => `${rounded(value, 2)}px`
@@ -40,15 +39,6 @@ export function captionTextShadow(style: ResolvedCaptionStyle, scale: number): s
     ...(glow > 0 ? [`0 0 ${px(glow)} ${glowColor}`, `0 0 ${px(2 * glow)} ${glowColor}`] : []),
   ]
   return shadows.join(', ') || undefined
-}
-
-/** How far the caption reaches beyond its letters, on a frame of the usual height. */
-export function captionBoxPadding(style: ResolvedCaptionStyle): { horizontal: number; vertical: number } {
-  const { outlineWidth, glowWidth, boxPadding } = captionEffectStrengths(style)
-  const effects = Math.max(outlineWidth, 2 * glowWidth)
-  if (!style.look.includes('box')) return { horizontal: effects, vertical: effects }
-  const padding = Math.max(boxPadding, MIN_BOX_PADDING_PX)
-  return { horizontal: Math.max(padding, effects), vertical: Math.max(padding / 2, effects) }
 }
 
 export const captionFontFamily = ({ fontFamily }: Pick<ResolvedCaptionStyle, 'fontFamily'>) =>

@@ -1,5 +1,10 @@
-import { CAPTION_FRAME_HEIGHT, type ResolvedCaptionStyle } from '../../../shared/captions/resolved-style.ts'
-import { CAPTION_LINE_HEIGHT, captionBoxPadding, captionPlacement } from '../../domain/captions/caption-preview.ts'
+import {
+  CAPTION_FRAME_HEIGHT,
+  CAPTION_LINE_HEIGHT,
+  captionBoxPadding,
+  type ResolvedCaptionStyle,
+} from '../../../shared/captions/resolved-style.ts'
+import { captionPlacement } from '../../domain/captions/caption-preview.ts'
 import { MAX_LINES } from './cues/reflow-cues.ts'
 
 export const SAFE_RATIOS = ['full', '9:16', '1:1', '16:9'] as const

@@ -24,6 +24,8 @@ interface StudioFileOptions {
   isTrimming: { value: boolean }
 }
 
+export type StudioFile = ReturnType<typeof useStudioFile>
+
 /** What rewrites the clip's file: cutting it, and drawing the captions into its picture. */
 export function useStudioFile({ clipId, clip, studio, video, isTrimming }: StudioFileOptions) {
   const { t } = useI18n()

@@ -30,6 +30,7 @@ export function useStudioLayout() {
     hasDetails: computed(() => !layout.detailsCollapsed && (!isNarrow.value || openedOnNarrow.value)),
     hasCaptions: computed(() => !layout.captionsCollapsed),
     showDetails,
+    showAll: () => Object.assign(layout, { detailsCollapsed: false, captionsCollapsed: false }),
     showCaptions: () => (layout.captionsCollapsed = false),
     hideCaptions: () => (layout.captionsCollapsed = true),
   })

@@ -17,6 +17,8 @@ interface StudioPostingOptions {
   burn: (replace: boolean) => Promise<Extract<CaptionBurn, { ok: true }> | undefined>
 }
 
+export type StudioPosting = ReturnType<typeof useStudioPosting>
+
 /** Hands the clip on to be posted, with its captions in the picture if the player wants them there. */
 export function useStudioPosting({ clipId, clip, studio, burn }: StudioPostingOptions) {
   const { t } = useI18n()
@@ -28,8 +30,7 @@ export function useStudioPosting({ clipId, clip, studio, burn }: StudioPostingOp
   const burnsFirst = ref(true)
   const replaces = ref(false)
 
-  const post = (id: string) =>
-    navigateWithTransition(router, { name: 'content', query: { tab: 'clips', upload: id } })
+  const post = (id: string) => navigateWithTransition(router, { name: 'content', query: { tab: 'clips', upload: id } })
 
   function start() {
     if (!requireAccount('post', postClipAction(clipId()))) return

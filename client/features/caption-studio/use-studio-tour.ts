@@ -1,0 +1,29 @@
+import { ref, watch } from 'vue'
+import { markTourSeen, shouldShowTour } from '../editor/index.ts'
+
+const SEEN_KEY = 'kestova.captionStudio.tourSeen'
+
+/** Shows the studio once to who opens it for the first time. */
+export function useStudioTour(isStudioReady: () => boolean, onShow: () => void) {
+  const isOn = ref(false)
+  let isConsidered = false
+
+  watch(
+    isStudioReady,
+    (isReady) => {
+      if (!isReady || isConsidered) return
+      isConsidered = true
+      isOn.value = shouldShowTour(SEEN_KEY)
+      if (isOn.value) onShow()
+    },
+    { immediate: true },
+  )
+
+  return {
+    isOn,
+    end() {
+      isOn.value = false
+      markTourSeen(SEEN_KEY)
+    },
+  }
+}
