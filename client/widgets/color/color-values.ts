@@ -19,6 +19,19 @@ export function normalizeHexColor(text: string): string | undefined {
   return undefined
 }
 
+/** "#RRGGBB", or "#RRGGBBAA" for a colour that can be seen through. */
+export function joinOpacity(color: string, opacity: number): string {
+  const byte = Math.round(Math.min(1, Math.max(0, opacity)) * 255)
+  return `${color}${byte < 255 ? byte.toString(16).padStart(2, '0') : ''}`.toUpperCase()
+}
+
+/** The opacity is exact to the hundredth, as players set it. */
+export function splitOpacity(value: string): { color: string; opacity: number } {
+  const digits = /^#[\da-f]{6}([\da-f]{2})$/i.exec(value)?.[1]
+  const opacity = digits ? Math.round((Number.parseInt(digits, 16) / 255) * 100) / 100 : 1
+  return { color: value.slice(0, 7).toUpperCase(), opacity }
+}
+
 export function hexToHsv(text: string): HsvColor {
   const hex = normalizeHexColor(text) ?? '#FFFFFF'
   const channel = (at: number) => Number.parseInt(hex.slice(at, at + 2), 16) / 255

@@ -1,9 +1,9 @@
 import { z } from 'zod'
 import type { CueProblem } from '../../../shared/bridge/captions.ts'
+import { MAX_CAPTION_LENGTH } from '../../../shared/captions/caption-length.ts'
 import type { CaptionWord, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 
 const MAX_CUES = 2000
-const MAX_CUE_CHARS = 120
 const MIN_CUE_SEC = 0.1
 /** Times that differ by less are the same. */
 const CUE_SLACK_SEC = 0.005
@@ -124,7 +124,7 @@ export function validateCues(
     const { data } = submittedCue.safeParse(value)
     if (!data) return { ok: false, reason: 'bad-cue', index }
     const cue = { ...data, text: data.text.replaceAll(/\r\n?/g, '\n') }
-    if (cue.text.length > MAX_CUE_CHARS) return { ok: false, reason: 'text-too-long', index }
+    if (cue.text.length > MAX_CAPTION_LENGTH) return { ok: false, reason: 'text-too-long', index }
     const span = clamp(cue, limitSec)
     if (!isTooShort(span)) cues.push(describeCue(cue, span, stored))
     else if (!stored.some((known) => isSameCue(known, data))) return { ok: false, reason: 'bad-cue', index }

@@ -1,12 +1,15 @@
 import { watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
-import { settleCloudClip } from '../settled-copy.ts'
+import type { LibraryItem } from '../../captures/items.ts'
+import { settleCloudClip, settleCloudCopy } from '../settled-copy.ts'
 
 const STATUS_TOO_LARGE = 413
 
 /** A clip that is about to be shared, as the share screens are given it. */
 export interface ClipToShare {
+  /** The clip itself, where the screen has it at hand; it goes into the cloud by itself. */
+  readonly item?: LibraryItem | undefined
   /** Empty while the clip isn't in the cloud. */
   readonly cloudClipId?: string | null | undefined
   readonly clipTitle?: string | null | undefined
@@ -25,8 +28,9 @@ export function useClipCopy(clip: ClipToShare) {
   )
 
   async function find(): Promise<string | null> {
-    if (!clip.cloudClipId) return (await clip.ensureCloud?.()) ?? null
-    const { ok, status, cloudClipId } = await settleCloudClip(clip.cloudClipId)
+    const { item, cloudClipId: knownId, ensureCloud } = clip
+    if (!item && !knownId) return (await ensureCloud?.()) ?? null
+    const { ok, status, cloudClipId } = await (item ? settleCloudCopy(item) : settleCloudClip(knownId ?? ''))
     if (ok && cloudClipId) return cloudClipId
     toast.showError(t(`pages.captures.${status === STATUS_TOO_LARGE ? 'cloudTooLarge' : 'cloudFailed'}`))
     return null

@@ -1,0 +1,42 @@
+import type { CaptionFontFace } from '../../../shared/bridge/captions.ts'
+import { getBridge } from '../../core/build.ts'
+
+const ALL_WEIGHTS = '100 900'
+
+const facesOfHost = async () => (await getBridge()?.captions.getFontFaces()) ?? []
+
+let loading: Promise<void> | undefined
+let shown: readonly FontFace[] = []
+
+/** A font of the player's own also goes by its id, as styles that were made with it name it. */
+function facesOf({ family, weight, data, userFontId }: CaptionFontFace): FontFace[] {
+  const bytes = new Uint8Array(data)
+  const named = new FontFace(family, bytes, { weight: `${weight}` })
+  return userFontId ? [named, new FontFace(`user-font-${userFontId}`, bytes, { weight: ALL_WEIGHTS })] : [named]
+}
+
+async function loadFace(face: FontFace): Promise<FontFace[]> {
+  try {
+    return [await face.load()]
+  } catch {
+    console.warn(`[captions] could not load the ${face.family} ${face.weight} face`)
+    return []
+  }
+}
+
+async function showFaces(source: () => Promise<readonly CaptionFontFace[]>) {
+  const entries = await source().catch(() => [])
+  const faces = (await Promise.all(entries.flatMap(facesOf).map(loadFace))).flat()
+  for (const face of shown) document.fonts.delete(face)
+  for (const face of faces) document.fonts.add(face)
+  shown = faces
+}
+
+/** Lets the page draw captions in the fonts in which they are burned into the video. Loads them once. */
+export function loadCaptionFontFaces(source = facesOfHost, { refresh = false } = {}): Promise<void> {
+  if (loading && !refresh) return loading
+  if (!('FontFace' in globalThis)) return Promise.resolve()
+  const before = loading ?? Promise.resolve()
+  loading = before.then(() => showFaces(source))
+  return loading
+}
