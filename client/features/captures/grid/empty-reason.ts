@@ -9,6 +9,7 @@ export type EmptyAction =
   | 'openSettings'
   | 'importExisting'
   | 'locateFolder'
+  | 'streamSettings'
 
 export interface EmptyFacts {
   tab: MediaTab
@@ -23,6 +24,8 @@ export interface EmptyFacts {
   isClippingOn: boolean
   isSupported: boolean
   hasDeclinedImport: boolean
+  /** The player can set how streams are recorded. */
+  hasStreamSettings: boolean
 }
 
 export interface EmptyReason {
@@ -81,7 +84,9 @@ export function emptyReason(facts: EmptyFacts): EmptyReason {
     return { mascot: 'zell', title: empty('snips.title'), body: empty('snips.body'), hotkey, actions: [openFolder] }
   }
   if (tab === 'renders' || tab === 'vods') {
-    return { mascot: 'zell', title: empty(`${tab}.title`), body: empty(`${tab}.body`), actions: [] }
+    const settings = { key: 'streamSettings', text: empty('vods.setup') } as const
+    const actions = tab === 'vods' && facts.hasStreamSettings ? [settings] : []
+    return { mascot: 'zell', title: empty(`${tab}.title`), body: empty(`${tab}.body`), actions }
   }
   return noClips(facts)
 }
