@@ -12,6 +12,8 @@ import { useDeletion } from './actions/deletion.ts'
 import { useFileEdits } from './actions/file-edits.ts'
 import { useItemActions } from './actions/item-actions.ts'
 import { useMarkerActions } from './actions/marker-actions.ts'
+import { useOpenCaptions } from './actions/open-captions.ts'
+import { useOwnCopies } from './actions/own-copies.ts'
 import { useQuestions } from './actions/questions.ts'
 import { useClipCloudChoices } from './cloud/cloud-choices.ts'
 import { useCloudSettings } from './cloud/cloud-settings.ts'
@@ -55,7 +57,9 @@ export function useCapturesPage() {
   })
   const composer = usePostComposer({ local, cloud, viewer, questions, edits, cloudActions })
   const items = useItemActions({ local, cloud, viewer, edits })
-  const markers = useMarkerActions({ local, viewer, questions, edits })
+  const copies = useOwnCopies({ local, viewer, questions, edits })
+  const markers = useMarkerActions({ local, copies })
+  const openCaptions = useOpenCaptions({ edits, copies })
   const askToDelete = useDeletion({ local, cloud, viewer, questions, edits, cloudActions })
   const selection = useSelection(view.selectable)
   const bulk = useBulkActions({ local, cloud, questions, cloudActions, selection })
@@ -149,6 +153,7 @@ export function useCapturesPage() {
     composer,
     items,
     markers,
+    openCaptions,
     askToDelete,
     selection,
     sharing,

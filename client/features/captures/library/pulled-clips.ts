@@ -1,4 +1,4 @@
-import { computed, shallowRef, watch, type Ref } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 import type { LibraryClip } from '../../../../shared/records/library.ts'
 import { getBridge } from '../../../core/build.ts'
 import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
@@ -95,10 +95,14 @@ export function usePulledClips(options: PulledClipsOptions) {
     return true
   }
 
+  /** What the player went on to may need the local copies. */
+  let hasLeft = false
+  onScopeDispose(() => (hasLeft = true))
+
   const settle = oneAtATime(async () => {
     let hasDropped = false
     for (const id of pulled.value) {
-      if (!options.isListed()) return
+      if (hasLeft || !options.isListed()) return
       if (isFree(id)) hasDropped = (await settleOne(id)) || hasDropped
     }
     if (hasDropped) options.onDropped()
