@@ -45,6 +45,13 @@ export function abilitiesOf(facts: Facts, hears: Hears) {
     camera: cameraAction(),
     revert: clip && item.hasOriginal === true && hears('revert'),
 
+    cutStream: recording && hasFile && hears('make-clip'),
+    saveSections: recording && hasFile && hears('save-sections'),
+    joinSections: recording && Boolean(media?.trimClipSections),
+    styleSections: recording && hasFile && Boolean(bridge?.overlays?.applyStylePack) && hears('style-sections'),
+    markCamera: recording && hasFile && Boolean(bridge?.vod?.setFacecam),
+    findSocial: recording && hears('find-social'),
+
     rename: hasFile && hears('rename'),
     setGame: local && canSetGame && hears('set-game'),
     pin: libraryEntry !== undefined && hears('toggle-pin'),
@@ -54,7 +61,9 @@ export function abilitiesOf(facts: Facts, hears: Hears) {
     removeFromCloud: inCloud && hears('remove-from-cloud'),
     download: clip && inCloud && !local && Boolean(media?.downloadCloudClips) && hears('download'),
     makeCopy: own && local && !shareable && Boolean(media?.copyReceivedClip) && hears('make-copy'),
-    handoff: plainClip && local && Boolean(bridge?.export?.handoff) && hears('export-handoff'),
+    handoff: clip && local && Boolean(bridge?.export?.handoff) && hears('export-handoff'),
+    /** Of a recording, each moment goes into the video editor as a clip of its own. */
+    exportClips: recording && local && Boolean(bridge?.export?.clips) && hears('export-clips'),
     exportSession: plainClip && local && Boolean(bridge?.export) && hears('export-session'),
     report: libraryEntry?.reportable === true && hears('report'),
     reveal: local && hears('reveal'),

@@ -6,14 +6,18 @@ export interface LightboxKeys {
   isCovered: () => boolean
   step: (direction: -1 | 1) => void
   addMarker: () => void
-  /** Missing for pictures. */
   togglePlay: () => void
+  /** Of a stream recording. */
+  addCut: () => void
+  zoom: (factor: number) => void
 }
+
+const ZOOMS: Readonly<Record<string, number>> = { '+': 2, '=': 2, '-': 0.5 }
 
 const isField = (element: Element | null) => takesText(element) || element?.matches('input') === true
 
 /** The viewer's keys work wherever the focus is, except where it types. */
-export function useLightboxKeys({ isCovered, step, addMarker, togglePlay }: LightboxKeys) {
+export function useLightboxKeys({ isCovered, step, addMarker, togglePlay, addCut, zoom }: LightboxKeys) {
   useEventListener(document, 'keydown', (event) => {
     if (isCovered() || event.defaultPrevented) return
     const { activeElement } = document
@@ -25,6 +29,10 @@ export function useLightboxKeys({ isCovered, step, addMarker, togglePlay }: Ligh
     } else if (event.key.toLowerCase() === 'm' && isPlain) {
       event.preventDefault() // the new marker's name takes the focus
       addMarker()
+    } else if (event.key.toLowerCase() === 'c' && isPlain) {
+      addCut()
+    } else if (ZOOMS[event.key] && isPlain) {
+      zoom(ZOOMS[event.key] ?? 1)
     } else if (event.key === ' ' && !isField(activeElement) && !activeElement?.closest('button, a')) {
       event.preventDefault()
       togglePlay()

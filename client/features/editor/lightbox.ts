@@ -102,6 +102,8 @@ export interface LightboxEvents {
   'make-clip': [request: TrimRequest]
   'save-sections': [request: SectionsRequest & { joined: boolean }]
   'style-sections': [request: SectionsRequest]
+  /** Whoever listens searches the recording's sound for laughter and talk, and first asks where to do so. */
+  'find-social': [clip: LibraryClip]
   'twitch-connect': []
   'twitch-reconnect': []
 

@@ -3,38 +3,47 @@ import { useI18n } from 'vue-i18n'
 import type { Abilities } from './abilities.ts'
 import { markTourSeen, shouldShowTour, type TourStep } from './tour/tour-seen.ts'
 
-const SEEN_KEY = 'kestova.preview.tourSeen'
+/** What the player sees for the first time: a clip to trim, or a stream recording to cut. */
+type Editor = 'clip' | 'stream'
+const SEEN_KEYS = { clip: 'kestova.preview.tourSeen', stream: 'kestova.preview.vodTourSeen' }
+const TARGETS: Readonly<Record<string, string>> = { vodMoments: 'moments', vodCuts: 'cuts' }
 
-/** Shows the trim editor once to who sees it for the first time. Steps without anything to show are left out. */
-export function useEditorTour(isEditorReady: () => boolean, can: () => Abilities) {
+function stepsOf(editor: Editor, can: Abilities): string[] {
+  const { captions, style, post, download, saveToCloud, removeFromCloud, cutStream } = can
+  if (editor === 'stream') return ['vodMoments', ...(cutStream ? ['vodCuts'] : [])]
+  return [
+    ...(captions || style ? ['edit'] : []),
+    'bottom',
+    ...(post || download || saveToCloud || removeFromCloud ? ['side'] : []),
+    'trim',
+  ]
+}
+
+/** Shows an editor once to who sees it for the first time. Steps without anything to show are left out. */
+export function useEditorTour(readyEditor: () => Editor | undefined, can: () => Abilities) {
   const { t } = useI18n()
   const steps = shallowRef<readonly TourStep[]>()
+  let shown: Editor | undefined
 
-  function stepsOfNow(): TourStep[] {
-    const { captions, style, post, download, saveToCloud, removeFromCloud } = can()
-    const shown = [
-      ...(captions || style ? ['edit'] : []),
-      'bottom',
-      ...(post || download || saveToCloud || removeFromCloud ? ['side'] : []),
-      'trim',
-    ]
-    return shown.map((name) => ({
-      target: `lb-${name}`,
+  function start(editor: Editor) {
+    shown = editor
+    steps.value = stepsOf(editor, can()).map((name) => ({
+      target: `lb-${TARGETS[name] ?? name}`,
       title: t(`pages.captures.lightbox.tour.${name}Title`),
       body: t(`pages.captures.lightbox.tour.${name}Body`),
     }))
   }
 
   watch(
-    isEditorReady,
-    (isReady) => {
-      if (isReady && !steps.value && shouldShowTour(SEEN_KEY)) steps.value = stepsOfNow()
+    readyEditor,
+    (editor) => {
+      if (editor && !steps.value && shouldShowTour(SEEN_KEYS[editor])) start(editor)
     },
     { immediate: true },
   )
 
   function finish() {
-    markTourSeen(SEEN_KEY)
+    if (shown) markTourSeen(SEEN_KEYS[shown])
     steps.value = undefined
   }
 

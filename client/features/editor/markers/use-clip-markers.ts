@@ -11,17 +11,21 @@ const isUserMarker = ({ category }: ClipMarker) => category === 'custom'
 export const userMarkersOf = (markers: readonly ClipMarker[] = []): UserMarker[] =>
   markers.filter(isUserMarker).map(({ atSec, label }) => ({ atSec, ...(label && { label }) }))
 
+/** Counts on from the number of entries, past names that are taken. */
+export function nextFreeName(existing: readonly { label?: string }[], nameOf: (n: number) => string): string {
+  const taken = new Set(existing.map(({ label }) => label))
+  let n = existing.length + 1
+  while (taken.has(nameOf(n))) n += 1
+  return nameOf(n)
+}
+
 /** A marker at this time with the next free number, or nothing when the clip holds as many as it may. */
 export function nextUserMarker(
   existing: readonly UserMarker[],
   atSec: number,
   nameOf: (n: number) => string,
 ): Required<UserMarker> | undefined {
-  if (existing.length >= MAX_USER_MARKERS) return undefined
-  const taken = new Set(existing.map(({ label }) => label))
-  let n = existing.length + 1
-  while (taken.has(nameOf(n))) n += 1
-  return { atSec, label: nameOf(n) }
+  return existing.length < MAX_USER_MARKERS ? { atSec, label: nextFreeName(existing, nameOf) } : undefined
 }
 
 export type ClipMarkers = ReturnType<typeof useClipMarkers>

@@ -88,3 +88,9 @@ export function trackStyle(view: Span, durationSec: number) {
   if (!(durationSec > 0 && length > 0)) return { left: '0%', width: '100%' }
   return { left: `${(-view.startSec / length) * 100}%`, width: `${(durationSec / length) * 100}%` }
 }
+
+/** Where the name of a span stands in it, so that it shows although the span began before the view. */
+export function nameStyle(span: Span, view: Span) {
+  const hidden = clampToBounds((view.startSec - span.startSec) / viewLength(span), { min: 0, max: 1 })
+  return { left: `${hidden * 100}%` }
+}

@@ -1,0 +1,90 @@
+import { computed, reactive } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { LibraryClip } from '../../../../shared/records/library.ts'
+import type { FrameRegion } from '../../../../shared/records/vod.ts'
+import { regionAt, vodGameSpans } from '../../../../shared/vod-timeline.ts'
+import { getBridge } from '../../../core/build.ts'
+import type { TwitchLink } from '../lightbox.ts'
+import type { EditorPlayer } from '../player/use-editor-player.ts'
+import { setRegionAt } from './camera-regions.ts'
+import { addSectionAround, sectionAt, type CutSection, type IndexedSection } from './cut-sections.ts'
+import { clipWindowAround, mergeMoments, momentLabel, momentsInRange, type StreamMoment } from './stream-moments.ts'
+import { useExportSelection } from './use-export-selection.ts'
+import { useMomentEdits } from './use-moment-edits.ts'
+import { useStreamCuts } from './use-stream-cuts.ts'
+import { useStreamSession } from './use-stream-session.ts'
+
+interface StreamEditorOptions {
+  clip: () => LibraryClip | undefined
+  player: EditorPlayer
+  twitch: () => TwitchLink | undefined
+}
+
+export type StreamEditor = ReturnType<typeof useStreamEditor>
+
+/** What the viewer shows and changes of a stream recording. */
+export function useStreamEditor({ clip, player, twitch }: StreamEditorOptions) {
+  const { t } = useI18n()
+  const session = useStreamSession({
+    vod: () => clip()?.vod,
+    readsTwitchMarkers: () => Boolean(twitch()?.linked && twitch()?.markersScopeGranted),
+  })
+  const { record, serverMoments, syncStatus, edit } = session
+  const durationSec = computed(() => player.duration || clip()?.durationSec || 0)
+  const moments = computed(() => (record.value ? mergeMoments(record.value, serverMoments.value) : []))
+  const games = computed(() =>
+    record.value ? vodGameSpans(record.value).map(({ name, offsetMs }) => ({ name, startSec: offsetMs / 1000 })) : [],
+  )
+  const cuts = useStreamCuts(session, () => durationSec.value)
+  const selection = useExportSelection({
+    record: () => record.value,
+    moments: () => moments.value,
+    sections: () => cuts.sections.value,
+  })
+  const nameOf = (moment: StreamMoment) => momentLabel(moment, t)
+
+  return reactive({
+    record,
+    syncStatus,
+    durationSec,
+    moments,
+    hasTwitchMarkers: computed(
+      () => (record.value?.markerCount ?? 0) > 0 || moments.value.some(({ source }) => source === 'twitch-marker'),
+    ),
+    games,
+    game: computed(() => games.value.findLast(({ startSec }) => startSec <= player.time)?.name),
+    sections: cuts.sections,
+    setSections: cuts.apply,
+    selection: reactive(selection),
+    edits: reactive(useMomentEdits(session)),
+
+    /** Cuts a section around each moment that lies in none; answers the one with the first moment if there are new ones. */
+    cutAround(wanted: readonly StreamMoment[]): CutSection | undefined {
+      let next: readonly CutSection[] = cuts.sections.value
+      for (const { offsetSec } of wanted)
+        next = addSectionAround(next, offsetSec, clipWindowAround(offsetSec, durationSec.value), durationSec.value)
+      if (next === cuts.sections.value || !cuts.apply(next)) return undefined
+      return next[sectionAt(next, wanted[0]?.offsetSec ?? 0)]
+    },
+    /** Sections are named after the first moment that they hold. */
+    named: (sections: readonly IndexedSection[]): IndexedSection[] =>
+      sections.map((section) => {
+        const [first] = momentsInRange(moments.value, section)
+        return first && !section.label ? { ...section, label: nameOf(first) } : section
+      }),
+    clipsOf: (wanted: readonly StreamMoment[]): IndexedSection[] =>
+      wanted
+        .toSorted((a, b) => a.offsetSec - b.offsetSec)
+        .map((moment, index) => ({
+          ...clipWindowAround(moment.offsetSec, durationSec.value),
+          index,
+          label: nameOf(moment),
+        })),
+
+    region: computed(() => regionAt(record.value?.facecam ?? [], player.time)),
+    setRegion(region: FrameRegion | null) {
+      const facecam = setRegionAt(record.value?.facecam, player.time, region)
+      void edit({ facecam }, async (id) => getBridge()?.vod?.setFacecam(id, facecam))
+    },
+  })
+}

@@ -1,0 +1,117 @@
+import { onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { defined, patched, type Patch } from '../../../../shared/defined.ts'
+import type { VodSummary } from '../../../../shared/records/library.ts'
+import type { MarkerSyncStatus, VodRecord } from '../../../../shared/records/vod.ts'
+import { getBridge } from '../../../core/build.ts'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { streamSessionsApi, type ServerMoment } from '../stream-sessions-api.ts'
+import { mergeMoments } from './stream-moments.ts'
+
+/** What the player changes here. All else in a record comes from the host alone. */
+type Edited = Pick<VodRecord, 'pins' | 'momentLabels' | 'cuts' | 'facecam'>
+
+interface StreamSessionOptions {
+  vod: () => VodSummary | undefined
+  /** The service can ask Twitch for the markers of the player's streams. */
+  readsTwitchMarkers: () => boolean
+}
+
+export type StreamSession = ReturnType<typeof useStreamSession>
+
+/** The record behind a stream recording, and what the service knows of that stream. */
+export function useStreamSession({ vod, readsTwitchMarkers }: StreamSessionOptions) {
+  const account = useAuthenticationStore()
+  const record = shallowRef<VodRecord>()
+  const serverMoments = shallowRef<readonly ServerMoment[]>([])
+  const syncStatus = ref<MarkerSyncStatus>()
+  const leaveListeners: (() => void)[] = []
+  /** As the host has it; what it refuses goes back to this. */
+  let stored: VodRecord | undefined
+  let loads = 0
+
+  async function readServerMoments(serverSessionId: string) {
+    const sessions = streamSessionsApi()
+    const known = await sessions.getStreamSessionMoments(serverSessionId)
+    if (!readsTwitchMarkers()) return known
+    const isAsked = await sessions.requestMarkerSync(serverSessionId).then(
+      () => true,
+      () => false,
+    )
+    return isAsked ? sessions.getStreamSessionMoments(serverSessionId) : known
+  }
+
+  /** The host cuts clips by itself, and names them after these. */
+  function noteMarkers(known: VodRecord) {
+    const markers = mergeMoments(known, serverMoments.value)
+      .filter(({ source }) => source === 'twitch-marker')
+      .map(({ id, offsetSec, label }) => defined({ id, offsetSec, label }))
+    getBridge()
+      ?.vod?.noteMarkers(known.id, markers, syncStatus.value)
+      .catch(() => {})
+  }
+
+  async function load() {
+    for (const listener of leaveListeners) listener()
+    loads += 1
+    const me = loads
+    record.value = stored = syncStatus.value = undefined
+    serverMoments.value = []
+    const { sessionClientId, serverSessionId } = vod() ?? {}
+    const bridge = getBridge()?.vod
+    if (!sessionClientId || !bridge) return
+
+    const records = await bridge.list().catch(() => [])
+    if (me !== loads) return
+    record.value = stored = records.find((each) => each.sessionClientId === sessionClientId)
+    syncStatus.value = record.value?.markerSyncStatus
+    if (!serverSessionId || !account.isAuthenticated) return
+
+    const known = await readServerMoments(serverSessionId).catch(() => undefined)
+    if (me !== loads || !known) return
+    serverMoments.value = known.moments
+    syncStatus.value = known.markerSyncStatus
+    if (record.value) noteMarkers(record.value)
+  }
+  watch([() => vod()?.sessionClientId, () => vod()?.serverSessionId], load, { immediate: true })
+
+  const stopListening = getBridge()?.vod?.onSessionUpdated((update) => {
+    if (update.id !== record.value?.id) return
+    const { pins, momentLabels, cuts, facecam } = record.value
+    stored = update
+    record.value = patched(update, { pins, momentLabels, cuts, facecam: facecam ?? update.facecam })
+  })
+  onScopeDispose(() => {
+    for (const listener of leaveListeners) listener()
+    loads += 1
+    stopListening?.()
+  })
+
+  const latestEdit = new Map<string, number>()
+  let edits = 0
+
+  /** Shows a change at once. The host's answer settles it: what it refuses is taken back. */
+  async function edit(change: Patch<Edited>, send: (id: string) => Promise<VodRecord | undefined>): Promise<boolean> {
+    const before = record.value
+    if (!before) return false
+    edits += 1
+    const me = edits
+    const fields = Object.keys(change) as (keyof Edited)[]
+    for (const field of fields) latestEdit.set(field, me)
+    record.value = patched<VodRecord>(before, change)
+    const answer = await send(before.id).catch(() => undefined)
+    if (record.value?.id !== before.id) return answer !== undefined
+    stored = answer ?? stored
+    const settled = fields.filter((field) => latestEdit.get(field) === me)
+    record.value = patched(record.value, Object.fromEntries(settled.map((field) => [field, stored?.[field]])))
+    return answer !== undefined
+  }
+
+  return {
+    record,
+    serverMoments,
+    syncStatus,
+    edit,
+    /** Runs while the record is still there, before another one takes its place. */
+    beforeLeave: (listener: () => void) => void leaveListeners.push(listener),
+  }
+}
