@@ -1,11 +1,15 @@
 import { onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { getBridge } from '../../core/build.ts'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 
 export type StudioClip = ReturnType<typeof useStudioClip>
 
 /** The clip that is being captioned, with what its timeline shows. What comes late for another clip is dropped. */
 export function useStudioClip(clipId: () => string) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
   const bridge = getBridge()
   const record = shallowRef<LibraryClip>()
   /** The picture as it was before captions were drawn into it. */
@@ -38,6 +42,13 @@ export function useStudioClip(clipId: () => string) {
     filmstrip.value = frames
   }
 
+  async function rename(title: string) {
+    const renamed = await bridge?.media.setClipTitle(clipId(), title).catch(() => undefined)
+    if (!renamed) return toast.showError(t('pages.captures.rename.failed'))
+    if (renamed.id === clipId()) record.value = renamed
+    toast.showSuccess(t('pages.captures.rename.success'))
+  }
+
   watch(
     clipId,
     () => {
@@ -52,5 +63,5 @@ export function useStudioClip(clipId: () => string) {
   const stop = bridge?.media.onLibraryChanged(() => void lookUp())
   onScopeDispose(() => stop?.())
 
-  return reactive({ record, cleanUrl, isLookedUp, waveform, filmstrip, lookUp, loadTimeline })
+  return reactive({ record, cleanUrl, isLookedUp, waveform, filmstrip, lookUp, loadTimeline, rename })
 }
