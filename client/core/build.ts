@@ -13,6 +13,9 @@ export const getBridge = (): ElectronApi | undefined => window.electronAPI
 /** The phone's own abilities; only the phone build has them. */
 export const getPhone = (): PhoneRuntime | undefined => window.kestovaPhone
 
+/** Only some machines can record games; their bridge has the families that live on it. */
+export const recorderAvailable = () => getBridge()?.obs !== undefined
+
 export const isDesktop = () => getBridge() !== undefined
 export const isPhone = () => getPhone() !== undefined
 export const isNative = () => isDesktop() || isPhone()

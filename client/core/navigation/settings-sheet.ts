@@ -1,11 +1,21 @@
-import { ref } from 'vue'
+import { ref, shallowRef } from 'vue'
 
 /** Asks the frame to open the desktop settings. */
 export const OPEN_DESKTOP_SETTINGS = 'kestova:open-desktop-settings'
 /** Told once they have closed, as what they show elsewhere may have changed. */
 export const DESKTOP_SETTINGS_CLOSED = 'kestova:desktop-settings-closed'
 
-export type SettingsSection = 'account' | 'social' | 'creator' | 'notifications' | 'streaming'
+export type AccountSettingsSection = 'account' | 'social' | 'notifications' | 'creator'
+export type DesktopSettingsSection =
+  | 'capture'
+  | 'hotkeys'
+  | 'cloud'
+  | 'overlay'
+  | 'developer'
+  | 'app'
+  | 'privacy'
+  | 'streaming'
+export type SettingsSection = AccountSettingsSection | DesktopSettingsSection
 export type PeopleView = 'incoming' | 'blocked'
 
 export interface SettingsRequest {
@@ -16,19 +26,20 @@ export interface SettingsRequest {
 /** The settings lie over whatever page is open. */
 export const settingsSheetOpen = ref(false)
 
-let request: SettingsRequest | undefined
+const request = shallowRef<SettingsRequest>()
 let detail: PeopleView | undefined
 
 /** Opens the sheet at a section, and there at an anchor. */
 export function requestSettingsSheet(section: SettingsSection, anchor?: string, people?: PeopleView) {
-  request = { section, anchor }
+  request.value = { section, anchor }
   if (people) detail = people
   settingsSheetOpen.value = true
 }
 
+/** Can be watched: a request may also come while the sheet is open. */
 export function takeSettingsRequest(): SettingsRequest | undefined {
-  const taken = request
-  request = undefined
+  const taken = request.value
+  request.value = undefined
   return taken
 }
 
