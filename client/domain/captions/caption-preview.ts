@@ -18,24 +18,27 @@ export function hexToRgba(color: string, opacity: number): string {
   return `rgba(${parts.join(', ')}, ${clamp(opacity, 0, 1)})`
 }
 
-/** The outline is made of hard shadows all around; none without any effect. */
+const AROUND = [
+  [1, 0],
+  [-1, 0],
+  [0, 1],
+  [0, -1],
+  [Math.SQRT1_2, Math.SQRT1_2],
+  [-Math.SQRT1_2, Math.SQRT1_2],
+  [Math.SQRT1_2, -Math.SQRT1_2],
+  [-Math.SQRT1_2, -Math.SQRT1_2],
+] as const
+
+/** The outline is made of hard shadows all around, and throws a shadow like the letters. None without any effect. */
 export function captionTextShadow(style: ResolvedCaptionStyle, scale: number): string | undefined {
   const { outlineWidth, shadowOffset, glowWidth, glowOpacity } = captionEffectStrengths(style)
   const [outline, shadow, glow] = [outlineWidth * scale, shadowOffset * scale, glowWidth * scale]
+  const hard = (x: number, y: number, color: string) => `${px(x)} ${px(y)} 0 ${color}`
+  const edges = outline > 0 ? AROUND.map(([x, y]) => [x * outline, y * outline] as const) : []
   const glowColor = hexToRgba(style.color, glowOpacity)
-  const around = [
-    [1, 0],
-    [-1, 0],
-    [0, 1],
-    [0, -1],
-    [Math.SQRT1_2, Math.SQRT1_2],
-    [-Math.SQRT1_2, Math.SQRT1_2],
-    [Math.SQRT1_2, -Math.SQRT1_2],
-    [-Math.SQRT1_2, -Math.SQRT1_2],
-  ] as const
   const shadows = [
-    ...(outline > 0 ? around.map(([x, y]) => `${px(x * outline)} ${px(y * outline)} 0 ${style.outlineColor}`) : []),
-    ...(shadow > 0 ? [`${px(shadow)} ${px(shadow)} 0 #000000`] : []),
+    ...edges.map(([x, y]) => hard(x, y, style.outlineColor)),
+    ...(shadow > 0 ? [[0, 0] as const, ...edges].map(([x, y]) => hard(x + shadow, y + shadow, '#000000')) : []),
     ...(glow > 0 ? [`0 0 ${px(glow)} ${glowColor}`, `0 0 ${px(2 * glow)} ${glowColor}`] : []),
   ]
   return shadows.join(', ') || undefined

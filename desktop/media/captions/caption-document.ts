@@ -133,6 +133,7 @@ export function captionDocument(cues: readonly ManifestCaption[], style: Resolve
     `PlayResY: ${frame.height}`,
     'ScaledBorderAndShadow: yes',
     'WrapStyle: 1', // lines break where a page breaks them
+    'Kerning: yes', // letters stand as close as on a page
     'YCbCr Matrix: TV.709',
     '',
     '[V4+ Styles]',
