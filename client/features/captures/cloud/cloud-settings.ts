@@ -1,12 +1,10 @@
 import { computed, ref, watch } from 'vue'
-import { useI18n } from 'vue-i18n'
 import type { ClipCloudChoices } from '../../../../shared/bridge/settings.ts'
 import { hasOverlay } from '../../../core/navigation/back-dismiss.ts'
-import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
-import { useUsersApi } from '../../../core/session/users-api.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { CloudCopies } from '../library/cloud-copies.ts'
-import type { CloudChoices } from './cloud-choices.ts'
+import { useAutoDownload } from '../../../domain/cloud/auto-download.ts'
+import type { CloudChoices } from '../../../domain/cloud/cloud-choices.ts'
 
 export interface CloudSettings extends ClipCloudChoices {
   /** Clips from friends come to this PC by themselves. */
@@ -21,9 +19,8 @@ interface CloudSettingsOptions {
 
 /** Asks players once what the cloud is to do by itself, and starts that. */
 export function useCloudSettings({ cloud, cloudChoices, sweep }: CloudSettingsOptions) {
-  const { t } = useI18n()
   const toast = useKestovaToast()
-  const session = useAuthenticationStore()
+  const autoDownload = useAutoDownload()
   const { choices, loaded, available, load, save: saveChoices } = cloudChoices
   const isOpen = ref(false)
   const isSaving = ref(false)
@@ -32,7 +29,7 @@ export function useCloudSettings({ cloud, cloudChoices, sweep }: CloudSettingsOp
 
   const current = computed<CloudSettings>(() => ({
     ...choices.value,
-    autoDownload: session.currentUser?.autoDownloadSharedDesktop ?? false,
+    autoDownload: autoDownload.isOn.value,
   }))
 
   watch(
@@ -52,14 +49,7 @@ export function useCloudSettings({ cloud, cloudChoices, sweep }: CloudSettingsOp
     else void sweep()
   })
 
-  async function saveAutoDownload(userId: string, autoDownloadSharedDesktop: boolean) {
-    const user = await useUsersApi().updateUserProfile(userId, { autoDownloadSharedDesktop })
-    if (userId !== cloud.userId.value) return
-    if (user) session.setCurrentUser(user)
-    else toast.showError(t('pages.captures.cloudChoices.downloadFailed'))
-  }
-
-  async function save({ autoDownload, ...wanted }: CloudSettings) {
+  async function save({ autoDownload: wantsDownloads, ...wanted }: CloudSettings) {
     const userId = cloud.userId.value
     if (!userId) {
       isOpen.value = false
@@ -67,7 +57,7 @@ export function useCloudSettings({ cloud, cloudChoices, sweep }: CloudSettingsOp
     }
     isSaving.value = true
     const isSaved = await saveChoices(userId, wanted)
-    if (isSaved && autoDownload !== current.value.autoDownload) await saveAutoDownload(userId, autoDownload)
+    if (isSaved && wantsDownloads !== autoDownload.isOn.value) await autoDownload.save(wantsDownloads)
     isSaving.value = false
     if (userId !== cloud.userId.value) return
     if (!isSaved) return toast.showError()

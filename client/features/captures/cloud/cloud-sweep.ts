@@ -8,7 +8,7 @@ import { CHANGED_WHILE_SENDING, isStorageFull } from '../../../domain/cloud/inde
 import { type CloudActions, STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
 import type { CloudCopies } from '../library/cloud-copies.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
-import type { CloudChoices } from './cloud-choices.ts'
+import type { CloudChoices } from '../../../domain/cloud/cloud-choices.ts'
 import { uploadLocalClipsBatch, type BatchResult } from './upload-batch.ts'
 
 const HEAL_PATIENCE_MS = 20_000

@@ -5,7 +5,7 @@ import { deleteFile } from '../actions/deletion.ts'
 import type { CloudCopies } from '../library/cloud-copies.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import { oneAtATime } from '../library/one-at-a-time.ts'
-import type { CloudChoices } from './cloud-choices.ts'
+import type { CloudChoices } from '../../../domain/cloud/cloud-choices.ts'
 
 interface MovedFilesOptions {
   local: LocalCaptures

@@ -1,8 +1,8 @@
 import { readonly, ref, shallowRef } from 'vue'
-import type { AnsweredClipCloudChoices, ClipCloudChoices } from '../../../../shared/bridge/settings.ts'
-import { getBridge } from '../../../core/build.ts'
-import { failureText } from '../../../core/service/http.ts'
-import { onSessionEnd } from '../../../core/session/teardown.ts'
+import type { AnsweredClipCloudChoices, ClipCloudChoices } from '../../../shared/bridge/settings.ts'
+import { getBridge } from '../../core/build.ts'
+import { failureText } from '../../core/service/http.ts'
+import { onSessionEnd } from '../../core/session/teardown.ts'
 
 const NO_CHOICES: AnsweredClipCloudChoices = {
   answered: false,

@@ -1,0 +1,1 @@
+export { default as SettingsSheetHost } from './SettingsSheetHost.vue'

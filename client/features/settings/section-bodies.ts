@@ -1,0 +1,12 @@
+import { defineAsyncComponent, type Component } from 'vue'
+import type { SettingsSection } from '../../core/navigation/settings-sheet.ts'
+import { withTexts } from '../../i18n/index.ts'
+
+/** What each section shows. One that has nothing yet stays out of the list. */
+export const sectionBodies: Partial<Record<SettingsSection, Component>> = {
+  account: defineAsyncComponent(() => import('./account/AccountSettings.vue')),
+  overlay: defineAsyncComponent(() => import('./overlay/OverlaySettings.vue')),
+  developer: defineAsyncComponent(() => import('./developer/DeveloperSettings.vue')),
+  app: defineAsyncComponent(withTexts(() => import('./app/AppSettings.vue'), 'legal')),
+  privacy: defineAsyncComponent(() => import('./privacy/PrivacySettings.vue')),
+}

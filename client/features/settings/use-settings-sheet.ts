@@ -1,0 +1,119 @@
+import { whenever } from '@vueuse/core'
+import { computed, nextTick, ref, watch, type Ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { getBridge, isDesktop, recorderAvailable } from '../../core/build.ts'
+import {
+  DESKTOP_SETTINGS_CLOSED,
+  settingsSheetOpen,
+  takeSettingsRequest,
+  type SettingsSection,
+} from '../../core/navigation/settings-sheet.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useStreamingState } from '../../domain/streaming/streaming-state.ts'
+import { sectionBodies } from './section-bodies.ts'
+import {
+  ACCOUNT_SETTINGS_SECTIONS,
+  availableDesktopSections,
+  isDesktopSettingsSection,
+  resolveSettingsSection,
+  type SectionDescriptor,
+} from './sections.ts'
+
+const ANCHOR_RETRY_MS = 150
+const ANCHOR_RETRIES = 20
+
+/** The sections that this player has on this machine, in their two groups. */
+function useSections() {
+  const session = useAuthenticationStore()
+  const streaming = useStreamingState()
+
+  const account = computed(() => (session.isAuthenticated ? ACCOUNT_SETTINGS_SECTIONS : []).filter(hasBody))
+  const desktop = computed(() =>
+    isDesktop()
+      ? availableDesktopSections({
+          recorder: recorderAvailable(),
+          cloudStore: false,
+          streaming: streaming.vodImportEnabled,
+          developer: getBridge()?.isStagingBuild === true,
+        }).filter(hasBody)
+      : [],
+  )
+  // The service decides who records streams, and may have changed its mind since.
+  watch(
+    [settingsSheetOpen, () => session.currentUser?.userId] as const,
+    ([isOpen, userId]) => isOpen && void streaming.refreshTwitch(userId),
+    { immediate: true },
+  )
+  return { account, desktop }
+}
+const hasBody = ({ id }: SectionDescriptor) => id in sectionBodies
+
+/** Which section is open, and which part of it was asked for. `pane` is the part of the sheet that scrolls. */
+export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
+  const { t } = useI18n()
+  const { account, desktop } = useSections()
+  /** Outlives a closed sheet, and waits for a section that comes later. */
+  const requested = ref<SettingsSection>()
+  const anchor = ref<string>()
+  /** Narrow windows show either the list of sections or one of them. */
+  const isSectionShown = ref(false)
+
+  const section = computed(() => resolveSettingsSection(requested.value, [...account.value, ...desktop.value]))
+
+  function show(id: SettingsSection) {
+    requested.value = id
+    anchor.value = undefined
+    isSectionShown.value = true
+    pane.value?.scrollTo({ top: 0 })
+  }
+
+  // A request may also come while the sheet is open.
+  watch(
+    takeSettingsRequest,
+    (request) => {
+      if (!request) return
+      requested.value = request.section
+      anchor.value = request.anchor
+      isSectionShown.value = true
+    },
+    { immediate: true },
+  )
+  whenever(
+    () => !settingsSheetOpen.value,
+    () => {
+      isSectionShown.value = false
+      window.dispatchEvent(new Event(DESKTOP_SETTINGS_CLOSED))
+    },
+  )
+
+  /** What was asked for may still be loading. */
+  watch(
+    [anchor, () => section.value?.id, settingsSheetOpen],
+    async (_now, _before, onCleanup) => {
+      let isStale = false
+      onCleanup(() => (isStale = true))
+      for (let retry = 0; retry <= ANCHOR_RETRIES; retry++) {
+        await nextTick()
+        if (isStale || !anchor.value || !settingsSheetOpen.value) return
+        const element = pane.value?.querySelector(`#${CSS.escape(anchor.value)}`)
+        if (element) {
+          element.scrollIntoView({ block: 'start' })
+          anchor.value = undefined
+          return
+        }
+        await new Promise((resolve) => setTimeout(resolve, ANCHOR_RETRY_MS))
+      }
+    },
+    { immediate: true, flush: 'post' },
+  )
+
+  return {
+    account,
+    desktop,
+    section,
+    isSectionShown,
+    show,
+    labelOf: ({ id }: SectionDescriptor) =>
+      t(`${isDesktopSettingsSection(id) ? 'desktop.settings' : 'settings'}.sections.${id}`),
+  }
+}
