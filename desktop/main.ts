@@ -5,6 +5,7 @@ import { telemetry } from '../shared/bridge/shell.ts'
 import { signIn } from '../shared/bridge/sign-in.ts'
 import { windowControls } from '../shared/bridge/window-controls.ts'
 import { messageOf } from '../shared/message-of.ts'
+import { type CameraPart, createCameraPart } from './program/camera.ts'
 import { createCaptionsPart } from './program/captions.ts'
 import { type CapturePart, createCapturePart } from './program/capture.ts'
 import type { Host } from './program/host.ts'
@@ -12,7 +13,7 @@ import { createLibraryPart } from './program/library.ts'
 import { stopServices } from './program/shutdown.ts'
 import { createStreamsPart, type StreamsPart } from './program/streams.ts'
 import { createUpdatesPart, type UpdatesPart } from './program/updates.ts'
-import { absentCamera, absentServices, absentVoiceClip } from './shell/absent-services.ts'
+import { absentServices, absentVoiceClip } from './shell/absent-services.ts'
 import { createAccountPresence } from './shell/sign-in/account-presence.ts'
 import { answerPages } from './shell/answer-pages.ts'
 import { createBackgroundRun } from './shell/window/background-run.ts'
@@ -41,6 +42,7 @@ async function stopEverything() {
   await stopServices({
     ...libraryPart.stops,
     ...captionsPart.stops,
+    ...cameraPart.stops,
     ...capturePart.stops,
     ...updatesPart.stops,
     ...streamsPart.stops,
@@ -59,7 +61,7 @@ async function quit() {
 
 const settings = createSettingsStore({
   folder: app.folders.userData,
-  capturingCamera: absentCamera.capturingCamera,
+  capturingCamera: () => cameraPart.capturingCamera(),
 })
 const tokens = createTokenStore({ folder: app.folders.userData, secrets })
 const account = createAccountPresence(() => tokens.accessToken() !== undefined)
@@ -122,9 +124,13 @@ const host: Host = {
 }
 const libraryPart = createLibraryPart(host, () => capturePart.captureHotkeyName())
 const captionsPart = createCaptionsPart(host, libraryPart)
-const capturePart: CapturePart = createCapturePart(host, libraryPart, {
+const cameraPart: CameraPart = createCameraPart(host, libraryPart, () => capturePart.recorder())
+const capturePart: CapturePart = createCapturePart(host, libraryPart, cameraPart, {
   onClipRecorded: () => updatesPart.achievements.recordClip(),
-  onClipSaved: (clip) => void captionsPart.transcribeCapture(clip),
+  async onClipSaved(clip) {
+    await cameraPart.burnAfterCapture(clip) // before, because captions stay with the file that they were heard in
+    await captionsPart.transcribeCapture(clip)
+  },
   onGameExit: () => updatesPart.reevaluate(),
   onMoment: (owGameId, moment) => streamsPart.noteMoment(owGameId, moment),
   onGameChanged: () => streamsPart.noteGame(),
@@ -150,6 +156,7 @@ answerPages(bridge, {
     captureActions,
   }),
   ...libraryPart.handlers,
+  ...cameraPart.handlers,
   ...captionsPart.handlers,
   ...capturePart.handlers,
   ...updatesPart.handlers,
@@ -173,7 +180,7 @@ answerPages(bridge, {
       discord: following.discord,
       nowPlaying: following.nowPlaying,
       voiceClip: absentVoiceClip,
-      camera: absentCamera,
+      camera: cameraPart.settings,
       ads: updatesPart.ads,
       clippingSwitched: following.gameWatch.clippingSwitched,
       reevaluateUpdates: updatesPart.reevaluate,
@@ -219,6 +226,7 @@ instance.onSecondStart((startArguments) => {
 })
 
 await libraryPart.start()
+cameraPart.start()
 await capturePart.start()
 await updatesPart.start()
 await streamsPart.start()

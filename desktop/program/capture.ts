@@ -22,6 +22,7 @@ import { createLocalPlatform } from '../platform/local-platform.ts'
 import { locateSidecar, type SidecarName } from '../platform/sidecar-process.ts'
 import { startService } from '../shell/start/start-service.ts'
 import { createFollowingPart, type FollowingOptions } from './following.ts'
+import type { CameraPart } from './camera.ts'
 import type { Host } from './host.ts'
 import { createHotkeysPart } from './hotkeys.ts'
 import type { LibraryPart } from './library.ts'
@@ -39,7 +40,12 @@ interface CaptureListeners extends Pick<GepListeners, 'onMoment'>, Pick<Followin
 }
 
 /** Everything between a game in the foreground and a new file in the library. */
-export function createCapturePart(host: Host, libraryPart: LibraryPart, listeners: CaptureListeners) {
+export function createCapturePart(
+  host: Host,
+  libraryPart: LibraryPart,
+  camera: CameraPart,
+  listeners: CaptureListeners,
+) {
   const { runtime, configuration, flags, project, settings, account, mainWindow } = host
   const { library, folders, ffmpegPath, service } = libraryPart
   const { app, bridge, notices, windows } = runtime
@@ -133,6 +139,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
         resolveGame: () => game,
         resolveUgc: library.nameExperience,
         probeMicTrack,
+        attachTracks: camera.attachTracks,
         describeClip: library.describeClip,
         onClipWritten: library.onClipWritten,
         currentSession: () => session,
@@ -153,6 +160,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
     notify: (body) => notices.show({ title: 'Kestova', body }),
     record,
     captureClipFailure: clipFailures.captureClipFailure,
+    facecamFailure: camera.failure,
     lockReason: () => lock.reason,
     isInGame: gameWatch.isInGame,
     isSignedIn: account.hasAccount,
@@ -206,6 +214,7 @@ export function createCapturePart(host: Host, libraryPart: LibraryPart, listener
         }),
       }),
     )
+    recorder?.onArmedChange(camera.noteRecorderArmed)
     recorder?.onArmedChange(() => bridge.send(gameState.onArmedGameChanged, undefined))
     overlay = await startService('[overlay] failed to start overlay service', () =>
       startOverlayService({

@@ -21,6 +21,7 @@ test('one service that fails to stop holds up none of the others, and the platfo
     overlay: end('overlay'),
     captureBanners: end('banners'),
     snipOverlay: end('snips'),
+    facecam: end('facecam'),
     streams: end('streams'),
     transcriptions: end('transcriptions'),
     library: end('library'),

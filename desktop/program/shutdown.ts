@@ -15,6 +15,7 @@ const SERVICES = [
   'overlay',
   'captureBanners',
   'snipOverlay',
+  'facecam',
   'streams',
   'transcriptions',
   'library',

@@ -26,6 +26,11 @@ export interface MicrophoneOption {
   name: string
 }
 
+/** `image` names the stored picture. */
+export type FacecamBorderChoice =
+  | { ok: true; image: string }
+  | { ok: false; problem: 'cancelled' | 'svg' | 'unsupported' | 'opaque' | 'too-large' | 'unreadable' }
+
 export interface FacecamOffset {
   /** The camera that the offset belongs to. */
   label: string
@@ -119,10 +124,8 @@ export const settings = {
   setFacecamDevice: request<(deviceId: string, label?: string) => string>('settings:set-facecam-device', 2),
   getFacecamLayout: request<() => FacecamLayout>('settings:get-facecam-layout'),
   setFacecamLayout: request<(layout: FacecamLayout) => FacecamLayout>('settings:set-facecam-layout'),
-  chooseFacecamBorder: request<() => { ok: boolean; problem?: string; file?: string }>(
-    'settings:choose-facecam-border',
-  ),
-  facecamBorderPreview: request<(file: string) => string | null>('settings:facecam-border-preview'),
+  chooseFacecamBorder: request<() => FacecamBorderChoice>('settings:choose-facecam-border'),
+  facecamBorderPreview: request<(image: string) => string | null>('settings:facecam-border-preview'),
   getFacecamOffset: request<() => FacecamOffset>('settings:get-facecam-offset'),
   setFacecamOffset: request<(offsetMs: number, label?: string) => FacecamOffset>('settings:set-facecam-offset', 2),
   getFacecamSeparateTrack: request<() => boolean>('settings:get-facecam-separate-track'),

@@ -8,8 +8,8 @@ const NAMES = { camera: 'webcam', microphone: 'microphone' } as const satisfies 
 
 /** The switches of the machine, of its user and of programs that no store has installed: each can refuse. */
 function switchesOf(device: RecordingDevice) {
-  const place = String.raw`${STORE}\${NAMES[device]}`
-  return [`HKLM\\${place}`, `HKCU\\${place}`, String.raw`HKCU\${place}\NonPackaged`]
+  const place = `${STORE}\\${NAMES[device]}`
+  return [`HKLM\\${place}`, `HKCU\\${place}`, `HKCU\\${place}\\NonPackaged`]
 }
 
 const openSettings = createProgramOpener('explorer.exe')

@@ -194,7 +194,7 @@ export function settingsHandlers({
       return store.get('facecamLayout')
     },
     chooseFacecamBorder: () => camera.chooseBorder(),
-    facecamBorderPreview: (file) => camera.borderPreview(file),
+    facecamBorderPreview: (image) => camera.borderPreview(image),
     getFacecamOffset: () => store.facecamOffset(),
     async setFacecamOffset(offsetMs, label) {
       const device = isFilledText(label) ? label : store.facecamOffset().label

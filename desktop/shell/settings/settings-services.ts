@@ -1,5 +1,6 @@
 import type {
   AutoClipTriggerView,
+  FacecamBorderChoice,
   MicrophoneOption,
   VideoEncoderOption,
   VoiceClipStatus,
@@ -58,12 +59,10 @@ export interface VoiceClip extends Refreshable {
 
 /** The player's camera, which is recorded beside the game. */
 export interface Camera extends Refreshable {
-  /** The name of the camera that is being recorded; empty for none. */
-  capturingCamera(): string
-  access(): { state: 'granted' | 'undetermined' | 'denied' | 'unknown'; canPrompt: boolean }
+  access(): Promise<{ state: 'granted' | 'undetermined' | 'denied' | 'unknown'; canPrompt: boolean }>
   ensureAccess(): Promise<'granted' | 'denied' | 'unknown'>
   openPrivacySettings(): Promise<boolean>
   /** Lets the player choose a picture to frame the camera with. */
-  chooseBorder(): Promise<{ ok: boolean; problem?: string; file?: string }>
-  borderPreview(file: string): Promise<string | null>
+  chooseBorder(): Promise<FacecamBorderChoice>
+  borderPreview(image: string): Promise<string | null>
 }

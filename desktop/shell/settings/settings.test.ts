@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { absentCamera, absentVoiceClip } from '../absent-services.ts'
+import { absentVoiceClip } from '../absent-services.ts'
 import type { BackgroundRun } from '../window/background-run.ts'
 import { settingsHandlers } from './settings-handlers.ts'
 import { normalizeSettings } from './settings-record.ts'
@@ -36,7 +36,14 @@ function openPage({ clippingSwitched = nothing }: Partial<SettingsServices> = {}
       discord: { refresh: nothing },
       nowPlaying: { refresh: nothing },
       voiceClip: absentVoiceClip,
-      camera: absentCamera,
+      camera: {
+        refresh: nothing,
+        access: async () => ({ state: 'unknown', canPrompt: false }),
+        ensureAccess: async () => 'unknown',
+        openPrivacySettings: async () => false,
+        chooseBorder: async () => ({ ok: false, problem: 'cancelled' }),
+        borderPreview: async () => null,
+      },
       ads: { openPrivacySettings: async () => {}, clearUserEmail: nothing },
       clippingSwitched,
       reevaluateUpdates: nothing,

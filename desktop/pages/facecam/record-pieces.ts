@@ -1,0 +1,55 @@
+interface Piece {
+  /** Epoch milliseconds. */
+  startedAtMs: number
+  durationMs: number
+  data: Uint8Array
+}
+
+interface PieceListeners {
+  pieceMs: number
+  onStarted(): void
+  onPiece(piece: Piece): void
+  onFailed(error: unknown): void
+}
+
+/** Light enough for a machine that plays a game meanwhile. */
+const FORMAT = { mimeType: 'video/webm;codecs=vp8,opus', videoBitsPerSecond: 2_000_000 }
+
+/** Records a camera without a gap, in films that each play by themselves. */
+export function recordPieces(stream: MediaStream, listeners: PieceListeners): { flush(): void } {
+  let endCurrent: (() => void) | undefined
+  let next: ReturnType<typeof setTimeout> | undefined
+
+  function begin() {
+    clearTimeout(next)
+    next = setTimeout(beginOrFail, listeners.pieceMs)
+    // A microphone that was pulled out must not take the camera with it.
+    const live = stream.getTracks().filter(({ readyState }) => readyState === 'live')
+    const recorder = new MediaRecorder(new MediaStream(live), FORMAT)
+    const startedAtMs = Date.now()
+    const endBefore = endCurrent ?? listeners.onStarted
+    let durationMs = 0
+    endCurrent = () => {
+      durationMs = Date.now() - startedAtMs
+      if (recorder.state !== 'inactive') recorder.stop()
+    }
+    recorder.addEventListener('start', endBefore)
+    recorder.addEventListener('error', (event) => listeners.onFailed((event as ErrorEvent).error))
+    recorder.addEventListener('dataavailable', async ({ data }) => {
+      const bytes = new Uint8Array(await data.arrayBuffer())
+      if (bytes.length > 0) listeners.onPiece({ startedAtMs, durationMs, data: bytes })
+    })
+    recorder.start()
+  }
+
+  function beginOrFail() {
+    try {
+      begin()
+    } catch (error) {
+      listeners.onFailed(error)
+    }
+  }
+
+  beginOrFail()
+  return { flush: beginOrFail }
+}

@@ -1,0 +1,74 @@
+import { type ChildProcess, execFileSync, spawnSync } from 'node:child_process'
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
+import { startTestDesktop, type TestDesktop } from '../desktop/platform/test/test-desktop.ts'
+import type { LibraryClip } from '../shared/records/library.ts'
+import { type Kestova, startKestova } from './kestova.ts'
+
+const SCREEN = { width: 1920, height: 1080 }
+vi.setConfig({ testTimeout: 180_000 })
+
+let desktop: TestDesktop
+let kestova: Kestova
+let game: ChildProcess
+
+beforeAll(async () => {
+  desktop = await startTestDesktop(SCREEN)
+  game = desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
+  const size = ['windowsize', '--sync', String(SCREEN.width), String(SCREEN.height), 'windowmove', '0', '0']
+  execFileSync('xdotool', ['search', '--sync', '--name', 'Kestova Sample Game', ...size])
+  kestova = await startKestova({
+    environment: { KESTOVA_BROWSER_FLAGS: '--use-fake-device-for-media-stream' },
+    prepare(home) {
+      mkdirSync(join(home, 'user-data'))
+      const settings = { version: 4, captureHeight: 1080, facecamEnabled: true, recordMicrophoneAudio: false }
+      writeFileSync(join(home, 'user-data', 'kestova-desktop-settings.json'), JSON.stringify(settings))
+    },
+  })
+})
+afterAll(async () => {
+  await kestova?.stop()
+  await desktop?.close()
+})
+
+const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeout: 150_000, interval: 200 })
+
+/** What the camera has recorded lately. */
+const footage = () => {
+  const folder = join(kestova.userData, 'kestova-facecam')
+  return existsSync(folder) ? readdirSync(folder) : []
+}
+
+/** Where a clip's picture differs from the one that it had before the camera was drawn into it. */
+function cameraIn({ filePath }: LibraryClip) {
+  const before = join(dirname(filePath), '.originals', basename(filePath))
+  const end = ['-sseof', '-2']
+  const filter = '[0]format=gray[a];[1]format=gray[b];[a][b]blend=all_mode=difference,bbox=min_val=40'
+  const pictures = [...end, '-i', filePath, ...end, '-i', before, '-filter_complex', filter, '-frames:v', '1']
+  const { stderr } = spawnSync(findMediaTool() ?? 'ffmpeg', [...pictures, '-f', 'null', '-'], { encoding: 'utf8' })
+  const [, x, y, width, height] = /x1:(\d+) x2:\d+ y1:(\d+) y2:\d+ w:(\d+) h:(\d+)/.exec(stderr)?.map(Number) ?? []
+  return { x, y, width, height }
+}
+
+test('a clip shows the camera that was recorded beside the game, once however often it is drawn', async () => {
+  await eventually(() => footage().length > 0)
+  execFileSync('xdotool', ['key', '--delay', '80', 'F7'])
+  const clip = (await eventually(async () => {
+    const [found] = await kestova.page.evaluate(() => electronAPI.media.getClips())
+    return found?.facecamInClip && !found.processing && found
+  })) as LibraryClip
+  const place = { x: 1460, y: 726, width: 422, height: 316 }
+  expect(cameraIn(clip)).toEqual(place)
+  const again = await kestova.page.evaluate((clipId) => electronAPI.facecam.burn({ clipId }), clip.id)
+  expect([again.ok, cameraIn(clip)]).toEqual([true, place])
+})
+
+test('the camera ends with the game, and the program leaves nothing behind that it recorded', async () => {
+  game.kill()
+  await eventually(async () => (await kestova.view()).windows.every(({ name }) => name !== 'facecam'))
+  expect(footage()).not.toEqual([])
+  await kestova.restart()
+  expect(footage()).toEqual([])
+})
