@@ -14,6 +14,7 @@ const programs = [
   'desktop/platform/input/key-hook-process',
   'desktop/platform/sample-game/sample-game',
   'desktop/platform/sidecar/capture-sidecar',
+  'desktop/streams/social/social-worker',
   'desktop/runtime/tray/tray-process.windows',
   'standins/service/main',
 ]

@@ -96,3 +96,18 @@ test('a stream that nobody recorded comes from Twitch', async () => {
   expect(stream?.durationSec).toBeCloseTo(12, 0)
   expect(stream?.filePath).toMatch(/VODs.Stream [\d_-]+\.mp4$/)
 })
+
+test('the service listens for laughter in a stream, once it is asked to', async () => {
+  const scanned = () =>
+    kestova.page.evaluate(async () => {
+      const [stream] = (await electronAPI.vod?.list()) ?? []
+      return stream?.socialScan?.state === 'done' ? stream : undefined
+    })
+  await kestova.page.evaluate(async () => {
+    const [stream] = (await electronAPI.vod?.list()) ?? []
+    await electronAPI.vod?.setSettings({ socialScanMode: 'cloud' })
+    await electronAPI.vod?.findSocialMoments(stream?.id ?? '')
+  })
+  const stream = await until(scanned, 'the scan')
+  expect(stream.socialScan).toMatchObject({ laughterChecked: true, segments: [stream.segments[0]?.path] })
+})

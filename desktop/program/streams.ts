@@ -20,6 +20,7 @@ import { createVodCoordinator } from '../streams/vods/vod-coordinator.ts'
 import { createVodHandlers } from '../streams/vods/vod-handlers.ts'
 import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
+import { createSocialScans } from './social-scans.ts'
 
 interface PlayedGames {
   /** Nothing while no game is played. */
@@ -31,11 +32,13 @@ export type StreamsPart = ReturnType<typeof createStreamsPart>
 
 /** Follows the player's streams, and turns their recordings into clips to cut from. */
 export function createStreamsPart(
-  { runtime, configuration, settings, tokens, mainWindow }: Host,
-  { library, vodIndex: index, folders, ffmpegPath, service }: LibraryPart,
+  host: Host,
+  libraryPart: LibraryPart,
   { currentGame, heldGameWindow }: PlayedGames,
   onVodExported: () => void,
 ) {
+  const { runtime, configuration, settings, tokens, mainWindow } = host
+  const { library, vodIndex: index, folders, ffmpegPath, service } = libraryPart
   const { app, bridge, dialogs, notices, secrets, system } = runtime
   const { userData } = app.folders
   const notify = (body: string) => notices.show({ title: 'Kestova', body })
@@ -73,6 +76,7 @@ export function createStreamsPart(
     },
     upload: (id) => sessions.uploadVodMoments(id),
     notify,
+    onReady: ({ id }) => socialScans.noteReady(id),
   })
   importer.onUpdated((record) => bridge.send(vod.onSessionUpdated, record))
   const sessions = createStreamSessions({
@@ -91,6 +95,10 @@ export function createStreamsPart(
     },
   })
   const { journal, twitchImports } = sessions
+  const socialScans = createSocialScans(host, libraryPart, {
+    update: importer.update,
+    isStreaming: () => journal.activeSessionId() !== null,
+  })
   const found = createFoundRecordings({
     index,
     importer,
@@ -110,9 +118,11 @@ export function createStreamsPart(
     found,
     notes,
     sessions,
+    socialScans,
     settings: settings.vodSettings,
     isInUse: (record: VodRecord) =>
       importer.isImporting(record.id) ||
+      socialScans.isScanning(record.id) ||
       exportRun.isRunning() || // of a whole session, perhaps
       library.isInUse(
         vodClipId(record),
@@ -132,6 +142,7 @@ export function createStreamsPart(
       return recording && streaming && settings.get('autoClipPauseDuringVod')
     },
     async start() {
+      await startService('[vod] social moments are not looked for', socialScans.adoptModels)
       coordinator.start()
       await startService('[obs] the streaming program cannot be followed', source.start)
     },
@@ -164,6 +175,7 @@ export function createStreamsPart(
         found,
         coordinator,
         twitchImports,
+        socialScans,
         settings,
         endWorkOn: (record) => library.endWorkOn(vodClipId(record)),
         refreshLibrary,

@@ -49,6 +49,7 @@ import { signInRoutes } from './sign-in/provider.ts'
 import type { Tokens } from './sign-in/tokens.ts'
 import { releaseRoutes } from './site/release-routes.ts'
 import { siteRoutes } from './site/routes.ts'
+import { socialScanRoutes } from './social-scans/routes.ts'
 import { createLiveStreams } from './streams/live-streams.ts'
 import { streamRoutes } from './streams/routes.ts'
 
@@ -143,6 +144,7 @@ export const allRoutes = (service: Service): Route[] => [
   ...searchRoutes(service),
   ...signInRoutes(service),
   ...siteRoutes(service),
+  ...socialScanRoutes(service),
   ...streamRoutes(service),
   ...userRoutes(service),
 ]

@@ -78,6 +78,7 @@ beforeEach(() => {
     found: createFoundRecordings({ index, importer, folder: () => undefined, journaled: () => [] }),
     notes,
     sessions,
+    socialScans: { resume() {}, kick() {}, stop() {} },
     settings,
     isInUse: () => false,
     refreshLibrary,

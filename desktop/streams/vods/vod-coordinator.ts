@@ -1,6 +1,7 @@
 import type { VodSettings } from '../../../shared/bridge/vod.ts'
 import type { FoundRecording, VodRecord } from '../../../shared/records/vod.ts'
 import type { StreamSource } from '../stream-events.ts'
+import type { SocialScanQueue } from '../social/scan-queue.ts'
 import type { FoundRecordings } from './found-recordings.ts'
 import type { RecordingImport } from './recording-import.ts'
 import type { StreamNotes } from './stream-notes.ts'
@@ -20,6 +21,7 @@ export interface VodCoordinatorOptions {
   found: FoundRecordings
   notes: StreamNotes
   sessions: StreamSessions
+  socialScans: Pick<SocialScanQueue, 'resume' | 'kick' | 'stop'>
   settings: () => VodSettings
   isInUse: (vod: VodRecord) => boolean
   refreshLibrary: () => void
@@ -41,7 +43,7 @@ const summaryOf = ({ state, posterPath, segments, socialScan, socialMoments }: V
   JSON.stringify([state, posterPath, segments.length, socialScan?.state, socialMoments?.length])
 
 export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordinator {
-  const { source, index, importer, found, notes, sessions, settings, isInUse, refreshLibrary } = options
+  const { source, index, importer, found, notes, sessions, socialScans, settings, isInUse, refreshLibrary } = options
   const { journal, twitchImports } = sessions
   const summaries = new Map<string, string>()
   const endings: (() => void)[] = []
@@ -94,6 +96,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
       await importer.replayUnfinished()
       await scanFolder()
       await twitchImports.resume()
+      socialScans.resume()
       for (const vod of index.list()) void sessions.sendSocialMoments(vod)
     } catch (error) {
       console.warn('[vod] launch housekeeping failed', error)
@@ -114,6 +117,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
           journal.stop(stream.endedMs)
           const isRecording = source.status().recording
           await importer.streamStopped(stream)
+          socialScans.kick()
           void sessions.streamStopped(stream)
           void twitchImports.streamStopped(stream, isRecording)
         }),
@@ -137,6 +141,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
       for (const end of endings.splice(0)) end()
       importer.stop()
       twitchImports.stop()
+      socialScans.stop()
       journal.stop(Date.now())
     },
   }

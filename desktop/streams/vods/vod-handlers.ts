@@ -1,6 +1,7 @@
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { vod, VodSettings } from '../../../shared/bridge/vod.ts'
 import type { VodRecord } from '../../../shared/records/vod.ts'
+import type { SocialScanQueue } from '../social/scan-queue.ts'
 import type { FoundRecordings } from './found-recordings.ts'
 import type { RecordingImport } from './recording-import.ts'
 import type { TwitchImports } from './stream-sessions.ts'
@@ -16,13 +17,25 @@ export function createVodHandlers(options: {
   found: FoundRecordings
   coordinator: Pick<VodCoordinator, 'scanFolder' | 'prune'>
   twitchImports: TwitchImports
+  socialScans: Pick<SocialScanQueue, 'scan' | 'forget'>
   settings: { vodSettings(): VodSettings; setVodSettings(patch: unknown): Promise<VodSettings> }
   /** Ends cuts and exports of a recording that is to go. */
   endWorkOn: (vod: VodRecord) => Promise<void>
   refreshLibrary: () => void
   notify: (text: string) => void
 }): Handlers<typeof vod> {
-  const { index, importer, found, coordinator, twitchImports, settings, endWorkOn, refreshLibrary, notify } = options
+  const {
+    index,
+    importer,
+    found,
+    coordinator,
+    twitchImports,
+    socialScans,
+    settings,
+    endWorkOn,
+    refreshLibrary,
+    notify,
+  } = options
 
   return {
     ...createVodEdits({ index, refreshLibrary }),
@@ -43,7 +56,7 @@ export function createVodHandlers(options: {
       const vod = index.get(id)
       if (!vod) return index.list()
       await twitchImports.dismiss(id)
-      await Promise.all([importer.cancel(id), endWorkOn(vod)])
+      await Promise.all([importer.cancel(id), socialScans.forget(id), endWorkOn(vod)])
       // Its files may have changed until now.
       if (!(await deleteVod(index, index.get(id) ?? vod))) {
         notify('Your stream could not be deleted. Another program may be using its files.')
@@ -59,7 +72,7 @@ export function createVodHandlers(options: {
       await twitchImports.dismiss(id)
       return index.list()
     },
-    findSocialMoments: () => undefined, // nothing listens to recordings yet
+    findSocialMoments: socialScans.scan,
     socialScanMode: () => settings.vodSettings().socialScanMode ?? null,
   }
 }

@@ -41,6 +41,8 @@ export function createClipMedia({ files, tool, whenMade }: ClipMediaOptions) {
         '-vf',
         `fps=${STRIP_PICTURES / Math.max(seconds, 0.5)},scale=160:90,tile=${STRIP_PICTURES}x1`,
       ]),
+    /** Its sound as 16-bit samples of one channel. */
+    samples: (source: string, rate: number) => make(source, '.pcm', ['-ac', '1', '-ar', String(rate), '-f', 's16le']),
     cut: (source: string, start: number, end: number) =>
       make(
         source,

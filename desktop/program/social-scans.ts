@@ -1,0 +1,47 @@
+import { join } from 'node:path'
+import { createListeningModels } from '../media/listening/listening-models.ts'
+import { runCloudSocialScan } from '../streams/social/cloud-scan.ts'
+import { createRecordingScan } from '../streams/social/recording-scan.ts'
+import { createSocialScanQueue, type SocialScanQueueOptions } from '../streams/social/scan-queue.ts'
+import { createSocialClassifier } from '../streams/social/social-classifier.ts'
+import { createSocialScansApi } from '../streams/social/social-scans-api.ts'
+import type { Host } from './host.ts'
+import type { LibraryPart } from './library.ts'
+
+/** Finds laughter, screams and talk in the recordings of streams. */
+export function createSocialScans(
+  { runtime, configuration, settings }: Host,
+  { vodIndex, ffmpegPath, service }: LibraryPart,
+  { update, isStreaming }: Pick<SocialScanQueueOptions, 'update' | 'isStreaming'>,
+) {
+  const { userData, temp } = runtime.app.folders
+  const models = createListeningModels({
+    folder: join(userData, 'social-models'),
+    baseUrl: configuration.listeningModelUrl,
+  })
+  const classifier = createSocialClassifier(models)
+  const api = createSocialScansApi(service)
+  const recordings = createRecordingScan({
+    ffmpegPath,
+    classifier,
+    hearInCloud: (ffmpeg) => runCloudSocialScan({ api, ffmpegPath: ffmpeg, tempFolder: temp, isStreaming }),
+    isStreaming,
+  })
+  const queue = createSocialScanQueue({
+    index: vodIndex,
+    update,
+    settings: settings.vodSettings,
+    isStreaming,
+    classifier,
+    recordings,
+  })
+
+  return {
+    ...queue,
+    /** Who has the models already need not be asked where to listen. */
+    async adoptModels() {
+      if (!settings.vodSettings().socialScanMode && (await models.isThere('classifier')))
+        await settings.setVodSettings({ socialScanMode: 'local' })
+    },
+  }
+}

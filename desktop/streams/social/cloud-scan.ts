@@ -1,0 +1,116 @@
+import { randomUUID } from 'node:crypto'
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { messageOf } from '../../../shared/message-of.ts'
+import { argList } from '../../media/tool/arg-list.ts'
+import { runFfmpegStreaming } from '../../media/tool/run-ffmpeg.ts'
+import { readingTimeoutMs, SAMPLE_RATE, streamStarted, type Hear, type SoundFile } from './hearing.ts'
+import { createLoudnessReader, LOUDNESS_GRAPH, type LoudnessFrame } from './loudness.ts'
+import { NOT_SIGNED_IN, type SocialScansApi } from './social-scans-api.ts'
+
+const STREAM_CHECK_MS = 2000
+const STARTS = 10
+const START_PAUSE_MS = 30_000
+const POLL_MS = 5000
+const MAX_SCAN_MS = 90 * 60_000
+
+const GRAPH = `[0:a:0]asplit=2[l][p];${LOUDNESS_GRAPH};[p]aresample=${SAMPLE_RATE},aformat=channel_layouts=mono[a]`
+
+interface CloudScanOptions {
+  api: SocialScansApi
+  ffmpegPath: string
+  tempFolder: string
+  isStreaming: () => boolean
+  wait?: (ms: number, signal: AbortSignal) => Promise<unknown>
+}
+
+/** Has the service listen to the sound of files. How loud they are is measured here, while their sound is packed. */
+export function runCloudSocialScan(options: CloudScanOptions): Hear {
+  const { api, ffmpegPath, tempFolder, isStreaming } = options
+  const { wait = (ms, signal) => delay(ms, undefined, { signal, ref: false }) } = options
+
+  /** Runs a step that would disturb a stream, and ends it when one starts. */
+  async function offAir<Result>(signal: AbortSignal, step: (signal: AbortSignal) => Promise<Result>) {
+    const stop = new AbortController()
+    const checks = setInterval(() => isStreaming() && stop.abort(), STREAM_CHECK_MS)
+    try {
+      return await step(AbortSignal.any([signal, stop.signal]))
+    } catch (error) {
+      throw stop.signal.aborted ? streamStarted() : error
+    } finally {
+      clearInterval(checks)
+    }
+  }
+
+  async function packSound(file: SoundFile, target: string, signal: AbortSignal, onProgress: (share: number) => void) {
+    const frames: LoudnessFrame[] = []
+    const readLoudness = createLoudnessReader(file.startMs)
+    await runFfmpegStreaming(
+      ffmpegPath,
+      argList`-hide_banner -nostats -y -i ${file.path} -filter_complex ${GRAPH} -map [a] -c:a libopus -b:a 24k -f ogg ${target}`,
+      readingTimeoutMs(file),
+      'social scan',
+      async (output) => output.resume(),
+      (line) => {
+        const frame = readLoudness(line)
+        if (!frame) return
+        frames.push(frame)
+        onProgress(Math.min(1, (frame.offsetMs - file.startMs) / Math.max(1, file.durationSec * 1000)))
+      },
+      signal,
+    )
+    return frames
+  }
+
+  async function start(uploadId: string, signal: AbortSignal) {
+    for (let attempt = 1; ; attempt++) {
+      signal.throwIfAborted()
+      try {
+        return await api.start(uploadId)
+      } catch (error) {
+        if (attempt === STARTS || messageOf(error) === NOT_SIGNED_IN) throw error
+      }
+      await wait(START_PAUSE_MS, signal)
+    }
+  }
+
+  async function waitForWindows(
+    uploadId: string,
+    { startMs }: SoundFile,
+    signal: AbortSignal,
+    onProgress: (share: number) => void,
+  ) {
+    const startedMs = Date.now()
+    for (;;) {
+      await wait(POLL_MS, signal)
+      signal.throwIfAborted()
+      // Whatever fails on the way to the service is tried again with the next look.
+      const status = await api.status(uploadId).catch(() => undefined)
+      if (status?.state === 'failed') throw new Error(`the cloud scan failed: ${status.error || 'unknown'}`)
+      if (status?.state === 'done' && status.resultUrl) {
+        const windows = await api.fetchWindows(status.resultUrl, startMs, signal).catch(() => undefined)
+        if (windows) return windows
+      }
+      const elapsed = (Date.now() - startedMs) / MAX_SCAN_MS
+      if (elapsed > 1) throw new Error('the cloud scan never finished')
+      onProgress(Math.min(0.45, elapsed + 0.05))
+    }
+  }
+
+  return async (file, signal, onProgress) => {
+    const packed = join(tempFolder, `kestova-social-${randomUUID()}.ogg`)
+    let frames: LoudnessFrame[]
+    let uploadId: string
+    try {
+      frames = await offAir(signal, (either) => packSound(file, packed, either, (share) => onProgress(share * 0.4)))
+      uploadId = await offAir(signal, (either) => api.upload(packed, file.durationSec, either))
+    } finally {
+      await rm(packed, { force: true })
+    }
+    onProgress(0.5)
+    await start(uploadId, signal)
+    const windows = await waitForWindows(uploadId, file, signal, (share) => onProgress(0.5 + share))
+    return { frames, windows }
+  }
+}

@@ -1,0 +1,34 @@
+import type { LoudnessFrame } from './loudness.ts'
+import type { SoundWindow } from './sound-scores.ts'
+
+/** A file of a recording, by its place there. */
+export interface SoundFile {
+  path: string
+  startMs: number
+  durationSec: number
+}
+
+export interface HeardSound {
+  frames: readonly LoudnessFrame[]
+  windows: readonly SoundWindow[]
+}
+
+/** Listens to a file, on this machine or elsewhere. Hears itself how far it is, 0 to 1. */
+export type Hear = (file: SoundFile, signal: AbortSignal, onProgress: (share: number) => void) => Promise<HeardSound>
+
+export const SAMPLE_RATE = 16_000
+
+/** Reading a file may take as long as playing it. */
+export const readingTimeoutMs = ({ durationSec }: SoundFile) => Math.max(600_000, durationSec * 1000)
+
+/** The work has to wait, and begins anew later. */
+export class Postponed extends Error {
+  override readonly name = 'Postponed'
+  readonly awaits: 'silence' | 'models'
+
+  constructor(message: string, awaits: Postponed['awaits']) {
+    super(message)
+    this.awaits = awaits
+  }
+}
+export const streamStarted = () => new Postponed('a stream started', 'silence')

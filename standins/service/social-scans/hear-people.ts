@@ -1,0 +1,63 @@
+import { open } from 'node:fs/promises'
+
+export const SAMPLE_RATE = 16_000
+export const WINDOW_SAMPLES = 15_600
+export const HOP_SAMPLES = 7680
+const FRAME_SAMPLES = 320
+const SILENCE = 0.01
+const LOUD = 0.3
+
+/** Laughter, hype, scream, chatter, speech and the game's own sound, each 0 to 1. */
+type Scores = [number, number, number, number, number, number]
+
+const rms = (samples: Int16Array) =>
+  Math.sqrt(samples.reduce((sum, sample) => sum + (sample / 32_768) ** 2, 0) / samples.length)
+
+function pitchOf(samples: Int16Array) {
+  let crossings = 0
+  for (let index = 1; index < samples.length; index++)
+    if ((samples[index - 1] ?? 0) < 0 !== (samples[index] ?? 0) < 0) crossings++
+  return (crossings / 2 / samples.length) * SAMPLE_RATE
+}
+
+/** How often the sound swells. */
+function pulsesIn(samples: Int16Array, level: number) {
+  let pulses = 0
+  let wasLoud = false
+  for (let from = 0; from + FRAME_SAMPLES <= samples.length; from += FRAME_SAMPLES) {
+    const isLoud = rms(samples.subarray(from, from + FRAME_SAMPLES)) > level
+    if (isLoud && !wasLoud) pulses++
+    wasLoud = isLoud
+  }
+  return pulses
+}
+
+/** A rule of thumb where the real service has a trained model: a laugh swells faster than speech, a scream hardly. */
+function scoresOf(samples: Int16Array): Scores {
+  const level = rms(samples)
+  if (level < SILENCE) return [0, 0, 0, 0, 0, 0]
+  const sureness = Math.min(1, level / LOUD)
+  const pitch = pitchOf(samples)
+  const pulses = pulsesIn(samples, level)
+  if (pitch > 2500) return [0, 0, 0, 0, 0, sureness]
+  if (pulses >= 4) return [sureness, 0, 0, 0, 0.3, 0]
+  if (pulses >= 2) return [0, 0, 0, sureness / 4, 0.8, 0]
+  return pitch > 900 ? [0, 0, sureness, 0, 0, 0] : [0, sureness, 0, 0, 0.3, 0]
+}
+
+/** Listens to a file of 16-bit samples in windows that overlap. */
+export async function hearPeople(path: string): Promise<Scores[]> {
+  const file = await open(path)
+  const window = new Int16Array(WINDOW_SAMPLES)
+  const rows: Scores[] = []
+  try {
+    for (;;) {
+      const from = rows.length * HOP_SAMPLES * window.BYTES_PER_ELEMENT
+      const { bytesRead } = await file.read(window, 0, window.byteLength, from)
+      if (bytesRead < window.byteLength) return rows
+      rows.push(scoresOf(window))
+    }
+  } finally {
+    await file.close()
+  }
+}

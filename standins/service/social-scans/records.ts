@@ -1,0 +1,7 @@
+/** The search for people in the sound of a stream. */
+export interface SocialScan {
+  id: string
+  ownerId: string
+  state: 'announced' | 'running' | 'done' | 'failed'
+  error?: string
+}
