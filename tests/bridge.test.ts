@@ -16,7 +16,6 @@ const NOT_ASKED = [
   'media.reveal',
   'media.openCaptureFolder',
   'media.locateClipsFolder',
-  'captions.addFont',
   'stylePacks.importPackFile',
   'stylePacks.exportPackFile',
   'settings.chooseFacecamBorder',

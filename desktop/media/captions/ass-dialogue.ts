@@ -17,8 +17,8 @@ export interface CaptionLayerStyle {
   name: string
   layer: number
   blur: number
-  /** How far a box reaches beyond the letters. */
-  reach?: { horizontal: number; vertical: number } | undefined
+  /** Given for a box: how far it reaches beyond the letters, and how transparent it is, in two hexadecimal digits. */
+  box?: { horizontal: number; vertical: number; alpha: string } | undefined
 }
 
 const ANIMATIONS = {
@@ -71,12 +71,31 @@ export function dialogueLines(
   const timing = animationTiming(style.animation, piece)
   const place = placeTag(style, renderSize, timing.in)
   const animation = animationTags(style.animation, timing)
-  return layers.map(({ name, layer, blur, reach }) => {
-    const box = reach ? String.raw`\xshad${decimal(reach.horizontal, 2)}\yshad${decimal(reach.vertical, 2)}` : ''
-    const tags = `${place}${box}${blur > 0 ? String.raw`\blur${decimal(blur, 2)}` : ''}${animation}`
+  return layers.map(({ name, layer, blur, box }) => {
+    const look = box
+      ? boxTags(box, style.animation, timing, piece)
+      : blur > 0
+        ? String.raw`\blur${decimal(blur, 2)}`
+        : ''
+    const tags = `${place}${look}${animation}`
     const times = `${assTime(piece.start / 100)},${assTime(piece.end / 100)}`
     return `Dialogue: ${layer},${times},${name},,0,0,0,,${tags ? `{${tags}}` : ''}${text}`
   })
+}
+
+/** Boxes do not fade by themselves. */
+function boxTags(
+  { horizontal, vertical, alpha }: NonNullable<CaptionLayerStyle['box']>,
+  animation: ResolvedCaptionStyle['animation'],
+  timing: { in: number; out: number },
+  { start, end }: CaptionPiece,
+) {
+  const size = String.raw`\xshad${decimal(horizontal, 2)}\yshad${decimal(vertical, 2)}`
+  if (animation !== 'fade' && animation !== 'rise') return size
+  const length = (end - start) * 10
+  const comes = timing.in > 0 ? String.raw`\4a&HFF&\t(0,${timing.in},\4a&H${alpha}&)` : ''
+  const goes = timing.out > 0 ? String.raw`\t(${length - timing.out},${length},\4a&HFF&)` : ''
+  return size + comes + goes
 }
 
 function placeTag(style: ResolvedCaptionStyle, renderSize: Size, comesInMs: number) {

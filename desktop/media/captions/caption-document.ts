@@ -40,7 +40,12 @@ function layersOf(style: ResolvedCaptionStyle): DrawnLayer[] {
   const layers: Omit<DrawnLayer, 'name' | 'layer'>[] = []
   if (look.includes('box')) {
     const backColour = assColour(backgroundColor, boxOpacity)
-    layers.push({ ...plain, border: 'box', backColour, reach: captionBoxPadding(style) })
+    layers.push({
+      ...plain,
+      border: 'box',
+      backColour,
+      box: { ...captionBoxPadding(style), alpha: backColour.slice(2, 4) },
+    })
   }
   if (look.includes('glow'))
     layers.push({ ...plain, outline: glowWidth, outlineColour: assColour(color, glowOpacity), blur: glowWidth })

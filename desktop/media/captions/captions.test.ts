@@ -7,6 +7,7 @@ import { resolveCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import { dialogueLines } from './ass-dialogue.ts'
 import { assColour, assFontFor, assOverrideColour, assTime, escapeAssText } from './ass-text.ts'
 import { clampCuesToClip, findCoveringCaption, reuseStoredWords, validateCues } from './caption-cues.ts'
+import { captionDocument } from './caption-document.ts'
 import { captionedCopyPath, captionRenderSize } from './caption-files.ts'
 import { ffmpegPath, makeClip } from '../test/clips.ts'
 import { createWaveforms } from './waveform.ts'
@@ -56,6 +57,22 @@ test('words and captions that the host timed are known again', () => {
   expect(reuseStoredWords(words, { startSec: 0, endSec: 2, text: 'nice shots' }, [caption])).toBeUndefined()
   expect(findCoveringCaption([caption], { startSec: 0, endSec: 3.004, text: 'nice shot' })).toBe(caption)
   expect(findCoveringCaption([caption], { startSec: 0, endSec: 2, text: 'oh shot' })).toBeUndefined()
+})
+
+test('a line is drawn anew for each word that lights up, and what it holds stays text', () => {
+  const words = [{ startSec: 1.5, endSec: 2, text: 'gg' }]
+  const cues = [
+    { startSec: 1, endSec: 2, text: 'gg', words },
+    { startSec: 3, endSec: 4, text: '{\\an8}Über' },
+  ]
+  const style = resolveCaptionStyle({ karaoke: true, uppercase: true })
+  const lines = captionDocument(cues, style, { width: 1280, height: 720 }).split('\n')
+  expect(lines).toContain('PlayResX: 1920')
+  expect(lines.filter((line) => line.startsWith('Dialogue'))).toEqual([
+    'Dialogue: 0,0:00:01.00,0:00:01.50,Kestova,,0,0,0,,GG',
+    String.raw`Dialogue: 0,0:00:01.50,0:00:02.00,Kestova,,0,0,0,,{\1c&HB9DD2C&}GG{\1c&HFFFFFF&}`,
+    String.raw`Dialogue: 0,0:00:03.00,0:00:04.00,Kestova,,0,0,0,,{\1c&HB9DD2C&}\{AN8\}ÜBER{\1c&HFFFFFF&}`,
+  ])
 })
 
 const cue = (startSec: number, endSec: number, text = 'gg') => ({ startSec, endSec, text })

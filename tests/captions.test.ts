@@ -1,0 +1,78 @@
+import { createHash } from 'node:crypto'
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createSpeechTool } from '../desktop/media/speech/speech-tool.ts'
+import { makeClip } from '../desktop/media/test/clips.ts'
+import { LINES, writeSpeechModel } from '../desktop/media/test/speech-model.ts'
+import { type Kestova, startKestova } from './kestova.ts'
+import { signIn } from './sign-in.ts'
+
+const TOOL_MS = 15 * 60_000
+const MODEL_FILE = 'ggml-medium.en-q5_0.bin'
+
+let kestova: Kestova
+beforeAll(async () => {
+  // The program of a fresh home would first make itself one.
+  const environment: Record<string, string> = { KESTOVA_WHISPER_PATH: await createSpeechTool().ensureWhisperTool() }
+  kestova = await startKestova({
+    environment,
+    prepare(home) {
+      const clips = join(home, 'Videos', 'Kestova', 'Clips')
+      const models = join(home, 'user-data', 'whisper-models')
+      for (const folder of [clips, models]) mkdirSync(folder, { recursive: true })
+      makeClip(join(clips, 'a.mp4'), { colors: ['red', 'blue', 'lime'] })
+      writeSpeechModel(join(models, MODEL_FILE))
+      const model = readFileSync(join(models, MODEL_FILE))
+      const sha256 = createHash('sha256').update(model).digest('hex')
+      environment['KESTOVA_SPEECH_MODELS'] = JSON.stringify({ 'medium.en-q5_0': { sha256, bytes: model.length } })
+    },
+  })
+}, TOOL_MS)
+afterAll(() => kestova?.stop())
+
+test('what is said in a clip is written down, and there again after a restart', async () => {
+  const heard = await kestova.page.evaluate(async () => {
+    const [{ id: clipId } = { id: '' }] = await electronAPI.media.getClips()
+    await electronAPI.captions.prepareCaptions(clipId)
+    const whileOff = await electronAPI.captions.transcribe({ clipId, audio: 'everything' })
+    await electronAPI.captions.setEnabled(true)
+    const status = await electronAPI.captions.getStatus(clipId)
+    const phases = new Set<string>()
+    electronAPI.captions.onTranscribeProgress(({ phase }) => phases.add(phase))
+    const transcription = await electronAPI.captions.transcribe({ clipId, audio: 'everything' })
+    return { whileOff, status, transcription, phases: [...phases] }
+  })
+  expect(heard).toMatchObject({
+    whileOff: { ok: false, reason: 'disabled' },
+    status: { available: true, enabled: true, modelInstalled: true, transcribing: false },
+    transcription: { ok: true },
+  })
+  expect(heard.phases).toContain('transcribing')
+
+  await kestova.restart({ kill: true })
+  const texts = await kestova.page.evaluate(async () => {
+    const [{ id } = { id: '' }] = await electronAPI.media.getClips()
+    return (await electronAPI.captions.getCaptions(id))?.cues.map(({ text }) => text)
+  })
+  expect(texts).toEqual(LINES.map(({ words }) => words.join('').trim()))
+})
+
+test('a font goes to the service and comes back to the page whole', async () => {
+  await signIn(kestova)
+  const { added, fonts, faces } = await kestova.page.evaluate(async () => {
+    const { captions } = electronAPI
+    const [face] = await captions.getFontFaces()
+    const font = { bytes: face?.data ?? new Uint8Array(), filename: 'own.otf', licensed: true }
+    const answer = await captions.addFont(font)
+    const all = await captions.getFontFaces()
+    return {
+      added: answer,
+      fonts: await captions.listFonts(),
+      faces: all.map(({ data, userFontId }) => ({ length: data.length, isOwn: userFontId !== undefined })),
+    }
+  })
+  expect(added).toEqual({ ok: true })
+  expect(fonts).toMatchObject([{ originalFilename: 'own.otf', sizeBytes: faces[0]?.length }])
+  expect(faces.filter(({ isOwn }) => isOwn)).toEqual([{ length: faces[0]?.length, isOwn: true }])
+})
