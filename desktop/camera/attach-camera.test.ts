@@ -17,18 +17,17 @@ const CLOCK_ERROR_MS = 700
 let segments: CameraSegment[]
 
 /** Noise that is the same at the same second of the day, as a voice is in both recordings. */
-const record = (path: string, picture: string, fromSec: number, lengthSec: number) =>
-  execFileSync(ffmpegPath, [
-    ...['-v', 'error', '-f', 'lavfi', '-i', `${picture}:s=160x120:r=30:d=${lengthSec}`],
-    ...['-f', 'lavfi', '-ss', String(fromSec), '-i', 'anoisesrc=seed=7:r=48000:a=0.3:d=60'],
-    ...['-t', String(lengthSec), '-shortest', path],
-  ])
+function record(path: string, color: string, fromSec: number, lengthSec: number) {
+  const picture = ['-f', 'lavfi', '-i', `color=${color}:s=160x120:r=30:d=${lengthSec}`]
+  const sound = ['-f', 'lavfi', '-ss', String(fromSec), '-i', 'anoisesrc=seed=7:r=48000:a=0.3:d=60']
+  execFileSync(ffmpegPath, ['-v', 'error', ...picture, ...sound, '-t', String(lengthSec), path])
+}
 
 beforeAll(() => {
-  record(clipPath, 'color=black', 4, 8)
+  record(clipPath, 'black', 4, 8)
   segments = ['red', 'lime', 'blue', 'yellow'].map((color, index) => {
     const file = join(folder, `${index}.webm`)
-    record(file, `color=${color}`, index * 5, 5)
+    record(file, color, index * 5, 5)
     return { file, startedAtEpochMs: START + index * 5000 + CLOCK_ERROR_MS, durationMs: 5000 }
   })
 })

@@ -24,14 +24,16 @@ test('a clip is cut from the segments that show it, overlaps once', () => {
   })
 })
 
-test.each<[string, ReturnType<typeof plan>, object | undefined]>([
+test.each([
   ['after a dropout of two seconds', plan([3, 16], [0, 5], [5, 10], [12, 17]), { truncated: true, offsetSec: 9 }],
   ['that began during the clip', plan([0, 5], [2, 7]), { ...whole, offsetSec: 2, durationSec: 3 }],
   ['that ended during the clip', plan([0, 5], [0, 4]), { ...whole, durationSec: 4 }],
   ['that stalled for a moment', plan([0, 9], [0, 4.5], [5, 10]), { heldMs: 500, durationSec: 9 }],
-  ['whose last piece is too short for a picture', plan([0, 5.05], [0, 5], [5, 6]), { heldMs: 50.0, durationSec: 5.05 }],
-  ['that began after the clip', plan([0, 5], [5, 10]), undefined],
+  ['whose last piece is too short for a picture', plan([0, 5.05], [0, 5], [5, 6]), { heldMs: 50, durationSec: 5.05 }],
 ])('a camera %s', (_what, found, expected) => {
-  if (expected) expect(found).toMatchObject(expected)
-  else expect(found).toBeUndefined()
+  expect(found).toMatchObject(expected)
+})
+
+test('a camera that began after the clip shows nothing of it', () => {
+  expect(plan([0, 5], [5, 10])).toBeUndefined()
 })
