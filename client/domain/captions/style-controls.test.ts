@@ -43,7 +43,7 @@ test('each font stands once: the own ones first, and at the end one that only th
 })
 
 test('an own font brings its one weight along, and gives way to the preset when it is removed', async () => {
-  const { controls, select, changes } = await open({ fontFamily: 'Blocky' }, 'Blocky', 'Curly')
+  const { select, changes } = await open({ fontFamily: 'Blocky' }, 'Blocky', 'Curly')
   select('Font').vm.$emit('update:modelValue', 'Curly')
   select('Font').vm.$emit('update:modelValue', 'Roboto')
   expect(changes()).toEqual([{ fontFamily: 'Curly', fontWeight: 400 }, { fontFamily: 'Roboto' }])
