@@ -1,0 +1,102 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ref } from 'vue'
+import type { LibraryClip } from '../../../../shared/records/library.ts'
+import type { VodRecord } from '../../../../shared/records/vod.ts'
+import { fakeBridge } from '../../../test/fakes.ts'
+import { testI18n } from '../../../test/i18n.ts'
+import type { EditorPlayer } from '../player/use-editor-player.ts'
+import { sampleStream } from './sample-stream.ts'
+import { useStreamEditor } from './use-stream-editor.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const clipOf = (sessionClientId: string) => ({ id: sessionClientId, vod: { sessionClientId } }) as LibraryClip
+
+/** The editor on a recording of ten minutes. The host keeps what it is sent until it `refuses`. */
+async function openEditor(facts: Partial<VodRecord> = {}) {
+  const host = { record: sampleStream(facts), refuses: false }
+  const keep = (field: keyof VodRecord) =>
+    vi.fn<(id: string, value: unknown) => Promise<VodRecord | undefined>>(async (_id, value) => {
+      if (host.refuses) return undefined
+      host.record = { ...host.record, [field]: value ?? undefined }
+      return host.record
+    })
+  const vod = {
+    list: async () => [host.record, sampleStream({ id: 'vod-two', sessionClientId: 'two' })],
+    onSessionUpdated: () => () => {},
+    setCuts: keep('cuts'),
+    setPins: keep('pins'),
+    setMomentLabel: async () => undefined,
+  }
+  fakeBridge({ vod })
+  const clip = ref(clipOf('one'))
+  const player = { duration: 600, time: 0 } as EditorPlayer
+  let editor: ReturnType<typeof useStreamEditor> | undefined
+  const component = {
+    setup() {
+      editor = useStreamEditor({ clip: () => clip.value, player, twitch: () => undefined })
+      return () => null
+    },
+  }
+  const shown = mount(component, { global: { plugins: [testI18n(), createPinia()] } })
+  await flushPromises()
+  if (!editor) throw new Error('the editor did not start')
+  return { editor, host, vod, clip, shown }
+}
+
+const section = (startSec: number, endSec: number) => ({ startSec, endSec })
+
+test('cuts that follow each other quickly are stored once, and at once when the player leaves', async () => {
+  const { editor, vod, clip } = await openEditor()
+  for (const endSec of [20, 30, 40]) editor.setSections([section(10, endSec)])
+  await vi.advanceTimersByTimeAsync(400)
+  const plan = { points: [10, 40], removed: [true, false, true] }
+  expect(vod.setCuts.mock.calls).toEqual([['vod-one', plan]])
+
+  editor.setSections([])
+  clip.value = clipOf('two')
+  await flushPromises()
+  expect(vod.setCuts.mock.lastCall).toEqual(['vod-one', null])
+  expect(editor.record?.id).toBe('vod-two')
+})
+
+test('what the host refuses is taken back', async () => {
+  const moments = [{ externalId: 'kill', atMs: 0, offsetMs: 5000, category: 'kill', source: 'gep' as const }]
+  const { editor, host } = await openEditor({ moments, pins: [{ id: 'old', offsetSec: 1 }] })
+  host.refuses = true
+
+  editor.setSections([section(0, 60)])
+  const pinned = editor.edits.addPin(9)
+  const renamed = editor.edits.rename('kill', ' First blood ')
+  expect(editor.moments.map(({ label }) => label)).toEqual([undefined, 'First blood', 'Marker 2'])
+  expect(editor.sections).toHaveLength(1)
+
+  await vi.advanceTimersByTimeAsync(400)
+  expect([await pinned, await renamed]).toEqual([undefined, undefined])
+  expect(editor.moments.map(({ label }) => label)).toEqual([undefined, undefined])
+  expect(editor.sections).toEqual([])
+})
+
+test('a pin takes the next free name, and none is added past the two hundredth', async () => {
+  const { editor, host } = await openEditor({ pins: [{ id: 'a', offsetSec: 1, label: 'Marker 2' }] })
+  await editor.edits.addPin(2)
+  expect(host.record.pins?.at(-1)?.label).toBe('Marker 3')
+  const full = await openEditor({ pins: Array.from({ length: 200 }, (_, n) => ({ id: `${n}`, offsetSec: n })) })
+  expect(await full.editor.edits.addPin(300)).toBeUndefined()
+  expect(full.vod.setPins).not.toHaveBeenCalled()
+})
+
+test('a section without a moment can go into an export, until it is cut elsewhere', async () => {
+  const moments = [{ externalId: 'kill', atMs: 0, offsetMs: 5000, category: 'kill', source: 'gep' as const }]
+  const { editor } = await openEditor({ moments })
+  editor.setSections([section(0, 11), section(100, 160)])
+  editor.selection.selectCuts(true)
+  expect([...editor.selection.selected]).toEqual(['kill', 'cut-100'])
+  expect(editor.selection.extraMoments).toMatchObject([{ id: 'cut-100', offsetSec: 100, label: 'Clip 2' }])
+  editor.setSections([section(0, 11)])
+  await flushPromises()
+  expect([...editor.selection.selected]).toEqual(['kill'])
+})
