@@ -5,6 +5,7 @@ import { withTexts } from '../../i18n/index.ts'
 /** What each section shows. One that has nothing yet stays out of the list. */
 export const sectionBodies: Partial<Record<SettingsSection, Component>> = {
   account: defineAsyncComponent(() => import('./account/AccountSettings.vue')),
+  cloud: defineAsyncComponent(withTexts(() => import('./cloud/CloudSettings.vue'), 'pages.captures')),
   overlay: defineAsyncComponent(() => import('./overlay/OverlaySettings.vue')),
   developer: defineAsyncComponent(() => import('./developer/DeveloperSettings.vue')),
   app: defineAsyncComponent(withTexts(() => import('./app/AppSettings.vue'), 'legal')),

@@ -9,6 +9,7 @@ import {
   type SettingsSection,
 } from '../../core/navigation/settings-sheet.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useClipCloudChoices } from '../../domain/cloud/cloud-choices.ts'
 import { useStreamingState } from '../../domain/streaming/streaming-state.ts'
 import { sectionBodies } from './section-bodies.ts'
 import {
@@ -26,22 +27,27 @@ const ANCHOR_RETRIES = 20
 function useSections() {
   const session = useAuthenticationStore()
   const streaming = useStreamingState()
+  const cloudChoices = useClipCloudChoices()
 
   const account = computed(() => (session.isAuthenticated ? ACCOUNT_SETTINGS_SECTIONS : []).filter(hasBody))
   const desktop = computed(() =>
     isDesktop()
       ? availableDesktopSections({
           recorder: recorderAvailable(),
-          cloudStore: false,
+          cloudStore: cloudChoices.available.value,
           streaming: streaming.vodImportEnabled,
           developer: getBridge()?.isStagingBuild === true,
         }).filter(hasBody)
       : [],
   )
-  // The service decides who records streams, and may have changed its mind since.
+  // Both belong to the account, which may change while the sheet is open.
   watch(
     [settingsSheetOpen, () => session.currentUser?.userId] as const,
-    ([isOpen, userId]) => isOpen && void streaming.refreshTwitch(userId),
+    ([isOpen, userId]) => {
+      if (!isOpen) return
+      void streaming.refreshTwitch(userId)
+      void cloudChoices.load(userId)
+    },
     { immediate: true },
   )
   return { account, desktop }

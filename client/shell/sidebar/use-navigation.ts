@@ -32,8 +32,8 @@ export function useNavigation() {
   }))
 
   function isActive(key: NavigationKey): boolean {
+    if (settingsSheetOpen.value) return key === 'settings'
     if (key === 'notifications') return notificationsOpen.value
-    if (key === 'settings') return settingsSheetOpen.value
     if (key === 'post') return create.visible
     if (key === 'profile') return isOwnProfile(route.path, player.value?.displayName)
     return isSectionActive(key, route.path)

@@ -10,8 +10,8 @@ export function useUpdateCheck() {
   const isChecking = ref(false)
   const last = shallowRef<UpdateCheck>()
 
+  const text = (key: string, of = '') => t(`desktop.settings.update.${key}`, { version: of })
   const status = computed(() => {
-    const text = (key: string, of?: string) => t(`desktop.settings.update.${key}`, { version: of ?? '' })
     if (pending.value) return text('ready', version.value)
     if (isChecking.value) return text('checking')
     if (!last.value) return text('hint')

@@ -30,12 +30,13 @@ export interface Setting<Name extends SettingName> {
   change(...wanted: Settings[Name]['change']): Promise<void>
 }
 
+/** The names are put together while the program runs. */
+type Callable = Readonly<Record<string, (...wanted: readonly unknown[]) => Promise<unknown>>>
+
 function createSetting(name: string) {
   const member = name.charAt(0).toUpperCase() + name.slice(1)
-  const operations = getBridge()?.settings as unknown as
-    | Record<string, (...wanted: readonly unknown[]) => Promise<unknown>>
-    | undefined
-  const [read, write] = [operations?.[`get${member}`], operations?.[`set${member}`]]
+  const call = (operation: 'get' | 'set', ...wanted: readonly unknown[]) =>
+    (getBridge()?.settings as Callable | undefined)?.[operation + member]?.(...wanted)
   let [asked, taken] = [0, 0]
 
   /** Answers may come out of turn. */
@@ -53,8 +54,8 @@ function createSetting(name: string) {
 
   const setting = shallowReactive({
     value: undefined as unknown,
-    load: () => take(read?.()),
-    change: (...wanted: readonly unknown[]) => take(write?.(...wanted)),
+    load: () => take(call('get')),
+    change: (...wanted: readonly unknown[]) => take(call('set', ...wanted)),
   })
   return setting
 }

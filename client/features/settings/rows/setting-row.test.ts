@@ -1,0 +1,34 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { h } from 'vue'
+import { fakeBridge } from '../../../test/fakes.ts'
+import { testI18n } from '../../../test/i18n.ts'
+import SettingRow from './SettingRow.vue'
+
+test('a row waits for its value and then shows what the host has stored, whatever happens to the others', async () => {
+  const { bridge } = fakeBridge()
+  Object.assign(bridge.settings, {
+    getLaunchOnStartup: () => Promise.reject(new Error('no answer')),
+    getBackgroundRun: async () => false,
+    setBackgroundRun: async () => false, // there is no tray here
+    getAutomaticUpdates: async () => true,
+    setAutomaticUpdates: async (on: boolean) => on,
+    getNowPlaying: async () => true,
+    setNowPlaying: () => Promise.reject(new Error('disk full')),
+  })
+  const names = ['launchOnStartup', 'backgroundRun', 'automaticUpdates', 'nowPlaying'] as const
+  const rows = mount(() => names.map((setting) => h(SettingRow, { setting })), { global: { plugins: [testI18n()] } })
+  const states = () =>
+    rows.findAll('[role=switch]').map((each) => {
+      if (each.attributes('disabled') !== undefined) return 'waits'
+      return each.attributes('aria-checked') === 'true' ? 'on' : 'off'
+    })
+
+  expect(states()).toEqual(['waits', 'waits', 'waits', 'waits'])
+  await flushPromises()
+  expect(states()).toEqual(['waits', 'off', 'on', 'on'])
+
+  for (const row of rows.findAll('[role=switch]')) await row.trigger('click')
+  await flushPromises()
+  expect(states()).toEqual(['waits', 'off', 'off', 'on'])
+})

@@ -1,0 +1,72 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { nextTick, ref } from 'vue'
+import { requestSettingsSheet, settingsSheetOpen } from '../../core/navigation/settings-sheet.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { fakeBridge, fakeService } from '../../test/fakes.ts'
+import { inSetup } from '../../test/in-setup.ts'
+import { useCloudSettings } from './cloud/use-cloud-settings.ts'
+import { useSettingsSheet } from './use-settings-sheet.ts'
+
+const NOTHING = {
+  autoImport: false,
+  autoDeleteLocal: false,
+  screenshotAutoImport: false,
+  screenshotAutoDeleteLocal: false,
+}
+
+function signIn(userId: string) {
+  const session = useAuthenticationStore()
+  session.token = userId
+  session.currentUser = { userId, displayName: userId }
+}
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  fakeService({})
+})
+afterEach(() => {
+  settingsSheetOpen.value = false
+})
+
+test('cloud choices are those of the account, also when another signs in over the open sheet', async () => {
+  const stored: Record<string, object> = { ada: { ...NOTHING, autoDeleteLocal: true }, bo: NOTHING }
+  const { bridge } = fakeBridge()
+  Object.assign(bridge.settings, {
+    getClipCloudChoices: async (user: string) => stored[user],
+    setClipCloudChoices: async (user: string, choices: object) => (stored[user] = choices),
+  })
+  signIn('ada')
+  settingsSheetOpen.value = true
+  const cloud = inSetup(() => {
+    useSettingsSheet(ref(null))
+    return useCloudSettings()
+  })
+  await flushPromises()
+  expect(cloud.autoDeleteLocal.value).toBe(true)
+
+  signIn('bo')
+  await nextTick()
+  expect(cloud.autoDeleteLocal.value).toBeUndefined()
+  await flushPromises()
+  await cloud.autoImport.change(true)
+  expect(stored).toEqual({ ada: { ...NOTHING, autoDeleteLocal: true }, bo: { ...NOTHING, autoImport: true } })
+})
+
+test('the sheet opens where it was asked to, as far as that exists, and stays there', async () => {
+  fakeBridge()
+  signIn('ada')
+  const { section, show } = inSetup(() => useSettingsSheet(ref(null)))
+  const opened = async (...request: Parameters<typeof requestSettingsSheet>) => {
+    requestSettingsSheet(...request)
+    await nextTick()
+    return section.value?.id
+  }
+  expect(await opened('creator')).toBe('account')
+  expect(await opened('privacy')).toBe('privacy')
+  show('overlay')
+  settingsSheetOpen.value = false
+  settingsSheetOpen.value = true
+  expect(section.value?.id).toBe('overlay')
+})
