@@ -13,7 +13,8 @@ import { createLibraryPart } from './program/library.ts'
 import { stopServices } from './program/shutdown.ts'
 import { createStreamsPart, type StreamsPart } from './program/streams.ts'
 import { createUpdatesPart, type UpdatesPart } from './program/updates.ts'
-import { absentServices, absentVoiceClip } from './shell/absent-services.ts'
+import { createVoicePart } from './program/voice.ts'
+import { absentServices } from './shell/absent-services.ts'
 import { createAccountPresence } from './shell/sign-in/account-presence.ts'
 import { answerPages } from './shell/answer-pages.ts'
 import { createBackgroundRun } from './shell/window/background-run.ts'
@@ -44,6 +45,7 @@ async function stopEverything() {
     ...captionsPart.stops,
     ...cameraPart.stops,
     ...capturePart.stops,
+    ...voicePart.stops,
     ...updatesPart.stops,
     ...streamsPart.stops,
     tray: backgroundRun.stopTray,
@@ -143,6 +145,7 @@ const updatesPart: UpdatesPart = createUpdatesPart(host, libraryPart, capturePar
   stopEverything,
   exit,
 })
+const voicePart = createVoicePart(host, capturePart)
 const { following } = capturePart
 const startAtLogin = createStartAtLogin({ app, loginItem: system.loginItem, store: settings })
 
@@ -179,7 +182,7 @@ answerPages(bridge, {
       autoClips: capturePart.autoClips,
       discord: following.discord,
       nowPlaying: following.nowPlaying,
-      voiceClip: absentVoiceClip,
+      voiceClip: voicePart.voiceClip,
       camera: cameraPart.settings,
       ads: updatesPart.ads,
       clippingSwitched: following.gameWatch.clippingSwitched,
@@ -228,6 +231,7 @@ instance.onSecondStart((startArguments) => {
 await libraryPart.start()
 cameraPart.start()
 await capturePart.start()
+voicePart.start()
 await updatesPart.start()
 await streamsPart.start()
 capturePart.platform.load() // everybody who waits for the packages listens by now

@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 
-/** Every file that starts as a process of its own. Built, it starts in a third of the time. */
+/** Every file that starts as a process or thread of its own. Built, it starts in a third of the time. */
 const programs = [
   'desktop/main',
   'desktop/platform/input/input-reader',
@@ -16,6 +16,7 @@ const programs = [
   'desktop/platform/sidecar/capture-sidecar',
   'desktop/streams/social/social-worker',
   'desktop/runtime/tray/tray-process.windows',
+  'desktop/voice/phrase-worker',
   'standins/service/main',
 ]
 export const builtProgram = (name) => join(root, 'dist', 'program', `${name}.js`)

@@ -242,6 +242,7 @@ export function createCapturePart(
     autoClips,
     captureHotkeyName: () => hotkeys.labelsOf('capture').hotkey,
     isBusy: actions.isBusy,
+    takeSpokenClip: () => actions.run('clip', { input: 'voice' }),
     offerReport,
     start,
     stops: {

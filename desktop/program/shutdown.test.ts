@@ -22,6 +22,7 @@ test('one service that fails to stop holds up none of the others, and the platfo
     captureBanners: end('banners'),
     snipOverlay: end('snips'),
     facecam: end('facecam'),
+    voiceClip: end('voice clip'),
     streams: end('streams'),
     transcriptions: end('transcriptions'),
     library: end('library'),

@@ -16,6 +16,7 @@ const SERVICES = [
   'captureBanners',
   'snipOverlay',
   'facecam',
+  'voiceClip',
   'streams',
   'transcriptions',
   'library',

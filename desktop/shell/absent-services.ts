@@ -1,7 +1,5 @@
 import type { Handlers } from '../../shared/bridge/define.ts'
 import type { overlays, Refusal, stylePacks } from '../../shared/bridge/later.ts'
-import type { wakeWordAPI } from '../../shared/bridge/small-windows.ts'
-import type { VoiceClip } from './settings/settings-services.ts'
 import type { AccountPresence } from './sign-in/account-presence.ts'
 
 const nothing = () => undefined
@@ -45,13 +43,7 @@ function styleAnswers(account: AccountPresence) {
   return { overlays: overlayAnswers, stylePacks: packAnswers }
 }
 
-/** The listening window opens with its service, so this answers a page that is there too early or too late. */
-const wakeWordAnswers: Handlers<typeof wakeWordAPI> = { audio: nothing, failed: nothing, ready: nothing }
-
-export const absentVoiceClip: VoiceClip = { refresh: nothing, status: () => 'off' }
-
 /** How families answer whose service this program does not have yet. A family leaves this file with its service. */
 export const absentServices = (host: { account: AccountPresence }) => ({
   ...styleAnswers(host.account),
-  wakeWordAPI: wakeWordAnswers,
 })

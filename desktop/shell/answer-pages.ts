@@ -3,10 +3,10 @@ import { gameState } from '../../shared/bridge/game-state.ts'
 import { hotkeys } from '../../shared/bridge/hotkeys.ts'
 import { families } from '../../shared/bridge/index.ts'
 import { signIn } from '../../shared/bridge/sign-in.ts'
-import { cmpAPI, overlayAPI, wakeWordAPI } from '../../shared/bridge/small-windows.ts'
+import { cmpAPI, overlayAPI } from '../../shared/bridge/small-windows.ts'
 import type { BridgeHost } from '../runtime/runtime.ts'
 
-const everyFamily = { signIn, hotkeys, gameState, ...families, cmpAPI, overlayAPI, wakeWordAPI }
+const everyFamily = { signIn, hotkeys, gameState, ...families, cmpAPI, overlayAPI }
 
 /** Handlers for all that any page may ask. */
 export type EveryHandler = {

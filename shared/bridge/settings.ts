@@ -40,7 +40,15 @@ export interface FacecamOffset {
 /** The games that can be clipped by their own events, by name, with the moments that cut a clip. */
 export type AutoClipTriggerView = readonly TriggerOption[]
 
-export type VoiceClipStatus = string
+export type VoiceClipStatus =
+  | 'off'
+  /** The models are being fetched, or the microphone opens. */
+  | 'preparing'
+  | 'unavailable'
+  | 'microphone-denied'
+  /** Nothing listens until a game is recorded. */
+  | 'waiting'
+  | 'listening'
 
 export const settings = {
   getClipCloudChoices: request<(userKey: string) => AnsweredClipCloudChoices>('settings:get-clip-cloud-choices'),

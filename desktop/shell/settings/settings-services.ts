@@ -54,6 +54,8 @@ export interface AutoClipTriggers {
 
 /** Clips that the player asks for aloud. */
 export interface VoiceClip extends Refreshable {
+  /** Whether this build knows the words. */
+  isOffered: boolean
   status(): VoiceClipStatus
 }
 

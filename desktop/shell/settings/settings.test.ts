@@ -2,7 +2,6 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { absentVoiceClip } from '../absent-services.ts'
 import type { BackgroundRun } from '../window/background-run.ts'
 import { settingsHandlers } from './settings-handlers.ts'
 import { normalizeSettings } from './settings-record.ts'
@@ -25,7 +24,9 @@ const openStore = () => createSettingsStore({ folder, capturingCamera: () => '' 
 
 const nothing = () => undefined
 
-function openPage({ clippingSwitched = nothing }: Partial<SettingsServices> = {}) {
+const noVoiceClip: SettingsServices['voiceClip'] = { isOffered: false, refresh: nothing, status: () => 'off' }
+
+function openPage({ clippingSwitched = nothing, voiceClip = noVoiceClip }: Partial<SettingsServices> = {}) {
   const store = openStore()
   const backgroundRun = { isEnabled: () => false, enable: async () => false } as unknown as BackgroundRun
   const handlers = settingsHandlers({
@@ -35,7 +36,7 @@ function openPage({ clippingSwitched = nothing }: Partial<SettingsServices> = {}
       autoClips: { refreshStatus: async () => {}, view: () => [], withTriggers: nothing, withKillCount: nothing },
       discord: { refresh: nothing },
       nowPlaying: { refresh: nothing },
-      voiceClip: absentVoiceClip,
+      voiceClip,
       camera: {
         refresh: nothing,
         access: async () => ({ state: 'unknown', canPrompt: false }),
@@ -148,4 +149,15 @@ test('whoever records the game hears of clipping being switched', async () => {
   await handlers.setClipping(false)
   await handlers.setClipping(true)
   expect(switched).toEqual([false, true])
+})
+
+test('a build that does not know the words offers no spoken clips', async () => {
+  const { store, handlers } = openPage()
+  expect([await handlers.getVoiceClipOffered(), await handlers.getVoiceClip()]).toEqual([false, false])
+  expect(await handlers.setVoiceClip(false)).toBe(false)
+  expect(store.get('voiceClipEnabled')).toBe(true)
+
+  const known = openPage({ voiceClip: { ...noVoiceClip, isOffered: true } })
+  expect([await known.handlers.getVoiceClip(), await known.handlers.setVoiceClip(false)]).toEqual([true, false])
+  expect(known.store.get('voiceClipEnabled')).toBe(false)
 })
