@@ -6,6 +6,8 @@ import { withTexts } from '../../i18n/index.ts'
 export const sectionBodies: Partial<Record<SettingsSection, Component>> = {
   account: defineAsyncComponent(() => import('./account/AccountSettings.vue')),
   cloud: defineAsyncComponent(withTexts(() => import('./cloud/CloudSettings.vue'), 'pages.captures')),
+  capture: defineAsyncComponent(() => import('./capture/CaptureSettings.vue')),
+  hotkeys: defineAsyncComponent(() => import('./hotkeys/HotkeySettings.vue')),
   overlay: defineAsyncComponent(() => import('./overlay/OverlaySettings.vue')),
   developer: defineAsyncComponent(() => import('./developer/DeveloperSettings.vue')),
   app: defineAsyncComponent(withTexts(() => import('./app/AppSettings.vue'), 'legal')),

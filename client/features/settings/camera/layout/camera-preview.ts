@@ -1,0 +1,54 @@
+import { ref, shallowRef, watch } from 'vue'
+import { cameraAccessDenied, stopCamera } from '../camera-devices.ts'
+
+const USUAL_ASPECT = 4 / 3
+const SIZE = { width: { ideal: 640 }, height: { ideal: 480 } }
+
+/** Keeps the camera open for as long as it is wanted. An empty id leaves the choice to the system. */
+export function useCameraPreview(isWanted: () => boolean, deviceId: () => string) {
+  const stream = shallowRef<MediaStream>()
+  const problem = ref<'unavailable' | 'blocked'>()
+  const aspect = ref(USUAL_ASPECT)
+
+  watch(
+    [isWanted, deviceId] as const,
+    async ([isOpen, id], _before, onCleanup) => {
+      let isStale = false
+      onCleanup(() => {
+        isStale = true
+        stopCamera(stream.value)
+        stream.value = undefined
+      })
+      problem.value = undefined
+      if (!isOpen) return
+
+      function fail(why: 'unavailable' | 'blocked') {
+        if (isStale) return
+        problem.value = why
+        aspect.value = USUAL_ASPECT
+      }
+      try {
+        if (await cameraAccessDenied()) return fail('blocked')
+        if (isStale) return
+        const video = { ...SIZE, ...(id && { deviceId: { exact: id } }) }
+        const opened = await navigator.mediaDevices.getUserMedia({ video })
+        if (isStale) stopCamera(opened)
+        else stream.value = opened
+      } catch {
+        fail('unavailable')
+      }
+    },
+    { immediate: true },
+  )
+
+  return {
+    stream,
+    problem,
+    aspect,
+    /** A view of the stream has learned how large it is. */
+    measure({ currentTarget: view }: Event) {
+      if (view instanceof HTMLVideoElement && view.videoWidth && view.videoHeight)
+        aspect.value = view.videoWidth / view.videoHeight
+    },
+  }
+}

@@ -1,0 +1,73 @@
+import { useEventListener } from '@vueuse/core'
+import { reactive, ref } from 'vue'
+import { HOTKEY_ACTIONS, type CapturedKeys, type Hotkey, type HotkeyAction } from '../../../../shared/bridge/hotkeys.ts'
+import { getBridge } from '../../../core/build.ts'
+import { usePressCapture } from './press-capture.ts'
+
+/** The page may see a press a little later than the host, which tells of it. */
+const LATE_PRESS_MS = 300
+
+const operations = {
+  capture: ['getCaptureHotkey', 'setCaptureHotkey'],
+  clip: ['getClipHotkey', 'setClipHotkey'],
+  quickSnip: ['getQuickSnipHotkey', 'setQuickSnipHotkey'],
+} as const satisfies Record<HotkeyAction, unknown>
+
+/** The keys and mouse buttons that capture, and the way to others. */
+export function useKeyRebind() {
+  const bridge = getBridge()
+  const names = reactive<Partial<Record<HotkeyAction, string>>>({})
+  /** Whether this machine lets its keys be heard. */
+  const active = ref(false)
+  const capture = usePressCapture<CapturedKeys>({
+    listen: (heard) => bridge?.onHotkeyCaptured(heard),
+    begin: (action) => bridge?.beginHotkeyCapture(action),
+    cancel: () => bridge?.cancelHotkeyCapture(),
+  })
+  let heardAt = 0
+
+  function show(action: HotkeyAction, hotkey: Hotkey | null | undefined) {
+    if (!hotkey) return
+    names[action] = hotkey.name
+    active.value = hotkey.active
+  }
+
+  async function load(action: HotkeyAction) {
+    show(action, await bridge?.[operations[action][0]]().catch(() => undefined))
+  }
+
+  // The press that is waited for must not close the settings, go back a page or press what has the focus.
+  useEventListener(
+    window,
+    ['keydown', 'keyup', 'mousedown', 'mouseup', 'auxclick'],
+    (event: KeyboardEvent | MouseEvent) => {
+      const isPlainClick = event instanceof MouseEvent && (event.button === 0 || event.button === 2)
+      if (isPlainClick || (!capture.listening && Date.now() - heardAt > LATE_PRESS_MS)) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    },
+    { capture: true },
+  )
+  for (const action of HOTKEY_ACTIONS) void load(action)
+
+  return reactive({
+    names,
+    active,
+    capture,
+    start: (action: HotkeyAction) => capture.start(action, () => (heardAt = Date.now())),
+    apply() {
+      const { target, captured } = capture
+      if (!bridge || !target || !captured?.ok) return
+      const { keycode, modifiers, mouseButton } = captured
+      return capture.apply(async () =>
+        show(
+          target,
+          mouseButton === undefined
+            ? await bridge[operations[target][1]](keycode, modifiers)
+            : await bridge.setMouseHotkey(target, mouseButton, modifiers),
+        ),
+      )
+    },
+  })
+}
+export type KeyRebind = ReturnType<typeof useKeyRebind>

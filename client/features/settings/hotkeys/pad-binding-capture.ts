@@ -1,0 +1,82 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import {
+  HOTKEY_ACTIONS,
+  type CapturedPad,
+  type ConnectedPad,
+  type HotkeyAction,
+  type PadHotkey,
+} from '../../../../shared/bridge/hotkeys.ts'
+import { getBridge } from '../../../core/build.ts'
+import { usePressCapture } from './press-capture.ts'
+
+/** On these the system takes the Share button, too. */
+const GAME_BAR_PADS: ReadonlySet<string | undefined> = new Set(['xbox360', 'xboxone'])
+const SHARE_BUTTON = 'misc1'
+
+/** The controller buttons that capture, and the way to others: pressed, or held for a moment. */
+export function usePadBindingCapture() {
+  const bridge = getBridge()
+  const states = reactive<Partial<Record<HotkeyAction, PadHotkey>>>({})
+  /** Whether controllers can be read at all. */
+  const available = ref(false)
+  const pads = shallowRef<readonly ConnectedPad[]>([])
+  const hold = ref(false)
+  const capture = usePressCapture<CapturedPad>({
+    listen: (heard) => bridge?.onPadCaptured(heard),
+    begin: (action) => bridge?.beginPadCapture(action),
+    cancel: () => bridge?.cancelPadCapture(),
+  })
+
+  const judgement = computed(() => capture.captured?.[hold.value ? 'hold' : 'tap'])
+  const gameBarNote = computed(
+    () =>
+      GAME_BAR_PADS.has(capture.captured?.padType) && judgement.value?.binding.buttons.includes(SHARE_BUTTON) === true,
+  )
+
+  function show(action: HotkeyAction, state: PadHotkey | null | undefined) {
+    if (!state) return
+    states[action] = state
+    available.value = state.available
+    pads.value = state.pads
+  }
+
+  async function load(action: HotkeyAction) {
+    show(action, await bridge?.getPadBinding(action).catch(() => undefined))
+  }
+
+  const stopPads = bridge?.onPadsChanged((change) => {
+    available.value = change.available
+    pads.value = change.pads
+    for (const action of HOTKEY_ACTIONS) {
+      const state = states[action]
+      if (state) state.name = change.names[action]
+    }
+  })
+  onScopeDispose(() => stopPads?.())
+  for (const action of HOTKEY_ACTIONS) void load(action)
+
+  return reactive({
+    states,
+    available,
+    pads,
+    hold,
+    judgement,
+    gameBarNote,
+    capture,
+    start: (action: HotkeyAction) =>
+      capture.start(action, ({ tap, hold: held }) => {
+        // Alone, such a button belongs to the game.
+        hold.value = tap.warning === 'needs-chord-or-hold' && held.ok
+      }),
+    apply() {
+      const { target } = capture
+      const judged = judgement.value
+      if (!bridge || !target || !judged?.ok) return
+      return capture.apply(async () => show(target, await bridge.setPadBinding(target, judged.binding)))
+    },
+    async clear(action: HotkeyAction) {
+      show(action, await bridge?.setPadBinding(action, null).catch(() => undefined))
+    },
+  })
+}
+export type PadBindingCapture = ReturnType<typeof usePadBindingCapture>
