@@ -8,6 +8,7 @@ import { vodClipId } from '../library/sources/vod-clips.ts'
 import { startService } from '../shell/start/start-service.ts'
 import { createExportHandlers } from '../streams/export/export-handlers.ts'
 import { createExportRun } from '../streams/export/export-run.ts'
+import { createBroadcastMemory } from '../streams/obs/broadcast-memory.ts'
 import { createObsBridge } from '../streams/obs/obs-bridge.ts'
 import { createObsCredentialStore } from '../streams/obs/obs-credentials.ts'
 import { createObsHandlers } from '../streams/obs/obs-handlers.ts'
@@ -49,6 +50,7 @@ export function createStreamsPart(
     settings: settings.streamCapture,
     readConfig: readObsWebSocketConfig,
     credentials,
+    memory: createBroadcastMemory({ folder: userData }),
   })
   source.onStatusChanged((status) => bridge.send(obs.onStatusChanged, status))
   source.onHealthWarning((warning) => {
@@ -103,6 +105,7 @@ export function createStreamsPart(
     index,
     importer,
     folder: () => (settings.streamCapture().captureEnabled ? source.status().recordDirectory : undefined),
+    isOpen: (sessionClientId) => source.status().sessionClientId === sessionClientId,
     journaled: async () =>
       (await journal.list()).flatMap(({ startedMs, ...stream }) =>
         startedMs === null ? [] : { ...stream, startedMs },

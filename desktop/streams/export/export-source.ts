@@ -29,23 +29,27 @@ interface SourceFile {
 
 export type ReadSourceFile = SourceFile & TimelineFile
 
+/** Moments of play that a clip's manifest holds. One cut from a stream has them among its markers alone. */
+export const notedMoments = (manifest: ClipManifest | undefined) =>
+  manifest && manifest.moments.length > 0 ? manifest.moments : undefined
+
 export function clipExportSource(clip: LibraryClip, manifest: ClipManifest | undefined): ExportSource {
   const { title, game, filePath, capturedAt, durationSec, markers = [] } = clip
-  const moments = manifest
-    ? manifest.moments.map((moment, index) => ({
-        id: `m${index}`,
-        offsetSec: moment.atSec,
-        category: moment.category,
-        source: moment.source === 'manual' ? ('pin' as const) : ('manifest' as const),
-        label: exportMomentLabel(moment),
-      }))
-    : markers.map(({ atSec, category, label }, index) => ({
-        id: `k${index}`,
-        offsetSec: atSec,
-        category,
-        source: category === 'custom' ? ('pin' as const) : ('manifest' as const),
-        label: label || undefined,
-      }))
+  const moments =
+    notedMoments(manifest)?.map((moment, index) => ({
+      id: `m${index}`,
+      offsetSec: moment.atSec,
+      category: moment.category,
+      source: moment.source === 'manual' ? ('pin' as const) : ('manifest' as const),
+      label: exportMomentLabel(moment),
+    })) ??
+    markers.map(({ atSec, category, label }, index) => ({
+      id: `k${index}`,
+      offsetSec: atSec,
+      category,
+      source: category === 'custom' ? ('pin' as const) : ('manifest' as const),
+      label: label || undefined,
+    }))
   return { title, game, files: [defined({ filePath, capturedAt, durationSec })], moments: moments.map(defined) }
 }
 

@@ -7,6 +7,7 @@ import type { ExportProgress } from '../../../shared/bridge/exports.ts'
 import type { ClipMarker, LibraryClip } from '../../../shared/records/library.ts'
 import type { VodRecord, VodSegment } from '../../../shared/records/vod.ts'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
+import { parseClipManifest } from '../../library/manifests/parse-manifest.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import { ffmpegPath } from '../../media/test/clips.ts'
 import { argList } from '../../media/tool/arg-list.ts'
@@ -49,7 +50,7 @@ const exports = createExportHandlers({
   library: {
     getClips: () => clips,
     findClip: (id) => clips.find((clip) => clip.id === id),
-    manifestOf: () => undefined,
+    manifestOf: ({ filePath }) => parseClipManifest({}, filePath), // as for a clip that was cut from a stream
     vodFor: (id) => vods.find((vod) => id === `clip-vod-${vod.id}`),
     readClip: (_, read) => read(new AbortController().signal),
   },

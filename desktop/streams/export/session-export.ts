@@ -10,7 +10,7 @@ import { SESSION_EXPORT_FILES, writeTexts } from './editor-files.ts'
 import { hasRoomForExport, inNewFolder } from './export-folder.ts'
 import type { ExportLibrary } from './export-library.ts'
 import { refused } from './export-run.ts'
-import { isBeingMade } from './export-source.ts'
+import { isBeingMade, notedMoments } from './export-source.ts'
 import { buildExportTimeline, timelineRateOf, type ExportSubclip, type ExportTimeline } from './export-timeline.ts'
 import { createMediaFacts } from './media-facts.ts'
 import { planSessionSubclips, type SessionSource } from './session-plan.ts'
@@ -109,7 +109,7 @@ export async function exportSession(clipId: string, options: SessionExportOption
     const { id, filePath, title, capturedAt, muted, markers = [] } = clip
     const manifest = library.manifestOf(clip)
     const durationSec = clip.durationSec || (await readDuration(filePath))
-    const moments = manifest?.moments ?? markers
+    const moments = notedMoments(manifest) ?? markers
     return [{ clipId: id, filePath, title, capturedAt, durationSec, muted, manifest, moments }]
   }
 

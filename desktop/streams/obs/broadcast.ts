@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { StreamCaptureSettings } from '../../../shared/bridge/obs.ts'
+import { defined } from '../../../shared/defined.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import { createNews } from '../news.ts'
 import type { CameraChange, FinishedRecording, StreamEnd, StreamStart } from '../stream-events.ts'
+import type { BroadcastMemory, LastSeenBroadcast, StreamSession } from './broadcast-memory.ts'
 import { watchCamera } from './camera-watch.ts'
 import type { ObsClient } from './obs-client.ts'
 import type { ObsAnswer } from './obs-protocol.ts'
@@ -13,13 +15,6 @@ import type { RecordingSetup } from './recording-setup.ts'
 const RESUME_WINDOW_MS = 120_000
 /** OBS may wait that long for the stream's next key frame before it begins to write. */
 const MAX_WRITING_DELAY_MS = 10_000
-
-interface StreamSession {
-  id: string
-  startedMs: number
-  /** Null while it is live. */
-  endedMs: number | null
-}
 
 interface RunningRecording {
   log: RecordingLog
@@ -35,16 +30,33 @@ interface Connection {
   setup: RecordingSetup
 }
 
+/** What ran when OBS was last heard of. */
+interface DroppedBroadcast {
+  atMs: number
+  session: StreamSession | undefined
+  recording: RunningRecording | undefined
+}
+
+function recall({ atMs, session, recording }: LastSeenBroadcast): DroppedBroadcast {
+  if (!recording) return { atMs, session, recording }
+  const { startedByKestova, session: recorded, ...written } = recording
+  // The stream that was live and the one that was recorded are mostly the same, and end together.
+  const ownSession = recorded?.id === session?.id ? session : recorded
+  return { atMs, session, recording: { log: createRecordingLog(written), startedByKestova, session: ownSession } }
+}
+
 /**
- * Turns what OBS does into streams and recordings. Both may outlive a connection: whatever still runs when OBS is
- * reached again goes on under its old name.
+ * Turns what OBS does into streams and recordings. Both may outlive a connection, and a run of this program: whatever
+ * still runs when OBS is reached again goes on under its old name.
  */
 export function createBroadcast({
   status,
   settings,
+  memory,
 }: {
   status: ObsStatusBoard
   settings: () => StreamCaptureSettings
+  memory: BroadcastMemory
 }) {
   const started = createNews<StreamStart>()
   const stopped = createNews<StreamEnd>()
@@ -58,16 +70,26 @@ export function createBroadcast({
   /** `StartRecord` was sent, and OBS has not told of the recording yet. */
   let isStarting = false
   let camera: ReturnType<typeof watchCamera> | undefined
-  /** What ran when the connection was lost. */
-  let dropped: { atMs: number; session: StreamSession | undefined; recording: RunningRecording | undefined } | undefined
+  /** Until OBS has told what it does now. */
+  let dropped: DroppedBroadcast | undefined = recall(memory.current)
 
-  const showStatus = () =>
+  function remember() {
+    const now = { atMs: Date.now(), session, recording }
+    const { atMs, session: live, recording: running } = (!session && !recording && dropped) || now
+    const { log, startedByKestova = false, session: recorded } = running ?? {}
+    const lastRecording = log && defined({ ...log.written, startedByKestova, session: recorded })
+    void memory.write(defined({ atMs, session: live, recording: lastRecording }))
+  }
+
+  function noteChange() {
     status.change({
       streaming: session !== undefined,
       recording: recording !== undefined,
       recordingStartedByKestova: recording?.startedByKestova ?? false,
       sessionClientId: (session ?? recording?.session)?.id ?? null,
     })
+    remember()
+  }
 
   /** A failure that a closed connection explains is none. */
   async function ask(what: string, request: (client: ObsClient) => Promise<unknown>) {
@@ -112,7 +134,7 @@ export function createBroadcast({
     session = next
     if (recording) recording.session ??= next
     console.log(`[obs] stream started; session ${id}`)
-    showStatus()
+    noteChange()
     const { obsVersion } = status.current
     started.tell({ sessionClientId: id, startedMs, ...(obsVersion !== undefined && { obsVersion }) })
     if (!connection) return
@@ -129,7 +151,7 @@ export function createBroadcast({
     const endedMs = Date.now()
     session.endedMs = endedMs
     session = undefined
-    showStatus()
+    noteChange()
     stopped.tell({ sessionClientId: id, startedMs, endedMs })
   }
 
@@ -139,10 +161,10 @@ export function createBroadcast({
   }
 
   function recordingStarted(path: string | null) {
-    const log = createRecordingLog({ path, t0Ms: Date.now() })
+    const log = createRecordingLog({ files: [{ path, t0Ms: Date.now() }], pauses: [] })
     recording = { log, startedByKestova: isStarting, session }
     isStarting = false
-    showStatus()
+    noteChange()
     void stopOwnRecording()
   }
 
@@ -153,7 +175,7 @@ export function createBroadcast({
     const { recordDirectory } = status.current
     recording = undefined
     console.log(`[obs] recording ${interrupted ? 'interrupted' : 'finished'}: ${files.length} segment(s)`)
-    showStatus()
+    noteChange()
     recordingFinished.tell({
       sessionClientId: recorded?.id ?? null,
       streamStartedMs: recorded?.startedMs ?? null,
@@ -184,9 +206,9 @@ export function createBroadcast({
       case 'OBS_WEBSOCKET_OUTPUT_STARTED':
         return recordingStarted(path)
       case 'OBS_WEBSOCKET_OUTPUT_PAUSED':
-        return recording?.log.setPaused(true)
       case 'OBS_WEBSOCKET_OUTPUT_RESUMED':
-        return recording?.log.setPaused(false)
+        recording?.log.setPaused(outputState === 'OBS_WEBSOCKET_OUTPUT_PAUSED')
+        return remember()
       case 'OBS_WEBSOCKET_OUTPUT_STOPPING':
         // The time at which its start was told serves well enough.
         return void correctRecordingStart(from).catch(() => undefined)
@@ -195,11 +217,17 @@ export function createBroadcast({
     }
   }
 
+  /** Whether it ran when OBS was last heard of. Pauses may have gone unseen since, or last since then. */
+  function isDroppedRecording(outputDuration: number) {
+    if (!dropped?.recording) return false
+    const unseenMs = Date.now() - dropped.atMs
+    const missingMs = Math.abs(dropped.recording.log.writtenMs() - outputDuration)
+    return Math.min(unseenMs - outputDuration, missingMs) < MAX_WRITING_DELAY_MS
+  }
+
   function adoptRecording({ outputDuration, outputPaused }: ObsAnswer<'GetRecordStatus'>) {
-    const now = Date.now()
-    const ranBeforeDrop = dropped?.recording && outputDuration + MAX_WRITING_DELAY_MS > now - dropped.atMs
-    recording = (ranBeforeDrop && dropped?.recording) || {
-      log: createRecordingLog({ path: null, t0Ms: now - outputDuration }),
+    recording = (isDroppedRecording(outputDuration) && dropped?.recording) || {
+      log: createRecordingLog({ files: [{ path: null, t0Ms: Date.now() - outputDuration }], pauses: [] }),
       startedByKestova: false,
       session,
     }
@@ -225,7 +253,7 @@ export function createBroadcast({
     if (record.outputActive && !recording) adoptRecording(record)
     if (stream.outputActive && !session) adoptStream(stream)
     dropped = undefined
-    showStatus()
+    noteChange()
     void stopOwnRecording()
   }
 
@@ -244,7 +272,10 @@ export function createBroadcast({
         if (outputState === 'OBS_WEBSOCKET_OUTPUT_STOPPED') streamStopped()
       })
       client.on('RecordStateChanged', ({ outputState, outputPath }) => hearRecordState(next, outputState, outputPath))
-      client.on('RecordFileChanged', ({ newOutputPath }) => recording?.log.addFile(newOutputPath))
+      client.on('RecordFileChanged', ({ newOutputPath }) => {
+        recording?.log.addFile(newOutputPath)
+        remember()
+      })
     },
     adoptOutputs,
 
@@ -257,6 +288,7 @@ export function createBroadcast({
       finishRecording({ interrupted: true })
       endSession()
       dropped = lost
+      remember()
     },
   }
 }

@@ -8,6 +8,7 @@ import { createSecrets } from '../../runtime/system/secrets.ts'
 import type { FinishedRecording } from '../stream-events.ts'
 import { startObsStudio } from '../test/obs-studio.ts'
 import { startStreamingProgram, type StreamingProgram } from '../test/streaming-program.ts'
+import { createBroadcastMemory } from './broadcast-memory.ts'
 import { createObsBridge, type ObsBridge } from './obs-bridge.ts'
 import { createObsCredentialStore, type ObsCredentialStore } from './obs-credentials.ts'
 import { readObsWebSocketConfig } from './obs-settings.ts'
@@ -25,21 +26,26 @@ let bridge: ObsBridge
 let news: string[]
 let recordings: FinishedRecording[]
 
-beforeEach(() => {
-  folder = newTempFolder('obs')
-  vi.stubEnv('XDG_CONFIG_HOME', folder)
-  vi.stubEnv('APPDATA', folder)
-  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '')
-  credentials = createObsCredentialStore({ folder, secrets: createSecrets({ keyFile: join(folder, 'key') }) })
-  bridge = createObsBridge({ settings: () => capture, readConfig: readObsWebSocketConfig, credentials })
-  news = []
-  recordings = []
+function openBridge() {
+  const memory = createBroadcastMemory({ folder })
+  bridge = createObsBridge({ settings: () => capture, readConfig: readObsWebSocketConfig, credentials, memory })
   bridge.onStreamStarted(({ sessionClientId }) => news.push(`started ${sessionClientId}`))
   bridge.onStreamStopped(({ sessionClientId }) => news.push(`stopped ${sessionClientId}`))
   bridge.onRecordingFinished((recording) => {
     news.push(recording.interrupted ? 'lost sight of the recording' : 'recorded')
     recordings.push(recording)
   })
+}
+
+beforeEach(() => {
+  folder = newTempFolder('obs')
+  vi.stubEnv('XDG_CONFIG_HOME', folder)
+  vi.stubEnv('APPDATA', folder)
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '')
+  credentials = createObsCredentialStore({ folder, secrets: createSecrets({ keyFile: join(folder, 'key') }) })
+  news = []
+  recordings = []
+  openBridge()
 })
 afterEach(() => {
   bridge.stop()
@@ -147,6 +153,30 @@ describe('when things go wrong', () => {
     await vi.waitFor(() => expect(recordings).toHaveLength(2), { timeout: 10_000 })
     expect(program.isRecording()).toBe(false)
     expect(recordings[1]).toMatchObject({ sessionClientId, interrupted: false, startedByKestova: true })
+  })
+
+  test.each([
+    ['is still live', false],
+    ['has ended meanwhile', true],
+  ])('after a restart of Kestova, its recording still ends with a stream that %s', async (_, endsMeanwhile) => {
+    bridge.start()
+    await until({ state: 'connected' })
+    program.goLive()
+    await until({ recording: true })
+    const { sessionClientId } = bridge.status()
+    await pass(500)
+    await program.splitFile()
+    bridge.stop()
+    await pass(500)
+    if (endsMeanwhile) program.endStream()
+    openBridge()
+    bridge.start()
+    await until({ state: 'connected' })
+    if (!endsMeanwhile) program.endStream()
+    await vi.waitFor(() => expect(recordings).toHaveLength(1), { timeout: 10_000 })
+    expect(program.isRecording()).toBe(false)
+    expect(recordings[0]).toMatchObject({ sessionClientId, startedByKestova: true, files: [{}, {}] })
+    await expectTrueTimes(recordings[0])
   })
 
   test('of two streams in quick succession each has its own recording', async () => {

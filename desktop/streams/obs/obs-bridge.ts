@@ -10,6 +10,7 @@ import { messageOf } from '../../../shared/message-of.ts'
 import { createNews, type Listen } from '../news.ts'
 import type { StreamSource } from '../stream-events.ts'
 import { createBroadcast } from './broadcast.ts'
+import type { BroadcastMemory } from './broadcast-memory.ts'
 import { createObsClient, type ObsClient, ObsConnectError, type ObsConnectFailure } from './obs-client.ts'
 import { type ObsConnection, type ObsCredentialStore, resolveObsConnection } from './obs-credentials.ts'
 import type { ObsWebSocketConfig } from './obs-settings.ts'
@@ -42,11 +43,12 @@ export interface ObsBridgeOptions {
   settings: () => StreamCaptureSettings
   readConfig: () => ObsWebSocketConfig
   credentials: ObsCredentialStore
+  memory: BroadcastMemory
 }
 
-export function createObsBridge({ settings, readConfig, credentials }: ObsBridgeOptions): ObsBridge {
+export function createObsBridge({ settings, readConfig, credentials, memory }: ObsBridgeOptions): ObsBridge {
   const status = createObsStatusBoard()
-  const broadcast = createBroadcast({ status, settings })
+  const broadcast = createBroadcast({ status, settings, memory })
   const warnings = createNews<ObsHealthWarning>()
   let client: ObsClient | undefined
   let setup: RecordingSetup | undefined

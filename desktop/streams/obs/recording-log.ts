@@ -1,13 +1,16 @@
-import type { RecordingPause } from '../../../shared/records/vod.ts'
 import type { RecordedFile } from '../stream-events.ts'
+import type { WrittenRecording } from './broadcast-memory.ts'
 
 const MAX_START_ERROR_MS = 1000
 
 /** The recording that runs: its files and pauses on the wall clock. */
 export interface RecordingLog {
+  readonly written: WrittenRecording
   /** OBS goes on in another file. */
   addFile(path: string | null): void
   setPaused(isPaused: boolean): void
+  /** How much it holds by now, unless it was paused or ended unseen. */
+  writtenMs(): number
   /** OBS begins to write some seconds after it says so, but knows how much it has written to all files together. */
   correctStart(recordedMs: number): void
   /** OBS names a file for certain only once it is closed. */
@@ -16,16 +19,18 @@ export interface RecordingLog {
   filesUntil(endedMs: number): RecordedFile[]
 }
 
-export function createRecordingLog(first: { path: string | null; t0Ms: number }): RecordingLog {
-  const files = [{ ...first }]
-  const pauses: RecordingPause[] = []
+export function createRecordingLog(written: WrittenRecording): RecordingLog {
+  const { files, pauses } = written
 
   const pausesWithin = (fromMs: number, untilMs: number) =>
     pauses
       .map((pause) => ({ fromMs: Math.max(pause.fromMs, fromMs), untilMs: Math.min(pause.untilMs, untilMs) }))
       .filter((pause) => pause.untilMs > pause.fromMs)
 
+  const pausedMs = () => pausesWithin(0, Date.now()).reduce((sum, pause) => sum + pause.untilMs - pause.fromMs, 0)
+
   return {
+    written,
     addFile: (path) => void files.push({ path, t0Ms: Date.now() }),
     setPaused(isPaused) {
       const last = pauses.at(-1)
@@ -33,12 +38,11 @@ export function createRecordingLog(first: { path: string | null; t0Ms: number })
       if (isPaused && !wasPaused) pauses.push({ fromMs: Date.now(), untilMs: Infinity })
       if (!isPaused && wasPaused) last.untilMs = Date.now()
     },
+    writtenMs: () => Date.now() - (files[0]?.t0Ms ?? 0) - pausedMs(),
     correctStart(recordedMs) {
       const [start] = files
       if (!start) return
-      const now = Date.now()
-      const pausedMs = pausesWithin(0, now).reduce((sum, pause) => sum + pause.untilMs - pause.fromMs, 0)
-      const t0Ms = now - recordedMs - pausedMs
+      const t0Ms = Date.now() - recordedMs - pausedMs()
       if (Math.abs(t0Ms - start.t0Ms) <= MAX_START_ERROR_MS) return
       console.log(`[obs] recording start moved by ${t0Ms - start.t0Ms} ms from the output duration`)
       start.t0Ms = t0Ms

@@ -13,6 +13,7 @@ test.each([
   ['a minute before a stream', -21, -1, 'short'],
   ['three minutes before any', -23, -3, undefined],
   ['in two, mostly in the later one', 5, 40, 'long'],
+  ['long ago, and copied during one', 5, -60, undefined],
 ])('a file recorded %s', (_, fromMin, untilMin, wanted) => {
   const streams: StreamSpan[] = [
     { sessionClientId: 'short', startedMs: 0, endedMs: 10 * MINUTE_MS },
@@ -25,11 +26,18 @@ test.each([
 let folder: string
 let index: VodIndex
 let streams: StreamSpan[]
+let openStream: string | undefined
 const importRecording = vi.fn<RecordingImport['importRecording']>(async () => undefined)
 
 const at = (name: string) => join(folder, name)
 const open = () =>
-  createFoundRecordings({ index, importer: { importRecording }, folder: () => folder, journaled: () => streams })
+  createFoundRecordings({
+    index,
+    importer: { importRecording },
+    folder: () => folder,
+    isOpen: (id) => id === openStream,
+    journaled: () => streams,
+  })
 const minutesLater = (minutes: number) =>
   vi.useFakeTimers({ toFake: ['Date'], now: performance.timeOrigin + performance.now() + minutes * MINUTE_MS })
 
@@ -37,6 +45,7 @@ beforeEach(() => {
   folder = newTempFolder('found')
   index = createVodIndex({ userData: newTempFolder('found-index') })
   streams = []
+  openStream = undefined
   importRecording.mockClear()
 })
 afterEach(() => void vi.useRealTimers())
@@ -52,6 +61,18 @@ test('a recording goes to its stream, at the time at which it was made', async (
   const [[path, times] = []] = importRecording.mock.calls
   expect([path, times?.sessionClientId, times?.stream]).toEqual([at('part two.mkv'), 'one', streams[0]])
   expect(Math.abs((times?.startedMs ?? 0) - createdMs)).toBeLessThan(1000)
+})
+
+test('a stream that is live waits for its own recording', async () => {
+  writeFileSync(at('before.mkv'), 'video')
+  minutesLater(5)
+  streams = [{ sessionClientId: 'one', startedMs: Date.now() - 4 * MINUTE_MS, endedMs: null }]
+  openStream = 'one'
+  expect(await open().scan()).toEqual([])
+  expect(importRecording).not.toHaveBeenCalled()
+
+  streams = [] // its recording has come
+  expect(await open().scan()).toMatchObject([{ path: at('before.mkv') }])
 })
 
 test('other files are offered until the player has chosen, and never while they are written', async () => {

@@ -56,20 +56,20 @@ async function describeFile(path: string): Promise<FoundRecording | undefined> {
 const overlap = (a: { from: number; until: number }, b: { from: number; until: number }) =>
   Math.min(a.until, b.until) - Math.max(a.from, b.from)
 
-/** The stream during which most of a file was recorded. */
+/** The stream during which most of a file was recorded. A copied file is younger than what it holds. */
 export function streamOf(
   { createdMs, modifiedMs }: FoundRecording,
   streams: readonly StreamSpan[],
   now = Date.now(),
 ): StreamSpan | undefined {
-  const recorded = { from: Math.min(createdMs, modifiedMs), until: Math.max(createdMs, modifiedMs) }
+  const recorded = { from: Math.min(createdMs, modifiedMs), until: modifiedMs }
   const shared = (stream: StreamSpan) =>
     overlap(recorded, {
       from: stream.startedMs - SESSION_SLACK_MS,
       until: (stream.endedMs ?? now) + SESSION_SLACK_MS,
     })
   const [best] = streams.toSorted((a, b) => shared(b) - shared(a))
-  return best && shared(best) > 0 ? best : undefined
+  return best && shared(best) >= 0 ? best : undefined
 }
 
 const without = (list: readonly FoundRecording[], path: string) => list.filter((each) => each.path !== path)
@@ -79,10 +79,12 @@ export function createFoundRecordings(options: {
   importer: Pick<RecordingImport, 'importRecording'>
   /** The streaming program's folder; nothing while streams are not followed. */
   folder: () => string | undefined
+  /** Whether a stream is live or still recorded, so that its own recording will come. */
+  isOpen: (sessionClientId: string) => boolean
   /** The streams that are known from their journals. */
   journaled: () => Promise<readonly StreamSpan[]> | readonly StreamSpan[]
 }): FoundRecordings {
-  const { index, importer, folder, journaled } = options
+  const { index, importer, folder, isOpen, journaled } = options
   const changed = createNews<readonly FoundRecording[]>()
   const offered = index.offeredRecordings
 
@@ -132,7 +134,8 @@ export function createFoundRecordings(options: {
     async scan() {
       const root = folder()
       if (!root || !existsSync(root)) return offered()
-      const { files, known, scannedMs } = await findNew(root)
+      const { files, known, scannedMs: searchedMs } = await findNew(root)
+      let scannedMs = searchedMs
       const streams = await streamsWithoutRecording()
       const unmatched: FoundRecording[] = []
       for (const file of files) {
@@ -141,9 +144,12 @@ export function createFoundRecordings(options: {
           unmatched.push(file)
           continue
         }
+        if (isOpen(stream.sessionClientId)) {
+          scannedMs = Math.min(scannedMs, file.modifiedMs - 1) // it is looked at again once the stream is over
+          continue
+        }
         console.log(`[vod] found ${file.path} for session ${stream.sessionClientId}`)
         void importer.importRecording(file.path, {
-          // A file that was copied is younger than what it holds.
           startedMs: file.createdMs < file.modifiedMs ? file.createdMs : stream.startedMs,
           endedMs: file.modifiedMs,
           sessionClientId: stream.sessionClientId,

@@ -37,7 +37,10 @@ export function createStreamNotes(options: {
   return {
     noteMoment(owGameId, { category, context = {}, round, aceEligible, countsByRound }) {
       if (journal.activeSessionId() === null) {
-        if (!wasDropped) console.log(`[vod] ${category} in ${owGameId} arrived with no stream session open`)
+        if (!wasDropped)
+          console.log(
+            `[vod] ${category} in ${owGameId} arrived with no stream session open; nothing is journaled until OBS reports a stream (is the bridge connected?)`,
+          )
         wasDropped = true
         return
       }
