@@ -48,4 +48,11 @@ test.each([1280, 390])('pages can be used with a screen reader, %i pixels wide',
   await page.getByTestId('media-card').first().click()
   await page.getByRole('textbox', { name: 'Out', exact: true }).waitFor()
   expect(await findFaults()).toEqual([])
+
+  await page.goto('http://kestova.localhost/dashboard')
+  await page.getByRole('button', { name: 'Sign Out' }).waitFor()
+  expect(await findFaults()).toEqual([])
+  await page.evaluate(() => window.dispatchEvent(new Event('kestova:open-desktop-settings')))
+  await page.getByRole('switch').first().waitFor()
+  expect(await findFaults()).toEqual([])
 })

@@ -10,6 +10,8 @@ import { type Kestova, startKestova } from './kestova.ts'
 
 const GAME = 'Kestova Sample Game'
 const SPOKEN_HZ = 3_000
+/** Longer than the reminder takes to come. */
+const REMINDER_MS = 5_000
 vi.setConfig({ testTimeout: 120_000 })
 
 let desktop: TestDesktop
@@ -40,12 +42,16 @@ beforeAll(async () => {
     'me',
   ]
   desktop.run(findMediaTool() ?? 'ffmpeg', ...voice)
-  game = desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
+  startGame()
 })
 afterAll(async () => {
   await kestova?.stop()
   await desktop?.close()
 })
+
+function startGame() {
+  game = desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
+}
 
 const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeout: 90_000, interval: 200 })
 
@@ -91,4 +97,25 @@ test('three quick kills become one clip by themselves', async () => {
 test('nothing is recorded once the game has ended', async () => {
   game.kill()
   await expect.poll(armedGame, { timeout: 30_000 }).toBeNull()
+})
+
+test('no reminder lies over the next game once the settings turn it off', async () => {
+  const hasBanner = async () => (await kestova.view()).windows.some(({ name }) => name.includes('banner'))
+  async function isReminded() {
+    startGame()
+    await eventually(armedGame)
+    const seen = vi.waitUntil(hasBanner, { timeout: REMINDER_MS, interval: 100 })
+    const wasSeen = await seen.catch(() => false)
+    game.kill()
+    await expect.poll(armedGame, { timeout: 30_000 }).toBeNull()
+    return wasSeen
+  }
+  expect(await isReminded()).toBe(true)
+
+  const { page } = kestova
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  await page.getByRole('button', { name: 'In-game overlay' }).click()
+  await page.getByRole('switch', { name: 'In-game post banner', checked: true }).click()
+  await page.getByRole('switch', { name: 'In-game post banner', checked: false }).waitFor()
+  expect(await isReminded()).toBe(false)
 })

@@ -47,9 +47,8 @@ test('cloud choices are those of the account, also when another signs in over th
   expect(cloud.autoDeleteLocal.value).toBe(true)
 
   signIn('bo')
-  await nextTick()
-  expect(cloud.autoDeleteLocal.value).toBeUndefined()
   await flushPromises()
+  expect(cloud.autoDeleteLocal.value).toBe(false)
   await cloud.autoImport.change(true)
   expect(stored).toEqual({ ada: { ...NOTHING, autoDeleteLocal: true }, bo: { ...NOTHING, autoImport: true } })
 })

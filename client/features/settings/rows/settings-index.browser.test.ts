@@ -8,9 +8,12 @@ import DesktopSettingsIndex from './DesktopSettingsIndex.vue'
 import DesktopSettingsRow from './DesktopSettingsRow.vue'
 import SettingsGroup from './SettingsGroup.vue'
 
+const rows = (label: string) => Array.from({ length: 5 }, () => h(DesktopSettingsRow, { label }))
+const entries = () => Array.from(document.querySelectorAll('nav li'), (entry) => entry.textContent?.trim())
+const current = () => document.querySelector('[aria-current=location]')?.textContent?.trim()
+
 test('the index lists groups and single rows as they come, and follows the page', async () => {
   const [groups, scroller, content] = [ref(1), ref<HTMLElement | null>(null), ref<HTMLElement | null>(null)]
-  const rows = (label: string) => Array.from({ length: 5 }, () => h(DesktopSettingsRow, { label }))
   const Page = defineComponent(() => () => [
     h(DesktopSettingsIndex, { target: content.value, scroller: scroller.value, collapsed: false }),
     h('div', { ref: scroller, style: 'height: 300px; overflow: auto' }, [
@@ -27,14 +30,8 @@ test('the index lists groups and single rows as they come, and follows the page'
 
   groups.value = 3
   await expect.element(page.getByRole('navigation')).toBeVisible()
-  const entries = () =>
-    page
-      .getByRole('listitem')
-      .elements()
-      .map((each) => each.textContent?.trim())
   expect(entries()).toEqual(['Group 0', 'Group 1', 'Group 2', 'Alone'])
 
-  const current = () => document.querySelector('[aria-current=location]')?.textContent?.trim()
   scroller.value?.scrollTo({ top: 99_999 })
   await vi.waitFor(() => expect(current()).toBe('Alone'))
   await page.getByRole('button', { name: 'Group 1' }).click()
