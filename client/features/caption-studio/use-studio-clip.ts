@@ -61,7 +61,14 @@ export function useStudioClip(clipId: () => string) {
     { immediate: true },
   )
   const stop = bridge?.media.onLibraryChanged(() => void lookUp())
-  onScopeDispose(() => stop?.())
+  let hasLeft = false
+  onScopeDispose(() => {
+    hasLeft = true
+    stop?.()
+  })
 
-  return reactive({ record, cleanUrl, isLookedUp, waveform, filmstrip, lookUp, loadTimeline, rename })
+  /** After long work the player may be with another clip, or somewhere else altogether. */
+  const isShown = (id: string) => !hasLeft && id === clipId()
+
+  return reactive({ record, cleanUrl, isLookedUp, waveform, filmstrip, lookUp, loadTimeline, rename, isShown })
 }

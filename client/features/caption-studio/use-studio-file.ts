@@ -61,7 +61,7 @@ export function useStudioFile({ clipId, clip, studio, video, isTrimming }: Studi
       await studio.editsStored() // they count from the clip's old beginning
       if (isInPlace) video()?.releaseVideo()
       const result = await media.trimClip(id, startSec, endSec).catch(() => undefined)
-      const isShown = id === clipId()
+      const isShown = clip.isShown(id)
       if (!result?.ok) {
         toast.showError(t('pages.captures.trim.error'))
         if (isInPlace && isShown) video()?.reloadVideo()
@@ -81,7 +81,7 @@ export function useStudioFile({ clipId, clip, studio, video, isTrimming }: Studi
     const id = clipId()
     if (replace) video()?.releaseVideo()
     const result = await studio.burn(replace)
-    const isShown = id === clipId()
+    const isShown = clip.isShown(id)
     if (!result?.ok) {
       toast.showError(t('pages.captionStudio.stt.burnFailed'))
       if (replace && isShown) video()?.reloadVideo()

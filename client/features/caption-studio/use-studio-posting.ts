@@ -43,7 +43,7 @@ export function useStudioPosting({ clipId, clip, studio, burn }: StudioPostingOp
     const id = clipId()
     if (!burnsFirst.value) return post(id)
     const burned = await burn(replaces.value)
-    if (!burned || id !== clipId()) return undefined
+    if (!burned || !clip.isShown(id)) return undefined
     if (replaces.value) return post(id)
     const clips = await getBridge()
       ?.media.getClips()

@@ -1,5 +1,5 @@
 import { until } from '@vueuse/core'
-import { shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import type { ManifestCaption } from '../../../../shared/records/clip-manifest.ts'
 import { capturePointer, DRAG_THRESHOLD_PX, dragSpan, releasePointer, type Span } from '../../editor/index.ts'
 import { clampCue, MIN_CUE_SEC, neighbourBounds } from '../cues/cue-bounds.ts'
@@ -23,54 +23,65 @@ interface Drag {
   fromX: number
   /** From the caption's start to where it was taken. */
   grabSec: number
+  /** A press on a caption that hardly moves only chooses it. */
+  isMoving: boolean
   minSec: number
   maxSec: number
 }
 
+const spanOf = ({ startSec, endSec }: Span): Span => ({ startSec, endSec })
+const isSame = (a: Span | undefined, b: Span) => a?.startSec === b.startSec && a.endSec === b.endSec
+
 /** Captions on the timeline are moved as a whole or by one end, up to their neighbours. */
 export function useCueDrag({ cues, durationSec, secondsAt, canEdit, onRetime }: CueDragOptions) {
-  /** Where the caption that is being dragged stands now. */
-  const dragged = shallowRef<Span & { index: number }>()
+  /** Where a caption that is being moved stands, until it is stored there. */
+  const moved = shallowRef<Span & { index: number }>()
+  const shownCues = computed(() =>
+    cues().map((cue, index) => (moved.value?.index === index ? { ...cue, ...spanOf(moved.value) } : cue)),
+  )
   let drag: Drag | undefined
 
+  async function place(index: number, span: Span) {
+    const target = { ...span, index }
+    moved.value = target
+    if (!isSame(cues()[index], span)) {
+      onRetime(index, span)
+      await until(() => isSame(cues()[index], span)).toBe(true, { timeout: STORE_MS })
+    }
+    if (moved.value === target) moved.value = undefined
+  }
+
   function start(kind: Drag['kind'], index: number, event: PointerEvent) {
-    const cue = cues()[index]
+    const cue = shownCues.value[index]
     if (!cue || !canEdit() || event.button !== 0 || drag) return
     capturePointer(event)
     drag = {
       kind,
       pointerId: event.pointerId,
       index,
-      span: { startSec: cue.startSec, endSec: cue.endSec },
+      span: spanOf(cue),
       fromX: event.clientX,
       grabSec: secondsAt(event) - cue.startSec,
+      isMoving: kind !== 'move',
       ...neighbourBounds(cues(), index, durationSec()),
     }
   }
 
   function move(event: PointerEvent) {
     if (event.pointerId !== drag?.pointerId) return
-    const isResting = dragged.value === undefined && Math.abs(event.clientX - drag.fromX) < DRAG_THRESHOLD_PX
-    if (drag.kind === 'move' && isResting) return
+    if (!drag.isMoving && Math.abs(event.clientX - drag.fromX) < DRAG_THRESHOLD_PX) return
+    drag.isMoving = true
     const span = dragSpan(drag.kind, drag.span, secondsAt(event), { ...drag, minLength: MIN_CUE_SEC })
-    dragged.value = { ...span, index: drag.index }
+    moved.value = { ...span, index: drag.index }
   }
 
-  async function end(event: PointerEvent) {
+  function end(event: PointerEvent) {
     if (event.pointerId !== drag?.pointerId) return
     releasePointer(event)
-    const { index, span } = drag
+    const { index, isMoving } = drag
     drag = undefined
-    if (!dragged.value) return
-    const wished = clampCue(cues(), index, dragged.value, durationSec())
-    const dropped = { ...wished, index }
-    dragged.value = dropped
-    if (wished.startSec !== span.startSec || wished.endSec !== span.endSec) {
-      onRetime(index, wished)
-      await until(cues).changed({ timeout: STORE_MS })
-    }
-    if (dragged.value === dropped) dragged.value = undefined
+    if (isMoving && moved.value) void place(index, clampCue(cues(), index, moved.value, durationSec()))
   }
 
-  return { dragged, start, listeners: { pointermove: move, pointerup: end, pointercancel: end } }
+  return { shownCues, place, start, listeners: { pointermove: move, pointerup: end, pointercancel: end } }
 }
