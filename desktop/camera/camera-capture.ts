@@ -74,8 +74,8 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
   let isGameRecorded = false
   let isStopped = false
   let attaching = 0
-  /** The kept footage may hold the player's voice. */
-  let hasVoice = false
+  /** The kept footage may hold the player's voice, also what a run that crashed has left. */
+  let hasVoice = true
   let disarming: NodeJS.Timeout | undefined
   let sweeping: NodeJS.Timeout | undefined
 

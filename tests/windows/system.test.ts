@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { settings } from '../../shared/bridge/settings.ts'
 import { signIn } from '../../shared/bridge/sign-in.ts'
 import { runOnWindows } from './wine.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
@@ -35,4 +36,15 @@ test.each([
     expect(entries).toMatch(/"[A-Z]:\\.*\\node\.exe" "[A-Z]:\\.*\\scripts\\start\.mjs"/)
     expect(entries).toContain(`start.mjs"${ending}\n`)
   })
+})
+
+test('Windows says whether its user lets programs use the camera', async () => {
+  const privacy = String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\CapabilityAccessManager\ConsentStore\webcam`
+  for (const [choice = '', state] of [
+    ['Allow', 'granted'],
+    ['Deny', 'denied'],
+  ]) {
+    await runOnWindows('reg', ['add', privacy, '/v', 'Value', '/d', choice, '/f'])
+    expect(await kestova.ask(settings.getCameraAccess)).toEqual({ state, canPrompt: false })
+  }
 })

@@ -43,8 +43,13 @@ export async function cutFacecamTrack(
       `fps=${FRAME_RATE}:start_time=0`,
       `tpad=stop_mode=clone:stop_duration=${length}`,
       `trim=duration=${length}`,
+      'scale=out_color_matrix=bt709', // as the recorder writes the game's picture, which this one is laid over
     ].join(',')
-    const args = [...argList`-y -f concat -safe 0 -i ${listFile} -vf ${filter}`, ...ENCODE_ARGS, output]
+    const args = [
+      ...argList`-y -f concat -safe 0 -i ${listFile} -vf ${filter} -colorspace bt709`,
+      ...ENCODE_ARGS,
+      output,
+    ]
     await runJob(ffmpegPath, { args, timeoutMs, label: 'facecam-cut', durationSec: cut.durationSec }, controls)
   } finally {
     await Promise.all([listFile, folder].map((path) => rm(path, { recursive: true, force: true })))
