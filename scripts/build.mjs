@@ -14,8 +14,8 @@ const programs = [
   'desktop/platform/input/key-hook-process',
   'desktop/platform/sample-game/sample-game',
   'desktop/platform/sidecar/capture-sidecar',
-  'desktop/streams/social/social-worker',
   'desktop/runtime/tray/tray-process.windows',
+  'desktop/streams/social/social-worker',
   'desktop/voice/phrase-worker',
   'standins/service/main',
 ]

@@ -97,17 +97,17 @@ test('a stream that nobody recorded comes from Twitch', async () => {
   expect(stream?.filePath).toMatch(/VODs.Stream [\d_-]+\.mp4$/)
 })
 
-test('the service listens for laughter in a stream, once it is asked to', async () => {
+test('the service listens for laughter in a stream, once the player has chosen it', async () => {
+  const { page } = kestova
+  const clip = await streamClip()
+  await page.goto(`http://kestova.localhost/content?clip=${clip?.id}`)
+  await page.getByRole('button', { name: 'Find social moments' }).click()
+  await page.getByRole('button', { name: 'In the cloud' }).click()
   const scanned = () =>
-    kestova.page.evaluate(async () => {
+    page.evaluate(async () => {
       const [stream] = (await electronAPI.vod?.list()) ?? []
       return stream?.socialScan?.state === 'done' ? stream : undefined
     })
-  await kestova.page.evaluate(async () => {
-    const [stream] = (await electronAPI.vod?.list()) ?? []
-    await electronAPI.vod?.setSettings({ socialScanMode: 'cloud' })
-    await electronAPI.vod?.findSocialMoments(stream?.id ?? '')
-  })
   const stream = await until(scanned, 'the scan')
   expect(stream.socialScan).toMatchObject({ laughterChecked: true, segments: [stream.segments[0]?.path] })
 })

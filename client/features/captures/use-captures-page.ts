@@ -31,6 +31,7 @@ import { useSelection } from './selection.ts'
 import { useSharing } from './sharing.ts'
 import { useEditorExports } from './streams/editor-exports.ts'
 import { useSavedSections } from './streams/save-sections.ts'
+import { useSocialSearch } from './streams/social-search.ts'
 import { useStreams } from './streams/use-streams.ts'
 import { useViewer } from './viewer.ts'
 
@@ -67,6 +68,7 @@ export function useCapturesPage() {
   const sources = useClipSources(local)
   const exports = useEditorExports()
   const saveSections = useSavedSections(edits)
+  const socialSearch = useSocialSearch(streams)
   const links = useDeepLinks({
     view,
     viewer,
@@ -163,6 +165,7 @@ export function useCapturesPage() {
     streams,
     exports,
     saveSections,
+    socialSearch,
     pulled,
     withFile,
     /** Uploaded from a file since the player signed in. */

@@ -1,6 +1,8 @@
 import { flushPromises } from '@vue/test-utils'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ClipExportTarget, HandoffTarget } from '../../../../shared/bridge/exports.ts'
+import type { VodSummary } from '../../../../shared/records/library.ts'
+import type { VodRecord } from '../../../../shared/records/vod.ts'
 import { clipWith } from '../test-items.ts'
 import { openPage, stored, toasts } from '../test-page.ts'
 
@@ -119,4 +121,23 @@ test('a stream that is being recorded shows until its first file does', async ()
   Object.assign(state, { vods: [{ ...vod, segments: [{}] }] })
   await flushPromises()
   expect(live.value).toBeUndefined()
+})
+
+test('where a recording is searched for laughter is asked once', async () => {
+  const { page, bridge } = await openPage()
+  let mode: string | null = null
+  const found: string[] = []
+  Object.assign(bridge.vod ?? {}, {
+    socialScanMode: async () => mode,
+    setSettings: async (patch: { socialScanMode: string }) => void (mode = patch.socialScanMode),
+    findSocialMoments: async (id: string) => void found.push(`${mode} ${id}`),
+  })
+  page.streams.state.vods = [{ id: 'vod-one', sessionClientId: 'one' } as VodRecord]
+  const stream = clipWith({ id: 'stream', vod: { sessionClientId: 'one' } as VodSummary })
+  await page.socialSearch.search(stream)
+  expect([page.socialSearch.isAsking.value, found]).toEqual([true, []])
+  await page.socialSearch.choose('cloud')
+  page.socialSearch.isAsking.value = false
+  await page.socialSearch.search(stream)
+  expect([page.socialSearch.isAsking.value, found]).toEqual([false, ['cloud vod-one', 'cloud vod-one']])
 })
