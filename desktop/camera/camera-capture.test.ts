@@ -61,7 +61,7 @@ async function playing(more: Partial<CameraCaptureOptions> = {}) {
     surroundings: { windows: { open }, bridge: { send: () => undefined } },
     settings: {
       get: (name: keyof typeof choices) => choices[name],
-      write: async (patch: object) => void Object.assign(choices, patch),
+      noteCapturedCamera: async (camera) => void Object.assign(choices, { facecamCapturedCamera: camera }),
     } as CaptureSettings,
     footage,
     deviceAccess: async () => 'unknown',

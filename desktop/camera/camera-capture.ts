@@ -38,7 +38,7 @@ export interface CaptureSettings {
   get(name: 'facecamDeviceId' | 'facecamDeviceLabel'): string
   get(name: 'microphoneDeviceId'): string | undefined
   get(name: 'facecamCapturedCamera'): CapturedCamera | undefined
-  write(patch: { facecamCapturedCamera: CapturedCamera }): Promise<void>
+  noteCapturedCamera(camera: CapturedCamera): Promise<void>
 }
 
 export interface CameraCaptureOptions extends Pick<SystemServices, 'deviceAccess'> {
@@ -193,7 +193,7 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
     const known = settings.get('facecamCapturedCamera')
     if (camera.label === '' || (known?.deviceId === camera.deviceId && known.label === camera.label)) return
     settings
-      .write({ facecamCapturedCamera: camera })
+      .noteCapturedCamera(camera)
       .catch((error: unknown) => console.warn('[facecam] could not remember the camera', error))
   }
 

@@ -31,6 +31,8 @@ export interface SettingsStore {
   /** `label` names the camera; without one it is the camera that captures now, or did last. */
   facecamOffset(label?: string): FacecamOffset
   setFacecamOffset(offsetMs: unknown, label?: string): Promise<void>
+  /** A camera is being recorded. An offset that was set before its name was known becomes its own. */
+  noteCapturedCamera(camera: { deviceId: string; label: string }): Promise<void>
   clipCloudChoices(userKey: string): AnsweredClipCloudChoices
   setClipCloudChoices(userKey: string, choices: ClipCloudChoicesPatch): Promise<void>
   vodSettings(): VodSettings
@@ -40,6 +42,9 @@ export interface SettingsStore {
 }
 
 export type ClipCloudChoicesPatch = Pick<ClipCloudChoices, 'autoDeleteLocal' | 'autoImport'> & Partial<ClipCloudChoices>
+
+/** Stands for a camera that the system chooses, until one has been recorded. */
+const NAMELESS = ''
 
 const optional = <T>(schema: z.ZodType<T>) => schema.optional().catch(undefined)
 const vodPatch = z
@@ -131,6 +136,11 @@ export function createSettingsStore({
     setFacecamOffset: (offsetMs, label = currentCamera()) =>
       update(({ facecamTiming }) => ({
         facecamTiming: { ...facecamTiming, [label]: { offsetMs: facecamOffsetMs.catch(0).parse(offsetMs) } },
+      })),
+    noteCapturedCamera: (camera) =>
+      update(({ facecamTiming: { [NAMELESS]: early, ...timing } = {} }) => ({
+        facecamCapturedCamera: camera,
+        facecamTiming: { ...timing, ...(early && { [camera.label]: early }) },
       })),
     clipCloudChoices,
     setClipCloudChoices: (userKey, choices) =>

@@ -129,6 +129,14 @@ test('setters check what the page sends', async () => {
   expect(store.get('facecamTiming')).toBeUndefined()
 })
 
+test('a camera takes over the offset that was set before it was known by name', async () => {
+  const { handlers, store } = openPage()
+  expect(await handlers.setFacecamOffset(-250, '')).toEqual({ label: '', offsetMs: -250 })
+  await store.noteCapturedCamera({ deviceId: '', label: 'Cam' })
+  expect(await handlers.getFacecamOffset()).toEqual({ label: 'Cam', offsetMs: -250 })
+  expect(store.get('facecamTiming')).toEqual({ Cam: { offsetMs: -250 } })
+})
+
 test('a cloud choice that is not given keeps its stored value', async () => {
   const { handlers } = openPage()
   await handlers.setClipCloudChoices('user', { autoDeleteLocal: true, autoImport: false, screenshotAutoImport: true })
