@@ -78,9 +78,8 @@ export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
     takeSettingsRequest,
     (request) => {
       if (!request) return
-      requested.value = request.section
+      show(request.section)
       anchor.value = request.anchor
-      isSectionShown.value = true
     },
     { immediate: true },
   )
@@ -104,6 +103,7 @@ export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
         const element = pane.value?.querySelector(`#${CSS.escape(anchor.value)}`)
         if (element) {
           element.scrollIntoView({ block: 'start' })
+          element.querySelector<HTMLElement>('button, input')?.focus({ preventScroll: true })
           anchor.value = undefined
           return
         }
