@@ -9,7 +9,7 @@ export const captionStudioRoutes: readonly AppRoute[] = [
     meta: {
       access: 'guests',
       frame: 'bare',
-      texts: ['pages.captures', 'pages.content', 'pages.captionStudio'],
+      texts: ['pages.captures', 'pages.content', 'pages.captionStudio', 'toast'],
       title: 'Caption Studio',
     },
   },
