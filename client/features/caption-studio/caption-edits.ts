@@ -24,7 +24,7 @@ function select(clip: ClipState, wanted: ManifestCaption | undefined) {
 }
 
 /** The selection stays on its caption, wherever that stands now. */
-function adopt(clip: ClipState, captions: CaptionsView, sent: readonly ManifestCaption[]) {
+export function adoptCaptions(clip: ClipState, captions: CaptionsView, sent: readonly ManifestCaption[]) {
   recogniseCues(sent, captions.cues)
   const selected = cuesOf(clip)[clip.selectedIndex ?? -1]
   clip.captions = captions
@@ -39,7 +39,7 @@ async function store(
 ): Promise<boolean> {
   try {
     const result = await answer
-    if (result?.ok) adopt(clip, result.captions, cues)
+    if (result?.ok) adoptCaptions(clip, result.captions, cues)
     clip.failure = result?.ok ? undefined : (result?.reason ?? 'unsaved')
   } catch (error) {
     console.warn(`[captions] the ${what} never reached main`, error)

@@ -152,6 +152,28 @@ test('a transcription follows its own clip, and can be taken back', async () => 
   ends.pop()?.({ ok: false, reason: 'no-isolated-mic' })
   await settle()
   expect([studio.phase, studio.failure]).toEqual(['failed', 'no-isolated-mic'])
+  studio.undoCancel()
+  expect([studio.phase, studio.failure]).toEqual(['applied', undefined])
+})
+
+test('an open line stays open when the clip is cut elsewhere', async () => {
+  const { host, studio } = await openStudio({ a: [cue(1, 2, 'one'), cue(6, 8, 'six')] })
+  studio.selectCue(1)
+  host.stored['a'] = [cue(2, 4, 'six')]
+  await studio.refresh()
+  expect([studio.selectedIndex, texts(studio.cues)]).toEqual([0, ['six']])
+})
+
+test('captions are still being drawn when the player comes back', async () => {
+  const { host, studio } = await openStudio({ a: [cue(0, 2, 'one')] })
+  let end = (_answer: object) => {}
+  Object.assign(host.captions, { burn: () => new Promise((done) => (end = done)) })
+  const burn = studio.burn()
+  const { studio: later } = await openStudio(host.stored)
+  expect(later.burning).toBe(true)
+  end({ ok: true, output: 'a-captioned.mp4' })
+  await burn
+  expect(later.burning).toBe(false)
 })
 
 test.each([

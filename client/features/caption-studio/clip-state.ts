@@ -41,7 +41,6 @@ export interface ClipState {
   audio: TranscribedAudio
   /** The transcription that runs was asked for here and will answer here. */
   isAwaited: boolean
-  burning: boolean
 }
 
 export const newClipState = (clipId: string): ClipState =>
@@ -55,7 +54,6 @@ export const newClipState = (clipId: string): ClipState =>
     selectedIndex: undefined,
     audio: 'everything',
     isAwaited: false,
-    burning: false,
   })
 
 export const cuesOf = (clip: ClipState) => clip.captions?.cues ?? []

@@ -1,9 +1,18 @@
 import { useIntervalFn } from '@vueuse/core'
-import { computed, onScopeDispose, reactive, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import {
+  computed,
+  onScopeDispose,
+  reactive,
+  shallowReactive,
+  shallowRef,
+  toValue,
+  watch,
+  type MaybeRefOrGetter,
+} from 'vue'
 import type { CaptionBurn, TranscriptionProgress } from '../../../shared/bridge/captions.ts'
 import type { ElectronApi } from '../../../shared/bridge/index.ts'
 import { getBridge } from '../../core/build.ts'
-import { createCaptionEdits } from './caption-edits.ts'
+import { adoptCaptions, createCaptionEdits } from './caption-edits.ts'
 import { cuesOf, newClipState, restingPhase, type ClipState, type StudioFailure } from './clip-state.ts'
 import { inTurn } from './cues/in-turn.ts'
 
@@ -17,6 +26,9 @@ const PROGRESS: Record<TranscriptionProgress['phase'], readonly [from: number, t
   transcribing: [0.4, 1],
   done: [1, 1],
 }
+
+/** The clips into which captions are being drawn, which goes on when the page has gone. */
+const burningClips = shallowReactive(new Set<string>())
 
 interface StudioOptions {
   captions?: ElectronApi['captions'] | undefined
@@ -44,7 +56,8 @@ export function useCaptionStudio(
     const [captions, status] = await inTurn(clip.clipId, () =>
       Promise.all([bridge.getCaptions(clip.clipId), bridge.getStatus(clip.clipId)]),
     )
-    clip.captions = captions ?? undefined
+    if (captions) adoptCaptions(clip, captions, cuesOf(clip))
+    else clip.captions = undefined
     clip.status = status
     if (!captions) clip.phase = 'unavailable'
     else clip.phase = status.transcribing ? 'transcribing' : restingPhase(clip)
@@ -107,11 +120,11 @@ export function useCaptionStudio(
   /** Draws the captions into the picture: of a copy, or of the clip itself. */
   async function burn(replace = false): Promise<CaptionBurn | undefined> {
     const clip = shown.value
-    if (!bridge || clip.burning || isLocked()) return undefined
-    clip.burning = true
+    if (!bridge || burningClips.has(clip.clipId) || isLocked()) return undefined
+    burningClips.add(clip.clipId)
     await editsStored()
     const answer = await bridge.burn({ clipId: clip.clipId, replace }).catch(() => undefined)
-    clip.burning = false
+    burningClips.delete(clip.clipId)
     return answer
   }
 
@@ -123,14 +136,20 @@ export function useCaptionStudio(
     progress: computed(() => shown.value.progress),
     failure: computed(() => shown.value.failure),
     selectedIndex: computed(() => shown.value.selectedIndex),
-    burning: computed(() => shown.value.burning),
+    burning: computed(() => burningClips.has(shown.value.clipId)),
     locked: computed(isLocked),
     canEdit: computed(() => shown.value.phase === 'applied' && !isLocked()),
     load,
+    /** Reads the captions anew, as after the clip was cut. */
+    refresh: () => refresh(shown.value).catch(() => {}),
     generate,
     cancel: () => bridge?.cancelTranscribe(shown.value.clipId).catch(() => false),
+    /** Back from a transcription that came to nothing to the captions as they were. */
     undoCancel() {
-      if (shown.value.phase === 'cancelled') shown.value.phase = restingPhase(shown.value)
+      const clip = shown.value
+      if (clip.phase !== 'cancelled' && clip.phase !== 'failed') return
+      clip.phase = restingPhase(clip)
+      clip.failure = undefined
     },
     selectCue(index: number | undefined) {
       shown.value.selectedIndex = index

@@ -43,10 +43,18 @@ export function useStudioFile({ clipId, clip, studio, video, isTrimming }: Studi
     isAskingToTrim.value = false
   })
 
+  // It may also be cut by what began elsewhere, such as a trim in the viewer.
+  watch(
+    () => clip.record?.mediaUrl,
+    (address, before) => {
+      if (address && before) void Promise.all([studio.refresh(), clip.loadTimeline()])
+    },
+  )
+
   async function showNewFile() {
     await clip.lookUp()
     video()?.reloadVideo()
-    await Promise.all([studio.load(), clip.loadTimeline()])
+    await studio.refresh()
   }
 
   async function runTrim() {

@@ -19,7 +19,9 @@ export function recogniseCues(sent: readonly ManifestCaption[], stored: readonly
   const inOrder = sent.toSorted((a, b) => a.startSec - b.startSec)
   for (const [index, cue] of inOrder.entries()) {
     const same =
-      sent.length === stored.length ? stored[index] : stored.find(({ startSec }) => startSec === cue.startSec)
+      sent.length === stored.length
+        ? stored[index]
+        : (stored.find(({ startSec }) => startSec === cue.startSec) ?? stored.find(({ text }) => text === cue.text))
     if (same) origins.set(same, originOf(cue))
   }
 }
