@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright'
@@ -44,6 +44,8 @@ export interface KestovaOptions {
   /** Runs before the first start, to lay files into the user's home. */
   prepare?: (home: string) => Promise<void> | void
   environment?: Record<string, string>
+  /** Greets the player as a fresh installation does, over every page. */
+  firstLaunch?: boolean
   service?: ServiceOptions
 }
 
@@ -66,6 +68,10 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
   const home = mkdtempSync(join(tmpdir(), 'kestova-home-'))
   const userData = join(home, 'user-data')
   await options.prepare?.(home)
+  if (!options.firstLaunch) {
+    mkdirSync(userData, { recursive: true })
+    writeFileSync(join(userData, 'first-launch-reported'), '')
+  }
   const service = await startService({
     port: 0,
     dataFolder: join(home, 'service'),

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
+import type { SessionReview } from '../../shared/bridge/game-state.ts'
 import type { Patch } from '../../shared/defined.ts'
 import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip, LibrarySummary, ScreenshotRecord, UploadProgress } from '../../shared/records/library.ts'
@@ -11,6 +12,8 @@ import { probeStreams } from '../media/tool/probe-streams.ts'
 import type { ServiceApi } from '../service/service-api.ts'
 import { createAutomaticClips, type AutomaticClips } from './captures/automatic-clips.ts'
 import { createFinishCapture } from './captures/finish-capture.ts'
+import type { EndedSession } from './captures/play-sessions.ts'
+import { buildSessionReview } from './captures/session-review.ts'
 import { createCloudLedger } from './cloud/cloud-ledger.ts'
 import { createExperienceNames } from './cloud/experience-names.ts'
 import { createLibraryCloud } from './cloud/library-cloud.ts'
@@ -107,6 +110,8 @@ export interface ClipLibrary
   finalizeCapturedClip: ReturnType<typeof createFinishCapture>
   /** Stores what is known of a clip that somebody else has made: what the list shows, and its manifest. */
   describeClip(clipPath: string, entry: Patch<ClipEntry>, manifest: ClipManifest): Promise<boolean>
+  /** What a play session leaves to look back on, if anything. */
+  reviewSession(session: EndedSession): SessionReview | undefined
   /** To be called after every file written into the clips folder. */
   onClipWritten(): Promise<void>
   onLibraryChanged(listener: () => void): () => void
@@ -302,6 +307,8 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     },
     hideClip: (id) =>
       settings.update(({ hiddenClipIds = [] }) => ({ hiddenClipIds: [...new Set([...hiddenClipIds, id])] })),
+    reviewSession: (session) =>
+      buildSessionReview(session, list.getClips(), (path) => core.manifests.read(path)?.moments ?? []),
     onClipWritten: written,
     onLibraryChanged(listener) {
       listeners.add(listener)

@@ -132,9 +132,13 @@ export function createCapturePart(
       const match = gameEvents?.currentMatch()
       const experience = gameEvents?.currentUgc()
       const game = clipGames.resolveClipGame()
+      const addToSession = following.playSessions.clipTaken()
       const witnesses = {
         finalize: library.finalizeCapturedClip,
-        onPromoted: (path: string) => library.processing.setFile(jobId, path),
+        onPromoted(path: string) {
+          library.processing.setFile(jobId, path)
+          addToSession(path)
+        },
         onRecorded: listeners.onClipRecorded,
         resolveGame: () => game,
         resolveUgc: library.nameExperience,

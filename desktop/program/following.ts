@@ -8,7 +8,9 @@ import { createClipGames } from '../capture/games/clip-games.ts'
 import { createNowPlayingReporter } from '../capture/games/now-playing.ts'
 import type { CaptureBanners } from '../capture/overlay/capture-banners.ts'
 import type { CaptureSidecar } from '../capture/sidecar/capture-sidecar.ts'
+import { createPlaySessions } from '../library/captures/play-sessions.ts'
 import { createDiscordPresence } from '../platform/discord/presence.ts'
+import { isRunning } from '../processes/is-running.ts'
 import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
 
@@ -27,7 +29,7 @@ export interface FollowingOptions extends Pick<GameWatchOptions, 'recorder' | 'o
 export function createFollowingPart(host: Host, libraryPart: LibraryPart, options: FollowingOptions) {
   const { runtime, configuration, settings, tokens, mainWindow, isQuitting } = host
   const { bridge, windows } = runtime
-  const { gameCatalogue, gameIcons, chosenGames } = libraryPart
+  const { library, gameCatalogue, gameIcons, chosenGames } = libraryPart
   const { recorder, overlay, sidecar, banners } = options
   let monitor: GameMonitor | undefined
 
@@ -56,6 +58,16 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
     announce() {
       bridge.send(gameState.onSessionReviewReady, undefined)
       void mainWindow.bringForward()
+    },
+  })
+  const playSessions = createPlaySessions({
+    isProcessRunning: isRunning,
+    isCapturing: () => library.processing.list().some(({ stage }) => stage === 'capturing'),
+    isInGame: () => gameWatch.isInGame(),
+    onEnded(session) {
+      if (isQuitting() || !settings.get('sessionReviewEnabled')) return
+      const review = library.reviewSession(session)
+      if (review) sessionReview.offer(review)
     },
   })
   const heldGameWindow = () => monitor?.heldGameWindow()
@@ -87,11 +99,16 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
       elevationBlocked: (block) => bridge.send(capture.onElevationBlocked, block),
     },
     showHotkeyHint: banners.showHotkeyHint,
-    onEntered() {
+    onEntered(game) {
       sessionReview.drop()
+      playSessions.entered(game)
       options.onEntered()
     },
-    onLeft: options.onLeft,
+    onPlaying: playSessions.playing,
+    onLeft() {
+      playSessions.left()
+      options.onLeft()
+    },
     onGameExit: options.onGameExit,
   })
 
@@ -111,6 +128,7 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
     /** Nothing while no game is played. */
     currentGame: async () => (gameWatch.isInGame() ? (await clipGames.resolveClipGame())?.name : undefined),
     clipGames,
+    playSessions,
     sessionReview,
     discord,
     nowPlaying,

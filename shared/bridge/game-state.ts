@@ -1,7 +1,19 @@
+import type { MomentCategory } from '../moments.ts'
+import type { LibraryClip } from '../records/library.ts'
 import { event, request } from './define.ts'
 
-/** What the client shows after a play session. */
-export type SessionReview = Readonly<Record<string, unknown>>
+export interface ReviewedClip extends LibraryClip {
+  /** The best of what the game told about it. */
+  moment?: Exclude<MomentCategory, 'custom' | 'audio_peak'>
+}
+
+/** What the client shows after a play session. Times are epoch milliseconds. */
+export interface SessionReview {
+  startedAtMs: number
+  endedAtMs: number
+  /** Newest first; never empty. */
+  clips: readonly ReviewedClip[]
+}
 
 export const gameState = {
   /** Null while the recorder's buffer is not armed. */

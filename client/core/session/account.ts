@@ -32,6 +32,7 @@ export interface CurrentUser {
   followerCount?: number
   followingCount?: number
   autoDownloadSharedDesktop?: boolean
-  /** The linked account. */
+  /** The linked accounts. */
   discordProfile?: object | null
+  twitchProfile?: object | null
 }

@@ -5,8 +5,8 @@ export interface ToastMessage {
   /** The title line, already translated. */
   readonly summary: string
   readonly detail?: string
-  /** Milliseconds until the toast goes by itself. */
-  readonly life: number
+  /** Milliseconds until the toast goes by itself. Without it, the player closes the toast. */
+  readonly life?: number
   readonly action?: ToastAction
   /** An icon's name, in place of the kind's own. */
   readonly icon?: string

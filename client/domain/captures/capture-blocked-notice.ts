@@ -3,9 +3,7 @@ import { useI18n } from 'vue-i18n'
 import { getBridge } from '../../core/build.ts'
 import { toastBus } from '../../core/toast/toast-bus.ts'
 
-const READ_MS = 12_000
-
-/** Says which game runs with more rights than Kestova and so cannot be captured. */
+/** Says which game runs with more rights than Kestova and so cannot be captured, until the player has read it. */
 export function useCaptureBlockedNotice() {
   const capture = getBridge()?.capture
   if (!capture) return
@@ -18,7 +16,6 @@ export function useCaptureBlockedNotice() {
       severity: 'warn',
       summary: t('desktop.captureBlocked.title'),
       detail: game ? t('desktop.captureBlocked.bodyNamed', { game }) : t('desktop.captureBlocked.body'),
-      life: READ_MS,
     })
   }
 

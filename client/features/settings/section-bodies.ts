@@ -11,5 +11,6 @@ export const sectionBodies: Partial<Record<SettingsSection, Component>> = {
   overlay: defineAsyncComponent(() => import('./overlay/OverlaySettings.vue')),
   developer: defineAsyncComponent(() => import('./developer/DeveloperSettings.vue')),
   app: defineAsyncComponent(withTexts(() => import('./app/AppSettings.vue'), 'legal')),
+  streaming: defineAsyncComponent(withTexts(() => import('./streaming/StreamingSettings.vue'), 'pages.captures')),
   privacy: defineAsyncComponent(() => import('./privacy/PrivacySettings.vue')),
 }

@@ -103,7 +103,7 @@ export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
         const element = pane.value?.querySelector(`#${CSS.escape(anchor.value)}`)
         if (element) {
           element.scrollIntoView({ block: 'start' })
-          element.querySelector<HTMLElement>('button, input')?.focus({ preventScroll: true })
+          element.querySelector<HTMLElement>('button:enabled, input:enabled')?.focus({ preventScroll: true })
           anchor.value = undefined
           return
         }

@@ -2,7 +2,7 @@ import { computed, onScopeDispose, shallowReactive, type ComputedRef } from 'vue
 import { useDesktopIntro } from './desktop-intro.ts'
 
 /** What comes up unasked, in the order in which it gets its turn. The desktop intro goes before them all. */
-const ORDER = ['update-log', 'first-question', 'tour'] as const
+const ORDER = ['update-log', 'session-review', 'first-question', 'tour'] as const
 
 const greetings = shallowReactive(new Set<{ place: number; isWaiting: () => boolean }>())
 

@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import { toastBus } from '../../core/toast/toast-bus.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { loadCurrentTexts } from '../../i18n/index.ts'
 import { KestovaToastHost } from './index.ts'
@@ -48,6 +49,14 @@ test('toasts stack up, and one under the pointer waits', async () => {
   expect(await after(60_000)).toHaveLength(2)
   stack?.dispatchEvent(new Event('pointerleave'))
   expect(await after(1000)).toEqual(['Second'])
+})
+
+test('a toast without a time stays until it is closed', async () => {
+  void toastBus.add.trigger({ severity: 'warn', summary: 'Blocked' })
+  await nextTick()
+  expect(await after(600_000)).toEqual(['Blocked'])
+  document.querySelector<HTMLElement>('.toast-stack [aria-label="Close"]')?.click()
+  expect(await after(0)).toEqual([])
 })
 
 test('an action runs, then its toast goes', async () => {

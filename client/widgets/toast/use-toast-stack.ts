@@ -22,6 +22,7 @@ export function useToastStack() {
 
   function add(message: ToastMessage) {
     toasts.push({ id: nextId++, message })
+    if (message.life === undefined) return
     clocks.set(message, { remaining: message.life, startedAt: 0, timer: undefined })
     start(message)
   }

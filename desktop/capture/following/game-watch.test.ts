@@ -25,6 +25,7 @@ function watch(recorder?: RecorderService) {
     news: { armedChanged: tell('armed'), gameLaunched: tell('launched'), elevationBlocked: tell('blocked') },
     showHotkeyHint: tell('hint'),
     onEntered: tell('entered'),
+    onPlaying: () => undefined,
     onLeft: tell('left'),
     onGameExit: tell('exit'),
   })

@@ -17,6 +17,10 @@ export interface GameNews {
   elevationBlocked(block: ElevationBlock): void
 }
 
+interface PlayedGame {
+  pid: number | undefined
+}
+
 export interface GameWatchOptions {
   /** Undefined until it has started. */
   recorder: () => RecorderService | undefined
@@ -29,7 +33,9 @@ export interface GameWatchOptions {
   news: GameNews
   /** Reminds the player of the capture keys. */
   showHotkeyHint: () => void
-  onEntered: () => void
+  onEntered: (game: PlayedGame) => void
+  /** Every two seconds, until the player has left. */
+  onPlaying: (game: PlayedGame) => void
   onLeft: () => void
   /** The overlay saw the game's end. */
   onGameExit: () => void
@@ -71,6 +77,7 @@ export function createGameWatch(options: GameWatchOptions): GameWatch {
 
   const activeGame = () => overlay()?.getActiveGameProcess()
   const gameDetected = () => overlay()?.isGameDetected() ?? false
+  const playedGame = () => ({ pid: gameWindow?.pid ?? activeGame()?.pid })
   const foreground = () => sidecar.foreground().catch(() => undefined)
 
   const injectionBlockedReturn = createInjectionBlockedReturn()
@@ -115,7 +122,7 @@ export function createGameWatch(options: GameWatchOptions): GameWatch {
   function entered(window?: ForegroundWindow) {
     inGame = true
     noteWindow(window)
-    options.onEntered()
+    options.onEntered(playedGame())
     console.log(`[game-monitor] entered a game (${window?.processName ?? 'no foreground'})`)
     recorder()?.arm(window, activeGame())
     refreshPresence()
@@ -138,6 +145,7 @@ export function createGameWatch(options: GameWatchOptions): GameWatch {
   async function whileInGame(window: ForegroundWindow) {
     noteWindow(window)
     void placement.poll(window)
+    options.onPlaying(playedGame())
     discord.refresh()
 
     const game = activeGame()

@@ -139,6 +139,8 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
       email: player.email,
       birthDate: player.birthDate,
       locale: player.locale,
+      streamerPromptState: 'UNSEEN',
+      ...player.streamerPrompt,
     }),
     change({ userId }: Player, { settings, ...fields }: PlayerChange) {
       const player = players.get(userId)

@@ -20,6 +20,14 @@ export interface Player {
   crowd: { followers: number; following: number }
   settings: PlayerSettings
   integrations: Readonly<Record<string, { username: string; linkedAt: string }>>
+  /** What the player has answered when asked about streaming. */
+  streamerPrompt?: StreamerPrompt
+}
+
+export interface StreamerPrompt {
+  streamerPromptState: 'SNOOZED' | 'ACCEPTED' | 'DECLINED'
+  streamerPromptSnoozeCount: number
+  streamerPromptSnoozedUntil: string | null
 }
 
 /** Who looks; undefined when signed out. */

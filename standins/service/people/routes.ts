@@ -48,6 +48,8 @@ const settingsChange = z
 
 const playerChange = z.strictObject({ ...profileChange.shape, ...settingsChange.shape })
 
+const SNOOZE_MS = 7 * 86_400_000
+
 /** Players change their own record only. */
 function refuseForeign(player: Player, userId: string) {
   if (player.userId !== userId) throw forbidden('This is another player’s profile')
@@ -108,6 +110,20 @@ export function userRoutes(service: Service): Route[] {
       notifications.signal(player.userId, 'USER_UPDATED')
       return people.me(changed)
     }),
+    route(
+      'PATCH /api/users/:userId/streamer-prompt',
+      { access: 'player', body: z.object({ answer: z.enum(['ACCEPTED', 'SNOOZED', 'DECLINED']) }) },
+      ({ params, player, body: { answer } }) => {
+        refuseForeign(player, params.userId)
+        const isSnoozed = answer === 'SNOOZED'
+        const streamerPrompt = {
+          streamerPromptState: answer,
+          streamerPromptSnoozeCount: (player.streamerPrompt?.streamerPromptSnoozeCount ?? 0) + (isSnoozed ? 1 : 0),
+          streamerPromptSnoozedUntil: isSnoozed ? new Date(service.now() + SNOOZE_MS).toISOString() : null,
+        }
+        return people.me(people.change(player, { streamerPrompt }))
+      },
+    ),
     route('DELETE /api/users/:userId', { access: 'player' }, async ({ params, player }) => {
       refuseForeign(player, params.userId)
       const [ownClips, ownPosts] = [clips.ownedBy(player), posts.writtenBy(player)]

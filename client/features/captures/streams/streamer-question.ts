@@ -9,8 +9,8 @@ import { trackDesktopEvent } from '../../../domain/streaming/desktop-events.ts'
 import { type StreamerPromptAnswers, streamerPromptPresentation } from '../../../domain/streaming/streamer-prompt.ts'
 import { useStreamingState } from '../../../domain/streaming/streaming-state.ts'
 
-/** "Do you stream?" Without a way to set it up, nobody is asked. */
-export function useStreamerQuestion(openSetup?: () => void) {
+/** "Do you stream?" Whoever says yes is led through setting it up. */
+export function useStreamerQuestion(openSetup: () => void) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const session = useAuthenticationStore()
@@ -23,7 +23,7 @@ export function useStreamerQuestion(openSetup?: () => void) {
   return {
     isAnswering,
     presentation: computed(() => {
-      if (!openSetup || !streaming.vodImportEnabled) return 'hidden'
+      if (!streaming.vodImportEnabled) return 'hidden'
       if (replaysOneTimePrompts() && !isAnswered.value) return 'card'
       return streamerPromptPresentation(session.currentUser as StreamerPromptAnswers | undefined, clock.value.getTime())
     }),
@@ -35,7 +35,7 @@ export function useStreamerQuestion(openSetup?: () => void) {
         session.setCurrentUser(await users.answerStreamerPrompt(userId, answer))
         isAnswered.value = true
         trackDesktopEvent('desktop_streamer_prompt_answered', { choice: answer.toLowerCase() })
-        if (answer === 'ACCEPTED') openSetup?.()
+        if (answer === 'ACCEPTED') openSetup()
       } catch {
         toast.showError(t('pages.captures.streamer.card.error'))
       }

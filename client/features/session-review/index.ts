@@ -1,0 +1,1 @@
+export { default as SessionReviewOverlay } from './SessionReviewOverlay.vue'

@@ -1,0 +1,20 @@
+import { shallowReadonly, shallowRef } from 'vue'
+import type { SessionReview } from '../../../shared/bridge/game-state.ts'
+import { getBridge } from '../../core/build.ts'
+
+const review = shallowRef<SessionReview>()
+
+/** The play session that has just ended, for the player to look back on. */
+export const useSessionReview = () => ({
+  review: shallowReadonly(review),
+  /** The host hands each review out once. */
+  async take() {
+    const taken = await getBridge()
+      ?.takeSessionReview()
+      .catch(() => undefined)
+    if (taken) review.value = taken
+  },
+  close() {
+    review.value = undefined
+  },
+})

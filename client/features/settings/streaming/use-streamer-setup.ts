@@ -1,0 +1,76 @@
+import { computed, ref, watch, type Ref } from 'vue'
+import { useAutoClipPauseDuringVod } from '../../../domain/streaming/auto-clip-pause.ts'
+import { trackDesktopEvent } from '../../../domain/streaming/desktop-events.ts'
+import { obsStatusView } from '../../../domain/streaming/obs-advice.ts'
+import {
+  firstSetupStep,
+  keepSetupStep,
+  nextSetupStep,
+  previousSetupStep,
+  streamerSetupSteps,
+  type SetupStep,
+} from '../../../domain/streaming/setup-steps.ts'
+import { useStreamingState } from '../../../domain/streaming/streaming-state.ts'
+
+const complete = (step: SetupStep) => trackDesktopEvent('desktop_streamer_setup_step_completed', { step })
+
+/** The way through the set-up, from the first step each time it opens. */
+export function useStreamerSetup(visible: Ref<boolean>) {
+  const streaming = useStreamingState()
+  const autoClipPause = useAutoClipPauseDuringVod()
+  const steps = computed(() => streamerSetupSteps(streaming.twitch))
+  const step = ref<SetupStep>('obs')
+  const password = ref('')
+  const isConnecting = ref(false)
+  /** What the player has to do before OBS can be connected, after an attempt that failed. */
+  const problem = ref<ReturnType<typeof obsStatusView>>()
+
+  watch(
+    visible,
+    (isOpen) => {
+      if (!isOpen) return
+      step.value = firstSetupStep(steps.value)
+      password.value = ''
+      problem.value = undefined
+      streaming.ensureSubscribed()
+      void streaming.refreshDesktop()
+      void autoClipPause.load()
+    },
+    { immediate: true },
+  )
+  watch(steps, (listed) => {
+    if (step.value === 'twitch' && !listed.includes('twitch')) complete('twitch')
+    step.value = keepSetupStep(listed, step.value)
+  })
+
+  return {
+    steps,
+    step,
+    password,
+    isConnecting,
+    problem,
+    autoClipPause,
+    previous: computed(() => previousSetupStep(steps.value, step.value)),
+    next() {
+      complete(step.value)
+      step.value = nextSetupStep(steps.value, step.value) ?? step.value
+    },
+    async connect() {
+      if (isConnecting.value) return
+      isConnecting.value = true
+      problem.value = undefined
+      const typed = password.value.trim()
+      const status = await streaming.connectObs(typed ? { password: typed } : {})
+      if (status?.state === 'connected') {
+        trackDesktopEvent('desktop_obs_connected', { source: 'setup' })
+        password.value = ''
+      } else problem.value = obsStatusView(status)
+      isConnecting.value = false
+    },
+    finish() {
+      complete('done')
+      trackDesktopEvent('desktop_streamer_setup_completed', {})
+      visible.value = false
+    },
+  }
+}
