@@ -383,19 +383,27 @@ test('a page is answered by its own window, whatever another of the same name an
   await Promise.all([before.window.close(), after.window.close()])
 })
 
+const openDialog = (title: string) =>
+  vi.waitUntil(
+    async () => {
+      for (const page of browser.contexts()[0]?.pages() ?? [])
+        if (page.url().includes('/__ask/') && (await page.title()) === title) return page
+    },
+    { timeout: 10_000 },
+  )
+
 test('a dialog and a notice can be answered in the window and by a test', async () => {
   const box = { type: 'question', title: 'Quit?', message: 'Quit now?', buttons: ['Quit', 'Stay'] } as const
   const clicked = runtime.dialogs.message({ ...box, cancelButton: 1 })
-  const dialog = await vi.waitUntil(
-    () =>
-      browser
-        .contexts()[0]
-        ?.pages()
-        .find((page) => page.url().includes('/__ask/')),
-    { timeout: 10_000 },
-  )
-  await dialog.getByRole('button', { name: 'Quit' }).click()
+  await (await openDialog('Quit?')).getByRole('button', { name: 'Quit' }).click()
   expect(await clicked).toBe(0)
+
+  const place = { title: 'Where to?', startIn: folder, button: 'Export here', takesNewFolder: true }
+  const chosen = runtime.dialogs.open({ ...place, kind: 'folder' })
+  const chooser = await openDialog('Where to?')
+  await chooser.getByLabel('New folder').fill('../Kit')
+  await chooser.getByRole('button', { name: 'Export here' }).click()
+  expect(await chosen).toEqual([join(folder, 'Kit')])
 
   const asked = runtime.dialogs.open({ kind: 'folder' })
   const [open] = runtime.testControl?.view().dialogs ?? []

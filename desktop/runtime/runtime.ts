@@ -216,6 +216,10 @@ export interface Dialogs {
     title?: string
     kind: 'file' | 'files' | 'folder'
     startIn?: string
+    /** What the button says that ends the choice. */
+    button?: string
+    /** The chosen folder may be one that is still to be made. */
+    takesNewFolder?: boolean
     filters?: readonly FileFilter[]
   }): Promise<readonly string[]>
   save(options: {

@@ -47,7 +47,7 @@ export function createDialogs({ questions, places, parentBounds, onOpened }: Dia
       onOpened({ kind: 'message', title: box.title, message: box, answer }, question.answer)
       return question.answer
     },
-    open: ({ kind, title = titles[kind], startIn = home, filters }) => choose({ kind, title, startIn, filters }),
+    open: ({ kind, title = titles[kind], startIn = home, ...options }) => choose({ ...options, kind, title, startIn }),
     async save({ title = 'Save as', suggestedPath, filters }) {
       const startIn = suggestedPath && dirname(suggestedPath) !== '.' ? dirname(suggestedPath) : home
       const suggestedName = suggestedPath && basename(suggestedPath)

@@ -9,6 +9,10 @@ export interface FileChooserOptions {
   kind: 'file' | 'files' | 'folder' | 'save'
   title: string
   startIn: string
+  /** What the button says that ends the choice. */
+  button?: string | undefined
+  /** Lets people name a folder that is still to be made. */
+  takesNewFolder?: boolean | undefined
   /** The name that a file to be saved starts with. */
   suggestedName?: string | undefined
   filters?: readonly FileFilter[] | undefined
@@ -78,9 +82,23 @@ const drives = () =>
     ? Array.from('CDEFGHIJKLMNOPQRSTUVWXYZ', (letter) => `${letter}:\\`).filter((drive) => existsSync(drive))
     : ['/']
 
+/** A name, not a path: what is typed cannot leave the folder that the page shows. */
+function typedName(form: URLSearchParams) {
+  const name = basename(form.get('name')?.trim() ?? '')
+  return name === '.' || name === '..' ? '' : name
+}
+
 /** Walks through the folders of this machine, each step a page of its own. Answers the chosen paths. */
 export function fileChooserQuestion(options: FileChooserOptions): QuestionOptions<readonly string[]> {
-  const { kind, title, filters = [], places, suggestedName = '' } = options
+  const {
+    kind,
+    title,
+    button = VERBS[options.kind],
+    takesNewFolder,
+    filters = [],
+    places,
+    suggestedName = '',
+  } = options
   const extensions = filters.flatMap((filter) => filter.extensions.map((extension) => `.${extension.toLowerCase()}`))
   const accepts = (name: string) =>
     kind !== 'folder' &&
@@ -97,10 +115,9 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
     return `<label>${input}${text}<small>${sizeText(size)}</small></label>`
   }
 
-  /** The file to be saved. A name, not a path: what is typed cannot leave the folder that the page shows. */
   function fileToSave(form: URLSearchParams) {
-    const name = basename(form.get('name')?.trim() ?? '')
-    if (name === '' || name === '.' || name === '..') return undefined
+    const name = typedName(form)
+    if (name === '') return undefined
     const extension = extensions[0] !== undefined && extname(name) === '' ? extensions[0] : ''
     return join(folderOf(form), name + extension)
   }
@@ -121,7 +138,12 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
         ? ''
         : `<a class="folder" href="${linkTo({ in: dirname(folder) })}"><span>..</span></a>`
     const list = entries.length > 0 ? entries.map(row).join('') : '<p class="empty">Nothing here to choose.</p>'
-    const nameField = `<input class="name" name="name" value="${escapeHtml(form.get('name') ?? suggestedName)}" autofocus>`
+    const nameFields = {
+      save: `<input class="name" name="name" value="${escapeHtml(form.get('name') ?? suggestedName)}" autofocus>`,
+      folder: takesNewFolder ? '<input class="name" name="name" placeholder="New folder" aria-label="New folder">' : '',
+      file: '',
+      files: '',
+    }
     const path = form.get('do') === 'choose' && kind === 'save' ? fileToSave(form) : undefined
     const taken = path && `<input type="hidden" name="replace" value="${escapeHtml(path)}">`
     const note = taken
@@ -135,7 +157,7 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
 <main><nav>${navigation.join('')}</nav><div class="list">${up}${list}</div></main>
 ${taken ?? ''}<p class="path ${taken ? 'taken' : ''}">${note ?? `<bdi>${escapeHtml(folder)}</bdi>`}</p>
 <div class="buttons"><button class="quiet" name="do" value="cancel" data-cancel>Cancel</button>
-${kind === 'save' ? nameField : ''}<button class="next" name="do" value="choose">${VERBS[kind]}</button></div></form>`,
+${nameFields[kind]}<button class="next" name="do" value="choose">${escapeHtml(button)}</button></div></form>`,
       STYLE,
     )
   }
@@ -154,7 +176,7 @@ ${kind === 'save' ? nameField : ''}<button class="next" name="do" value="choose"
     read(form) {
       if (form.get('do') === 'cancel') return []
       if (form.get('do') !== 'choose') return undefined
-      if (kind === 'folder') return [folderOf(form)]
+      if (kind === 'folder') return [join(folderOf(form), typedName(form))]
       if (kind !== 'save') return form.has('file') ? form.getAll('file') : undefined
       const path = fileToSave(form)
       const isTaken = path !== undefined && existsSync(path) && form.get('replace') !== path

@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { exportFamily, ExportProgress } from '../../../shared/bridge/exports.ts'
@@ -31,8 +32,14 @@ export function createExportHandlers(options: {
   }
 
   async function chooseFolder() {
-    const title = 'Export session for editing'
-    const [folder] = await dialogs.open({ title, kind: 'folder', startIn: videosFolder })
+    const [folder] = await dialogs.open({
+      title: 'Export session for editing',
+      kind: 'folder',
+      startIn: videosFolder,
+      button: 'Export here',
+      takesNewFolder: true,
+    })
+    if (folder) await mkdir(folder, { recursive: true })
     return folder
   }
 

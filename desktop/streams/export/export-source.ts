@@ -29,9 +29,9 @@ interface SourceFile {
 
 export type ReadSourceFile = SourceFile & TimelineFile
 
-/** Moments of play that a clip's manifest holds. One cut from a stream has them among its markers alone. */
+/** A manifest that was made up later, as for a clip cut from a stream, knows less of the play than the clip's markers. */
 export const notedMoments = (manifest: ClipManifest | undefined) =>
-  manifest && manifest.moments.length > 0 ? manifest.moments : undefined
+  manifest?.capture.seeded ? undefined : manifest?.moments
 
 export function clipExportSource(clip: LibraryClip, manifest: ClipManifest | undefined): ExportSource {
   const { title, game, filePath, capturedAt, durationSec, markers = [] } = clip

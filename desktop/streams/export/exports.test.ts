@@ -50,7 +50,8 @@ const exports = createExportHandlers({
   library: {
     getClips: () => clips,
     findClip: (id) => clips.find((clip) => clip.id === id),
-    manifestOf: ({ filePath }) => parseClipManifest({}, filePath), // as for a clip that was cut from a stream
+    // As for clips that were cut from a stream.
+    manifestOf: ({ filePath, capturedAt }) => parseClipManifest({ capture: { capturedAt, seeded: true } }, filePath),
     vodFor: (id) => vods.find((vod) => id === `clip-vod-${vod.id}`),
     readClip: (_, read) => read(new AbortController().signal),
   },
