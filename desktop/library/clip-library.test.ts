@@ -12,11 +12,11 @@ import {
 } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { VodRecord } from '../../shared/records/vod.ts'
 import { mediaUrl } from '../files/media-url.ts'
 import { readMp4Duration } from '../media/clips/mp4-boxes.ts'
 import { audioStreams, probeStreams } from '../media/tool/probe-streams.ts'
 import { anyMediaJobRunning } from '../media/tool/run-process.ts'
+import { sampleVod } from '../streams/vods/test/sample-vod.ts'
 import type { ClipLibrary } from './clip-library.ts'
 import { noStreamVods } from './sources/vod-clips.ts'
 import { createPlayer, ffmpeg, filesBelow, makeClip, nameOf, type Player } from './test/library-fixture.ts'
@@ -273,26 +273,13 @@ test('a cut of a stream runs on from one recording into the next', async () => {
     durationSec: 2,
     sizeBytes: 10,
   }))
-  const vod: VodRecord = {
-    id: 'vod-1',
-    sessionClientId: '1',
-    state: 'ready',
-    streamStartedMs: null,
-    streamEndedMs: null,
-    createdAt: '2026-01-01T00:00:00.000Z',
-    momentsUploaded: false,
-    interrupted: true,
-    segments,
-    moments: [],
-    markerCount: 0,
-    gameNames: ['Halo'],
-  }
+  const vod = sampleVod({ segments, gameNames: ['Halo'] })
   const vods = { ...noStreamVods, list: () => [vod], gameSpans: () => [{ offsetMs: 0, name: 'Halo' }] }
   library = player.open({ vods })
   await library.start()
-  expect(library.getClips()).toMatchObject([{ id: 'clip-vod-vod-1', durationSec: 4, title: 'Stream Jan 1, 2026' }])
+  expect(library.getClips()).toMatchObject([{ id: 'clip-vod-vod-one', durationSec: 4, title: 'Stream Jan 1, 2026' }])
 
-  expect(await library.trimClip('clip-vod-vod-1', 1, 3.5)).toMatchObject({ ok: true, savedCopy: true })
+  expect(await library.trimClip('clip-vod-vod-one', 1, 3.5)).toMatchObject({ ok: true, savedCopy: true })
   const cut = library.getClips().find(({ sourceId }) => sourceId === 'kestova')
   expect(cut).toMatchObject({
     title: 'Halo - Stream Jan 1, 2026 @ 0:01',
@@ -300,6 +287,31 @@ test('a cut of a stream runs on from one recording into the next', async () => {
     vodCut: true,
   })
   expect(cut?.durationSec).toBeCloseTo(2.5, 1)
+})
+
+test('a stream can be cut while its import puts another file in place of the recorded one', async () => {
+  const streamIn = (name: string) => {
+    const path = put(short, player.at('VODs', name))
+    return sampleVod({ segments: [{ path, t0Ms: 0, endedMs: 2000, container: 'mp4', durationSec: 2, sizeBytes: 10 }] })
+  }
+  const [recorded, imported] = [streamIn('recorded.mp4'), streamIn('imported.mp4')]
+  let isImporting = false
+  let vod = recorded
+  const vods = {
+    ...noStreamVods,
+    list() {
+      const now = vod
+      if (isImporting) {
+        vod = imported
+        rmSync(recorded.segments[0]?.path ?? '', { force: true })
+      }
+      return [now]
+    },
+  }
+  library = player.open({ vods })
+  await library.start()
+  isImporting = true
+  expect(await library.trimClip('clip-vod-vod-one', 0, 1)).toMatchObject({ ok: true, savedCopy: true })
 })
 
 test('a clip is listed once, with the title it was given while its folder was read', async () => {

@@ -9,7 +9,6 @@ export type {
   Progress,
   SectionsRequest,
   TrimRequest,
-  TwitchLink,
 } from './lightbox.ts'
 export { nextUserMarker, userMarkersOf } from './markers/use-clip-markers.ts'
 export { default as MediaLightbox } from './MediaLightbox.vue'

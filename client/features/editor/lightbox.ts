@@ -51,12 +51,7 @@ export interface LightboxProps {
   ensureCloud?: ((item: LibraryItem) => Promise<string | null | undefined>) | undefined
   exportProgress?: Progress | undefined
   /** How the player's Twitch account is linked; missing where streams are not followed. */
-  twitch?: TwitchLink | undefined
-}
-
-export type TwitchLink = TwitchStatus & {
-  /** False when Twitch keeps none of the player's streams. */
-  pastBroadcastsAvailable?: boolean | null
+  twitch?: TwitchStatus | undefined
 }
 
 export interface TrimRequest {

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import type { ClipTrim, LibraryClip, TrimSection } from '../../../shared/records/library.ts'
 import { cutClip, cutSections } from '../../media/clips/clip-jobs.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
@@ -111,6 +112,23 @@ export function createTrims(
     return { ok: true, savedCopy: true, ...(added.clip && { clipId: added.clip.id }) }
   }
 
+  async function cutStretches(
+    ffmpeg: string,
+    clip: LibraryClip,
+    ranges: readonly TrimSection[],
+    copy: NewClip,
+    signal: AbortSignal,
+  ) {
+    const pieces = vodCuts.pieces(clip, ranges)
+    try {
+      await cutCopy(ffmpeg, pieces, copy, signal)
+    } catch (error) {
+      if (pieces.every(({ input }) => existsSync(input))) throw error
+      // The import of a stream has put another file in the place of the one that was being cut.
+      await cutCopy(ffmpeg, vodCuts.pieces(clip, ranges), copy, signal)
+    }
+  }
+
   /** The clip's own file stays as it is; the lock only keeps others from rewriting it meanwhile. */
   async function trimToCopy(ffmpeg: string, clip: LibraryClip, ranges: readonly TrimSection[]): Promise<ClipTrim> {
     const trim = locks.run(clip.id, async (signal): Promise<ClipTrim> => {
@@ -120,7 +138,7 @@ export function createTrims(
       if (!copy) return refused('staging unavailable')
       await filmstrips.settle(clip.id)
       try {
-        await cutCopy(ffmpeg, vodCuts.pieces(clip, ranges), copy, signal)
+        await cutStretches(ffmpeg, clip, ranges, copy, signal)
         await checkLength(copy.workFile, ranges)
       } catch (error) {
         await newClips.discard(copy)

@@ -59,16 +59,17 @@ export function createVodCuts(
   const vodOf = (clip: LibraryClip) =>
     clip.sourceId === VOD_SOURCE ? vods.list().find((vod) => vodClipId(vod) === clip.id) : undefined
 
-  function filesOf(clip: LibraryClip) {
-    const files = vodFiles(vodOf(clip)?.segments ?? [])
-    return files.length > 1 ? files : undefined
-  }
+  const allFilesOf = (clip: LibraryClip) => vodFiles(vodOf(clip)?.segments ?? [])
 
   return {
-    filesOf,
+    filesOf(clip) {
+      const files = allFilesOf(clip)
+      return files.length > 1 ? files : undefined
+    },
     pieces(clip, ranges) {
-      const files = filesOf(clip)
-      if (!files) return ranges.map((range) => ({ ...range, input: clip.filePath }))
+      const files = allFilesOf(clip)
+      // Since the clip was listed, an import may have put another file in its place.
+      if (files.length < 2) return ranges.map((range) => ({ ...range, input: files[0]?.path ?? clip.filePath }))
       return ranges.flatMap(({ startSec, endSec }) =>
         files
           .map(({ path, fromSec, untilSec }) => ({

@@ -68,9 +68,23 @@ test('the next clip plays as loud as the one before', () => {
   expect(videoOf(player).volume).toBe(0.3)
 })
 
+const THREE_FILES = [0, 10, 20].map((fromSec) => ({ src: `${fromSec}.mp4`, fromSec, untilSec: fromSec + 10 }))
+
+test('a recording of which one file is gone plays the others', () => {
+  const player = openPlayer(THREE_FILES)
+  videoOf(player)
+  player.seek(14)
+  player.listeners.error()
+  player.attach(null) // the page shows what is wrong in its place
+  player.seek(17)
+  expect(player.failed).toBe(true)
+  player.seek(24)
+  expect(player.failed).toBe(false)
+  expect(videoOf(player).currentTime).toBe(4)
+})
+
 test('a recording of several files plays as one', () => {
-  const files = [0, 10, 20].map((fromSec) => ({ src: `${fromSec}.mp4`, fromSec, untilSec: fromSec + 10 }))
-  const player = openPlayer(files)
+  const player = openPlayer(THREE_FILES)
   const video = videoOf(player)
   expect(player.duration).toBe(30)
 

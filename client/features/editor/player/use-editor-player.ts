@@ -25,6 +25,8 @@ export interface EditorPlayerOptions {
   clipId: () => string
   /** In order; none while no clip shows. */
   files: () => readonly PlayedFile[]
+  /** For a file that is still being recorded, and does not tell its length itself. */
+  knownSec?: () => number | undefined
   /** The file itself has no sound. */
   isSilent: () => boolean
   /** Play stays within this span; nothing plays all of it. */
@@ -48,7 +50,7 @@ function pictureOf(element: HTMLVideoElement): string | undefined {
 }
 
 /** The video of the viewer and everything that shows on its controls. */
-export function useEditorPlayer({ clipId, files, isSilent, loop, onMetadata }: EditorPlayerOptions) {
+export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMetadata }: EditorPlayerOptions) {
   const video = shallowRef<HTMLVideoElement | null>(null)
   const time = ref(0)
   const duration = ref(0)
@@ -80,12 +82,15 @@ export function useEditorPlayer({ clipId, files, isSilent, loop, onMetadata }: E
 
   function seek(sec: number) {
     const element = video.value
-    if (!element || !(duration.value > 0)) return
+    if (!(duration.value > 0)) return
     time.value = clampToBounds(sec, { min: 0, max: duration.value })
     const index = fileIndexAt(files(), time.value)
-    if (index !== fileIndex.value && hasOpened(element)) still.value = pictureOf(element)
-    fileIndex.value = index
-    if (!hasOpened(element)) keepPlace()
+    if (index !== fileIndex.value) {
+      if (element && hasOpened(element)) still.value = pictureOf(element)
+      failed.value = false // of a recording's files, one may be gone
+      fileIndex.value = index
+    }
+    if (!element || !hasOpened(element)) keepPlace()
     else if (element.seeking) nextSec = time.value
     else element.currentTime = time.value - fromSec()
   }
@@ -170,7 +175,7 @@ export function useEditorPlayer({ clipId, files, isSilent, loop, onMetadata }: E
     nextSec = undefined
     element.playbackRate = scrubbing.value ? 0 : 1
     const lastSec = files().at(-1)?.untilSec ?? Infinity
-    duration.value = [lastSec, element.duration].find(Number.isFinite) ?? 0
+    duration.value = [lastSec, element.duration].find(Number.isFinite) ?? knownSec?.() ?? 0
     shape.value = element.videoHeight > 0 ? element.videoWidth / element.videoHeight : 0
     if (isSilent()) element.muted = true
     onVolume()

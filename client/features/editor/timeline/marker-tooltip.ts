@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { nextTick, shallowRef } from 'vue'
 
 export interface MarkerTip {
   /** In pixels of the window. */
@@ -12,8 +12,9 @@ export interface MarkerTip {
 export function useMarkerTooltip() {
   const tip = shallowRef<MarkerTip | null>(null)
 
-  function showTip({ currentTarget }: Event, color: string, label: string, viewport?: Element | null) {
+  async function showTip({ currentTarget }: Event, color: string, label: string, viewport?: Element | null) {
     if (!(currentTarget instanceof Element)) return
+    await nextTick() // a mark that takes the focus is brought into view first
     const mark = currentTarget.getBoundingClientRect()
     const { left, right } = viewport?.getBoundingClientRect() ?? mark
     const [from, to] = [Math.max(mark.left, left), Math.min(mark.right, right)]

@@ -1,3 +1,4 @@
+import type { Span } from '../timeline/span.ts'
 import type { StreamMoment } from './stream-moments.ts'
 
 /** What a timeline draws of moments: those too close to tell apart share one mark. */
@@ -40,6 +41,15 @@ export function clusterMoments(moments: readonly StreamMoment[], gapSec: number)
     lastOfCategory.set(moment.category, next)
   }
   return runs.map(markOf).toSorted((a, b) => a.atSec - b.atSec)
+}
+
+/** Those in the view, and one on either side for the keys to go on to. */
+export function marksAround(marks: readonly MomentMark[], { startSec, endSec }: Span): readonly MomentMark[] {
+  const firstAfter = (sec: number) => {
+    const place = marks.findIndex(({ atSec }) => atSec > sec)
+    return place < 0 ? marks.length : place
+  }
+  return marks.slice(Math.max(0, firstAfter(startSec) - 1), firstAfter(endSec) + 1)
 }
 
 /** Between two moments in order; infinite for fewer. */

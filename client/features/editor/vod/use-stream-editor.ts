@@ -4,7 +4,7 @@ import type { LibraryClip } from '../../../../shared/records/library.ts'
 import type { FrameRegion } from '../../../../shared/records/vod.ts'
 import { regionAt, vodGameSpans } from '../../../../shared/vod-timeline.ts'
 import { getBridge } from '../../../core/build.ts'
-import type { TwitchLink } from '../lightbox.ts'
+import type { TwitchStatus } from '../../../domain/integrations/integrations-api.ts'
 import type { EditorPlayer } from '../player/use-editor-player.ts'
 import { setRegionAt } from './camera-regions.ts'
 import { addSectionAround, sectionAt, type CutSection, type IndexedSection } from './cut-sections.ts'
@@ -17,7 +17,7 @@ import { useStreamSession } from './use-stream-session.ts'
 interface StreamEditorOptions {
   clip: () => LibraryClip | undefined
   player: EditorPlayer
-  twitch: () => TwitchLink | undefined
+  twitch: () => TwitchStatus | undefined
 }
 
 export type StreamEditor = ReturnType<typeof useStreamEditor>

@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef, watch, type Ref } from 'vue'
-import { pointerSeconds, type Span } from '../timeline/span.ts'
+import { pointerSeconds, pointerSecondsFree, type Span } from '../timeline/span.ts'
 import {
+  centerView,
   clampView,
   followPlayhead,
   fullView,
@@ -61,6 +62,16 @@ export function useTimelineView({ durationSec, currentTime }: TimelineViewOption
     }
   }
 
+  /** The keys also reach what lies outside the view. */
+  function onFocus({ target }: FocusEvent) {
+    const lane = target instanceof Element ? target.closest(WINDOWS) : null
+    if (!lane || !(target instanceof Element)) return
+    const [shown, focused] = [lane.getBoundingClientRect(), target.getBoundingClientRect()]
+    if (focused.right > shown.left && focused.left < shown.right) return
+    const atSec = view.value.startSec + pointerSecondsFree(lane, focused.left, viewLength(view.value))
+    view.value = centerView(view.value, atSec, durationSec())
+  }
+
   const level: Ref<number> = computed({
     get: () => zoomLevel(view.value, durationSec()),
     set: (next) => (view.value = viewAtZoomLevel(view.value, next, anchor(), durationSec())),
@@ -82,6 +93,7 @@ export function useTimelineView({ durationSec, currentTime }: TimelineViewOption
       return true
     },
     onWheel,
+    onFocus,
   }
 }
 export type TimelineView = ReturnType<typeof useTimelineView>
