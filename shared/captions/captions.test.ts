@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CaptionStyle } from './caption-style.ts'
 import { captionEffectStrengths, resolveCaptionStyle } from './resolved-style.ts'
+import { LINE_BREAK, markLineBreaks } from './line-breaks.ts'
 import { timeCueWords } from './timed-words.ts'
 
 test.each<[string, CaptionStyle | undefined, Partial<ReturnType<typeof resolveCaptionStyle>>]>([
@@ -33,4 +34,11 @@ test('words keep the times at which they were heard; the others share what is le
     { text: 'gg', separator: '   ', startSec: 0, endSec: 1 },
     { text: 'wp', separator: '', startSec: 1, endSec: 2 },
   ])
+})
+
+test.each([
+  ['神プレイ、「やった」 gg!', '神|プ|レ|イ、|「やっ|た」 gg!'],
+  ['Nice shot, 친구!', 'Nice shot, 친구!'],
+])('%s may go on in a new line', (text, expected) => {
+  expect(markLineBreaks(text).replaceAll(LINE_BREAK, '|')).toBe(expected)
 })

@@ -60,6 +60,7 @@ export function captionTextStyle(style: ResolvedCaptionStyle, frameHeight: numbe
     textAlign: style.align,
     textTransform: style.uppercase ? 'uppercase' : 'none',
     fontStyle: style.italic ? 'italic' : 'normal',
+    wordBreak: 'keep-all', // lines break at spaces and where `markLineBreaks` says
     maxWidth: '100%',
     ...(textShadow && { textShadow }),
     ...(style.look.includes('box') && {

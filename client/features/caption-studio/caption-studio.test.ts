@@ -166,12 +166,12 @@ test('an open line stays open when the clip is cut elsewhere', async () => {
 
 test('captions are still being drawn when the player comes back', async () => {
   const { host, studio } = await openStudio({ a: [cue(0, 2, 'one')] })
-  let end = (_answer: object) => {}
-  Object.assign(host.captions, { burn: () => new Promise((done) => (end = done)) })
+  const ends: ((answer: object) => void)[] = []
+  Object.assign(host.captions, { burn: () => new Promise((end) => ends.push(end)) })
   const burn = studio.burn()
   const { studio: later } = await openStudio(host.stored)
   expect(later.burning).toBe(true)
-  end({ ok: true, output: 'a-captioned.mp4' })
+  ends[0]?.({ ok: true, output: 'a-captioned.mp4' })
   await burn
   expect(later.burning).toBe(false)
 })

@@ -1,6 +1,7 @@
 /** The small parts of which a subtitle file is written. */
 
 import type { CaptionStyle } from '../../../shared/captions/caption-style.ts'
+import { LINE_BREAK, markLineBreaks } from '../../../shared/captions/line-breaks.ts'
 
 const FONT_FACES: Readonly<Record<string, Readonly<Record<number, string>>>> = {
   'Uncut Sans': { 500: 'Uncut Sans Medium', 600: 'Uncut Sans Semibold' },
@@ -33,12 +34,16 @@ export function assTime(sec: number): string {
   return `${Math.floor(total / 360_000)}:${two((total / 6000) % 60)}:${two((total / 100) % 60)}.${two(total % 100)}`
 }
 
+/** The renderer breaks lines at spaces alone: one too small to be seen. */
+const HIDDEN_SPACE = String.raw`{\fs0.1} {\fs}`
+
 export const escapeAssText = (text: string) =>
-  text
+  markLineBreaks(text)
     .replaceAll('\\', '')
     .replaceAll(/[{}]/g, String.raw`\$&`)
     .replaceAll(/\r\n|\r|\n/g, String.raw`\N`)
     .replace(/^ /, String.raw`\h`)
+    .replaceAll(LINE_BREAK, HIDDEN_SPACE)
 
 /** The name by which the renderer finds a weight of a font. */
 export function assFontFor(family: string, weight: number): { name: string; bold: boolean } {

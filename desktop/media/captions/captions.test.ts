@@ -18,6 +18,7 @@ test('colours, times, texts and fonts as a subtitle file has them', () => {
   expect(() => assColour('#F80')).toThrow('caption colour must be #RRGGBB, got #F80')
   expect([3725.456, -1, 59.999].map(assTime)).toEqual(['1:02:05.46', '0:00:00.00', '0:01:00.00'])
   expect(escapeAssText(' a{b}\\c\r\n d')).toBe(String.raw`\ha\{b\}c\N d`)
+  expect(escapeAssText('神技')).toBe(String.raw`神{\fs0.1} {\fs}技`)
   expect([assFontFor('Roboto', 600), assFontFor('Inter', 500)]).toEqual([
     { name: 'Roboto', bold: true },
     { name: 'Inter Medium', bold: false },
