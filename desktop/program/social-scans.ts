@@ -38,6 +38,7 @@ export function createSocialScans(
 
   return {
     ...queue,
+    isLocalOffered: classifier.isOffered,
     /** Who has the models already need not be asked where to listen. */
     async adoptModels() {
       if (!settings.vodSettings().socialScanMode && (await models.isThere('classifier')))

@@ -43,7 +43,10 @@ export const vod = {
   retry: request<(id: string) => void>('vod:retry'),
   dismissTwitchImport: request<(id: string) => readonly VodRecord[]>('vod:dismiss-twitch-import'),
   findSocialMoments: request<(id: string) => void>('vod:find-social-moments'),
+  /** Nothing until the player has chosen, or when the choice is no longer offered. */
   socialScanMode: request<() => SocialScanMode | null>('vod:social-scan-mode'),
+  /** Whether this build can tell sounds apart by itself. */
+  localScanOffered: request<() => boolean>('vod:local-scan-offered'),
   setCuts: request<(id: string, cuts: CutPlan | null) => Edited>('vod:set-cuts', 2),
   noteMarkers: request<(id: string, markers: readonly TwitchMarker[], status?: MarkerSyncStatus) => void>(
     'vod:note-markers',

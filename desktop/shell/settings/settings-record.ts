@@ -48,7 +48,11 @@ const clipCloudChoices = z.object({
 
 /** How far the camera runs ahead of the game's picture, in milliseconds. */
 export const facecamOffsetMs = z.number().transform((offset) => Math.round(Math.min(1000, Math.max(-1000, offset))))
-const facecamTiming = z.object({ offsetMs: facecamOffsetMs.refine((offset) => offset !== 0) })
+/** Older files hold how much later than the game the camera is cut, which is 60 ms for one that nobody moved. */
+const olderTiming = z.object({ leadMs: z.number() }).transform(({ leadMs }) => ({ offsetMs: 60 - leadMs }))
+const facecamTiming = z
+  .union([z.object({ offsetMs: z.number() }), olderTiming])
+  .pipe(z.object({ offsetMs: facecamOffsetMs.refine((offset) => offset !== 0) }))
 
 interface Preference<T, Fallback> {
   schema: z.ZodType<T>

@@ -72,8 +72,8 @@ test.each([
   ['triggers', { autoClipTriggers: { a: ['kill', 3], b: 'ace' } }, { autoClipTriggers: { a: ['kill'] } }],
   [
     'camera offsets',
-    { facecamTiming: { Cam: { offsetMs: 2500 }, Old: { offsetMs: 0 }, Bad: 3 } },
-    { facecamTiming: { Cam: { offsetMs: 1000 } } },
+    { facecamTiming: { Cam: { offsetMs: 2500 }, Older: { leadMs: 100 }, Same: { offsetMs: 0 }, Bad: 3 } },
+    { facecamTiming: { Cam: { offsetMs: 1000 }, Older: { offsetMs: -40 } } },
   ],
   [
     'cloud choices that are not complete',

@@ -17,7 +17,7 @@ export function createVodHandlers(options: {
   found: FoundRecordings
   coordinator: Pick<VodCoordinator, 'scanFolder' | 'prune'>
   twitchImports: TwitchImports
-  socialScans: Pick<SocialScanQueue, 'scan' | 'forget'>
+  socialScans: Pick<SocialScanQueue, 'scan' | 'forget'> & { isLocalOffered(): boolean }
   settings: { vodSettings(): VodSettings; setVodSettings(patch: unknown): Promise<VodSettings> }
   /** Ends cuts and exports of a recording that is to go. */
   endWorkOn: (vod: VodRecord) => Promise<void>
@@ -73,6 +73,10 @@ export function createVodHandlers(options: {
       return index.list()
     },
     findSocialMoments: socialScans.scan,
-    socialScanMode: () => settings.vodSettings().socialScanMode ?? null,
+    socialScanMode() {
+      const { socialScanMode = null } = settings.vodSettings()
+      return socialScanMode === 'local' && !socialScans.isLocalOffered() ? null : socialScanMode
+    },
+    localScanOffered: socialScans.isLocalOffered,
   }
 }

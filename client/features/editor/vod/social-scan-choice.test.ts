@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
-import { fakeService } from '../../../test/fakes.ts'
+import { fakeBridge, fakeService } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
 import SocialScanChoiceDialog from './SocialScanChoiceDialog.vue'
 
@@ -32,6 +32,14 @@ test.each([
   expect([hint(), option('cloud')?.disabled]).toEqual([text, !text.startsWith('No download')])
   option('local')?.click()
   expect([dialog.emitted('choose'), dialog.emitted('update:visible')]).toEqual([[['local']], [[false]]])
+})
+
+test('a build that cannot listen by itself says so', async () => {
+  fakeService({ [`${QUOTE}5`]: { available: true } })
+  fakeBridge({ vod: { localScanOffered: async () => false } })
+  await open(5)
+  expect([option('local')?.disabled, option('cloud')?.disabled]).toEqual([true, false])
+  expect(option('local')?.textContent).toContain('Not available right now.')
 })
 
 test('an answer about another recording is not taken for this one', async () => {
