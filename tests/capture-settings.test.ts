@@ -84,8 +84,8 @@ test('another clip key is heard, judged and stored, and saves a clip as the sett
   press('key', 'ctrl+F8')
   await sheet.getByRole('button', { name: 'Apply' }).click()
   await expect.poll(() => sheet.getByRole('button', { name: 'Apply' }).count()).toBe(0)
-  await sheet.getByRole('button', { name: 'Close' }).click()
   await kestova.page.getByRole('banner').getByText('Ctrl+F8').waitFor()
+  await sheet.getByRole('button', { name: 'Close' }).click()
 
   await eventually(() => kestova.page.evaluate(() => electronAPI.getArmedGame()))
   press('key', '--delay', '80', 'ctrl+F8')

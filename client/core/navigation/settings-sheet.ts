@@ -2,6 +2,8 @@ import { ref, shallowRef } from 'vue'
 
 /** Asks the frame to open the desktop settings. */
 export const OPEN_DESKTOP_SETTINGS = 'kestova:open-desktop-settings'
+/** Told after each change, for what the frame shows of them while they are open. */
+export const DESKTOP_SETTING_CHANGED = 'kestova:desktop-setting-changed'
 /** Told once they have closed, as what they show elsewhere may have changed. */
 export const DESKTOP_SETTINGS_CLOSED = 'kestova:desktop-settings-closed'
 

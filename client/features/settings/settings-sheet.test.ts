@@ -1,12 +1,14 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { nextTick, ref } from 'vue'
-import { requestSettingsSheet, settingsSheetOpen } from '../../core/navigation/settings-sheet.ts'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { requestSettingsSheet, settingsSheetOpen, takeSettingsRequest } from '../../core/navigation/settings-sheet.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { inSetup } from '../../test/in-setup.ts'
 import { useCloudSettings } from './cloud/use-cloud-settings.ts'
+import SettingsSheetHost from './SettingsSheetHost.vue'
 import { useSettingsSheet } from './use-settings-sheet.ts'
 
 const NOTHING = {
@@ -68,4 +70,13 @@ test('the sheet opens where it was asked to, as far as that exists, and stays th
   settingsSheetOpen.value = false
   settingsSheetOpen.value = true
   expect(section.value?.id).toBe('overlay')
+})
+
+test('the notice of a wrong setting in OBS leads to the settings of streams', () => {
+  const { tell } = fakeBridge()
+  const router = createRouter({ history: createMemoryHistory(), routes: [] })
+  const host = mount(SettingsSheetHost, { global: { plugins: [router], stubs: { SettingsSheet: true } } })
+  tell('onHealthWarningClicked', 'disk-low')
+  expect([settingsSheetOpen.value, takeSettingsRequest()?.section]).toEqual([true, 'streaming'])
+  host.unmount()
 })

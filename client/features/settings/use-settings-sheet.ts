@@ -87,6 +87,7 @@ export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
     () => !settingsSheetOpen.value,
     () => {
       isSectionShown.value = false
+      anchor.value = undefined
       window.dispatchEvent(new Event(DESKTOP_SETTINGS_CLOSED))
     },
   )

@@ -2,6 +2,7 @@ import { useEventListener } from '@vueuse/core'
 import { reactive, ref } from 'vue'
 import { HOTKEY_ACTIONS, type CapturedKeys, type Hotkey, type HotkeyAction } from '../../../../shared/bridge/hotkeys.ts'
 import { getBridge } from '../../../core/build.ts'
+import { DESKTOP_SETTING_CHANGED } from '../../../core/navigation/settings-sheet.ts'
 import { usePressCapture } from './press-capture.ts'
 
 /** The page may see a press a little later than the host, which tells of it. */
@@ -59,14 +60,15 @@ export function useKeyRebind() {
       const { target, captured } = capture
       if (!bridge || !target || !captured?.ok) return
       const { keycode, modifiers, mouseButton } = captured
-      return capture.apply(async () =>
+      return capture.apply(async () => {
         show(
           target,
           mouseButton === undefined
             ? await bridge[operations[target][1]](keycode, modifiers)
             : await bridge.setMouseHotkey(target, mouseButton, modifiers),
-        ),
-      )
+        )
+        window.dispatchEvent(new Event(DESKTOP_SETTING_CHANGED))
+      })
     },
   })
 }

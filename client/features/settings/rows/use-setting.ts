@@ -1,6 +1,7 @@
 import { shallowReactive } from 'vue'
 import type { ElectronApi } from '../../../../shared/bridge/index.ts'
 import { getBridge } from '../../../core/build.ts'
+import { DESKTOP_SETTING_CHANGED } from '../../../core/navigation/settings-sheet.ts'
 import { failureText } from '../../../core/service/http.ts'
 
 type Operations = ElectronApi['settings']
@@ -55,7 +56,10 @@ function createSetting(name: string) {
   const setting = shallowReactive({
     value: undefined as unknown,
     load: () => take(call('get')),
-    change: (...wanted: readonly unknown[]) => take(call('set', ...wanted)),
+    async change(...wanted: readonly unknown[]) {
+      await take(call('set', ...wanted))
+      window.dispatchEvent(new Event(DESKTOP_SETTING_CHANGED))
+    },
   })
   return setting
 }

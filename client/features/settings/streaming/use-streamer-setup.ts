@@ -1,5 +1,4 @@
 import { computed, ref, watch, type Ref } from 'vue'
-import { useAutoClipPauseDuringVod } from '../../../domain/streaming/auto-clip-pause.ts'
 import { trackDesktopEvent } from '../../../domain/streaming/desktop-events.ts'
 import { obsStatusView } from '../../../domain/streaming/obs-advice.ts'
 import {
@@ -17,7 +16,6 @@ const complete = (step: SetupStep) => trackDesktopEvent('desktop_streamer_setup_
 /** The way through the set-up, from the first step each time it opens. */
 export function useStreamerSetup(visible: Ref<boolean>) {
   const streaming = useStreamingState()
-  const autoClipPause = useAutoClipPauseDuringVod()
   const steps = computed(() => streamerSetupSteps(streaming.twitch))
   const step = ref<SetupStep>('obs')
   const password = ref('')
@@ -34,7 +32,6 @@ export function useStreamerSetup(visible: Ref<boolean>) {
       problem.value = undefined
       streaming.ensureSubscribed()
       void streaming.refreshDesktop()
-      void autoClipPause.load()
     },
     { immediate: true },
   )
@@ -49,7 +46,6 @@ export function useStreamerSetup(visible: Ref<boolean>) {
     password,
     isConnecting,
     problem,
-    autoClipPause,
     previous: computed(() => previousSetupStep(steps.value, step.value)),
     next() {
       complete(step.value)
