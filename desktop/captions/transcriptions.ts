@@ -76,11 +76,10 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
   const running = new Map<string, { stop: AbortController; ended: Promise<unknown> }>()
 
   async function prepareModel(
+    model: SpeechModel,
     signal: AbortSignal,
     report: (phase: TranscriptionProgress['phase'], fraction: number) => void,
   ) {
-    const model = options.model()
-    if (!model) throw new Error('this build does not say how the model is to be checked')
     if (!(await models.verifyModel(model))) report('downloading-model', 0)
     const onProgress = ({ fraction }: DownloadProgress) => report('downloading-model', fraction)
     return { modelPath: await models.ensureModel(model, { signal, onProgress }), dtwPreset: model.dtwPreset }
@@ -109,6 +108,8 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
     if (!manifest) return refused('no-manifest')
     const voice = findVoiceTrack(filePath, manifest.tracks, audio)
     if (!voice) return refused('no-isolated-mic')
+    const speechModel = options.model()
+    if (!speechModel) return refused('model-unavailable')
     const durationSec = clip.durationSec || manifest.capture.durationSec
     const report = (phase: TranscriptionProgress['phase'], fraction?: number) =>
       options.onProgress(defined({ clipBasename: manifest.clipBasename, phase, fraction }))
@@ -119,7 +120,7 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
       report('preparing')
       const toolPath = await tool.ensureWhisperTool({ signal, onProgress: (share) => report('preparing', share) })
       step = 'model'
-      const model = await prepareModel(signal, report)
+      const model = await prepareModel(speechModel, signal, report)
 
       step = 'voice'
       report('extracting-audio')

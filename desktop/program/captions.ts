@@ -71,7 +71,7 @@ export function createCaptionsPart(
       const model = speechModel()
       const modelInstalled = model !== undefined && (await models.verifyModel(model))
       return {
-        available: tool.hasWhisperTool(),
+        available: model !== undefined && tool.hasWhisperTool(),
         enabled: settings.get('captionsEnabled'),
         autoTranscribe: settings.get('captionsAutoTranscribe'),
         modelInstalled,

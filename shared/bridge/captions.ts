@@ -4,7 +4,7 @@ import type { ManifestCaption } from '../records/clip-manifest.ts'
 import { event, request } from './define.ts'
 
 export interface CaptionsStatus {
-  /** The speech tool is there. */
+  /** Speech can be written down: this build has a tool for it, and knows the model of the player's language. */
   available: boolean
   enabled: boolean
   autoTranscribe: boolean

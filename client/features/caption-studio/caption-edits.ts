@@ -4,7 +4,7 @@ import type { CaptionStyle } from '../../../shared/captions/caption-style.ts'
 import { CAPTION_FRAME_HEIGHT, captionBoxPadding } from '../../../shared/captions/resolved-style.ts'
 import type { ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import type { Span } from '../editor/index.ts'
-import { cuesOf, restingPhase, type ClipState } from './clip-state.ts'
+import { changedStyle, cuesOf, restingPhase, type ClipState } from './clip-state.ts'
 import { freeSlot } from './cues/free-slot.ts'
 import { inTurn } from './cues/in-turn.ts'
 import { reflowCues, textMeasurer } from './cues/reflow-cues.ts'
@@ -66,15 +66,8 @@ export function createCaptionEdits({ bridge, shown, isLocked }: CaptionEditsOpti
   }
 
   function storeStyle(clip: ClipState, changes: CaptionStyle): Promise<boolean> {
-    const isAligned = changes.align !== undefined || changes.position !== undefined
-    const style: CaptionStyle = {
-      ...clip.captions?.style,
-      ...changes,
-      ...(isAligned && { offsetXPercent: 0, offsetYPercent: 0 }),
-    }
-    const isPreset = changes.preset !== undefined && Object.keys(changes).length === 1
-    const wanted = isPreset ? changes : style
-    return store(clip, 'style change', cuesOf(clip), bridge?.updateStyle({ clipId: clip.clipId, style: wanted }))
+    const style = changedStyle(clip.captions?.style ?? {}, changes)
+    return store(clip, 'style change', cuesOf(clip), bridge?.updateStyle({ clipId: clip.clipId, style }))
   }
 
   /** Puts something else in the place of one caption, found again however the list has changed since. */
@@ -119,8 +112,13 @@ export function createCaptionEdits({ bridge, shown, isLocked }: CaptionEditsOpti
     deleteCue: (index: number) => replaceCue(index, () => []),
     clearCues: () => edit((clip) => storeCues(clip, [])),
 
-    /** A preset alone replaces everything that was chosen before it. */
-    updateStyle: (changes: CaptionStyle) => edit((clip) => storeStyle(clip, changes)),
+    async updateStyle(changes: CaptionStyle): Promise<boolean> {
+      const clip = shown()
+      clip.styleChanges = [...clip.styleChanges, changes]
+      const isStored = await edit(() => storeStyle(clip, changes))
+      clip.styleChanges = clip.styleChanges.filter((each) => each !== changes)
+      return isStored
+    },
 
     /** Brings the captions into an area of a picture with this width over its height, and splits those that get too long. */
     fitToSafeArea: (area: Area, aspect: number, measurerFor = textMeasurer) =>

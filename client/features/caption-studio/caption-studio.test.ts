@@ -131,6 +131,17 @@ test('an upright part of a wide clip takes the usual captions in', async () => {
   expect(texts(host.stored['a'] ?? [])).toEqual(['far too many words for such a', 'narrow picture'])
 })
 
+test('quick steps of a style add up before the first of them is stored', async () => {
+  const { host, studio } = await openStudio({ a: [cue(0, 2, 'one')] })
+  host.state.isSlow = true
+  const enlarge = () => studio.updateStyle({ fontSizePx: studio.resolvedStyle.fontSizePx + 2 })
+  const steps = [enlarge(), enlarge(), studio.updateStyle({ italic: true }), enlarge()]
+  await settle()
+  await host.answerAll()
+  expect(await Promise.all(steps)).toEqual([true, true, true, true])
+  expect(host.styles['a']).toEqual({ preset: 'bold-pop', fontSizePx: 70, italic: true })
+})
+
 test('a transcription follows its own clip, and can be taken back', async () => {
   const { host, studio } = await openStudio({ a: [cue(0, 2, 'mine')] })
   const ends: ((answer: object) => void)[] = []

@@ -6,6 +6,7 @@ import type {
   TranscribedAudio,
   TranscriptionProblem,
 } from '../../../shared/bridge/captions.ts'
+import type { CaptionStyle } from '../../../shared/captions/caption-style.ts'
 
 export type StudioPhase =
   | 'loading'
@@ -33,6 +34,8 @@ export interface ClipState {
   readonly clipId: string
   phase: StudioPhase
   captions: CaptionsView | undefined
+  /** Changes of the style that are on their way to be stored. */
+  styleChanges: readonly CaptionStyle[]
   status: CaptionsStatus | undefined
   /** Of the transcription, from 0 to 1. */
   progress: number
@@ -48,6 +51,7 @@ export const newClipState = (clipId: string): ClipState =>
     clipId,
     phase: 'loading',
     captions: undefined,
+    styleChanges: [],
     status: undefined,
     progress: 0,
     failure: undefined,
@@ -57,6 +61,17 @@ export const newClipState = (clipId: string): ClipState =>
   })
 
 export const cuesOf = (clip: ClipState) => clip.captions?.cues ?? []
+
+/** A preset alone replaces everything that was chosen before it. */
+export function changedStyle(style: CaptionStyle, changes: CaptionStyle): CaptionStyle {
+  if (changes.preset !== undefined && Object.keys(changes).length === 1) return changes
+  const isAligned = changes.align !== undefined || changes.position !== undefined
+  return { ...style, ...changes, ...(isAligned && { offsetXPercent: 0, offsetYPercent: 0 }) }
+}
+
+/** The style as the player has chosen it, stored or not: the next choice, such as one size larger, starts from there. */
+export const styleOf = ({ captions, styleChanges }: ClipState): CaptionStyle =>
+  styleChanges.reduce(changedStyle, captions?.style ?? {})
 
 /** The phase of a clip with which nothing is going on. */
 export const restingPhase = (clip: ClipState): StudioPhase => (cuesOf(clip).length > 0 ? 'applied' : 'ready')

@@ -11,9 +11,10 @@ import {
 } from 'vue'
 import type { CaptionBurn, TranscriptionProgress } from '../../../shared/bridge/captions.ts'
 import type { ElectronApi } from '../../../shared/bridge/index.ts'
+import { resolveCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import { getBridge } from '../../core/build.ts'
 import { adoptCaptions, createCaptionEdits } from './caption-edits.ts'
-import { cuesOf, newClipState, restingPhase, type ClipState, type StudioFailure } from './clip-state.ts'
+import { cuesOf, newClipState, restingPhase, styleOf, type ClipState, type StudioFailure } from './clip-state.ts'
 import { inTurn } from './cues/in-turn.ts'
 
 const POLL_MS = 1000
@@ -128,10 +129,14 @@ export function useCaptionStudio(
     return answer
   }
 
+  const style = computed(() => styleOf(shown.value))
+
   return reactive({
     phase: computed(() => shown.value.phase),
     captions: computed(() => shown.value.captions),
     cues: computed(() => cuesOf(shown.value)),
+    style,
+    resolvedStyle: computed(() => resolveCaptionStyle(style.value)),
     status: computed(() => shown.value.status),
     progress: computed(() => shown.value.progress),
     failure: computed(() => shown.value.failure),

@@ -33,13 +33,12 @@ export function useStudioClip(clipId: () => string) {
 
   async function loadTimeline() {
     const id = clipId()
-    const [sound, frames] = await Promise.all([
-      bridge?.captions.getWaveform(id).catch(() => []),
-      bridge?.media.getTrimFilmstrip(id).catch(() => null),
-    ])
-    if (id !== clipId()) return
-    waveform.value = sound ?? []
-    filmstrip.value = frames
+    const frames = bridge?.media.getTrimFilmstrip(id).catch(() => null)
+    const sound = await bridge?.captions.getWaveform(id).catch(() => [])
+    // Shown at once: the frames of a long clip take their time.
+    if (id === clipId()) waveform.value = sound ?? []
+    const strip = await frames
+    if (id === clipId()) filmstrip.value = strip
   }
 
   async function rename(title: string) {

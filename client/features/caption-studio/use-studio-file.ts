@@ -11,7 +11,8 @@ import type { StudioClip } from './use-studio-clip.ts'
 
 /** The video on the page. Its file can only be replaced while nothing plays it. */
 export interface StudioVideo {
-  releaseVideo(): void
+  /** Play goes on at the same picture after `cutSec` are gone from the beginning. */
+  releaseVideo(cutSec?: number): void
   reloadVideo(): void
 }
 
@@ -67,7 +68,7 @@ export function useStudioFile({ clipId, clip, studio, video, isTrimming }: Studi
     isTrimming.value = true
     try {
       await studio.editsStored() // they count from the clip's old beginning
-      if (isInPlace) video()?.releaseVideo()
+      if (isInPlace) video()?.releaseVideo(startSec)
       const result = await media.trimClip(id, startSec, endSec).catch(() => undefined)
       const isShown = clip.isShown(id)
       if (!result?.ok) {
