@@ -6,6 +6,7 @@ import { resolveCaptionStyle } from '../../shared/captions/resolved-style.ts'
 import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../shared/records/library.ts'
 import { type FilePrint, fingerprint, isSamePrint } from '../files/file-print.ts'
+import { createJobFolders } from '../files/job-folders.ts'
 import { workFileOf } from '../files/video-names.ts'
 import { writeCaptionsLayer } from '../media/captions/captions-layer.ts'
 import { HIGH_QUALITY_ENCODE } from '../media/composition/composition.ts'
@@ -47,7 +48,7 @@ const refused = (reason: Extract<CaptionBurn, { ok: false }>['reason']): Caption
 
 export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
   const { clips, ffmpegPath, usualStyle, fontFile } = options
-  const folder = join(options.userData, 'caption-burns')
+  const makeFolder = createJobFolders(join(options.userData, 'caption-burns'))
   const inFlight = new Set<string>()
 
   /** False when there is nothing to draw. */
@@ -64,7 +65,7 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
     const frame = (probe && videoSize(probe)) ?? USUAL_FRAME
     const style = resolveCaptionStyle(manifest.captionStyle ?? usualStyle())
     const captions = await writeCaptionsLayer({
-      folder,
+      makeFolder,
       cues: manifest.captions,
       style,
       frame,

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type {
   TranscribedAudio,
@@ -11,6 +11,7 @@ import type { ManifestCaption } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../shared/records/library.ts'
 import type { DownloadProgress } from '../files/download-checked.ts'
 import { type FilePrint, fingerprint, isSamePrint } from '../files/file-print.ts'
+import { createJobFolders } from '../files/job-folders.ts'
 import { clampCuesToClip } from '../media/captions/caption-cues.ts'
 import { speechPrompt } from '../media/speech/game-words.ts'
 import type { SpeechModel, SpeechModels } from '../media/speech/speech-models.ts'
@@ -69,10 +70,8 @@ function mergeCues(stored: readonly ManifestCaption[], heard: readonly ManifestC
 
 export function createTranscriptions(options: TranscriptionsOptions): Transcriptions {
   const { clips, ffmpegPath, tool, models } = options
-  const workFolder = join(options.userData, 'whisper-work')
+  const makeFolder = createJobFolders(join(options.userData, 'whisper-work'))
   const listener = ffmpegPath ? createSpeechListener({ ffmpegPath }) : undefined
-  /** What the last run has left, if it crashed, is gone. */
-  let cleaned: Promise<void> | undefined
   const running = new Map<string, { stop: AbortController; ended: Promise<unknown> }>()
 
   async function prepareModel(
@@ -83,12 +82,6 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
     if (!(await models.verifyModel(model))) report('downloading-model', 0)
     const onProgress = ({ fraction }: DownloadProgress) => report('downloading-model', fraction)
     return { modelPath: await models.ensureModel(model, { signal, onProgress }), dtwPreset: model.dtwPreset }
-  }
-
-  async function makeWorkFolder() {
-    await (cleaned ??= rm(workFolder, { recursive: true, force: true }))
-    await mkdir(workFolder, { recursive: true })
-    return mkdtemp(join(workFolder, 'job-'))
   }
 
   async function store(clip: LibraryClip, seen: FilePrint | undefined, heard: readonly ManifestCaption[], sec: number) {
@@ -124,7 +117,7 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
 
       step = 'voice'
       report('extracting-audio')
-      folder = await makeWorkFolder()
+      folder = await makeFolder()
       const wavFile = join(folder, 'voice.wav')
       if (voice.kind === 'mic') void checkMicrophoneLevel(ffmpegPath, voice, durationSec, signal).catch(() => {}) // only the log misses it
       await extractVoice(ffmpegPath, voice, wavFile, durationSec, signal)

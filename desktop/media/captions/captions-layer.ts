@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { ResolvedCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import type { ManifestCaption } from '../../../shared/records/clip-manifest.ts'
@@ -14,8 +14,8 @@ export interface WrittenCaptions {
 }
 
 export interface CaptionsToWrite {
-  /** Where folders for single jobs are made. */
-  folder: string
+  /** Makes the job's folder. */
+  makeFolder(): Promise<string>
   cues: readonly ManifestCaption[]
   style: ResolvedCaptionStyle
   /** The size of the picture. */
@@ -34,11 +34,10 @@ async function writeFont(fontFile: string, folder: string) {
 
 /** Nothing when there is no text to draw. */
 export async function writeCaptionsLayer(captions: CaptionsToWrite): Promise<WrittenCaptions | undefined> {
-  const { folder, cues, style, frame, fontFile } = captions
+  const { makeFolder, cues, style, frame, fontFile } = captions
   if (cues.every(({ text }) => text.trim() === '')) return undefined
   const document = captionDocument(cues, style, frame)
-  await mkdir(folder, { recursive: true })
-  const jobFolder = await mkdtemp(join(folder, 'job-'))
+  const jobFolder = await makeFolder()
   const source = join(jobFolder, 'captions.ass')
   await writeFile(source, document)
   if (fontFile) await writeFont(fontFile, jobFolder)
