@@ -7,6 +7,10 @@ const facesOfHost = async () => (await getBridge()?.captions.getFontFaces()) ?? 
 
 let loading: Promise<void> | undefined
 let shown: readonly FontFace[] = []
+let userFontIds: ReadonlySet<string | undefined> = new Set()
+
+/** False for a font that was added elsewhere, or belongs to who signed in since. */
+export const isUserFontLoaded = (id: string) => userFontIds.has(id)
 
 /** A font of the player's own also goes by its id, as styles that were made with it name it. */
 function facesOf({ family, weight, data, userFontId }: CaptionFontFace): FontFace[] {
@@ -30,6 +34,7 @@ async function showFaces(source: () => Promise<readonly CaptionFontFace[]>) {
   for (const face of shown) document.fonts.delete(face)
   for (const face of faces) document.fonts.add(face)
   shown = faces
+  userFontIds = new Set(entries.map(({ userFontId }) => userFontId))
 }
 
 /** Lets the page draw captions in the fonts in which they are burned into the video. Loads them once. */

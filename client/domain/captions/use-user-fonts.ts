@@ -1,7 +1,8 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import type { FontUploadProblem, UserFont } from '../../../shared/bridge/captions.ts'
 import { getBridge } from '../../core/build.ts'
-import { loadCaptionFontFaces } from './caption-font-faces.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { isUserFontLoaded, loadCaptionFontFaces } from './caption-font-faces.ts'
 
 const PROBLEM_TEXTS: Readonly<Partial<Record<FontUploadProblem, string>>> = {
   'signed-out': 'signedOut',
@@ -22,6 +23,7 @@ const textOf = (reason: FontUploadProblem) => {
 /** The player's own fonts, as the machine keeps them. */
 export function useUserFonts() {
   const bridge = getBridge()?.captions
+  const session = useAuthenticationStore()
   const fonts = shallowRef<readonly UserFont[]>([])
   const families = computed(() => [...new Set(fonts.value.map(({ familyName }) => familyName))])
   const isUploading = ref(false)
@@ -64,7 +66,11 @@ export function useUserFonts() {
     return isRemoved
   }
 
-  void load()
+  async function loadForAccount() {
+    await Promise.all([load(), loadCaptionFontFaces()])
+    if (!fonts.value.every(({ id }) => isUserFontLoaded(id))) await loadCaptionFontFaces(undefined, { refresh: true })
+  }
+  watch(() => session.currentUser?.userId, loadForAccount, { immediate: true })
   return { fonts, families, isUploading, removingId, isBusy, problem, upload, remove }
 }
 export type UserFonts = ReturnType<typeof useUserFonts>
