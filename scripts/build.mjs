@@ -10,6 +10,7 @@ const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 /** Every file that starts as a process or thread of its own. Built, it starts in a third of the time. */
 const programs = [
   'desktop/main',
+  'desktop/camera/lag-worker',
   'desktop/platform/input/input-reader',
   'desktop/platform/input/key-hook-process',
   'desktop/platform/sample-game/sample-game',

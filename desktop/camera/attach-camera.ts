@@ -37,10 +37,17 @@ export function createAttachCamera(options: AttachCameraOptions): AttachCamera {
     return cameraLeadMs + (await findClockError(tool, clip))
   }
 
+  async function measure(tool: string, clip: ClipTime) {
+    try {
+      return await measureCameraClockError(tool, await footage.segments(), clip)
+    } catch (error) {
+      console.warn('[facecam] the measurement failed', error)
+      return { reason: 'failed' }
+    }
+  }
+
   async function findClockError(tool: string, clip: ClipTime) {
-    const error = capture.hearsMicrophone()
-      ? await measureCameraClockError(tool, await footage.segments(), clip)
-      : { reason: 'no-microphone' }
+    const error = capture.hearsMicrophone() ? await measure(tool, clip) : { reason: 'no-microphone' }
     if ('reason' in error) {
       console.log('[facecam] the camera is placed by the clock', error)
       return 0

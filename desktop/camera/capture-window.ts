@@ -77,6 +77,9 @@ export function openCaptureWindow(
     focusable: false,
     skipTaskbar: true,
   })
+  window.on('load-failed', ({ description }) => {
+    if (!isClosing) listeners.onFailed('load-failed', description)
+  })
   window.on('closed', () => {
     if (!isClosing) listeners.onGone()
   })

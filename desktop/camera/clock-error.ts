@@ -1,5 +1,8 @@
+import { once } from 'node:events'
+import { fileURLToPath } from 'node:url'
 import { decodeMonoPcm } from '../media/sound/decode-pcm.ts'
-import { estimateLag } from '../media/sound/voice-lag.ts'
+import { startThread } from '../processes/node-command.ts'
+import type { LagAnswer, LagQuestion } from './lag-worker.ts'
 import { type CameraSegment, type CutPlan, planFacecamCut } from './plan-cut.ts'
 
 /** A clip that the camera is to be laid beside, by the clock of the recorder. */
@@ -47,10 +50,20 @@ export async function measureCameraClockError(
   }
   const expectedSec = MAX_ERROR_MS / 1000 - plan.offsetSec
   const maxLagSec = Math.abs(expectedSec) + MAX_ERROR_MS / 1000 + LAG_ROOM_SEC
-  const lag = estimateLag(...voices, SAMPLE_RATE, maxLagSec)
+  const lag = await findLag(...voices, SAMPLE_RATE, maxLagSec)
   if (!lag) return { reason: 'no-match' }
   const shiftMs = Math.round((lag.lagSec - expectedSec) * 1000)
   return Math.abs(shiftMs) < MAX_ERROR_MS ? { shiftMs, confidence: lag.confidence } : { reason: 'out-of-range' }
+}
+
+const lagWorker = fileURLToPath(new URL('lag-worker.ts', import.meta.url))
+
+/** Compares voices in a thread of its own: a minute of them would hold up keys and windows for half a second. */
+async function findLag(...question: LagQuestion): Promise<LagAnswer> {
+  const worker = startThread(lagWorker)
+  worker.postMessage(question, [])
+  const [answer] = (await once(worker, 'message')) as [LagAnswer]
+  return answer
 }
 
 function clipVoice(ffmpegPath: string, { clipPath, micStreamIndex }: ClipTime, fromSec: number) {

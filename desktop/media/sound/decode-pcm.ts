@@ -14,5 +14,6 @@ export async function decodeMonoPcm(
   const args = [...inputArgs, ...argList`-vn -ac 1 -ar ${sampleRate} -f s16le -t ${maxSeconds} pipe:1`]
   const maxBytes = Math.ceil((maxSeconds + 1) * sampleRate) * 2
   const { stdout } = await runFfmpeg(ffmpegPath, args, TIMEOUT_MS, 'pcm-decode', { maxBytes })
-  return Float32Array.from({ length: Math.floor(stdout.length / 2) }, (_, i) => stdout.readInt16LE(i * 2) / 32_768)
+  const wholeSamples = Uint8Array.from(stdout.subarray(0, stdout.length - (stdout.length % 2)))
+  return new Float32Array(new Int16Array(wholeSamples.buffer)).map((sample) => sample / 32_768)
 }
