@@ -18,7 +18,8 @@ beforeAll(async () => {
   desktop = await startTestDesktop(SCREEN)
   game = desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
   const size = ['windowsize', '--sync', String(SCREEN.width), String(SCREEN.height), 'windowmove', '0', '0']
-  execFileSync('xdotool', ['search', '--sync', '--name', 'Kestova Sample Game', ...size])
+  const fillScreen = ['search', '--sync', '--name', 'Kestova Sample Game', ...size]
+  await eventually(() => spawnSync('xdotool', fillScreen).status === 0) // the window manager may just be framing it
   kestova = await startKestova({
     environment: { KESTOVA_BROWSER_FLAGS: '--use-fake-device-for-media-stream' },
     prepare(home) {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Handlers } from '../../shared/bridge/define.ts'
 import type { facecamAPI } from '../../shared/bridge/small-windows.ts'
 import type { AppWindow, WindowOptions } from '../runtime/runtime.ts'
+import { createWindowEmitter } from '../runtime/windows/window-events.ts'
 import { createCameraCapture, type CameraCaptureOptions, type CaptureSettings } from './camera-capture.ts'
 import type { CameraPiece, Footage } from './footage.ts'
 
@@ -10,6 +11,8 @@ interface OpenedWindow {
   query: URLSearchParams
   page: Handlers<typeof facecamAPI>
   isClosed: boolean
+  /** Its page has crashed, or never came. */
+  crash(): void
 }
 let opened: OpenedWindow[]
 let stored: CameraPiece[]
@@ -36,13 +39,15 @@ afterEach(() => {
 })
 
 function open({ path, answers }: WindowOptions) {
+  const { on, emit } = createWindowEmitter()
   const window: OpenedWindow = {
     query: new URLSearchParams(path.split('?')[1]),
     page: answers as OpenedWindow['page'],
     isClosed: false,
+    crash: () => emit('load-failed', { code: -2, description: 'net::ERR_FAILED', address: '' }),
   }
   opened.push(window)
-  return { on: () => () => undefined, close: async () => void (window.isClosed = true) } as unknown as AppWindow
+  return { on, close: async () => void (window.isClosed = true) } as unknown as AppWindow
 }
 
 const footage: Footage = {
@@ -118,6 +123,13 @@ test('what the microphone heard is deleted once it is off', async () => {
   capture.refresh()
   await vi.advanceTimersByTimeAsync(0)
   expect([stored, isOpen(), opened[1]?.query.get('microphone')]).toEqual([[], [false, true], '0'])
+})
+
+test('a page that has crashed is not taken for one that records', async () => {
+  const capture = await playing()
+  await opened[0]?.page.ready('Cam', 'Cam', 'Headset')
+  opened[0]?.crash()
+  expect([isOpen(), capture.capturingCamera(), capture.lastFailure()?.reason]).toEqual([[false], '', 'load-failed'])
 })
 
 test('a camera that does not start is told and left, one that the system refuses is not tried', async () => {

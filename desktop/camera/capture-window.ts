@@ -77,9 +77,7 @@ export function openCaptureWindow(
     focusable: false,
     skipTaskbar: true,
   })
-  window.on('load-failed', ({ description }) => {
-    if (!isClosing) listeners.onFailed('load-failed', description)
-  })
+  window.on('load-failed', ({ description }) => answers.failed('load-failed', description)) // or it has crashed
   window.on('closed', () => {
     if (!isClosing) listeners.onGone()
   })

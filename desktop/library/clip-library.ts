@@ -2,10 +2,10 @@ import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import type { SessionReview } from '../../shared/bridge/game-state.ts'
 import type { Patch } from '../../shared/defined.ts'
-import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
+import type { ClipManifest, ManifestTracks } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip, LibrarySummary, ScreenshotRecord, UploadProgress } from '../../shared/records/library.ts'
 import { cameraTracks, type CameraTracks } from '../files/camera-tracks.ts'
-import { fingerprint } from '../files/file-print.ts'
+import { fingerprint, isSamePrint } from '../files/file-print.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
 import { readDuration } from '../media/clips/video-duration.ts'
 import { probeStreams } from '../media/tool/probe-streams.ts'
@@ -112,6 +112,8 @@ export interface ClipLibrary
   describeClip(clipPath: string, entry: Patch<ClipEntry>, manifest: ClipManifest): Promise<boolean>
   /** What a play session leaves to look back on, if anything. */
   reviewSession(session: EndedSession): SessionReview | undefined
+  /** Adds tracks that take long to find, unless the clip was changed or deleted meanwhile. Answers its manifest then. */
+  addTracks(clipPath: string, find: () => Promise<ManifestTracks | undefined>): Promise<ClipManifest | undefined>
   /** To be called after every file written into the clips folder. */
   onClipWritten(): Promise<void>
   onLibraryChanged(listener: () => void): () => void
@@ -288,6 +290,16 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       const known = { ...entry, file: fingerprint(clipPath) } // by which it is found if it has yet to be moved
       const kept = await Promise.all([core.index.patch(clipPath, known), core.manifests.write(clipPath, manifest)])
       return kept.every(Boolean)
+    },
+    async addTracks(clipPath, find) {
+      const seen = fingerprint(clipPath)
+      const found = await find()
+      if (!found) return undefined
+      const tracks = { ...core.manifests.read(clipPath)?.tracks, ...found }
+      const isSame = () => isSamePrint(seen, fingerprint(clipPath))
+      const manifest = await core.manifests.patch(clipPath, { tracks }, isSame)
+      if (!manifest) await core.cameraTracks.remove(clipPath)
+      return manifest
     },
     async start() {
       processing.onChange(changed)

@@ -1,9 +1,10 @@
 import { join } from 'node:path'
 import { createAttachCamera } from '../camera/attach-camera.ts'
 import { createCameraCapture } from '../camera/camera-capture.ts'
+import type { ClipTime } from '../camera/clock-error.ts'
 import { createFootage } from '../camera/footage.ts'
 import type { RecorderService } from '../capture/recorder/recorder-service.ts'
-import type { CapturedClip, CaptureWitnesses } from '../library/captures/capture-intake.ts'
+import type { CapturedClip } from '../library/captures/capture-intake.ts'
 import { createClipCameras } from '../library/edits/clip-cameras.ts'
 import { createBorderPictures } from '../media/facecam/border-pictures.ts'
 import type { Camera } from '../shell/settings/settings-services.ts'
@@ -68,17 +69,15 @@ export function createCameraPart(
     },
     borderPreview: async (image) => (await borders.borderPicturePreview(image)) ?? null,
   }
-  const attachTracks: CaptureWitnesses['attachTracks'] = async (clip) => {
-    const facecam = await attachCamera(clip)
-    return facecam && { facecam }
-  }
-
   return {
     settings: choices,
     capturingCamera: capture.capturingCamera,
     failure: () => capture.lastFailure()?.reason,
     noteRecorderArmed: capture.noteRecorderArmed,
-    attachTracks,
+    async findTracks(clip: ClipTime) {
+      const facecam = await attachCamera(clip)
+      return facecam && { facecam }
+    },
     burnAfterCapture: async ({ manifest, finalPath }: Pick<CapturedClip, 'manifest' | 'finalPath'>) =>
       manifest !== undefined && (await cameras.burnAfterCapture(manifest, finalPath)),
     start: capture.refresh,

@@ -143,7 +143,7 @@ export function createCapturePart(
         resolveGame: () => game,
         resolveUgc: library.nameExperience,
         probeMicTrack,
-        attachTracks: camera.attachTracks,
+        attachTracks: (clip) => library.addTracks(clip.clipPath, () => camera.findTracks(clip)),
         describeClip: library.describeClip,
         onClipWritten: library.onClipWritten,
         currentSession: () => session,

@@ -18,6 +18,8 @@ export function createVoicePart(
   })
   const isOffered = models.isNamed('phrase')
 
+  const microphone = () => settings.get('microphoneDeviceId') ?? ''
+
   const listener = createVoiceClipListener({
     wanted: () => isOffered && settings.get('voiceClipEnabled') && settings.get('clippingEnabled'),
     ensureFiles: () =>
@@ -25,8 +27,9 @@ export function createVoicePart(
         onDownload: (file) => console.log(`[voice-clip] downloading ${file}`),
       }),
     microphoneAccess: () => runtime.system.deviceAccess('microphone'),
+    microphone,
     async microphoneLabel() {
-      const chosen = settings.get('microphoneDeviceId')
+      const chosen = microphone()
       const microphones = chosen ? await recorder()?.listMicrophones() : []
       return microphones?.find(({ id }) => id === chosen)?.name ?? ''
     },

@@ -14,6 +14,7 @@ function createListener(options: Partial<VoiceClipOptions> = {}) {
     wanted: () => true,
     ensureFiles: async () => {},
     microphoneAccess: async () => 'unknown',
+    microphone: () => '',
     microphoneLabel: async () => 'Headset',
     startListener(listeners) {
       const thread = { listeners, heard: 0, stopped: false }
@@ -68,6 +69,20 @@ test('switched off, it stops at once', async () => {
   isWanted = false
   listener.refresh()
   expect([listener.status(), page.closed]).toEqual(['off', true])
+})
+
+test('another microphone is listened to as soon as it is chosen', async () => {
+  let microphone = 'a'
+  const { listener, page, pages } = await listen({
+    microphone: () => microphone,
+    microphoneLabel: async () => microphone,
+  })
+  listener.refresh()
+  expect(page.closed).toBe(false)
+  microphone = 'b'
+  listener.refresh()
+  await settled()
+  expect([page.closed, pages.map(({ label }) => label)]).toEqual([true, ['a', 'b']])
 })
 
 test.each([

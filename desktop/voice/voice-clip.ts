@@ -20,7 +20,9 @@ export interface VoiceClipOptions {
   ensureFiles(): Promise<void>
   /** What the system lets programs do. */
   microphoneAccess(): Promise<DeviceAccess>
-  /** The name of the microphone that the player has chosen; empty for the usual one. */
+  /** The id of the microphone that the player has chosen; empty for the usual one. */
+  microphone(): string
+  /** Its name. */
   microphoneLabel(): Promise<string>
   startListener(listeners: PhraseListeners): PhraseThread
   /** Opens the page that hears the microphone. */
@@ -41,6 +43,7 @@ export interface MicrophoneListeners {
 
 /** What listens during one game; steps of one that has ended do nothing any more. */
 interface Session {
+  microphone: string
   detector?: PhraseThread
   window?: { close(): void }
 }
@@ -96,7 +99,7 @@ export function createVoiceClipListener(options: VoiceClipOptions): VoiceClipLis
   }
 
   async function listen() {
-    const own: Session = {}
+    const own: Session = { microphone: options.microphone() }
     session = own
     const isOver = () => session !== own
     function fail(next: VoiceClipStatus, message?: string) {
@@ -149,7 +152,10 @@ export function createVoiceClipListener(options: VoiceClipOptions): VoiceClipLis
     } else if (!isArmed) {
       endSession()
       void prepare()
-    } else if (!session) void listen()
+    } else if (session?.microphone !== options.microphone()) {
+      endSession()
+      void listen()
+    }
   }
 
   return {

@@ -1,4 +1,5 @@
-import { basename, join } from 'node:path'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ManifestMoment } from '../../../shared/records/clip-manifest.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
@@ -81,6 +82,34 @@ test('a clip whose game service fails is kept all the same', async () => {
   )
   expect(result).toMatchObject({ ok: true })
   expect(library.findClipAt(player.clip('kestova-clip-2.mp4'))).toMatchObject({ title: 'Untitled', game: 'Kestova' })
+})
+
+test.each([
+  ['stays', () => {}, { facecam: { offsetSec: 0 } }],
+  ['is deleted meanwhile', (path: string) => rmSync(path), undefined],
+])('all else is known of a clip before its camera is cut, which is kept if the clip %s', async (what, meet, tracks) => {
+  const name = `kestova-clip-${what}.mp4`
+  const file = library.cameraTracks.pathFor(player.clip(name))
+  let known: string | undefined
+  const cutCamera = async () => {
+    known = library.readManifest(player.clip(name))?.game?.name
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(file, 'camera')
+    meet(player.clip(name))
+    return { facecam: { file, offsetSec: 0 } }
+  }
+  const { manifest } = await processCapturedClip(
+    { ...witnesses(), attachTracks: ({ clipPath }) => library.addTracks(clipPath, cutCamera) },
+    {
+      stagedPath: await makeClip(join(player.folders.staging, name)),
+      targetSec: 2,
+      requestedAtMs: 9000,
+      origin: 'manual',
+    },
+  )
+  expect(known).toBe('Halo')
+  expect(manifest?.tracks).toMatchObject(tracks ?? {})
+  expect(existsSync(file)).toBe(tracks !== undefined)
 })
 
 test('a recorder that reports more than it wrote, or a name that is taken, costs no clip', async () => {

@@ -1,7 +1,7 @@
 import { basename } from 'node:path'
 import { defined, type Patch } from '../../../shared/defined.ts'
 import { clipTitle, markerCategoryOf } from '../../../shared/moments.ts'
-import type { ClipManifest, ManifestMoment, ManifestTracks } from '../../../shared/records/clip-manifest.ts'
+import type { ClipManifest, ManifestMoment } from '../../../shared/records/clip-manifest.ts'
 import type { ClipExperience, ClipMarker } from '../../../shared/records/library.ts'
 import { cleanMarkerLabel } from '../edits/clip-texts.ts'
 import type { ClipEntry } from '../list/clip-index.ts'
@@ -49,13 +49,13 @@ export interface CaptureWitnesses {
   resolveUgc?(ugc: ClipExperience): Promise<ClipExperience | undefined>
   collectMoments(startMs: number, endMs: number): Promise<ManifestMoment[]> | ManifestMoment[]
   probeMicTrack(path: string): Promise<number | undefined>
+  /** Adds what else was recorded during a clip that is described; answers its manifest then. */
   attachTracks?(clip: {
-    basename: string
     clipPath: string
     clipStartMs: number
     clipEndMs: number
     micStreamIndex?: number
-  }): Promise<ManifestTracks | undefined>
+  }): Promise<ClipManifest | undefined>
   traceClipWindow(trace: {
     file: string
     windowStartMs: number
@@ -120,7 +120,10 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
     experience && (await attempt('name the clip experience', async () => witnesses.resolveUgc?.(experience)))
   const window = clipTimeWindow({ startTimeEpochMs, replayDurationMs, finalDurationSec, hotkeyPressMs: requestedAtMs })
   const moments = await collectMoments(witnesses, window, requestedAtMs)
-  const tracks = await findTracks(witnesses, request, finalPath, window)
+  const micStreamIndex = request.isolatedMicArmed
+    ? await attempt('probe the clip for a mic track', () => witnesses.probeMicTrack(finalPath))
+    : undefined
+  const mic = defined({ micStreamIndex })
 
   const manifest = buildCaptureManifest({
     basename: file,
@@ -128,7 +131,7 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
     durationSec: finalDurationSec,
     targetSec,
     origin,
-    tracks,
+    tracks: mic,
     moments,
     ...(game?.name && { game: game.name }),
     ...(session && { session }),
@@ -158,8 +161,20 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
     ugc: named ?? experience,
   }
   await attempt('describe the clip', () => witnesses.describeClip(finalPath, entry, manifest))
+  // This takes long: the program may end meanwhile, and the player may edit or delete the clip.
+  const complete =
+    window &&
+    (await attempt('attach the clip tracks', async () =>
+      witnesses.attachTracks?.({ clipPath: finalPath, clipStartMs: window.startMs, clipEndMs: window.endMs, ...mic }),
+    ))
   await attempt('refresh the clip library', witnesses.onClipWritten)
-  return defined({ ...finished, basename: file, game: game?.name || undefined, manifest, markers: known })
+  return defined({
+    ...finished,
+    basename: file,
+    game: game?.name || undefined,
+    manifest: complete ?? manifest,
+    markers: known,
+  })
 }
 
 async function collectMoments(witnesses: CaptureWitnesses, window: ClipWindow | undefined, requestedAtMs: number) {
@@ -167,29 +182,4 @@ async function collectMoments(witnesses: CaptureWitnesses, window: ClipWindow | 
   const { startMs, endMs, anchoredToRecorder } = window
   console.log('[recorder] marker window', { anchoredToRecorder, shiftFromRequestMs: endMs - requestedAtMs })
   return (await attempt('collect clip moments', () => witnesses.collectMoments(startMs, endMs))) ?? []
-}
-
-async function findTracks(
-  witnesses: CaptureWitnesses,
-  { isolatedMicArmed }: CaptureRequest,
-  clipPath: string,
-  window: ClipWindow | undefined,
-): Promise<ManifestTracks> {
-  const micStreamIndex =
-    isolatedMicArmed === true
-      ? await attempt('probe the clip for a mic track', () => witnesses.probeMicTrack(clipPath))
-      : undefined
-  const mic = defined({ micStreamIndex })
-  const attached =
-    window &&
-    (await attempt('attach the clip tracks', async () =>
-      witnesses.attachTracks?.({
-        basename: basename(clipPath),
-        clipPath,
-        clipStartMs: window.startMs,
-        clipEndMs: window.endMs,
-        ...mic,
-      }),
-    ))
-  return { ...attached, ...mic }
 }

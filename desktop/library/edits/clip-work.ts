@@ -26,8 +26,6 @@ export interface ClipWork {
     stage: ProcessingStage,
     work: (signal: AbortSignal) => Promise<T>,
   ): Promise<T>
-  /** The same for work that keeps nobody from using the clip, so that the list need not show it. */
-  readClip<T>(clipId: string, work: (signal: AbortSignal) => Promise<T>): Promise<T>
 }
 
 export function createClipWork(

@@ -1,5 +1,5 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { pathWithEnding } from '../../files/name-length.ts'
 import { quotedPath } from '../clips/clip-jobs.ts'
 import { cropFilter } from '../composition/facecam-picture.ts'
@@ -28,8 +28,10 @@ export async function cutFacecamTrack(
   output: string,
   controls?: JobControls,
 ): Promise<void> {
-  const listFile = pathWithEnding(output, '.concat.txt')
-  const folder = pathWithEnding(output, '.pictures')
+  // Beside the footage, so that it goes with that if the program is ended.
+  const workPath = join(dirname(cut.parts[0]?.file ?? output), basename(output))
+  const listFile = pathWithEnding(workPath, '.concat.txt')
+  const folder = pathWithEnding(workPath, '.pictures')
   const timeoutMs = encodeTimeoutMs(cut.durationSec)
   try {
     await mkdir(folder, { recursive: true })

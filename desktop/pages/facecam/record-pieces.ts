@@ -12,11 +12,13 @@ interface PieceListeners {
   onFailed(error: unknown): void
 }
 
-/** Light enough for a machine that plays a game meanwhile. */
-const FORMAT = { mimeType: 'video/webm;codecs=vp8,opus', videoBitsPerSecond: 2_000_000 }
+/** The lightest first, for a game needs the machine: the second costs three times as much, VP8 even five times. */
+const FORMATS = ['video/webm;codecs=h264,opus', 'video/webm;codecs=vp9,opus']
+const BITS_PER_SECOND = 2_000_000
 
 /** Records a camera without a gap, in films that each play by themselves. */
 export function recordPieces(stream: MediaStream, listeners: PieceListeners): { flush(): void } {
+  const mimeType = FORMATS.find((format) => MediaRecorder.isTypeSupported(format)) ?? ''
   let endCurrent: (() => void) | undefined
   let next: ReturnType<typeof setTimeout> | undefined
 
@@ -25,7 +27,7 @@ export function recordPieces(stream: MediaStream, listeners: PieceListeners): { 
     next = setTimeout(beginOrFail, listeners.pieceMs)
     // A microphone that was pulled out must not take the camera with it.
     const live = stream.getTracks().filter(({ readyState }) => readyState === 'live')
-    const recorder = new MediaRecorder(new MediaStream(live), FORMAT)
+    const recorder = new MediaRecorder(new MediaStream(live), { mimeType, videoBitsPerSecond: BITS_PER_SECOND })
     const startedAtMs = Date.now()
     const endBefore = endCurrent ?? listeners.onStarted
     let durationMs = 0

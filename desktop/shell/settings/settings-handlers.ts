@@ -50,6 +50,7 @@ export function settingsHandlers({
   function refreshMicrophone() {
     recorder()?.reapplyMicrophone()
     camera.refresh()
+    voiceClip.refresh()
   }
 
   function captureSounds() {

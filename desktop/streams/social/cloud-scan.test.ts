@@ -68,6 +68,11 @@ test('a scan that goes on for ninety minutes is given up', async () => {
   await expect(hear({ wait: tenMinutes })).rejects.toThrow('the cloud scan never finished')
 })
 
+test('a scan of an account that is no longer signed in is not waited for', async () => {
+  await service.disturb(STATUS, { status: 404, times: 1 })
+  await expect(hear()).rejects.toThrow('the API answered 404')
+})
+
 test('a stream that starts meanwhile has the line to itself', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const heard = hear({ isStreaming: () => true })

@@ -7,7 +7,7 @@ import { argList } from '../../media/tool/arg-list.ts'
 import { runFfmpegStreaming } from '../../media/tool/run-ffmpeg.ts'
 import { readingTimeoutMs, SAMPLE_RATE, streamStarted, type Hear, type SoundFile } from './hearing.ts'
 import { createLoudnessReader, LOUDNESS_GRAPH, type LoudnessFrame } from './loudness.ts'
-import { NOT_SIGNED_IN, type SocialScansApi } from './social-scans-api.ts'
+import { NOT_SIGNED_IN, type SocialScansApi, UNKNOWN_SCAN } from './social-scans-api.ts'
 
 const STREAM_CHECK_MS = 2000
 const STARTS = 10
@@ -85,8 +85,10 @@ export function runCloudSocialScan(options: CloudScanOptions): Hear {
     for (;;) {
       await wait(POLL_MS, signal)
       signal.throwIfAborted()
-      // Whatever fails on the way to the service is tried again with the next look.
-      const status = await api.status(uploadId).catch(() => undefined)
+      const status = await api.status(uploadId).catch((error: unknown) => {
+        if (messageOf(error) === UNKNOWN_SCAN) throw error
+        return undefined // whatever fails on the way to the service is tried again with the next look
+      })
       if (status?.state === 'failed') throw new Error(`the cloud scan failed: ${status.error || 'unknown'}`)
       if (status?.state === 'done' && status.resultUrl) {
         const windows = await api.fetchWindows(status.resultUrl, startMs, signal).catch(() => undefined)

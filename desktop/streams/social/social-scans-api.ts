@@ -34,6 +34,8 @@ export interface SocialScansApi {
 }
 
 export const NOT_SIGNED_IN = 'not-signed-in'
+/** The service has no such scan, or not for the account that is signed in now. */
+export const UNKNOWN_SCAN = 'the API answered 404'
 
 export function createSocialScansApi(service: Pick<ServiceApi, 'isSignedIn' | 'call'>): SocialScansApi {
   async function ask(method: 'GET' | 'POST', path: string, json?: object) {
