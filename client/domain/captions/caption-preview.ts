@@ -60,6 +60,7 @@ export function captionTextStyle(style: ResolvedCaptionStyle, frameHeight: numbe
     textAlign: style.align,
     textTransform: style.uppercase ? 'uppercase' : 'none',
     fontStyle: style.italic ? 'italic' : 'normal',
+    fontSynthesis: 'weight style', // few of the fonts have italics, and the media tool slants them too
     wordBreak: 'keep-all', // lines break at spaces and where `markLineBreaks` says
     maxWidth: '100%',
     ...(textShadow && { textShadow }),
