@@ -17,9 +17,6 @@ const neighbour = (steps: Steps, step: SetupStep, distance: 1 | -1) => {
 export const nextSetupStep = (steps: Steps, step: SetupStep) => neighbour(steps, step, 1)
 export const previousSetupStep = (steps: Steps, step: SetupStep) => neighbour(steps, step, -1)
 
-/** Counts from 1. */
-export const setupStepNumber = (steps: Steps, step: SetupStep) => Math.max(1, steps.indexOf(step) + 1)
-
 export const keepSetupStep = (steps: Steps, wanted: SetupStep) =>
   steps.includes(wanted) ? wanted : firstSetupStep(steps)
 

@@ -50,7 +50,8 @@ export function usePageIndex(content: Part, scroller: Part) {
       for (const { target, isIntersecting } of changes) inView[isIntersecting ? 'add' : 'delete'](target)
       follow()
     },
-    { root: scroller, rootMargin: '0px 0px -65% 0px' },
+    // What an entry leaves above itself when it is scrolled to still shows the end of the one before.
+    { root: scroller, rootMargin: '-20px 0px -65% 0px' },
   )
   useEventListener(scroller, 'scroll', follow, { passive: true })
 
