@@ -20,6 +20,7 @@ const isSameCue = (a: CaptionWord, b: CaptionWord) =>
 
 /** The submitted words that the host timed itself, as far as they lie inside the cue. */
 function knownWords(submitted: readonly CaptionWord[], cue: Span, stored: readonly ManifestCaption[]): CaptionWord[] {
+  if (submitted.length === 0) return []
   const left = stored.flatMap(({ words = [] }) => words)
   return submitted.filter((word) => {
     const index = left.findIndex((known) => isSameCue(known, word))
