@@ -287,6 +287,13 @@ test('a cut of a stream runs on from one recording into the next', async () => {
     vodCut: true,
   })
   expect(cut?.durationSec).toBeCloseTo(2.5, 1)
+
+  rmSync(segments[0]?.path ?? '')
+  await library.scan()
+  const left = library.getClips().find(({ vod: stream }) => stream)
+  expect(left).toMatchObject({ filePath: segments[1]?.path, vod: { files: [{ fromSec: 2, untilSec: 4 }] } })
+  expect(await library.trimClip('clip-vod-vod-one', 2.5, 4)).toMatchObject({ ok: true, savedCopy: true })
+  expect(await library.getTrimFilmstrip('clip-vod-vod-one')).toMatch(/^data:image/)
 })
 
 test('a stream can be cut while its import puts another file in place of the recorded one', async () => {

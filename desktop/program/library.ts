@@ -13,6 +13,7 @@ import { findMediaTool } from '../media/tool/media-tool.ts'
 import { killAllMediaJobs } from '../media/tool/run-process.ts'
 import { createServiceApi } from '../service/service-api.ts'
 import { startService } from '../shell/start/start-service.ts'
+import { followMovedRecordings } from '../streams/vods/moved-recordings.ts'
 import { createVodIndex } from '../streams/vods/vod-index.ts'
 import { vodCutMarkers, vodMomentMarkers } from '../streams/vods/vod-markers.ts'
 import type { Host } from './host.ts'
@@ -56,6 +57,7 @@ export function createLibraryPart(
     onUploadProgress: (progress) => bridge.send(media.onUploadProgress, progress),
     vods: {
       list: vodIndex.list,
+      followMoved: () => followMovedRecordings(vodIndex),
       markers: vodMomentMarkers,
       cutMarkers: vodCutMarkers,
       gameSpans: vodGameSpans,

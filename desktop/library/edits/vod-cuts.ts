@@ -8,7 +8,7 @@ import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import type { RecordedFile } from '../../media/clips/filmstrip.ts'
 import { cropFrameCamera } from '../../media/facecam/camera-track.ts'
 import type { LibraryCore } from '../library-core.ts'
-import { VOD_SOURCE, vodClipId, vodTitle, type StreamVods } from '../sources/vod-clips.ts'
+import { VOD_SOURCE, vodClipId, vodFilesLeft, vodTitle, type StreamVods } from '../sources/vod-clips.ts'
 
 /** What is known of a stretch of a stream, and becomes the new clip's own. */
 export interface VodCut {
@@ -26,7 +26,7 @@ export type VodPiece = TrimSection & { input: string }
 export interface VodCuts {
   /** Nothing for clips that are no stream recording. */
   of(clip: LibraryClip, ranges: readonly TrimSection[]): VodCut | undefined
-  /** The files of a recording that has several. */
+  /** Of a recording in several files, those that are left. */
   filesOf(clip: LibraryClip): RecordedFile[] | undefined
   /** Where the ranges lie in the recording's files: one range may run on from one file into the next. */
   pieces(clip: LibraryClip, ranges: readonly TrimSection[]): VodPiece[]
@@ -63,8 +63,8 @@ export function createVodCuts(
 
   return {
     filesOf(clip) {
-      const files = allFilesOf(clip)
-      return files.length > 1 ? files : undefined
+      const vod = vodOf(clip)
+      return vod && vod.segments.length > 1 ? vodFilesLeft(vod) : undefined
     },
     pieces(clip, ranges) {
       const files = allFilesOf(clip)

@@ -14,6 +14,8 @@ export const vodClipId = ({ id }: Pick<VodRecord, 'id'>) => `clip-vod-${id}`
 /** What the library needs of whoever records streams. */
 export interface StreamVods {
   list(): readonly VodRecord[]
+  /** Finds files again that were moved or renamed since the last time. */
+  followMoved(): Promise<void>
   markers(vod: VodRecord): ClipMarker[] | undefined
   /** The markers inside the ranges, moved to where they stand in a cut of these. */
   cutMarkers(vod: VodRecord, ranges: readonly { startSec: number; endSec: number }[]): ClipMarker[]
@@ -22,12 +24,16 @@ export interface StreamVods {
 
 export const noStreamVods: StreamVods = {
   list: () => [],
+  followMoved: async () => {},
   markers: () => undefined,
   cutMarkers: () => [],
   gameSpans: () => [],
 }
 
 const inOrder = ({ segments }: VodRecord) => segments.toSorted((a, b) => a.t0Ms - b.t0Ms)
+
+/** The files that are left of a recording. Each keeps its place, so that all moments and cuts keep theirs. */
+export const vodFilesLeft = ({ segments }: VodRecord) => vodFiles(segments).filter(({ path }) => existsSync(path))
 
 export function vodTitle(vod: VodRecord, locale?: string): string {
   const startedMs = vod.streamStartedMs ?? inOrder(vod)[0]?.t0Ms
@@ -50,7 +56,7 @@ function summaryOf(vod: VodRecord): VodSummary {
     interrupted: vod.interrupted,
     socialScan: socialScan?.state === 'done' ? undefined : socialScan?.state,
     socialMomentCount: socialScan?.state === 'done' ? socialMoments.length : undefined,
-    files: vodFiles(vod.segments).map(({ path, ...range }) => ({ mediaUrl: mediaUrl(path), ...range })),
+    files: vodFilesLeft(vod).map(({ path, ...range }) => ({ mediaUrl: mediaUrl(path), ...range })),
   })
 }
 
@@ -58,7 +64,7 @@ function summaryOf(vod: VodRecord): VodSummary {
 export function vodClipsSource(vods: StreamVods, facts: FileFacts, locale?: string): ClipSource {
   async function read(vod: VodRecord): Promise<LibraryClip | undefined> {
     const segments = inOrder(vod)
-    const first: VodSegment | undefined = segments[0]
+    const first: VodSegment | undefined = segments.find(({ path }) => facts.stats(path)) ?? segments[0]
     const stats = first && facts.stats(first.path)
     if (!first || (!stats && vod.state !== 'recording')) return undefined
     const poster = vod.posterPath && existsSync(vod.posterPath) ? vod.posterPath : undefined
@@ -70,7 +76,7 @@ export function vodClipsSource(vods: StreamVods, facts: FileFacts, locale?: stri
       thumbnailUrl: poster && mediaUrl(poster),
       game: vod.gameNames[0] ?? 'Kestova',
       title: vodTitle(vod, locale),
-      capturedAt: new Date(vod.streamStartedMs ?? first.t0Ms).toISOString(),
+      capturedAt: new Date(vod.streamStartedMs ?? segments[0]?.t0Ms ?? first.t0Ms).toISOString(),
       durationSec: vodDurationSec(segments) || undefined,
       fileSize: segments.reduce((total, { sizeBytes }) => total + sizeBytes, 0),
       sourceId: VOD_SOURCE,
@@ -86,6 +92,7 @@ export function vodClipsSource(vods: StreamVods, facts: FileFacts, locale?: stri
     displayName: 'Stream VOD',
     firstParty: true,
     async folders() {
+      await vods.followMoved()
       const files = vods.list().flatMap(({ segments, posterPath }) => [...segments.map(({ path }) => path), posterPath])
       return [
         ...new Set(files.filter((path) => path !== undefined && existsSync(path)).map((path) => dirname(path ?? ''))),

@@ -40,7 +40,7 @@ export function filmstripArgs(
   const numbers = Array.from({ length: frames }, (_, index) => index)
   const inputs = numbers.flatMap((frame) => {
     const atSec = startSec + (frame * (endSec - startSec)) / frames
-    const { path, fromSec, untilSec } = files.findLast((file) => file.fromSec <= atSec) ?? whole
+    const { path, fromSec, untilSec } = files.findLast((file) => file.fromSec <= atSec) ?? files[0] ?? whole
     const inFile = Math.max(0, Math.min(atSec, untilSec - END_SEC) - fromSec)
     return argList`-ss ${inFile.toFixed(3)} -i ${path}`
   })

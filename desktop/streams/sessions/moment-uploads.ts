@@ -70,7 +70,10 @@ export function createMomentUploads({
       const failure = await upload(vod, stream)
       if (failure) console.warn(`[vod] ${failure} for ${id}; will retry on the next launch`)
       // Another recording of the stream may have come meanwhile, and brings moments of its own.
-      else await update(id, ({ state }) => (state === 'ready' ? { momentsUploaded: true } : undefined))
+      else
+        await update(id, ({ state, importedAt }) =>
+          state === 'ready' && importedAt === vod.importedAt ? { momentsUploaded: true } : undefined,
+        )
     },
     sendSocialMoments,
   }

@@ -51,6 +51,7 @@ export function createStreamSessions(options: StreamSessionsOptions): StreamSess
       ...twitch,
       index,
       importer,
+      accountKey,
       isLive: (sessionClientId) => journal.activeSessionId() === sessionClientId,
       archiveOf: server.twitchArchive,
       resolve: (videoId) => resolveTwitchVideo(twitch.addresses, videoId),

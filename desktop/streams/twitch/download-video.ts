@@ -1,5 +1,7 @@
 import { rm } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { createInterface } from 'node:readline'
+import { hasRoomFor } from '../../files/free-bytes.ts'
 import { moveFile } from '../../files/move-file.ts'
 import { argList } from '../../media/tool/arg-list.ts'
 import { probeStreams } from '../../media/tool/probe-streams.ts'
@@ -18,18 +20,28 @@ export interface VideoDownload {
   output: string
   /** Nothing when nobody knows. */
   totalSec: number | undefined
+  /** 0 when nobody knows. */
+  bitsPerSec: number
   signal: AbortSignal
   /** Hears the share that is done, 0 to 1. */
   onProgress: (share: number) => void
 }
 
+const partOf = (output: string) => `${output}.part`
+
+/** Deletes what a download has left that was ended with the program. */
+export const removePart = (output: string) => rm(partOf(output), { force: true, maxRetries: 3 })
+
 /** Copies the video of an HLS playlist into an MP4, which gets its name once it is whole. */
 export async function downloadHlsVideo(download: VideoDownload): Promise<void> {
-  const { ffmpegPath, playlistUrl, output, totalSec, signal, onProgress } = download
-  const part = `${output}.part`
+  const { ffmpegPath, playlistUrl, output, totalSec, bitsPerSec, signal, onProgress } = download
+  const part = partOf(output)
   const timeoutMs = totalSec
     ? Math.min(MAX_DOWNLOAD_MS, Math.max(MIN_DOWNLOAD_MS, totalSec * MS_PER_SEC_OF_VIDEO))
     : MAX_DOWNLOAD_MS
+  await removePart(output)
+  if (!hasRoomFor((bitsPerSec / 8) * (totalSec ?? 0), dirname(output)))
+    throw new Error(`there is no room for ${output}`)
   const args = [
     ...argList`-hide_banner -nostats -loglevel error -y -protocol_whitelist https,tls,tcp,crypto -i ${playlistUrl}`,
     ...argList`-map 0:v -map 0:a? -c copy -bsf:a aac_adtstoasc -movflags +faststart -f mp4 -progress pipe:1 ${part}`,
@@ -52,7 +64,7 @@ export async function downloadHlsVideo(download: VideoDownload): Promise<void> {
       throw new Error(`the download measures ${measuredSec ?? 'nothing'} of ${totalSec} s`)
     await moveFile(part, output)
   } catch (error) {
-    await rm(part, { force: true })
+    await removePart(output)
     throw error
   }
 }

@@ -3,17 +3,23 @@
 const linesOf = (text: string) => text.split('\n').map((line) => line.trim())
 const isAddress = (line: string) => line !== '' && !line.startsWith('#')
 
-/** The address of the best picture. */
-export function pickBestRendition(playlist: string, playlistUrl: string): string | undefined {
+export interface Rendition {
+  url: string
+  /** 0 when the playlist does not tell. */
+  bitsPerSec: number
+}
+
+/** The one with the best picture. */
+export function pickBestRendition(playlist: string, playlistUrl: string): Rendition | undefined {
   const lines = linesOf(playlist)
   const renditions = lines.flatMap((line, index) => {
     if (!line.startsWith('#EXT-X-STREAM-INF:') || /audio_only/i.test(line)) return []
     const address = lines.slice(index + 1).find(isAddress)
-    const bandwidth = Number(/BANDWIDTH=(\d+)/.exec(line)?.[1] ?? 0)
-    return address === undefined ? [] : [{ address, bandwidth }]
+    const bitsPerSec = Number(/BANDWIDTH=(\d+)/.exec(line)?.[1] ?? 0)
+    return address === undefined ? [] : [{ address, bitsPerSec }]
   })
-  const [best] = renditions.toSorted((a, b) => b.bandwidth - a.bandwidth)
-  return best && new URL(best.address, playlistUrl).href
+  const [best] = renditions.toSorted((a, b) => b.bitsPerSec - a.bitsPerSec)
+  return best && { url: new URL(best.address, playlistUrl).href, bitsPerSec: best.bitsPerSec }
 }
 
 export interface MediaPlaylist {

@@ -1,4 +1,5 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Patch, patched } from '../../../shared/defined.ts'
 import type { VodRecord } from '../../../shared/records/vod.ts'
@@ -12,12 +13,13 @@ import { TwitchVodError } from './twitch-video.ts'
 
 const MINUTE_MS = 60_000
 const found: TwitchArchive = { status: 'FOUND', videoId: '7', createdAtMs: null, durationSec: 10 }
-const video = { variantUrl: 'https://twitch.test/7.m3u8', totalSec: 10, mutedSec: 0 }
+const video = { variantUrl: 'https://twitch.test/7.m3u8', bitsPerSec: 8000, totalSec: 10, mutedSec: 0 }
 
 let folder: string
 let vod: VodRecord
 let imports: TwitchImports
 let isWanted: boolean
+let account: string
 const importRecording = vi.fn<RecordingImport['importRecording']>(async () => undefined)
 const archiveOf = vi.fn<TwitchImportOptions['archiveOf']>()
 const resolve = vi.fn<TwitchImportOptions['resolve']>()
@@ -35,16 +37,18 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   folder = newTempFolder('twitch-imports')
   isWanted = true
+  account = 'streamer'
   for (const stub of [importRecording, archiveOf, resolve, download, notify]) stub.mockReset()
   archiveOf.mockResolvedValue(found)
   resolve.mockResolvedValue(video)
   download.mockImplementation(async ({ output }) => writeFileSync(output, 'video'))
-  vod = sampleVod({ state: 'recording' })
+  vod = sampleVod({ state: 'recording', accountKey: 'streamer' })
   imports = createTwitchImports({
     index: { get: () => vod, list: () => [vod] },
     importer: { update, importRecording },
     isWanted: () => isWanted,
     isLive: () => false,
+    accountKey: () => account,
     archiveOf,
     resolve,
     download,
@@ -171,4 +175,23 @@ test('an import goes on after a new start, and makes way for the stream when tha
   await pass(1)
   expect(vod).not.toHaveProperty('twitchImport')
   expect(archiveOf).not.toHaveBeenCalled()
+})
+
+test('it waits as long as another player is signed in', async () => {
+  account = 'another'
+  await imports.streamStopped(stream, false)
+  await pass(2)
+  await pass(10)
+  expect([vod.twitchImport, archiveOf.mock.calls]).toEqual([{ state: 'waiting', attempts: 0 }, []])
+  account = 'streamer'
+  await pass(10)
+  expect(importRecording).toHaveBeenCalledOnce()
+})
+
+test('what a download left that was ended with the program goes with the import', async () => {
+  const outputPath = join(folder, 'stream.mp4')
+  writeFileSync(`${outputPath}.part`, 'half a video')
+  change({ twitchImport: { state: 'downloading', attempts: 1, outputPath } })
+  await imports.dismiss('vod-one')
+  expect(readdirSync(folder)).toEqual([])
 })

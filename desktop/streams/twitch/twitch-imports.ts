@@ -6,15 +6,16 @@ import { captureTimestamp, freePath } from '../../files/capture-names.ts'
 import type { OwnStream, TwitchArchive } from '../sessions/server-sessions.ts'
 import type { RecordingImport } from '../vods/recording-import.ts'
 import type { TwitchImports } from '../vods/stream-sessions.ts'
-import { type VodIndex, vodIdOf } from '../vods/vod-index.ts'
-import { downloadHlsVideo } from './download-video.ts'
+import { type VodIndex, type VodPatch, vodIdOf } from '../vods/vod-index.ts'
+import { downloadHlsVideo, removePart } from './download-video.ts'
 import { type TwitchVideo, TwitchVodError } from './twitch-video.ts'
 
 const MINUTE_MS = 60_000
 const FIRST_ATTEMPT_MS = 2 * MINUTE_MS
 /** After each attempt that came too early, or met a failure that may pass. */
 const PAUSES_MS = [5, 15, 30, 60].map((minutes) => minutes * MINUTE_MS)
-const LIVE_RECHECK_MS = 10 * MINUTE_MS
+/** While the stream is live, or another player is signed in. */
+const RECHECK_MS = 10 * MINUTE_MS
 const LAUNCH_DELAY_MS = 5000
 /** Twitch keeps some players' streams no longer than this. */
 const MAX_UNSEEN_MS = 48 * 3600_000
@@ -64,6 +65,8 @@ export interface TwitchImportOptions {
   /** Whether the player wants streams from Twitch. */
   isWanted: () => boolean
   isLive: (sessionClientId: string) => boolean
+  /** Nothing while nobody is signed in. */
+  accountKey: () => string | undefined
   archiveOf: (stream: OwnStream) => Promise<TwitchArchive | undefined>
   resolve: (videoId: string) => Promise<TwitchVideo>
   download?: typeof downloadHlsVideo
@@ -74,7 +77,7 @@ export interface TwitchImportOptions {
 }
 
 export function createTwitchImports(options: TwitchImportOptions): TwitchImports {
-  const { index, importer, isWanted, isLive, archiveOf, resolve, ffmpegPath, folder, notify } = options
+  const { index, importer, isWanted, isLive, accountKey, archiveOf, resolve, ffmpegPath, folder, notify } = options
   const { download = downloadHlsVideo } = options
   const timers = new Map<string, NodeJS.Timeout>()
   const running = new Map<string, AbortController>()
@@ -94,6 +97,17 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
     clearTimeout(timers.get(id))
     timers.delete(id)
     running.get(id)?.abort()
+  }
+
+  /** Ends an import for good. A running download clears up after itself. */
+  async function drop(id: string, patch: VodPatch = {}) {
+    const { outputPath } = index.get(id)?.twitchImport ?? {}
+    halt(id)
+    await importer.update(id, ({ twitchImport }) => (twitchImport ? { ...patch, twitchImport: undefined } : undefined))
+    if (outputPath !== undefined && !running.has(id))
+      await removePart(outputPath).catch((error: unknown) =>
+        console.warn(`[vod-twitch] ${outputPath} was left half-way and cannot be deleted: ${messageOf(error)}`),
+      )
   }
 
   async function begin({ id }: VodRecord, delayMs: number) {
@@ -123,11 +137,11 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
     signal.throwIfAborted()
     if (archive?.status === 'LIVE') {
       await note(id, { state: 'waiting', attempts: attempts - 1 })
-      return schedule(id, LIVE_RECHECK_MS)
+      return schedule(id, RECHECK_MS)
     }
     const { videoId, createdAtMs, durationSec } = videoOf(archive)
     await importer.update(id, { platform: 'twitch', twitchVideoId: videoId })
-    const { variantUrl, totalSec = durationSec ?? undefined, mutedSec } = await resolve(videoId)
+    const { variantUrl, bitsPerSec, totalSec = durationSec ?? undefined, mutedSec } = await resolve(videoId)
     signal.throwIfAborted()
 
     await mkdir(folder, { recursive: true })
@@ -137,7 +151,7 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
     await importer.update(id, { twitchMutedSec: mutedSec || undefined })
     console.log(`[vod-twitch] downloading ${videoId} for ${id}`)
     const onProgress = progressNotes(id, attempts, signal)
-    await download({ ffmpegPath, playlistUrl: variantUrl, output, totalSec, signal, onProgress })
+    await download({ ffmpegPath, playlistUrl: variantUrl, output, totalSec, bitsPerSec, signal, onProgress })
 
     const now = index.get(id)
     const isNeeded = now?.segments.length === 0 && !signal.aborted
@@ -178,10 +192,9 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
   async function attempt(id: string) {
     const vod = index.get(id)
     if (isStopped || running.has(id) || !vod?.twitchImport || vod.twitchImport.state === 'failed') return
-    if (vod.segments.length > 0 || !isWanted()) {
-      await importer.update(id, { twitchImport: undefined })
-      return
-    }
+    if (vod.segments.length > 0 || !isWanted()) return drop(id)
+    // The service tells of a stream only to who streamed it.
+    if (vod.accountKey !== undefined && vod.accountKey !== accountKey()) return schedule(id, RECHECK_MS)
     const attempts = vod.twitchImport.attempts + 1
     const stopping = new AbortController()
     running.set(id, stopping)
@@ -206,9 +219,8 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
       const id = vodIdOf(sessionClientId)
       const pending = index.get(id)?.twitchImport
       if (!pending || pending.state === 'failed') return
-      halt(id)
       console.log(`[vod-twitch] stream ${id} is live again; its Twitch import waits for the real stop`)
-      await importer.update(id, { twitchImport: undefined })
+      await drop(id)
     },
     async streamStopped({ sessionClientId }, isRecording) {
       const vod = index.get(vodIdOf(sessionClientId))
@@ -232,12 +244,7 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
       schedule(id, 0)
       return true
     },
-    async dismiss(id) {
-      halt(id)
-      await importer.update(id, ({ twitchImport }) =>
-        twitchImport ? { twitchImport: undefined, twitchImportDismissed: true } : undefined,
-      )
-    },
+    dismiss: (id) => drop(id, { twitchImportDismissed: true }),
     stop() {
       isStopped = true
       for (const id of [...timers.keys(), ...running.keys()]) halt(id)

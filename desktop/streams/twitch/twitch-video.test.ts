@@ -20,7 +20,11 @@ afterAll(() => twitch.close())
 
 const resolve = (videoId: string) =>
   resolveTwitchVideo({ graphqlUrl: twitch.url, playlistUrl: twitch.url, clientId: 'any' }, videoId)
-const download = (playlistUrl: string, totalSec: number, signal = new AbortController().signal) => {
+const download = (
+  playlistUrl: string,
+  totalSec: number,
+  { signal = new AbortController().signal, bitsPerSec = 0 } = {},
+) => {
   const shares: number[] = []
   const output = join(folder, `${totalSec}.mp4`)
   const done = downloadHlsVideo({
@@ -28,6 +32,7 @@ const download = (playlistUrl: string, totalSec: number, signal = new AbortContr
     playlistUrl,
     output,
     totalSec,
+    bitsPerSec,
     signal,
     onProgress: (share) => shares.push(share),
   })
@@ -44,9 +49,13 @@ test('a past broadcast comes over whole, in its best picture', async () => {
 
   const short = download(variantUrl, 60)
   await expect(short.done).rejects.toThrow('of 60 s')
-  const stopped = download(variantUrl, 13, AbortSignal.abort())
+  const stopped = download(variantUrl, 13, { signal: AbortSignal.abort() })
   await expect(stopped.done).rejects.toThrow('cancelled')
-  expect([short, stopped].flatMap((each) => [each.output, `${each.output}.part`]).filter(existsSync)).toEqual([])
+  const tooLarge = download(variantUrl, 14, { bitsPerSec: 1e18 })
+  await expect(tooLarge.done).rejects.toThrow('no room')
+  expect([short, stopped, tooLarge].flatMap((each) => [each.output, `${each.output}.part`]).filter(existsSync)).toEqual(
+    [],
+  )
 })
 
 test.each([

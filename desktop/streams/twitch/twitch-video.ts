@@ -27,6 +27,8 @@ export class TwitchVodError extends Error {
 export interface TwitchVideo {
   /** Of the playlist with the best picture. */
   variantUrl: string
+  /** Of that picture; 0 when nobody knows. */
+  bitsPerSec: number
   totalSec: number | undefined
   mutedSec: number
 }
@@ -96,12 +98,12 @@ export async function resolveTwitchVideo(addresses: TwitchAddresses, videoId: st
   if (master.status === 403) throw new TwitchVodError('forbidden', `video ${videoId} is restricted`)
   if (master.status === 404) throw new TwitchVodError('gone', `Twitch has no playlist for ${videoId}`)
   if (!master.ok) throw new TwitchVodError('network', `playlist answered ${master.status}`)
-  const variantUrl = pickBestRendition(master.text, masterUrl.href)
-  if (!variantUrl) throw new TwitchVodError('network', `no rendition for ${videoId}`)
+  const best = pickBestRendition(master.text, masterUrl.href)
+  if (!best) throw new TwitchVodError('network', `no rendition for ${videoId}`)
 
-  const media = await ask(new URL(variantUrl))
+  const media = await ask(new URL(best.url))
   if (!media.ok) throw new TwitchVodError('network', `media playlist answered ${media.status}`)
   const { ended, totalSec, mutedSec } = readMediaPlaylist(media.text)
   if (!ended) throw new TwitchVodError('not-ready', `video ${videoId} is still being written`)
-  return { variantUrl, totalSec, mutedSec }
+  return { variantUrl: best.url, bitsPerSec: best.bitsPerSec, totalSec, mutedSec }
 }

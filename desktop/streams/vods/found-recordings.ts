@@ -1,12 +1,10 @@
 import { existsSync } from 'node:fs'
-import { readdir, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { stat } from 'node:fs/promises'
 import type { FoundRecording, VodRecord } from '../../../shared/records/vod.ts'
 import { isBeingWritten } from '../../files/open-writers.ts'
-import { isWorkFile } from '../../files/video-names.ts'
-import { isClipsFolder } from '../export/export-folder.ts'
 import { createNews, type Listen } from '../news.ts'
 import type { RecordingImport } from './recording-import.ts'
+import { videosIn } from './recording-folder.ts'
 import { type VodIndex, vodIdOf } from './vod-index.ts'
 
 /** Younger files may still be on their way. */
@@ -14,7 +12,6 @@ const QUIET_MS = 2 * 60_000
 /** Clocks and starts of the streaming program differ a little from ours. */
 const SESSION_SLACK_MS = 2 * 60_000
 const MAX_OFFERED = 50
-const RECORDING = /\.(?:mkv|mp4|mov|flv|ts|m4v)$/i
 
 /** A stream that still lacks its recording. */
 export interface StreamSpan {
@@ -33,17 +30,6 @@ export interface FoundRecordings {
   importFound(path: string): Promise<VodRecord | undefined>
   dismiss(path: string): Promise<readonly FoundRecording[]>
   onChanged: Listen<readonly FoundRecording[]>
-}
-
-async function videosIn(folder: string, depth = 2): Promise<string[]> {
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
-  const names = entries.map(({ name }) => name)
-  const found = entries.map((entry) => {
-    const path = join(folder, entry.name)
-    if (entry.isDirectory()) return depth > 1 && !isClipsFolder(entry.name, names) ? videosIn(path, depth - 1) : []
-    return entry.isFile() && RECORDING.test(entry.name) && !isWorkFile(entry.name) ? [path] : []
-  })
-  return (await Promise.all(found)).flat()
 }
 
 async function describeFile(path: string): Promise<FoundRecording | undefined> {

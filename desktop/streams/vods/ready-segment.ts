@@ -6,6 +6,7 @@ import { freePath } from '../../files/capture-names.ts'
 import { type FilePrint, fingerprint, isSamePrint } from '../../files/file-print.ts'
 import { hasRoomFor } from '../../files/free-bytes.ts'
 import { moveFile } from '../../files/move-file.ts'
+import { flushFile } from '../../files/replace-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
 import { argList } from '../../media/tool/arg-list.ts'
@@ -48,9 +49,10 @@ export async function waitForStableFile(path: string, signal?: AbortSignal): Pro
 /** Copies a recording into an MP4 beside it. It gets its name once it is whole. */
 async function remuxToMp4(ffmpegPath: string, input: string, print: FilePrint, signal?: AbortSignal) {
   const folder = dirname(input)
-  if (!hasRoomFor(print.size, folder)) throw new Error(`there is no room to convert ${input}`)
   const output = freePath(folder, `${parse(input).name}.mp4`)
   const work = workFileOf(output)
+  await rm(work, { force: true }) // of a run that was ended: it may take the room that is needed now
+  if (!hasRoomFor(print.size, folder)) throw new Error(`there is no room to convert ${input}`)
   // A recording that broke off does not say how long it is; then whatever can be read of it counts.
   const knownSec = (await probeStreams(ffmpegPath, input))?.durationSec
   const args = argList`-y -i ${input} -map 0:v -map 0:a? -c copy -movflags +faststart ${work}`
@@ -61,6 +63,7 @@ async function remuxToMp4(ffmpegPath: string, input: string, print: FilePrint, s
     if (!durationSec || Math.abs(durationSec - (knownSec ?? durationSec)) > MAX_LENGTH_ERROR_SEC)
       throw new Error(`remux of ${input} came out ${durationSec ?? 'unreadable'} s against ${knownSec} s`)
     if (!isSamePrint(print, fingerprint(input))) throw new Error(`${input} was still being written`)
+    await flushFile(work) // the recording itself is deleted next
     await moveFile(work, output)
     return { path: output, durationSec }
   } catch (error) {

@@ -115,6 +115,26 @@ test('an unreadable file fails its import and keeps the file; a retry takes it u
   expect(index.get('vod-one')).not.toHaveProperty('error')
 })
 
+test('what is left of a recording is made ready without a file that is gone', async () => {
+  await Promise.all([finished(at('gone.mkv')), finished(makeClip(at('left.mkv')), 2)])
+  expect(index.get('vod-one')).toMatchObject({
+    state: 'ready',
+    segments: [{ path: at('gone.mkv') }, { path: at('left.mp4') }],
+  })
+  notify.mockReset()
+  await importer.replayUnfinished()
+  expect(notify).not.toHaveBeenCalled()
+})
+
+test('a service that does not answer holds up neither the next recording nor a deletion', async () => {
+  upload.mockReturnValueOnce(new Promise(() => {}))
+  void finished(makeClip(at('first.mp4')))
+  await vi.waitFor(() => expect(upload).toHaveBeenCalled(), { timeout: 20_000 })
+  await importer.cancel('vod-one')
+  void importer.importRecording(makeClip(at('second.mp4')), { sessionClientId: 'two' })
+  await vi.waitFor(() => expect(index.get('vod-two')?.state).toBe('ready'), { timeout: 20_000 })
+})
+
 test('a recording that is deleted meanwhile leaves no files behind', async () => {
   const done = finished(makeClip(at('gone.mkv')))
   await vi.waitFor(() => expect(importer.isImporting('vod-one')).toBe(true))

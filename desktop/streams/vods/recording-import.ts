@@ -55,7 +55,7 @@ export interface RecordingTimes {
 export interface RecordingImport {
   streamStarted(stream: StreamStart): Promise<void>
   streamStopped(stream: StreamEnd): Promise<void>
-  /** Like the others, it answers once the import has run. */
+  /** Like the others, it answers once the import has run, and the service has been told. */
   recordingFinished(recording: FinishedRecording): Promise<void>
   /** Takes in a file that the streaming program has not told of. */
   importRecording(path: string, times: RecordingTimes): Promise<VodRecord | undefined>
@@ -115,7 +115,9 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
   const { index, settings, ffmpegPath, userData, storyOf, isLive, upload, notify } = options
   const updated = createNews<VodRecord>()
   const rechecks = new Map<string, NodeJS.Timeout>()
-  const queue = createImportQueue()
+  const imports = createImportQueue()
+  /** Apart from the imports: these need not wait for a service that does not answer. */
+  const uploads = createImportQueue()
 
   const tell = (vod: VodRecord | undefined) => {
     if (vod) updated.tell(vod)
@@ -123,14 +125,21 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
   }
   const update = async (id: string, change: VodChange) => tell(await index.update(id, change))
 
-  const enqueueImport = (id: string) => queue.add(id, (signal) => importVod(id, signal))
+  const enqueueImport = (id: string) => imports.add(id, (signal) => importVod(id, signal))
+  async function enqueueUpload(id: string) {
+    if (index.get(id)?.state === 'ready') await uploads.add(id, () => upload(id))
+  }
+  async function importAndUpload(id: string) {
+    await enqueueImport(id)
+    await enqueueUpload(id)
+  }
 
   const needsWork = ({ durationSec, container, originalPath }: VodSegment) =>
     durationSec === undefined || originalPath !== undefined || (settings().convertMkvOnImport && container !== 'mp4')
 
   function recheckLater(id: string) {
     clearTimeout(rechecks.get(id))
-    rechecks.set(id, setTimeout(() => void enqueueImport(id), RECHECK_MS).unref())
+    rechecks.set(id, setTimeout(() => void importAndUpload(id), RECHECK_MS).unref())
   }
 
   async function deleteSource(id: string, { path, originalPath }: VodSegment) {
@@ -147,7 +156,10 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
   }
 
   async function readySegments(id: string, ffmpeg: string, signal: AbortSignal) {
-    const done = new Set<string>()
+    const all = index.get(id)?.segments.map(({ path }) => path) ?? []
+    // One that is gone takes nothing from the others.
+    const done = new Set(all.some(existsSync) ? all.filter((path) => !existsSync(path)) : [])
+    for (const path of done) console.warn(`[vod] ${path} is missing; ${id} goes on without it`)
     const next = () => index.get(id)?.segments.find((segment) => needsWork(segment) && !done.has(segment.path))
     for (let segment = next(); segment; segment = next()) {
       const { path } = segment
@@ -163,7 +175,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
 
   async function addPoster(id: string, ffmpeg: string, signal: AbortSignal) {
     const vod = index.get(id)
-    const first = vod?.segments[0]
+    const first = vod?.segments.find(({ path }) => existsSync(path))
     if (!first?.durationSec || vod?.posterPath) return
     const folder = join(userData, 'vod-posters')
     const posterPath = join(folder, `${id}.jpg`)
@@ -194,11 +206,12 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
 
   async function importVod(id: string, signal: AbortSignal) {
     const vod = index.get(id)
-    if (!vod || vod.segments.length === 0) return undefined
-    if (vod.state === 'ready' && !vod.segments.some(needsWork)) return upload(id)
+    if (!vod || vod.segments.length === 0) return
+    if (vod.state === 'ready' && !vod.segments.some((each) => needsWork(each) && existsSync(each.path))) return
     if (await isStillRecorded(vod)) {
       if (vod.state !== 'recording') await update(id, { state: 'recording', error: undefined })
-      return recheckLater(id)
+      recheckLater(id)
+      return
     }
     await update(id, { state: 'processing', error: undefined })
     try {
@@ -206,18 +219,16 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
       await readySegments(id, ffmpegPath, signal)
       await addPoster(id, ffmpegPath, signal)
       const ready = await finish(id)
-      if (!ready) return undefined
+      if (!ready) return
       const { segments, moments } = ready
       console.log(`[vod] VOD ${id} ready: ${segments.length} segment(s), ${moments.length} moment(s)`)
       notify(`Your stream is ready — ${moments.length} ${moments.length === 1 ? 'moment' : 'moments'} found.`)
       options.onReady?.(ready)
     } catch (error) {
-      if (signal.aborted) return undefined // it is taken up again at the next start, unless it was deleted
+      if (signal.aborted) return // it is taken up again at the next start, unless it was deleted
       console.warn(`[vod] import of ${id} failed: ${messageOf(error)}`)
       await update(id, { state: 'failed', error: messageOf(error) })
-      return undefined
     }
-    return upload(id)
   }
 
   /** Adds files to the recording of a stream, or begins one for them. */
@@ -232,7 +243,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
       return { ...now, state: 'processing', segments, momentsUploaded: false, ...factsOf(now) }
     })
     tell(vod)
-    if (vod) await enqueueImport(vod.id)
+    if (vod) await importAndUpload(vod.id)
   }
 
   return {
@@ -281,21 +292,25 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
       const vod = await index.update(id, ({ segments }) =>
         segments.length > 0 ? { state: 'processing', error: undefined } : undefined,
       )
-      if (vod) await enqueueImport(id)
+      if (vod) await importAndUpload(id)
     },
     update,
     async replayUnfinished() {
       for (const { id, state, segments, momentsUploaded } of index.list())
-        if (segments.length > 0 && (state !== 'ready' || !momentsUploaded)) await enqueueImport(id)
+        if (segments.length > 0 && (state !== 'ready' || !momentsUploaded)) {
+          await enqueueImport(id)
+          void enqueueUpload(id)
+        }
     },
     async cancel(id) {
       clearTimeout(rechecks.get(id))
-      await queue.cancel(id)
+      await imports.cancel(id)
     },
-    isImporting: queue.isWorkingOn,
+    isImporting: imports.isWorkingOn,
     onUpdated: updated.listen,
     stop() {
-      queue.stop()
+      imports.stop()
+      uploads.stop()
       for (const timer of rechecks.values()) clearTimeout(timer)
     },
   }

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
-import { rm } from 'node:fs/promises'
+import { unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { VodSettings, VodStorage } from '../../../shared/bridge/vod.ts'
 import type { VodRecord } from '../../../shared/records/vod.ts'
-import { moveFile } from '../../files/move-file.ts'
+import { moveFile, whileLocked } from '../../files/move-file.ts'
 import { pathWithEnding } from '../../files/name-length.ts'
 import type { VodIndex } from './vod-index.ts'
 
@@ -28,11 +28,11 @@ async function deleteTogether(paths: readonly string[]) {
       await moveFile(path, asideOf(path))
       aside.push(path)
     }
+    for (const path of paths) await whileLocked(() => unlink(asideOf(path)))
   } catch (error) {
-    for (const path of aside) await moveFile(asideOf(path), path)
+    for (const path of aside) if (existsSync(asideOf(path))) await moveFile(asideOf(path), path)
     throw error
   }
-  await Promise.all(paths.map((path) => rm(asideOf(path), { force: true })))
 }
 
 /** Deletes a recording's files and its record; false when a file cannot go, which keeps everything. */

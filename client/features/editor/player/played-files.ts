@@ -10,7 +10,10 @@ export interface PlayedFile {
 
 /** A stream may have been recorded in several files; they play as one. */
 export function playedFiles({ mediaUrl, vod }: LibraryClip): readonly PlayedFile[] {
-  if (!vod || vod.files.length < 2) return [{ src: mediaAddress(mediaUrl), fromSec: 0, untilSec: Infinity }]
+  const [first, ...others] = vod?.files ?? []
+  // The last file that is left of a longer recording keeps its place there.
+  if (!vod || (others.length === 0 && !first?.fromSec))
+    return [{ src: mediaAddress(mediaUrl), fromSec: 0, untilSec: Infinity }]
   return vod.files.map(({ mediaUrl: url, ...range }) => ({ src: mediaAddress(url), ...range }))
 }
 
