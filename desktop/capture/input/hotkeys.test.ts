@@ -22,6 +22,7 @@ const virtualPad = { path: 'virtual', found: true, ...nodeCommand(join(import.me
 
 let stored: ReturnType<HotkeySettings['read']>
 let sent: [channel: string, payload: unknown][]
+let isDiskFull: boolean
 let used: unknown[]
 let reported: unknown[]
 let reader: InputReader
@@ -52,7 +53,10 @@ function createService(hook: KeyHook, program = missing, changes: Partial<InputR
   const hotkeys = createHotkeys({
     hook,
     reader,
-    settings: { read: () => stored, write: async (patch) => void (stored = { ...stored, ...patch }) },
+    settings: {
+      read: () => stored,
+      write: async (patch) => void (isDiskFull || (stored = { ...stored, ...patch })),
+    },
     bridge,
     report: (action) => reported.push(action),
     onAction: (action, input) => used.push([action, input]),
@@ -62,6 +66,7 @@ function createService(hook: KeyHook, program = missing, changes: Partial<InputR
 
 beforeEach(() => {
   stored = {}
+  isDiskFull = false
   sent = []
   used = []
   reported = []
@@ -108,6 +113,14 @@ test('a new key is recorded without firing anything, and bound only where nothin
     ['clip', { input: 'keyboard' }],
     ['capture', { input: 'mouse' }],
   ])
+})
+
+test('a hotkey that cannot be stored stays as it was', async () => {
+  const { handlers } = createService(fakeHook().hook)
+  isDiskFull = true
+  expect(await handlers.setClipHotkey(F8, 1)).toMatchObject({ name: 'F7' })
+  const binding: PadBinding = { buttons: ['leftshoulder', 'rightshoulder'], holdMs: 0 }
+  expect(await handlers.setPadBinding('clip', binding)).toMatchObject({ binding: null })
 })
 
 test('a key hook that ends is started again', async () => {

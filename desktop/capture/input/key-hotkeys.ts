@@ -44,7 +44,7 @@ export function createKeyHotkeys({
   slot: RecordingSlot
   fire: (action: HotkeyAction, input: 'keyboard' | 'mouse') => void
 }): KeyHotkeys {
-  const bindings = loadKeyBindings(settings.read())
+  let bindings = loadKeyBindings(settings.read())
   let recorded: ((press: KeyBinding) => void) | undefined
   let active = false
   let wanted = false
@@ -110,8 +110,8 @@ export function createKeyHotkeys({
     async bind(action, binding) {
       if (!judge(action, binding).ok) return
       const keycode = binding.mouseButton === undefined ? binding.keycode : bindings[action].keycode
-      bindings[action] = { ...binding, keycode }
-      await settings.write(storedKeysOf(action, bindings[action]))
+      await settings.write(storedKeysOf(action, { ...binding, keycode }))
+      bindings = loadKeyBindings(settings.read()) // a full disk keeps the old one
     },
     record(action, onRecorded, onTimeout) {
       slot.begin({ kind: 'keys', onTimeout, onEnd: () => (recorded = undefined) })

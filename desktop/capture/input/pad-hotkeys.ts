@@ -50,7 +50,7 @@ export function createPadHotkeys({
   onChanged: () => void
   report: (action: CaptureAction) => void
 }): PadHotkeys {
-  const bindings: { -readonly [Action in keyof PadBindings]: PadBindings[Action] } = {}
+  let bindings: PadBindings = {}
   const matcher = createPadBindingMatcher({ fire: (action, instance) => fire(action, typeOf(instance)) })
   let recorded: ((instance: number, button: PadButton, down: boolean) => void) | undefined
   let forgetRecordedPad: ((instance: number) => void) | undefined
@@ -69,9 +69,15 @@ export function createPadHotkeys({
     if (!isListening) matcher.reset() // nobody will tell that a held button was let go
   }
 
-  function keep(action: HotkeyAction, binding: PadBinding | undefined) {
-    if (binding) bindings[action] = binding
-    else delete bindings[action]
+  /** Takes what is stored, as far as no two stand in each other's way. */
+  function load() {
+    const stored = settings.read()
+    bindings = {}
+    for (const action of HOTKEY_ACTIONS) {
+      const binding = stored[`${action}Pad`]
+      if (binding && checkPadBinding(binding, othersOf(action)).ok) bindings = { ...bindings, [action]: binding }
+    }
+    matcher.setBindings(bindings)
   }
 
   function nameOf(action: HotkeyAction) {
@@ -81,12 +87,7 @@ export function createPadHotkeys({
     return nameOfButtons(binding.buttons, pad ? familyOf(pad.padType) : (binding.family ?? 'xbox'))
   }
 
-  const stored = settings.read()
-  for (const action of HOTKEY_ACTIONS) {
-    const binding = stored[`${action}Pad`]
-    if (binding && checkPadBinding(binding, othersOf(action)).ok) keep(action, binding)
-  }
-  matcher.setBindings({ ...bindings })
+  load()
 
   const subscriptions = [
     reader.onButton((instance, button, down) => {
@@ -120,10 +121,9 @@ export function createPadHotkeys({
       const binding = wanted === undefined ? undefined : padBinding.safeParse(wanted).data
       const isAllowed = binding && checkPadBinding(binding, othersOf(action)).ok
       if (wanted !== undefined && !isAllowed) return
-      keep(action, binding)
-      matcher.setBindings({ ...bindings })
-      followActivity()
       await settings.write({ [`${action}Pad`]: binding })
+      load()
+      followActivity()
       if (!binding) return
       const { buttons, holdMs } = binding
       const padType = defined({ padType: recordedPadType })

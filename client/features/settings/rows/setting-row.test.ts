@@ -4,6 +4,7 @@ import { h } from 'vue'
 import { fakeBridge } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
 import SettingRow from './SettingRow.vue'
+import { useSetting } from './use-setting.ts'
 
 test('a row waits for its value and then shows what the host has stored, whatever happens to the others', async () => {
   const { bridge } = fakeBridge()
@@ -31,4 +32,21 @@ test('a row waits for its value and then shows what the host has stored, whateve
   for (const row of rows.findAll('[role=switch]')) await row.trigger('click')
   await flushPromises()
   expect(states()).toEqual(['waits', 'off', 'off', 'on'])
+})
+
+test('a row that comes up while its setting is being stored shows what was stored', async () => {
+  const { bridge } = fakeBridge()
+  let store: ((stored: boolean) => void) | undefined
+  Object.assign(bridge.settings, {
+    getInGameBanner: async () => true,
+    setInGameBanner: () => new Promise((resolve) => (store = resolve)),
+  })
+  const banner = useSetting('inGameBanner')
+  await flushPromises()
+  void banner.change(false)
+  useSetting('inGameBanner')
+  await flushPromises()
+  store?.(false)
+  await flushPromises()
+  expect(banner.value).toBe(false)
 })

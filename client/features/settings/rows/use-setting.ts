@@ -38,7 +38,7 @@ function createSetting(name: string) {
   const member = name.charAt(0).toUpperCase() + name.slice(1)
   const call = (operation: 'get' | 'set', ...wanted: readonly unknown[]) =>
     (getBridge()?.settings as Callable | undefined)?.[operation + member]?.(...wanted)
-  let [asked, taken] = [0, 0]
+  let [asked, taken, changing] = [0, 0, 0]
 
   /** Answers may come out of turn. */
   async function take(answer: Promise<unknown> | undefined) {
@@ -55,9 +55,14 @@ function createSetting(name: string) {
 
   const setting = shallowReactive({
     value: undefined as unknown,
-    load: () => take(call('get')),
+    async load() {
+      // The host answers a reading at once, even while it still stores a change.
+      if (changing === 0) await take(call('get'))
+    },
     async change(...wanted: readonly unknown[]) {
+      changing += 1
       await take(call('set', ...wanted))
+      changing -= 1
       window.dispatchEvent(new Event(DESKTOP_SETTING_CHANGED))
     },
   })
