@@ -2,8 +2,10 @@ import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import type { SessionReview } from '../../shared/bridge/game-state.ts'
 import type { Patch } from '../../shared/defined.ts'
+import { createNews } from '../../shared/news.ts'
 import type { ClipManifest, ManifestTracks } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip, LibrarySummary, ScreenshotRecord, UploadProgress } from '../../shared/records/library.ts'
+import { createTurns } from '../../shared/turns.ts'
 import { cameraTracks, type CameraTracks } from '../files/camera-tracks.ts'
 import { fingerprint, isSamePrint } from '../files/file-print.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
@@ -43,7 +45,6 @@ import { createClipManifests } from './manifests/manifest-store.ts'
 import { createMediaFiles, createWatchedFiles } from './media-files.ts'
 import { createPathAccess } from './path-access.ts'
 import { createClipRewrites } from './rewrites/clip-rewrites.ts'
-import { createClipTurns } from './rewrites/clip-turns.ts'
 import { createEditLocks } from './rewrites/edit-locks.ts'
 import { createKeptOriginals } from './rewrites/kept-originals.ts'
 import { sweepClipsFolder, sweepOriginalsFolder, sweepStagingFolder } from './rewrites/start-sweeps.ts'
@@ -146,16 +147,13 @@ export interface ClipLibrary
 export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const { accountKey, chooseFolders, folders, settings, userData, vods = noStreamVods, now = Date.now } = options
   const openedAt = now()
-  const listeners = new Set<() => void>()
-  const snipListeners = new Set<(screenshot: ScreenshotRecord) => void>()
-  const changed = () => {
-    for (const listener of listeners) listener()
-  }
+  const { tell: changed, listen: onLibraryChanged } = createNews()
+  const snips = createNews<ScreenshotRecord>()
   const screenshotsFolder = () => settings.read().screenshotsFolder ?? folders.screenshots
 
   const watchedFiles = createWatchedFiles(now)
   const clips = createClipCache()
-  const turns = createClipTurns()
+  const turns = createTurns()
   const core: LibraryCore = {
     folders,
     settings,
@@ -322,17 +320,9 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     reviewSession: (session) =>
       buildSessionReview(session, list.getClips(), (path) => core.manifests.read(path)?.moments ?? []),
     onClipWritten: written,
-    onLibraryChanged(listener) {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
-    recordCapture: createRecordCapture(core, screenshotIndex, screenshotsFolder, (screenshot) => {
-      for (const listener of snipListeners) listener(screenshot)
-    }),
-    onSnipRecorded(listener) {
-      snipListeners.add(listener)
-      return () => snipListeners.delete(listener)
-    },
+    onLibraryChanged,
+    recordCapture: createRecordCapture(core, screenshotIndex, screenshotsFolder, snips.tell),
+    onSnipRecorded: snips.listen,
     mayShow: core.access.isAllowed,
     isInUse: (clipId, files) => core.locks.isInUse(clipId) || files.some(watchedFiles.isWatched),
     endWorkOn: core.locks.cancel,

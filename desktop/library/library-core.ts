@@ -1,4 +1,5 @@
 import type { LibraryClip } from '../../shared/records/library.ts'
+import type { Turns } from '../../shared/turns.ts'
 import type { CameraTracks } from '../files/camera-tracks.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
 import type { CloudLedger } from './cloud/cloud-ledger.ts'
@@ -6,7 +7,6 @@ import type { ClipCache } from './list/clip-cache.ts'
 import type { ClipIndex } from './list/clip-index.ts'
 import type { ClipManifests } from './manifests/manifest-store.ts'
 import type { PathAccess } from './path-access.ts'
-import type { ClipTurns } from './rewrites/clip-turns.ts'
 import type { EditLocks } from './rewrites/edit-locks.ts'
 
 /** What the parts of the clip library share. Each part names what it uses of it; nothing outside the library has it. */
@@ -21,7 +21,8 @@ export interface LibraryCore {
   readonly ledger: CloudLedger
   readonly cameraTracks: CameraTracks
   readonly locks: EditLocks
-  readonly turns: ClipTurns
+  /** By the clip's path: what is known of it changes in turns, and an edit's new file takes its place in one of them. */
+  readonly turns: Turns
   readonly access: PathAccess
   readonly games: GameNames
   readonly cloud: CloudCopies

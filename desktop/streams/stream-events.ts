@@ -1,6 +1,6 @@
 import type { ObsStatus } from '../../shared/bridge/obs.ts'
 import type { FrameRegion, RecordingPause } from '../../shared/records/vod.ts'
-import type { Listen } from './news.ts'
+import type { Listen } from '../../shared/news.ts'
 
 /** What the streaming program tells of a broadcast. All times are epoch milliseconds. */
 

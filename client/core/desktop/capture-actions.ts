@@ -1,27 +1,17 @@
 import type { PageApi } from '../../../shared/bridge/define.ts'
 import type { CaptureAction, telemetry } from '../../../shared/bridge/shell.ts'
+import { createNews } from '../../../shared/news.ts'
 
-type Listener = (action: CaptureAction) => void
-
-const listeners = new Set<Listener>()
+const actions = createNews<CaptureAction>((error) => console.warn('A listener of capture actions failed:', error))
 let drained: Promise<void> = Promise.resolve()
 let hasFirstLaunch = false
 
 /** Listens to every capture, play session and first launch that the desktop reports. */
-export function onTelemetry(listener: Listener): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+export const onTelemetry = actions.listen
 
 export function handleDesktopTelemetry(action: CaptureAction) {
   if (action.action === 'first_launch') hasFirstLaunch = true
-  for (const listener of listeners) {
-    try {
-      listener(action)
-    } catch (error) {
-      console.warn('A listener of capture actions failed:', error)
-    }
-  }
+  actions.tell(action)
 }
 
 /** Joins the desktop's reports, those from before the page was ready first. */
@@ -29,7 +19,7 @@ export function attachDesktopTelemetry(source: PageApi<typeof telemetry> | undef
   if (!source) return () => {}
   const stop = source.onCaptureAction(handleDesktopTelemetry)
   drained = source.drainCaptureActions().then(
-    (actions) => actions.forEach(handleDesktopTelemetry),
+    (earlier) => earlier.forEach(handleDesktopTelemetry),
     () => {},
   )
   return stop

@@ -1,3 +1,4 @@
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { failureText, httpStatusOf, isTimedOut, longTimeoutApi } from '../../core/service/http.ts'
 import { orNull } from '../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
@@ -58,17 +59,11 @@ async function askForPrices(games: readonly PriceRequest[], attempt = 1): Promis
   }
 }
 
-const underWay = new Map<string, Promise<PriceDeals>>()
+const underWay = createSharedTasks<PriceDeals>()
 
 /** Screens that ask for the same games at the same time share one request. */
-function sharedPrices(games: readonly PriceRequest[]): Promise<PriceDeals> {
-  const key = JSON.stringify(games)
-  const known = underWay.get(key)
-  if (known) return known
-  const answer = askForPrices(games).finally(() => underWay.delete(key))
-  underWay.set(key, answer)
-  return answer
-}
+const sharedPrices = (games: readonly PriceRequest[]) =>
+  underWay.share(JSON.stringify(games), () => askForPrices(games))
 
 /** What shops ask for games today. */
 export const useGamePriceApi = () => ({

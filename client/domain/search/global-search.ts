@@ -1,3 +1,4 @@
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { api, optionalAuthJsonConfig } from '../../core/service/http.ts'
 import { logged } from '../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
@@ -23,19 +24,15 @@ export interface SearchResult {
 }
 
 const inTurn = createSpacedQueue(GAP_MS)
-const running = new Map<string, Promise<SearchResult>>()
+const running = createSharedTasks<SearchResult>()
 
 /** Searches go out one after another; one that is asked for again while it runs is made once. */
 export function globalSearch(query: string): Promise<SearchResult> {
   const options = optionalAuthJsonConfig()
-  const key = JSON.stringify([options.headers, query])
-  const known = running.get(key)
-  if (known) return known
-
-  const search = inTurn(() => api.get<SearchResult>('/api/search/global', { ...options, query: { query } }))
-  const answer = logged(search, 'Error performing global search:').finally(() => running.delete(key))
-  running.set(key, answer)
-  return answer
+  return running.share(JSON.stringify([options.headers, query]), () => {
+    const search = inTurn(() => api.get<SearchResult>('/api/search/global', { ...options, query: { query } }))
+    return logged(search, 'Error performing global search:')
+  })
 }
 
 export async function searchGames(query: string, page: number, size: number): Promise<ExternalGame[]> {

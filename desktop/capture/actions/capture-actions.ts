@@ -1,5 +1,6 @@
 import type { HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
 import type { CaptureAction } from '../../../shared/bridge/shell.ts'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { hasRoomFor } from '../../files/free-bytes.ts'
 import type { FailureContext } from '../diagnostics/clip-diagnostics.ts'
 import type { KnownGame } from '../games/clip-games.ts'
@@ -125,16 +126,8 @@ export function createCaptureActions(options: CaptureActionsOptions): CaptureAct
   }
 
   /** Names that are being looked up. */
-  const lookups = new Map<string, Promise<string | undefined>>()
-
-  function nameOnce(game: KnownGame) {
-    const key = JSON.stringify(game)
-    const running = lookups.get(key)
-    if (running) return running
-    const lookup = options.nameGame(game).finally(() => lookups.delete(key))
-    lookups.set(key, lookup)
-    return lookup
-  }
+  const lookups = createSharedTasks<string | undefined>()
+  const nameOnce = (game: KnownGame) => lookups.share(JSON.stringify(game), () => options.nameGame(game))
 
   return {
     async run(action, trigger) {

@@ -1,3 +1,4 @@
+import { createNews } from '../../../shared/news.ts'
 import { redactLog } from './redact-log.ts'
 
 const CAPACITY = 300
@@ -42,7 +43,9 @@ function textOf(value: unknown): string {
 export function createConsoleLogRing(capacity = CAPACITY, share = MOST_OF_ONE_TAG): ConsoleLogRing {
   const size = Math.max(1, capacity)
   const sizeOfTag = Math.max(1, Math.floor(size * share))
-  const listeners = new Set<(entry: LogEntry) => void>()
+  const arrived = createNews<LogEntry>(() => {
+    // A log line about a listener that fails would come straight back here.
+  })
   let entries: LogEntry[] = []
 
   function makeRoom(tag: string | undefined) {
@@ -57,22 +60,13 @@ export function createConsoleLogRing(capacity = CAPACITY, share = MOST_OF_ONE_TA
       const entry = { at: new Date().toISOString(), level, message }
       makeRoom(tagOf(entry))
       entries.push(entry)
-      for (const listener of listeners) {
-        try {
-          listener({ ...entry })
-        } catch {
-          // A log line about it would come straight back here.
-        }
-      }
+      arrived.tell({ ...entry })
     },
     snapshot: () => entries.map((entry) => ({ ...entry })),
     clear() {
       entries = []
     },
-    onEntry(listener) {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    onEntry: arrived.listen,
   }
 }
 

@@ -108,7 +108,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
   }
   const endVersions =
     (recording ?? eventLog) &&
-    versions.onPackageVersion((name, version) => {
+    versions.onPackageVersion(({ name, version }) => {
       recording?.packageEvent('version', name, version)
       eventLog?.packageVersion(name, version)
     })

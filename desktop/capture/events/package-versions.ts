@@ -1,29 +1,30 @@
+import { createNews, type Listen } from '../../../shared/news.ts'
 import type { PackageSet, PackageSetEvents } from '../../platform/game-platform.ts'
 
-type PackageVersionListener = (name: string, version: string) => void
+interface LoadedPackage {
+  name: string
+  version: string
+}
 
 /** The versions of the platform's packages, as far as they have loaded. */
 export interface PackageVersions {
   packageVersion(name: string): string | undefined
   /** Answers how to end it. */
-  onPackageVersion(listener: PackageVersionListener): () => void
+  onPackageVersion: Listen<LoadedPackage>
 }
 
 /** To be called before the packages load. */
 export function watchPackageEvents(packages: Pick<PackageSet, 'on'> | undefined): PackageVersions {
   const versions = new Map<string, string>()
-  const listeners = new Set<PackageVersionListener>()
+  const loaded = createNews<LoadedPackage>((error) =>
+    console.warn(`[ow-packages] a listener for package versions failed`, error),
+  )
 
   const note = (how: string) => (_: object, name: string, version?: string) => {
     if (typeof name !== 'string' || typeof version !== 'string') return
     versions.set(name, version)
     console.log(`[ow-packages] ${name} ${how} at ${version}`)
-    for (const listener of listeners)
-      try {
-        listener(name, version)
-      } catch (error) {
-        console.warn(`[ow-packages] a listener for package versions failed`, error)
-      }
+    loaded.tell({ name, version })
   }
 
   function listen<Name extends keyof PackageSetEvents>(
@@ -44,9 +45,6 @@ export function watchPackageEvents(packages: Pick<PackageSet, 'on'> | undefined)
 
   return {
     packageVersion: (name) => versions.get(name),
-    onPackageVersion(listener) {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
+    onPackageVersion: loaded.listen,
   }
 }

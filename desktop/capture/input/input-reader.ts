@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ConnectedPad } from '../../../shared/bridge/hotkeys.ts'
+import { createNews } from '../../../shared/news.ts'
 import { PAD_BUTTONS, type PadButton } from '../../../shared/pad-binding.ts'
 import type { InputReaderRequest } from '../../platform/input-protocol.ts'
 import type { SidecarProgram } from '../../platform/sidecar-process.ts'
@@ -46,19 +47,6 @@ const hintArguments = (hints = '') =>
     .map((hint) => hint.trim())
     .flatMap((hint) => (HINT.test(hint) ? ['--hint', hint] : []))
 
-function createListeners<Details extends readonly unknown[]>() {
-  const listeners = new Set<(...details: Details) => void>()
-  return {
-    add(listener: (...details: Details) => void) {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
-    tell(...details: Details) {
-      for (const listener of listeners) listener(...details)
-    },
-  }
-}
-
 export function createInputReader({
   locate,
   hints = process.env['KESTOVA_INPUT_HINTS'],
@@ -67,9 +55,9 @@ export function createInputReader({
   hints?: string | undefined
 }): InputReader {
   const pads = new Map<number, ConnectedPad>()
-  const buttons = createListeners<[instance: number, button: PadButton, down: boolean]>()
-  const removals = createListeners<[instance: number]>()
-  const changes = createListeners<[pads: readonly ConnectedPad[]]>()
+  const buttons = createNews<z.output<typeof buttonChanged>>()
+  const removals = createNews<number>()
+  const changes = createNews<readonly ConnectedPad[]>()
   let active = false
   let unavailable = false
 
@@ -97,7 +85,7 @@ export function createInputReader({
     },
     button(message) {
       const { data } = buttonChanged.safeParse(message)
-      if (data) buttons.tell(data.instance, data.button, data.down)
+      if (data) buttons.tell(data)
     },
   }
 
@@ -142,8 +130,8 @@ export function createInputReader({
     },
     isUnavailable: () => unavailable,
     pads: allPads,
-    onButton: buttons.add,
-    onPadRemoved: removals.add,
-    onPadsChanged: changes.add,
+    onButton: (listener) => buttons.listen(({ instance, button, down }) => listener(instance, button, down)),
+    onPadRemoved: removals.listen,
+    onPadsChanged: changes.listen,
   }
 }

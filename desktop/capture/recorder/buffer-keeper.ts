@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs'
+import { createNews } from '../../../shared/news.ts'
 import type { RecorderError, RecorderPackage, RecorderStatistics } from '../../platform/game-platform.ts'
 import { isSameProgram } from '../../processes/program-name.ts'
 import { gameKeyOf, type CaptureWindow, type GameProcess } from '../following/game-process.ts'
@@ -85,7 +86,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   const loop = createReconcileLoop(bringInLine)
   const memory = createGameMemory()
   const relief = createLoadRelief(memory)
-  const listeners = new Set<(armed: boolean) => void>()
+  const armedChange = createNews<boolean>((error) => console.warn('[recorder] an armed-state listener failed', error))
   let hasEnded = false
 
   let wanted = false
@@ -132,13 +133,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
 
   function setBuffer(next: ArmedBuffer | undefined) {
     buffer = next
-    for (const listener of listeners) {
-      try {
-        listener(next !== undefined)
-      } catch (error) {
-        console.warn('[recorder] an armed-state listener failed', error)
-      }
-    }
+    armedChange.tell(next !== undefined)
   }
 
   // --- Bringing the buffer in line with what is wanted ---
@@ -391,10 +386,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     reapplyMicrophone() {
       if (wanted) rebuild()
     },
-    onArmedChange(listener) {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
+    onArmedChange: armedChange.listen,
     buffer: () => buffer,
     settledBuffer: () => (wanted && !isRebuildAsked() && !isUncertain ? buffer : undefined),
     isUncertain: () => isUncertain,

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
+import { createTurns } from '../../../shared/turns.ts'
 import { hashFile } from '../../files/hash-file.ts'
 import { failed } from '../../service/service-api.ts'
 import type { CloudCopies, LibraryCore } from '../library-core.ts'
@@ -42,7 +43,7 @@ export function createClipCloud(
   const owed = createOwedCopies(core, upload)
   const linkKnownCopies = createLinkSearch(core, records)
   const running = createSharedTasks<UploadResult>()
-  const manifestSyncs = new Map<string, Promise<boolean>>()
+  const manifestSyncs = createTurns()
   let healing: Promise<void> | undefined
   /** Whether the last search was whole, and for the account of now. */
   let isHealed: (() => boolean) | undefined
@@ -79,15 +80,7 @@ export function createClipCloud(
     return isSaved
   }
 
-  function syncManifest(clip: LibraryClip) {
-    const { filePath } = clip
-    const earlier = manifestSyncs.get(filePath) ?? Promise.resolve(true)
-    const sync = earlier.then(() => sendManifest(clip))
-    manifestSyncs.set(filePath, sync)
-    return sync.finally(() => {
-      if (manifestSyncs.get(filePath) === sync) manifestSyncs.delete(filePath)
-    })
-  }
+  const syncManifest = (clip: LibraryClip) => manifestSyncs.take(clip.filePath, () => sendManifest(clip))
 
   async function settle(id: string): Promise<UploadResult> {
     const found = clips.find(id)

@@ -1,4 +1,5 @@
 import { resolve } from 'node:path'
+import { createNews } from '../../../shared/news.ts'
 import type { ProcessingStage } from '../../../shared/records/library.ts'
 
 export interface ProcessingJob {
@@ -34,29 +35,19 @@ export const sameFileKey = (path: string) =>
 
 export function createProcessingJobs({ now = Date.now }: { now?: () => number } = {}): ProcessingJobs {
   const jobs = new Map<string, ProcessingJob>()
-  const listeners = new Set<() => void>()
+  const changes = createNews((error) => console.warn('[media] a clip processing listener threw', error))
   let counter = 0
   let isExclusiveBusy = false
-
-  function notify() {
-    for (const listener of listeners) {
-      try {
-        listener()
-      } catch (error) {
-        console.warn('[media] a clip processing listener threw', error)
-      }
-    }
-  }
 
   const begin: ProcessingJobs['begin'] = (stage, about = {}) => {
     counter += 1
     const id = `processing-${counter}`
     jobs.set(id, { id, stage, startedAtMs: now(), ...about })
-    notify()
+    changes.tell()
     return id
   }
   const end = (id: string) => {
-    if (jobs.delete(id)) notify()
+    if (jobs.delete(id)) changes.tell()
   }
 
   return {
@@ -67,7 +58,7 @@ export function createProcessingJobs({ now = Date.now }: { now?: () => number } 
       const job = jobs.get(id)
       if (!job) return
       jobs.set(id, { ...job, filePath })
-      notify()
+      changes.tell()
     },
     async run(stage, about, task) {
       const id = begin(stage, about)
@@ -77,10 +68,7 @@ export function createProcessingJobs({ now = Date.now }: { now?: () => number } 
         end(id)
       }
     },
-    onChange(listener) {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
+    onChange: changes.listen,
     async runExclusive(task) {
       if (isExclusiveBusy) return undefined
       isExclusiveBusy = true

@@ -3,11 +3,11 @@ import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
+import { createTurns, type Turns } from '../../../shared/turns.ts'
 import { createJsonFile, type JsonFile } from '../../files/json-file.ts'
 import { clipName, type MediaFolders } from '../../files/media-folders.ts'
 import { moveFile } from '../../files/move-file.ts'
 import { pathWithEnding } from '../../files/name-length.ts'
-import { createClipTurns, type ClipTurns } from '../rewrites/clip-turns.ts'
 import { foreignFields, parseClipManifest } from './parse-manifest.ts'
 
 /** Texts and styles are typed; one write holds what came within this time. */
@@ -40,11 +40,11 @@ type StoredManifest = ClipManifest | undefined
 export function createClipManifests({
   userData,
   folders,
-  turns = createClipTurns(),
+  turns = createTurns(),
 }: {
   userData: string
   folders: Pick<MediaFolders, 'clips'>
-  turns?: ClipTurns
+  turns?: Turns
 }): ClipManifests {
   const folder = join(userData, 'kestova-manifests')
   const files = new Map<string, JsonFile<StoredManifest>>()

@@ -7,7 +7,7 @@ import type {
   StreamCaptureSettings,
 } from '../../../shared/bridge/obs.ts'
 import { messageOf } from '../../../shared/message-of.ts'
-import { createNews, type Listen } from '../news.ts'
+import { createNews, type Listen } from '../../../shared/news.ts'
 import type { StreamSource } from '../stream-events.ts'
 import { createBroadcast } from './broadcast.ts'
 import type { BroadcastMemory } from './broadcast-memory.ts'

@@ -1,6 +1,6 @@
 import type { ObsStatus } from '../../../shared/bridge/obs.ts'
 import { type Patch, patched } from '../../../shared/defined.ts'
-import { createNews, type Listen } from '../news.ts'
+import { createNews, type Listen } from '../../../shared/news.ts'
 
 /** What the page sees of OBS. Each part of the bridge keeps its own fields there. */
 export interface ObsStatusBoard {

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { apiPath, type ServiceApi } from '../../service/service-api.ts'
 
 /** The service may be away for a moment, or a new access token on its way. */
@@ -50,7 +51,7 @@ export function createServerSessions(options: {
 }): ServerSessions {
   const { service, mayReport, retriesMs = RETRIES_MS } = options
   const known = new Map<string, string>()
-  const underWay = new Map<string, Promise<string | undefined>>()
+  const creations = createSharedTasks<string | undefined>()
   const failedAtMs = new Map<string, number>()
 
   /** The answer's body; nothing when the service refused, or stayed out of reach. */
@@ -84,12 +85,10 @@ export function createServerSessions(options: {
 
   async function ensureSession(stream: OwnStream, obsVersion?: string) {
     const { sessionClientId } = stream
-    const found = known.get(sessionClientId) ?? underWay.get(sessionClientId)
-    if (found) return found
+    const id = known.get(sessionClientId)
+    if (id !== undefined) return id
     if (Date.now() - (failedAtMs.get(sessionClientId) ?? -Infinity) < CREATION_PAUSE_MS) return undefined
-    const creation = create(stream, obsVersion).finally(() => underWay.delete(sessionClientId))
-    underWay.set(sessionClientId, creation)
-    return creation
+    return creations.share(sessionClientId, () => create(stream, obsVersion))
   }
 
   async function send(stream: OwnStream, method: 'POST' | 'PATCH', below: string, json: object) {

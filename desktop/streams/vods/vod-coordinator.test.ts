@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ObsStatus } from '../../../shared/bridge/obs.ts'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
-import { createNews } from '../news.ts'
+import { createNews } from '../../../shared/news.ts'
 import type { CameraChange, FinishedRecording, StreamEnd, StreamStart } from '../stream-events.ts'
 import { createFoundRecordings } from './found-recordings.ts'
 import { createRecordingImport, type RecordingImport } from './recording-import.ts'

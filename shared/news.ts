@@ -1,0 +1,28 @@
+export type Listen<News> = (listener: (news: News) => void) => () => void
+
+/**
+ * Tells everybody who listens, in the order in which they came. With `onFailure`, a listener that throws keeps nothing
+ * from the others.
+ */
+export function createNews<News = void>(
+  onFailure?: (error: unknown) => void,
+): { tell(news: News): void; listen: Listen<News> } {
+  const listeners = new Set<(news: News) => void>()
+  return {
+    tell(news) {
+      for (const listener of listeners) {
+        try {
+          listener(news)
+        } catch (error) {
+          if (!onFailure) throw error
+          onFailure(error)
+        }
+      }
+    },
+    listen(listener) {
+      const own = (news: News) => listener(news)
+      listeners.add(own)
+      return () => void listeners.delete(own)
+    },
+  }
+}
