@@ -1,6 +1,7 @@
 import { effectScope } from 'vue'
 import { expect, test } from 'vitest'
-import type { PlayedFile } from './played-files.ts'
+import type { LibraryClip } from '../../../../shared/records/library.ts'
+import { playedFiles, type PlayedFile } from './played-files.ts'
 import { useEditorPlayer } from './use-editor-player.ts'
 
 const ONE_FILE = [{ src: 'a.mp4', fromSec: 0, untilSec: Infinity }]
@@ -99,4 +100,12 @@ test('a recording of several files plays as one', () => {
   load(player, video)
   player.listeners.ended()
   expect([player.src, player.time, player.paused]).toEqual(['10.mp4', 10, false])
+})
+
+test('the last file that is left of a stream plays at its own time', () => {
+  const files = [{ mediaUrl: 'b.mp4', fromSec: 600, untilSec: 610 }]
+  const player = openPlayer(playedFiles({ mediaUrl: 'b.mp4', vod: { files } } as unknown as LibraryClip))
+  const video = videoOf(player)
+  player.seek(605)
+  expect([player.duration, video.currentTime]).toEqual([610, 5])
 })
