@@ -3,7 +3,9 @@ import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { h, ref } from 'vue'
 import '../style.css'
+import { testI18n } from '../test/i18n.ts'
 import KestovaButton from './KestovaButton.vue'
+import KestovaSelect from './KestovaSelect.vue'
 import KestovaSettingsRow from './KestovaSettingsRow.vue'
 import KestovaSlider from './KestovaSlider.vue'
 import KestovaSwitch from './KestovaSwitch.vue'
@@ -26,5 +28,16 @@ test('the words of a row name its control and work it, but press no plain button
   await expect.element(page.getByRole('button', { name: 'Clips folder Change' })).toBeVisible()
   expect(presses.value).toBe(0)
   expect(document.querySelector('.blocks')?.clientWidth).toBeGreaterThan(150)
+  shown.unmount()
+})
+
+test('a long name in the control leaves the words of its row readable', async () => {
+  await page.viewport(1000, 600)
+  const name = 'Microphone array with noise reduction (High Definition Audio over the dock at the front)'
+  const options = [{ value: 'array', label: name }]
+  const select = () => h(KestovaSelect, { modelValue: 'array', options, label: 'Microphone' })
+  const render = () => h(KestovaSettingsRow, { label: 'Microphone', style: 'width: 660px' }, select)
+  const shown = mount({ render }, { attachTo: document.body, global: { plugins: [testI18n()] } })
+  expect(shown.get('label').element.clientWidth).toBeGreaterThan(200)
   shown.unmount()
 })

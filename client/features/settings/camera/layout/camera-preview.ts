@@ -24,6 +24,7 @@ export function useCameraPreview(isWanted: () => boolean, deviceId: () => string
 
       function fail(why: 'unavailable' | 'blocked') {
         if (isStale) return
+        stream.value = undefined
         problem.value = why
         aspect.value = USUAL_ASPECT
       }
@@ -32,8 +33,10 @@ export function useCameraPreview(isWanted: () => boolean, deviceId: () => string
         if (isStale) return
         const video = { ...SIZE, ...(id && { deviceId: { exact: id } }) }
         const opened = await navigator.mediaDevices.getUserMedia({ video })
-        if (isStale) stopCamera(opened)
-        else stream.value = opened
+        if (isStale) return stopCamera(opened)
+        stream.value = opened
+        // Unplugged: nothing else tells, and the last picture would stay.
+        opened.getTracks().forEach((track) => track.addEventListener('ended', () => fail('unavailable')))
       } catch {
         fail('unavailable')
       }
