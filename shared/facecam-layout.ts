@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { clamp } from './clamp.ts'
 import { isRecord } from './is-record.ts'
 
 export const CORNERS = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const
@@ -35,7 +36,7 @@ export interface FacecamLayout {
 }
 
 const number = z.number()
-const within = (least: number, most: number) => number.transform((value) => Math.min(most, Math.max(least, value)))
+const within = (least: number, most: number) => number.transform((value) => clamp(value, least, most))
 const radius = within(0, 0.5).catch(0)
 
 const crop = z

@@ -1,6 +1,5 @@
 import { onScopeDispose } from 'vue'
-
-const clamp = (share: number) => Math.min(1, Math.max(0, share))
+import { clamp } from '../../shared/clamp.ts'
 
 /** Listeners for a surface on which a pointer picks a point, told in shares of its size. */
 export function useSurfaceDrag(onMove: (x: number, y: number) => void, onEnd: () => void) {

@@ -4,6 +4,7 @@ import { mkdir, readdir, rm } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import { z } from 'zod'
 import type { FontUploadProblem } from '../../shared/bridge/captions.ts'
+import { parseJson } from '../../shared/parse-json.ts'
 import { createJsonFile } from '../files/json-file.ts'
 import { replaceFile } from '../files/replace-file.ts'
 import { apiPath, type ServiceApi } from '../service/service-api.ts'
@@ -55,12 +56,8 @@ const REASON_OF_STATUS: Readonly<Record<number, FontUploadProblem>> = {
 
 async function readRefusal(response: Response) {
   const body = await response.text().catch(() => '')
-  let code: string | undefined
-  try {
-    code = z.object({ code: z.string() }).safeParse(JSON.parse(body)).data?.code
-  } catch {
-    // not every failure comes from the service itself
-  }
+  // Not every failure comes from the service itself.
+  const code = z.object({ code: z.string() }).safeParse(parseJson(body)).data?.code
   const known = code !== undefined && Object.hasOwn(REASON_OF_CODE, code) ? REASON_OF_CODE[code] : undefined
   return { code, excerpt: body.slice(0, 200), reason: known ?? REASON_OF_STATUS[response.status] ?? 'failed' }
 }

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { parseJson } from '../../shared/parse-json.ts'
 import type { GameEventPackage } from './game-platform.ts'
 
 const LEAD_IN_MS = 3_000
@@ -37,13 +38,9 @@ const lineKinds: ReadonlySet<unknown> = new Set<RecordingLine['kind']>([
 ])
 
 function parseLine(line: string): RecordingLine | undefined {
-  try {
-    const value: unknown = JSON.parse(line)
-    if (typeof value !== 'object' || value === null || !('kind' in value) || !('monoMs' in value)) return undefined
-    return lineKinds.has(value.kind) && typeof value.monoMs === 'number' ? (value as RecordingLine) : undefined
-  } catch {
-    return undefined
-  }
+  const value = parseJson(line)
+  if (typeof value !== 'object' || value === null || !('kind' in value) || !('monoMs' in value)) return undefined
+  return lineKinds.has(value.kind) && typeof value.monoMs === 'number' ? (value as RecordingLine) : undefined
 }
 
 /** The lines that can be replayed; damaged ones are left out. */

@@ -7,15 +7,15 @@ import {
   captionEffectStrengths,
   type ResolvedCaptionStyle,
 } from '../../../shared/captions/resolved-style.ts'
+import { clamp } from '../../../shared/clamp.ts'
 
 const rounded = (value: number, decimals: number) => Number(value.toFixed(decimals))
 const px = (value: number) => `${rounded(value, 2)}px`
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 export function hexToRgba(color: string, opacity: number): string {
   const [, hex = 'ffffff'] = /^#?([0-9a-f]{6})$/i.exec(color) ?? []
   const parts = [0, 2, 4].map((at) => Number.parseInt(hex.slice(at, at + 2), 16))
-  return `rgba(${parts.join(', ')}, ${clamp(opacity, 0, 1)})`
+  return `rgba(${parts.join(', ')}, ${clamp(opacity)})`
 }
 
 const AROUND = [

@@ -1,17 +1,17 @@
+import { clamp } from '../../../shared/clamp.ts'
+
 /** The shortest stretch between two trim handles. */
 export const TIMELINE_MIN_SPAN_SEC = 0.5
 
-const between = (low: number, value: number, high: number) => Math.max(low, Math.min(value, high))
-
 /** Inside 0 to `max`; 0 when there is no length yet. */
-export const clampTime = (value: number, max: number) => (max > 0 ? between(0, value, max) : 0)
+export const clampTime = (value: number, max: number) => (max > 0 ? clamp(value, 0, max) : 0)
 
 export const timeToPixels = (time: number, total: number, widthPx: number) =>
-  total > 0 && widthPx > 0 ? between(0, time / total, 1) * widthPx : 0
+  total > 0 && widthPx > 0 ? clamp(time / total) * widthPx : 0
 
 /** The time under a pointer so many pixels from the timeline's left edge. */
 export const fractionToSeconds = (offsetPx: number, widthPx: number, length: number) =>
-  length > 0 && widthPx > 0 ? between(0, offsetPx / widthPx, 1) * length : 0
+  length > 0 && widthPx > 0 ? clamp(offsetPx / widthPx) * length : 0
 
 export const clampTrimStart = (start: number, end: number, duration: number) =>
   duration > 0 ? Math.max(0, Math.min(start, Math.min(end, duration) - TIMELINE_MIN_SPAN_SEC)) : 0

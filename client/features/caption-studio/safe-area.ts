@@ -4,6 +4,7 @@ import {
   captionBoxPadding,
   type ResolvedCaptionStyle,
 } from '../../../shared/captions/resolved-style.ts'
+import { clamp } from '../../../shared/clamp.ts'
 import { captionPlacement } from '../../domain/captions/caption-preview.ts'
 import { MAX_LINES } from './cues/reflow-cues.ts'
 
@@ -45,7 +46,6 @@ export function safeArea(ratio: SafeRatio, aspect: number): Area {
 const thousandths = (value: number, round: (value: number) => number) => round(value * 1000) / 1000
 const floor = (value: number) => thousandths(value, (each) => Math.floor(each + TOLERANCE))
 const ceil = (value: number) => thousandths(value, (each) => Math.ceil(each - TOLERANCE))
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
 function offsetWithin(offset: number, from: number, to: number): number {
   const [low, high] = [Math.max(-0.5, ceil(from)), Math.min(0.5, floor(to))]

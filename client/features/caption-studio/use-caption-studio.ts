@@ -12,6 +12,7 @@ import {
 import type { CaptionBurn, TranscriptionProgress } from '../../../shared/bridge/captions.ts'
 import type { ElectronApi } from '../../../shared/bridge/index.ts'
 import { resolveCaptionStyle } from '../../../shared/captions/resolved-style.ts'
+import { clamp } from '../../../shared/clamp.ts'
 import { getBridge } from '../../core/build.ts'
 import { adoptCaptions, createCaptionEdits } from './caption-edits.ts'
 import { cuesOf, newClipState, restingPhase, styleOf, type ClipState, type StudioFailure } from './clip-state.ts'
@@ -89,7 +90,7 @@ export function useCaptionStudio(
   const stopListening = bridge?.onTranscribeProgress(({ clipBasename, phase, fraction = 0 }) => {
     if (clipBasename !== shown.value.captions?.clipBasename) return
     const [from, to] = PROGRESS[phase]
-    shown.value.progress = from + (to - from) * Math.min(1, Math.max(0, fraction))
+    shown.value.progress = from + (to - from) * clamp(fraction)
   })
   onScopeDispose(() => stopListening?.())
 

@@ -1,3 +1,5 @@
+import { clamp } from '../../../shared/clamp.ts'
+
 export interface HsvColor {
   /** Degrees, 0 up to 360. */
   readonly h: number
@@ -21,7 +23,7 @@ export function normalizeHexColor(text: string): string | undefined {
 
 /** "#RRGGBB", or "#RRGGBBAA" for a colour that can be seen through. */
 export function joinOpacity(color: string, opacity: number): string {
-  const byte = Math.round(Math.min(1, Math.max(0, opacity)) * 255)
+  const byte = Math.round(clamp(opacity) * 255)
   return `${color}${byte < 255 ? byte.toString(16).padStart(2, '0') : ''}`.toUpperCase()
 }
 

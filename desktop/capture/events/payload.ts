@@ -1,5 +1,6 @@
 import { normaliseKey } from '../../../shared/game-events/keys.ts'
 import { isRecord } from '../../../shared/is-record.ts'
+import { parseJson } from '../../../shared/parse-json.ts'
 
 export type Fields = Readonly<Record<string, unknown>>
 export type Channel = 'new-game-event' | 'new-info-update'
@@ -9,14 +10,6 @@ export interface Arrival {
   scope: string
   key: string
   value: unknown
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 /** Games send objects as they are or as JSON text. */

@@ -1,4 +1,6 @@
 import { spawn, type ChildProcessWithoutNullStreams } from 'node:child_process'
+import { isRecord } from '../../../shared/is-record.ts'
+import { parseJson } from '../../../shared/parse-json.ts'
 import {
   createLineSplitter,
   createRestartBudget,
@@ -46,8 +48,8 @@ export function createSupervisedChild(options: SupervisedChildOptions): Supervis
   let restart: NodeJS.Timeout | undefined
 
   function takeLine(line: string) {
-    const message = parseObject(line)
-    if (message) onMessage(message)
+    const message = parseJson(line)
+    if (isRecord(message)) onMessage(message)
     else console.warn(`${tag} unparseable line: ${line}`)
   }
 
@@ -116,14 +118,5 @@ export function createSupervisedChild(options: SupervisedChildOptions): Supervis
         if (error) onFailure?.(error)
       })
     },
-  }
-}
-
-function parseObject(line: string): Readonly<Record<string, unknown>> | undefined {
-  try {
-    const value: unknown = JSON.parse(line)
-    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : undefined
-  } catch {
-    return undefined
   }
 }

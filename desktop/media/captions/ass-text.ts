@@ -2,6 +2,7 @@
 
 import type { CaptionStyle } from '../../../shared/captions/caption-style.ts'
 import { LINE_BREAK, markLineBreaks } from '../../../shared/captions/line-breaks.ts'
+import { clamp } from '../../../shared/clamp.ts'
 
 const FONT_FACES: Readonly<Record<string, Readonly<Record<number, string>>>> = {
   'Uncut Sans': { 500: 'Uncut Sans Medium', 600: 'Uncut Sans Semibold' },
@@ -20,7 +21,7 @@ function colorDigits(color: string) {
 }
 
 export function assColour(color: string, opacity = 1): string {
-  const transparency = Math.round((1 - Math.min(1, Math.max(0, opacity))) * 255)
+  const transparency = Math.round((1 - clamp(opacity)) * 255)
   return `&H${transparency.toString(16).toUpperCase().padStart(2, '0')}${colorDigits(color)}`
 }
 

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { normalizeFacecamLayout, type FacecamLayout } from '../../../shared/facecam-layout.ts'
+import { parseJson } from '../../../shared/parse-json.ts'
 import type { TrimSection } from '../../../shared/records/library.ts'
 import { isAudibleDelta } from '../sound/mic-remix.ts'
 
@@ -41,9 +42,5 @@ export function cleanTakeDetails(take: CameraFreeTake, muted: boolean, takeDurat
 
 /** Reads what came back from the service; whatever is not valid is left out. */
 export function parseCleanTakeDetails(text: string): CleanTakeDetails {
-  try {
-    return cleanTake.catch({ cameraLayout: undefined }).parse(JSON.parse(text))
-  } catch {
-    return {} // no JSON: nothing is known of the take
-  }
+  return cleanTake.catch({ cameraLayout: undefined }).parse(parseJson(text))
 }

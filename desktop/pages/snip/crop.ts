@@ -1,3 +1,5 @@
+import { clamp } from '../../../shared/clamp.ts'
+
 interface Point {
   x: number
   y: number
@@ -10,8 +12,6 @@ export interface CropArea extends Point {
 
 /** Smaller than this, the player has only clicked. */
 const LEAST_SIDE = 8
-
-const between = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
 const percent = (part: number, whole: number) => `${(part / whole) * 100}%`
 
@@ -34,8 +34,8 @@ export function createCrop(
     const { left, top, width, height } = picture.getBoundingClientRect()
     const { width: fullWidth, height: fullHeight } = size()
     return {
-      x: Math.round(between((clientX - left) / width, 0, 1) * fullWidth),
-      y: Math.round(between((clientY - top) / height, 0, 1) * fullHeight),
+      x: Math.round(clamp((clientX - left) / width) * fullWidth),
+      y: Math.round(clamp((clientY - top) / height) * fullHeight),
     }
   }
 
@@ -71,8 +71,8 @@ export function createCrop(
       const { width, height } = size()
       return ({ x, y }) => ({
         ...before,
-        x: between(before.x + x - start.x, 0, width - before.width),
-        y: between(before.y + y - start.y, 0, height - before.height),
+        x: clamp(before.x + x - start.x, 0, width - before.width),
+        y: clamp(before.y + y - start.y, 0, height - before.height),
       })
     }
     return (point) => boxOf(start, point)

@@ -1,3 +1,5 @@
+import { parseJson } from '../../../shared/parse-json.ts'
+
 /** How Discord's programs talk on this machine: an opcode, a length and JSON text. */
 export const Opcode = { handshake: 0, frame: 1, close: 2, ping: 3, pong: 4 } as const
 
@@ -28,17 +30,9 @@ export function createFrameReader(onFrame: (frame: Frame) => void): (chunk: Buff
       if (length < 0 || length > MAX_PAYLOAD_BYTES) throw new Error('Discord sent a corrupt frame')
       const end = HEADER_BYTES + length
       if (pending.length < end) return
-      const frame = { opcode: pending.readInt32LE(0), payload: parse(pending.subarray(HEADER_BYTES, end)) }
+      const frame = { opcode: pending.readInt32LE(0), payload: parseJson(pending.toString('utf8', HEADER_BYTES, end)) }
       pending = pending.subarray(end)
       onFrame(frame)
     }
-  }
-}
-
-function parse(text: Buffer): unknown {
-  try {
-    return JSON.parse(text.toString())
-  } catch {
-    return undefined
   }
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { parseJson } from '../../../shared/parse-json.ts'
 import { cameraRegion, optionalText } from '../vods/vod-checks.ts'
 
 /** What the lines of a stream's journal hold. Their `t` tells them apart; times are epoch milliseconds. */
@@ -40,11 +41,5 @@ export type NotedMoment = z.infer<typeof moment>
 
 /** A crash may have cut a line off, and a later version may write others: what cannot be read is left out. */
 export function parseJournal(text: string): JournalLine[] {
-  return text.split('\n').flatMap((each) => {
-    try {
-      return line.safeParse(JSON.parse(each)).data ?? []
-    } catch {
-      return []
-    }
-  })
+  return text.split('\n').flatMap((each) => line.safeParse(parseJson(each)).data ?? [])
 }

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { messageOf } from '../../../shared/message-of.ts'
+import { parseJson } from '../../../shared/parse-json.ts'
 import { pickBestRendition, readMediaPlaylist } from './playlists.ts'
 
 const REQUEST_TIMEOUT_MS = 20_000
@@ -40,14 +41,6 @@ async function ask(url: URL, init: RequestInit = {}) {
   } catch (error) {
     // The query holds the player's right to watch, which is for no log.
     throw new TwitchVodError('network', `${url.origin}${url.pathname}: ${messageOf(error)}`)
-  }
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }
 

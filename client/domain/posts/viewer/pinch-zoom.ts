@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { computed, shallowRef, type Ref } from 'vue'
+import { clamp } from '../../../../shared/clamp.ts'
 
 const MAX_SCALE = 4
 /** A finger that moves less than this has tapped. */
@@ -11,7 +12,6 @@ interface Point {
 }
 
 const pointOf = ({ clientX: x, clientY: y }: PointerEvent): Point => ({ x, y })
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 const distanceOf = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y)
 
 /** Two fingers zoom what lies in the frame, one finger moves it. No gap ever shows at an edge. */

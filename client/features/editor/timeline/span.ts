@@ -1,4 +1,5 @@
 // Spans of time along a horizontal timeline: from pointers to seconds, and within bounds.
+import { clamp } from '../../../../shared/clamp.ts'
 import { clampTrimEnd, clampTrimStart, fractionToSeconds } from '../../../domain/captures/timeline.ts'
 
 export interface Span {
@@ -14,7 +15,7 @@ export interface Bounds {
 /** How far the pointer travels before a press on a span's body becomes a move. */
 export const DRAG_THRESHOLD_PX = 3
 
-export const clampToBounds = (value: number, { min, max }: Bounds) => Math.min(max, Math.max(min, value))
+export const clampToBounds = (value: number, { min, max }: Bounds) => clamp(value, min, max)
 
 export const timeToPercent = (sec: number, durationSec: number) =>
   durationSec > 0 ? clampToBounds((sec / durationSec) * 100, { min: 0, max: 100 }) : 0

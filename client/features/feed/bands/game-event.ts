@@ -1,3 +1,5 @@
+import { isRecord } from '../../../../shared/is-record.ts'
+import { parseJson } from '../../../../shared/parse-json.ts'
 import type { GameEvent } from '../../../domain/posts/post.ts'
 
 /** A moment as the win card shows it. */
@@ -22,14 +24,8 @@ const HIGHLIGHT: WinCard = { slots: [] }
 
 /** What a game tells is loose: a fact of another kind than expected counts as not told. */
 function readFacts(meta: string | null | undefined) {
-  let facts: unknown
-  try {
-    facts = JSON.parse(meta ?? '')
-  } catch {
-    return undefined
-  }
-  if (typeof facts !== 'object' || facts === null || Array.isArray(facts)) return undefined
-  const values = facts as Readonly<Record<string, unknown>>
+  const values = parseJson(meta ?? '')
+  if (!isRecord(values)) return undefined
 
   const text = (name: string) => {
     const value = values[name]

@@ -1,6 +1,5 @@
+import { clamp } from '../../../../../shared/clamp.ts'
 import type { Corner, FacecamPosition } from '../../../../../shared/facecam-layout.ts'
-
-const clamp = (share: number) => Math.min(1, Math.max(0, share))
 
 /** The camera's height as a share of the frame's. Aspects are width by height, the camera's that of its used part. */
 export const facecamHeightFraction = (widthPercent: number, croppedAspect: number, composedAspect: number) =>
