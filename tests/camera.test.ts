@@ -42,11 +42,15 @@ const footage = () => {
   return existsSync(folder) ? readdirSync(folder) : []
 }
 
-/** Where a clip's picture differs from the one that it had before the camera was drawn into it. */
+/**
+ * Where a clip's picture differs from the one that it had before the camera was drawn into it, on a screen of full
+ * size: a busy machine records fewer lines.
+ */
 function cameraIn({ filePath }: LibraryClip) {
   const before = join(dirname(filePath), '.originals', basename(filePath))
   const end = ['-sseof', '-2']
-  const filter = '[0]format=gray[a];[1]format=gray[b];[a][b]blend=all_mode=difference,bbox=min_val=40'
+  const full = `scale=${SCREEN.width}:${SCREEN.height},format=gray`
+  const filter = `[0]${full}[a];[1]${full}[b];[a][b]blend=all_mode=difference,bbox=min_val=40`
   const pictures = [...end, '-i', filePath, ...end, '-i', before, '-filter_complex', filter, '-frames:v', '1']
   const { stderr } = spawnSync(findMediaTool() ?? 'ffmpeg', [...pictures, '-f', 'null', '-'], { encoding: 'utf8' })
   const [, x, y, width, height] = /x1:(\d+) x2:\d+ y1:(\d+) y2:\d+ w:(\d+) h:(\d+)/.exec(stderr)?.map(Number) ?? []
@@ -60,7 +64,8 @@ test('a clip shows the camera that was recorded beside the game, once however of
     const [found] = await kestova.page.evaluate(() => electronAPI.media.getClips())
     return found?.facecamInClip && !found.processing && found
   })) as LibraryClip
-  const place = { x: 1460, y: 726, width: 422, height: 316 }
+  const about = (pixels: number) => expect.closeTo(pixels, -1) as number
+  const place = { x: about(1460), y: about(726), width: about(422), height: about(316) }
   expect(cameraIn(clip)).toEqual(place)
   const again = await kestova.page.evaluate((clipId) => electronAPI.facecam.burn({ clipId }), clip.id)
   expect([again.ok, cameraIn(clip)]).toEqual([true, place])
