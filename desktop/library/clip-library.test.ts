@@ -92,14 +92,14 @@ test('trims compose over one original, and reverting brings the first file back 
   expect(filesBelow(player.folders.clips)).toEqual([NAME])
 })
 
-test('a clip whose name is as long as the disk takes can be edited like any other', async () => {
+test('a found clip whose name is as long as the disk takes can be edited, and keeps its time', async () => {
   const name = `${'あ'.repeat(83)}ab.mp4`
   put(long, player.clip(name))
   await library.start()
-  const { id = '', filePath = '' } = library.getClips()[0] ?? {}
+  const { id = '', filePath = '', capturedAt } = library.getClips()[0] ?? {}
   await library.setUserMarkers(id, [{ atSec: 6 }])
   expect(await library.trimClip(id, 5, 8)).toEqual({ ok: true, clipId: id })
-  expect(current(id)).toMatchObject({ durationSec: 3, markers: [{ atSec: 1 }], hasOriginal: true })
+  expect(current(id)).toMatchObject({ durationSec: 3, markers: [{ atSec: 1 }], hasOriginal: true, capturedAt })
   expect(await library.revertClip(id)).toEqual({ ok: true, clipId: id })
   expect(readFileSync(filePath).equals(readFileSync(long))).toBe(true)
   expect(filesBelow(player.folders.clips)).toEqual([name])

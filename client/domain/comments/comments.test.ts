@@ -1,12 +1,14 @@
-import { flushPromises, shallowMount } from '@vue/test-utils'
+import { flushPromises, mount, shallowMount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import { draftFor } from './comment-drafts.ts'
 import type { Comment } from './comment.ts'
 import CommentPanel from './CommentPanel.vue'
+import CommentThread from './CommentThread.vue'
 import { createTalk } from './talk.ts'
 import { useCommentComposer } from './use-comment-composer.ts'
 
@@ -97,6 +99,28 @@ test('what is written stays with its post, and so does a late answer', async () 
   draft.value.text = 'for the second'
   await posting
   expect([draftFor(onPost('p1')).text, draft.value.text, other.comments.length]).toEqual(['', 'for the second', 0])
+})
+
+test('a comment that is still on its way when its dialog closes is counted', async () => {
+  const service = fakeService({ 'POST /api/posts/p1/comments': comment('late') })
+  const pinia = createPinia()
+  useAuthenticationStore(pinia).token = 'token'
+  const counted = vi.fn<(targetId: string) => void>()
+  const dialog = mount(CommentThread, {
+    props: { visible: true, postId: 'p1', onCommentAdded: counted },
+    global: {
+      plugins: [pinia, testI18n()],
+      mocks: { $route: {} },
+      stubs: { KestovaModal: { template: '<div><slot /></div>' } },
+    },
+  })
+  draftFor(onPost('p1')).text = 'late'
+  await flushPromises()
+  await dialog.get('form').trigger('submit')
+  dialog.unmount()
+  await flushPromises()
+  expect(service.count('POST /api/posts/p1/comments')).toBe(1)
+  expect(counted.mock.calls).toEqual([['p1']])
 })
 
 test('the comments are read again for another target only, not when the screen around them changes', async () => {

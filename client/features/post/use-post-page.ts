@@ -47,8 +47,8 @@ export function usePostPage(idOrSlug: () => string) {
   )
   watch([isProcessing, checks], () => (isProcessing.value ? nextCheck.start() : nextCheck.stop()))
 
-  function countComments(change: number) {
-    if (post.value) post.value.commentCount = Math.max(0, post.value.commentCount + change)
+  function countComments(postId: string, change: number) {
+    if (post.value?.postId === postId) post.value.commentCount = Math.max(0, post.value.commentCount + change)
   }
 
   return { post, state, areCommentsOpen, openSlide, reload, countComments }

@@ -161,6 +161,8 @@ export function createClipRewrites(
     const outcome = await turns.take(filePath, async () => {
       // Another clip may have got the name meanwhile, and none of what is known here is about that one.
       if (!index.isCurrent(filePath)) return 'undone'
+      // Of a clip that Kestova only found, the file's own time is all that tells this, and the new file has another.
+      if (!index.read(filePath)?.capturedAt) await index.patch(filePath, { capturedAt: clip.capturedAt })
       const keeps = rewrite.keep === 'new-original' || (rewrite.keep === 'first-original' && !originals.of(clip))
       const facts = rewrite.change(factsOf(filePath, keeps))
       const tracks = facts.manifest && patched(facts.manifest.tracks, { micStreamIndex })
