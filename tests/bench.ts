@@ -53,11 +53,14 @@ async function measureBridge(kestova: Kestova) {
 
 /** What the page fetches until its first screen stands, compressed: its scripts, and the texts of one language. */
 async function measureFirstLoad({ page }: Kestova) {
-  await page.reload()
-  await page.locator('main').waitFor()
-  const paths = await page.evaluate(() =>
-    performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname),
+  await page.reload({ waitUntil: 'commit' })
+  // Asked in one breath: a moment later the cards of the first posts have come too, the more the slower the machine.
+  const loaded = await page.waitForFunction(
+    () =>
+      document.querySelector('main') &&
+      performance.getEntriesByType('resource').map(({ name }) => new URL(name).pathname),
   )
+  const paths = (await loaded.jsonValue()) ?? []
   const size = { scripts: 0, texts: 0 }
   for (const path of new Set(paths.filter((each) => each.endsWith('.js')))) {
     const file = join(import.meta.dirname, '..', 'dist', 'client', path)

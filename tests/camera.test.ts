@@ -57,6 +57,8 @@ function cameraIn({ filePath }: LibraryClip) {
   return { x, y, width, height }
 }
 
+const about = (pixels: number) => expect.closeTo(pixels, -1) as number
+
 test('a clip shows the camera that was recorded beside the game, once however often it is drawn', async () => {
   await eventually(() => footage().length > 0)
   execFileSync('xdotool', ['key', '--delay', '80', 'F7'])
@@ -64,7 +66,6 @@ test('a clip shows the camera that was recorded beside the game, once however of
     const [found] = await kestova.page.evaluate(() => electronAPI.media.getClips())
     return found?.facecamInClip && !found.processing && found
   })) as LibraryClip
-  const about = (pixels: number) => expect.closeTo(pixels, -1) as number
   const place = { x: about(1460), y: about(726), width: about(422), height: about(316) }
   expect(cameraIn(clip)).toEqual(place)
   const again = await kestova.page.evaluate((clipId) => electronAPI.facecam.burn({ clipId }), clip.id)

@@ -6,7 +6,6 @@ import { useCommentsApi } from './comments-api.ts'
 const PAGE_SIZE = 10
 
 export type ReplyThread = ReturnType<typeof createReplyThread>
-export type ReplyThreads = ReturnType<typeof useReplyThreads>
 
 const byAge = (a: Comment, b: Comment) =>
   a.createdAt === b.createdAt ? a.commentId.localeCompare(b.commentId) : a.createdAt < b.createdAt ? -1 : 1

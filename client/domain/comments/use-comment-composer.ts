@@ -9,8 +9,6 @@ import type { Talk } from './talk.ts'
 
 const MAX_PICTURE_BYTES = 10 * 1024 * 1024
 
-export type CommentComposer = ReturnType<typeof useCommentComposer>
-
 function stopReplying(draft: CommentDraft) {
   const { prefix = '' } = draft.replyTo ?? {}
   if (draft.text.startsWith(prefix)) draft.text = draft.text.slice(prefix.length)

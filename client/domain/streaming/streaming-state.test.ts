@@ -2,21 +2,14 @@ import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ObsStatus } from '../../../shared/bridge/obs.ts'
+import { initAnalytics } from '../../core/analytics/analytics.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { obsStatusView } from './obs-advice.ts'
 import { useStreamingState } from './streaming-state.ts'
 
-const captured: [string, unknown][] = []
-vi.mock('../../core/analytics/analytics.ts', () => ({
-  captureEvent: (name: string, properties: unknown) => void captured.push([name, properties]),
-}))
-
 const nothing = async () => undefined
 
-beforeEach(() => {
-  captured.length = 0
-  setActivePinia(createPinia())
-})
+beforeEach(() => setActivePinia(createPinia()))
 
 test.each([
   [undefined, undefined, 'off'],
@@ -56,6 +49,11 @@ test('a status of Twitch that arrives late is not shown to the next player', asy
 
 test('updates of recordings are listed together, and each import counts once', async () => {
   vi.useFakeTimers()
+  const counted: object[] = []
+  vi.stubGlobal('navigator', {
+    sendBeacon: (_url: string, body: string) => counted.push(...JSON.parse(body).events),
+  })
+  initAnalytics({ projectKey: 'test', ingestionUrl: 'https://events.test' })
   const listed = { id: 'old', state: 'ready', moments: [], segments: [] }
   const list = vi.fn<() => Promise<object[]>>(async () => [listed])
   const listeners: ((vod: object) => void)[] = []
@@ -80,8 +78,10 @@ test('updates of recordings are listed together, and each import counts once', a
   expect([listeners.length, list.mock.calls.length]).toEqual([1, 1])
   await vi.advanceTimersByTimeAsync(1)
   expect(list).toHaveBeenCalledTimes(2)
-  expect(captured).toEqual([['desktop_vod_imported', { moments: 0, segments: 0, twitch: true }]])
-  vi.useRealTimers()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(counted).toMatchObject([
+    { event: 'desktop_vod_imported', properties: { moments: 0, segments: 0, twitch: true } },
+  ])
 })
 
 test('connecting OBS allows the capture of streams first', async () => {

@@ -210,4 +210,3 @@ export function useFeedActions(collaborators: Collaborators) {
     },
   }
 }
-export type FeedActions = ReturnType<typeof useFeedActions>

@@ -118,4 +118,3 @@ export function useFeedImpressions() {
     flushImpressions: queue.flush,
   }
 }
-export type FeedImpressions = ReturnType<typeof useFeedImpressions>

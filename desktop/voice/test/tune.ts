@@ -7,8 +7,6 @@ const NOTES_HZ = [500, 1000, 2000]
 const NOTE_SEC = 0.4
 const LOUDNESS = 8000
 
-export const TUNE_SEC = NOTES_HZ.length * NOTE_SEC
-
 /** The tune, or other notes, as 16-bit samples. */
 export const tune = (rate = 16_000, notes = NOTES_HZ) =>
   Int16Array.from({ length: notes.length * NOTE_SEC * rate }, (_, index) => {

@@ -14,8 +14,6 @@ export type Entry = { key: string; at: string } & (
   | { pick: Pick; post?: undefined }
 )
 
-export type Feed = ReturnType<typeof createFeed>
-
 const categoryOf: Readonly<Partial<Record<Pick['itemType'], Category>>> = {
   GAME: 'GAME_RECOMMENDATIONS',
   PLAYLIST: 'PLAYLISTS_AND_REVIEWS',

@@ -28,8 +28,6 @@ interface TargetsOptions {
   people: People
 }
 
-export type Targets = ReturnType<typeof createTargets>
-
 /** What players comment on and report, by its kind. A viewer finds only what they may see. */
 export function createTargets(topics: TargetsOptions) {
   const { posts, reviews, playlists, comments, activities, articles, people } = topics

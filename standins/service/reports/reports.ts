@@ -11,8 +11,6 @@ interface Report {
   content: unknown
 }
 
-export type Reports = ReturnType<typeof createReports>
-
 export function createReports({ store, now }: { store: Store; now: () => number }) {
   const reports = store.table<Report>('reports', ({ id }) => id)
 

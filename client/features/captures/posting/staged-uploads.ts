@@ -54,4 +54,3 @@ export function useStagedUploads(local: LocalCaptures) {
     },
   }
 }
-export type StagedUploads = ReturnType<typeof useStagedUploads>

@@ -12,8 +12,6 @@ interface SelectionOptions {
   sections: () => readonly CutSection[]
 }
 
-export type ExportSelection = ReturnType<typeof useExportSelection>
-
 /** What the player wants to take into a video editor: moments, and whole sections. */
 export function useExportSelection({ record, moments, sections }: SelectionOptions) {
   const { t } = useI18n()
