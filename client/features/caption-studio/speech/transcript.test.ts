@@ -46,3 +46,22 @@ test('a line that is split while it is open shows what is left of it', async () 
   await transcript.setProps({ selectedIndex: 1 })
   expect(transcript.emitted('keep')).toBeUndefined()
 })
+
+test('of a long list, only the lines that begin or end are drawn anew as the clip plays', async () => {
+  const drawn: number[] = []
+  const cues = Array.from({ length: 100 }, (_, sec) => ({
+    startSec: sec,
+    endSec: sec + 1,
+    get text() {
+      drawn.push(sec)
+      return `Line ${sec}`
+    },
+  }))
+  const transcript = mount(CaptionTranscript, {
+    props: { cues, selectedIndex: undefined, editable: true, autoScroll: true, activeIndex: 7 },
+    global: { plugins: [testI18n()] },
+  })
+  drawn.length = 0
+  await transcript.setProps({ activeIndex: 8 })
+  expect([transcript.get('[aria-current]').text(), drawn]).toEqual(['0:08Line 8', [7, 8]])
+})
