@@ -1,0 +1,33 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import '../../../style.css'
+import { resolveCaptionStyle } from '../../../../shared/captions/resolved-style.ts'
+import { testI18n } from '../../../test/i18n.ts'
+import StageCaption from './StageCaption.vue'
+
+test.each([
+  ['left', 'to the right'],
+  ['center', 'on both sides'],
+  ['right', 'to the left'],
+] as const)('a word too wide for its caption, aligned %s, sticks out %s, as in the clip', (align, side) => {
+  const caption = mount(StageCaption, {
+    props: {
+      cue: { startSec: 0, endSec: 2, text: 'W'.repeat(40) },
+      captionStyle: resolveCaptionStyle({ align, boxWidthPercent: 0.3 }),
+      atSec: 0,
+      pictureHeight: 360,
+      picture: null,
+      safe: { left: 0, top: 0, width: 1, height: 1 },
+      editable: false,
+    },
+    global: { plugins: [testI18n()] },
+    attachTo: document.body,
+  })
+  const box = caption.element.getBoundingClientRect()
+  const word = caption.get('p span').element.getBoundingClientRect()
+  const [left, right] = [Math.round(box.left - word.left), Math.round(word.right - box.right)]
+  expect(left + right).toBeGreaterThan(0)
+  const isEven = Math.abs(left - right) <= 1
+  expect(isEven ? 'on both sides' : left > right ? 'to the left' : 'to the right').toBe(side)
+  caption.unmount()
+})
