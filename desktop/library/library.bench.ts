@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process'
 import { linkSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { promisify } from 'node:util'
 import { argList } from '../media/tool/arg-list.ts'
+import { lowerPriority } from '../processes/start-process.ts'
 import { createPlayer, ffmpeg, makeClip } from './test/library-fixture.ts'
 
 const CLIPS = 10_000
@@ -50,6 +51,13 @@ async function benchList() {
   }
 }
 
+/** Lets others go first as a trim does: beside it on a busy machine, it is slowed down as much. */
+async function encodeAlone(args: readonly string[]) {
+  const encoding = promisify(execFile)(ffmpeg, args)
+  lowerPriority(encoding.child)
+  await encoding
+}
+
 async function benchTrim() {
   const player = createPlayer()
   try {
@@ -63,7 +71,7 @@ async function benchTrim() {
     const trims: number[] = []
     const alone: number[] = []
     for (let round = 0; round < ROUNDS; round += 1) {
-      alone.push(await time(() => promisify(execFile)(ffmpeg, args)))
+      alone.push(await time(() => encodeAlone(args)))
       rmSync(output)
       trims.push(await time(() => library.trimClip(id, 1, 9)))
       await library.revertClip(id)
