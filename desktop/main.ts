@@ -5,6 +5,7 @@ import { telemetry } from '../shared/bridge/shell.ts'
 import { signIn } from '../shared/bridge/sign-in.ts'
 import { windowControls } from '../shared/bridge/window-controls.ts'
 import { messageOf } from '../shared/message-of.ts'
+import { createListeningModels } from './media/listening/listening-models.ts'
 import { type CameraPart, createCameraPart } from './program/camera.ts'
 import { createCaptionsPart } from './program/captions.ts'
 import { type CapturePart, createCapturePart } from './program/capture.ts'
@@ -122,6 +123,10 @@ const host: Host = {
   account,
   mainWindow,
   captureActions,
+  listeningModels: createListeningModels({
+    folder: join(app.folders.userData, 'social-models'),
+    baseUrl: configuration.listeningModelUrl,
+  }),
   isQuitting,
 }
 const libraryPart = createLibraryPart(host, () => capturePart.captureHotkeyName())

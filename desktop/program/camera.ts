@@ -17,7 +17,7 @@ export type CameraPart = ReturnType<typeof createCameraPart>
 export function createCameraPart(
   { runtime, settings }: Host,
   { library, ffmpegPath }: LibraryPart,
-  recorder: () => Pick<RecorderService, 'listMicrophones'> | undefined,
+  recorder: () => Pick<RecorderService, 'chosenMicrophoneName'> | undefined,
 ) {
   const { app, bridge, dialogs, system, windows } = runtime
   const { userData } = app.folders
@@ -32,10 +32,7 @@ export function createCameraPart(
     settings,
     footage,
     deviceAccess: system.deviceAccess,
-    async microphoneLabel() {
-      const chosen = settings.get('microphoneDeviceId')
-      return (await recorder()?.listMicrophones())?.find(({ id }) => id === chosen)?.name
-    },
+    microphoneLabel: async () => recorder()?.chosenMicrophoneName(),
   })
   const attachCamera = createAttachCamera({
     ffmpegPath,

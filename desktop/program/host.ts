@@ -1,3 +1,4 @@
+import type { ListeningModels } from '../media/listening/listening-models.ts'
 import type { DesktopRuntime } from '../runtime/runtime.ts'
 import type { SettingsStore } from '../shell/settings/settings-store.ts'
 import type { AccountPresence } from '../shell/sign-in/account-presence.ts'
@@ -22,5 +23,6 @@ export interface Host {
   account: AccountPresence
   mainWindow: MainWindow
   captureActions: CaptureActionRelay
+  listeningModels: ListeningModels
   isQuitting: () => boolean
 }

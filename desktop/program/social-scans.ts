@@ -1,5 +1,3 @@
-import { join } from 'node:path'
-import { createListeningModels } from '../media/listening/listening-models.ts'
 import { runCloudSocialScan } from '../streams/social/cloud-scan.ts'
 import { createRecordingScan } from '../streams/social/recording-scan.ts'
 import { createSocialScanQueue, type SocialScanQueueOptions } from '../streams/social/scan-queue.ts'
@@ -10,21 +8,17 @@ import type { LibraryPart } from './library.ts'
 
 /** Finds laughter, screams and talk in the recordings of streams. */
 export function createSocialScans(
-  { runtime, configuration, settings }: Host,
+  { runtime, listeningModels: models, settings }: Host,
   { vodIndex, ffmpegPath, service }: LibraryPart,
   { update, isStreaming }: Pick<SocialScanQueueOptions, 'update' | 'isStreaming'>,
 ) {
-  const { userData, temp } = runtime.app.folders
-  const models = createListeningModels({
-    folder: join(userData, 'social-models'),
-    baseUrl: configuration.listeningModelUrl,
-  })
   const classifier = createSocialClassifier(models)
   const api = createSocialScansApi(service)
   const recordings = createRecordingScan({
     ffmpegPath,
     classifier,
-    hearInCloud: (ffmpeg) => runCloudSocialScan({ api, ffmpegPath: ffmpeg, tempFolder: temp, isStreaming }),
+    hearInCloud: (ffmpeg) =>
+      runCloudSocialScan({ api, ffmpegPath: ffmpeg, tempFolder: runtime.app.folders.temp, isStreaming }),
     isStreaming,
   })
   const queue = createSocialScanQueue({

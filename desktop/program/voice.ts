@@ -1,6 +1,4 @@
-import { join } from 'node:path'
 import { settings as settingsFamily } from '../../shared/bridge/settings.ts'
-import { createListeningModels } from '../media/listening/listening-models.ts'
 import { startPhraseThread } from '../voice/phrase-thread.ts'
 import { createVoiceClipListener } from '../voice/voice-clip.ts'
 import { openWakeWordWindow } from '../voice/wake-word-window.ts'
@@ -9,16 +7,10 @@ import type { Host } from './host.ts'
 
 /** Clips that the player asks for aloud. */
 export function createVoicePart(
-  { runtime, configuration, settings }: Host,
+  { runtime, listeningModels: models, settings }: Host,
   { recorder, takeSpokenClip }: Pick<CapturePart, 'recorder' | 'takeSpokenClip'>,
 ) {
-  const models = createListeningModels({
-    folder: join(runtime.app.folders.userData, 'social-models'),
-    baseUrl: configuration.listeningModelUrl,
-  })
   const isOffered = models.isNamed('phrase')
-
-  const microphone = () => settings.get('microphoneDeviceId') ?? ''
 
   const listener = createVoiceClipListener({
     wanted: () => isOffered && settings.get('voiceClipEnabled') && settings.get('clippingEnabled'),
@@ -27,12 +19,8 @@ export function createVoicePart(
         onDownload: (file) => console.log(`[voice-clip] downloading ${file}`),
       }),
     microphoneAccess: () => runtime.system.deviceAccess('microphone'),
-    microphone,
-    async microphoneLabel() {
-      const chosen = microphone()
-      const microphones = chosen ? await recorder()?.listMicrophones() : []
-      return microphones?.find(({ id }) => id === chosen)?.name ?? ''
-    },
+    microphone: () => settings.get('microphoneDeviceId') ?? '',
+    microphoneLabel: async () => (await recorder()?.chosenMicrophoneName()) ?? '',
     startListener: (listeners) => startPhraseThread(models, listeners),
     openWindow: (label, listeners) => openWakeWordWindow(runtime.windows, label, listeners),
     onDetected: () => void takeSpokenClip(),

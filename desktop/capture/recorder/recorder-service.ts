@@ -25,6 +25,8 @@ export interface RecorderService extends Pick<
   armedCaptureMode(): CaptureMode | undefined
   armedWindowExecutable(): string | undefined
   listMicrophones(): Promise<AudioDevice[]>
+  /** Of the microphone that the player has chosen; nothing while it is left to the system, or not there. */
+  chosenMicrophoneName(): Promise<string | undefined>
   listVideoEncoders(): Promise<AvailableEncoder[]>
   stop(): void
   /** Ends once the buffer has stopped. */
@@ -45,6 +47,16 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
   let recorder: RecorderPackage | undefined
   let shuttingDown: Promise<void> | undefined
   const keeper = createBufferKeeper({ ...options, findRecorder: () => recorder })
+
+  async function listMicrophones() {
+    try {
+      const information = await recorder?.queryInformation()
+      return (information?.audio.inputDevices ?? []).map(({ id, name, isDefault }) => ({ id, name, isDefault }))
+    } catch (error) {
+      console.warn('[recorder] listMicrophones failed', error)
+      return []
+    }
+  }
 
   function attach(arrived: RecorderPackage) {
     try {
@@ -141,14 +153,10 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
       return mode && { ...mode }
     },
     armedWindowExecutable: () => keeper.settledBuffer()?.picture.windowExecutable,
-    async listMicrophones() {
-      try {
-        const information = await recorder?.queryInformation()
-        return (information?.audio.inputDevices ?? []).map(({ id, name, isDefault }) => ({ id, name, isDefault }))
-      } catch (error) {
-        console.warn('[recorder] listMicrophones failed', error)
-        return []
-      }
+    listMicrophones,
+    async chosenMicrophoneName() {
+      const chosen = settings.get('microphoneDeviceId')
+      return chosen ? (await listMicrophones()).find(({ id }) => id === chosen)?.name : undefined
     },
     async listVideoEncoders() {
       try {

@@ -2,10 +2,10 @@ import { appendFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
-import { createStreamJournal, type StoredStreamJournal } from './stream-journal.ts'
+import { createStreamJournal, type StreamJournal } from './stream-journal.ts'
 
 let folder: string
-let journal: StoredStreamJournal
+let journal: StreamJournal
 const files = () => readdirSync(folder)
 
 beforeEach(() => {

@@ -2,8 +2,9 @@ import { appendFileSync, mkdirSync, readdirSync } from 'node:fs'
 import { readFile, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import { messageOf } from '../../../shared/message-of.ts'
+import type { MomentCategory, MomentContext } from '../../../shared/moments.ts'
+import type { FrameRegion } from '../../../shared/records/vod.ts'
 import { whileLocked } from '../../files/move-file.ts'
-import type { JournaledStream, StreamJournal } from '../vods/stream-sessions.ts'
 import { type JournalLine, parseJournal } from './journal-lines.ts'
 
 const FOLDER = 'stream-sessions'
@@ -12,14 +13,37 @@ const FILE_NAME = /^(.+)-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z\.ndjson$/
 
 type LineOf<Kind extends JournalLine['t']> = Extract<JournalLine, { t: Kind }>
 
+/** A moment of play, as it is noted while a stream runs. Times are epoch milliseconds. */
+export interface JournalMoment {
+  atMs: number
+  category: MomentCategory
+  source: 'gep-event'
+  owGameId: string
+  gameName?: string
+  context?: MomentContext
+  round?: number
+  aceEligible?: true
+  countsByRound?: true
+}
+
 /** A stream as its journal tells it; everything in the order in which it happened. */
-export interface JournalSession extends JournaledStream {
+export interface JournalSession {
+  sessionClientId: string
+  startedMs: number | null
+  endedMs: number | null
   moments: readonly LineOf<'m'>[]
   games: readonly LineOf<'g'>[]
   facecam: readonly LineOf<'c'>[]
 }
 
-export interface StoredStreamJournal extends StreamJournal {
+/** Notes what happens in a stream, line by line, so that a crash loses nothing. */
+export interface StreamJournal {
+  start(sessionClientId: string, startedMs: number): void
+  stop(endedMs: number): void
+  activeSessionId(): string | null
+  record(moment: JournalMoment): void
+  recordGame(game: { atMs: number; gameName: string }): void
+  recordFacecam(change: { atMs: number; region: FrameRegion | null }): void
   list(): Promise<JournalSession[]>
   read(sessionClientId: string): Promise<JournalSession | undefined>
   remove(sessionClientId: string): Promise<void>
@@ -46,7 +70,7 @@ async function readSession(sessionClientId: string, paths: readonly string[]) {
   return sessionOf(sessionClientId, texts.flatMap(parseJournal))
 }
 
-export function createStreamJournal({ userData }: { userData: string }): StoredStreamJournal {
+export function createStreamJournal({ userData }: { userData: string }): StreamJournal {
   const folder = join(userData, FOLDER)
   let open: { sessionClientId: string; path: string } | undefined
 

@@ -6,9 +6,8 @@ import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { ffmpegPath } from '../../media/test/clips.ts'
 import { createRecordingFile } from '../test/recording-file.ts'
 import { createRecordingImport, type RecordingImport } from '../vods/recording-import.ts'
-import type { StreamSessions } from '../vods/stream-sessions.ts'
 import { createVodIndex, type VodIndex } from '../vods/vod-index.ts'
-import { createStreamSessions } from './stream-sessions.ts'
+import { createStreamSessions, type StreamSessions } from './stream-sessions.ts'
 
 let service: SignedInService
 let userData: string

@@ -1,14 +1,25 @@
 import { type KillCounts, multikillLeastKills } from '../../../shared/game-events/triggers.ts'
+import type { VodRecord } from '../../../shared/records/vod.ts'
 import type { ServiceApi } from '../../service/service-api.ts'
-import { createTwitchImports, type TwitchImportOptions } from '../twitch/twitch-imports.ts'
+import type { StreamEnd, StreamStart } from '../stream-events.ts'
+import { createTwitchImports, type TwitchImportOptions, type TwitchImports } from '../twitch/twitch-imports.ts'
 import { resolveTwitchVideo, type TwitchAddresses } from '../twitch/twitch-video.ts'
-import type { RecordingImport } from '../vods/recording-import.ts'
-import type { StreamSessions } from '../vods/stream-sessions.ts'
+import type { RecordingImport, StreamStory } from '../vods/recording-import.ts'
 import { type VodIndex, vodIdOf } from '../vods/vod-index.ts'
-import { createMomentUploads } from './moment-uploads.ts'
+import { createMomentUploads, type MomentUploads } from './moment-uploads.ts'
 import { createServerSessions } from './server-sessions.ts'
-import { createStreamJournal } from './stream-journal.ts'
+import { createStreamJournal, type StreamJournal } from './stream-journal.ts'
 import { storyFrom } from './stream-story.ts'
+
+/** What a recording gets from its stream: the journal, the service's side of it, and the broadcaster's copy. */
+export interface StreamSessions extends MomentUploads {
+  journal: StreamJournal
+  storyOf(vod: VodRecord): Promise<StreamStory | undefined>
+  /** Tells the service who is live. */
+  streamStarted(stream: StreamStart): Promise<unknown>
+  streamStopped(stream: StreamEnd): Promise<unknown>
+  twitchImports: TwitchImports
+}
 
 export interface StreamSessionsOptions {
   userData: string

@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { messageOf } from '../../../shared/message-of.ts'
 import { argList } from '../../media/tool/arg-list.ts'
-import { runFfmpegStreaming } from '../../media/tool/run-ffmpeg.ts'
-import { readingTimeoutMs, SAMPLE_RATE, streamStarted, type Hear, type SoundFile } from './hearing.ts'
-import { createLoudnessReader, LOUDNESS_GRAPH, type LoudnessFrame } from './loudness.ts'
+import { streamStarted, type Hear, type SoundFile } from './hearing.ts'
+import type { LoudnessFrame } from './loudness.ts'
+import { readSound } from './read-sound.ts'
 import { NOT_SIGNED_IN, type SocialScansApi, UNKNOWN_SCAN } from './social-scans-api.ts'
 
 const STREAM_CHECK_MS = 2000
@@ -14,8 +14,6 @@ const STARTS = 10
 const START_PAUSE_MS = 30_000
 const POLL_MS = 5000
 const MAX_SCAN_MS = 90 * 60_000
-
-const GRAPH = `[0:a:0]asplit=2[l][p];${LOUDNESS_GRAPH};[p]aresample=${SAMPLE_RATE},aformat=channel_layouts=mono[a]`
 
 interface CloudScanOptions {
   api: SocialScansApi
@@ -43,25 +41,15 @@ export function runCloudSocialScan(options: CloudScanOptions): Hear {
     }
   }
 
-  async function packSound(file: SoundFile, target: string, signal: AbortSignal, onProgress: (share: number) => void) {
-    const frames: LoudnessFrame[] = []
-    const readLoudness = createLoudnessReader(file.startMs)
-    await runFfmpegStreaming(
-      ffmpegPath,
-      argList`-hide_banner -nostats -y -i ${file.path} -filter_complex ${GRAPH} -map [a] -c:a libopus -b:a 24k -f ogg ${target}`,
-      readingTimeoutMs(file),
-      'social scan',
-      async (output) => output.resume(),
-      (line) => {
-        const frame = readLoudness(line)
-        if (!frame) return
-        frames.push(frame)
-        onProgress(Math.min(1, (frame.offsetMs - file.startMs) / Math.max(1, file.durationSec * 1000)))
-      },
+  const packSound = (file: SoundFile, target: string, signal: AbortSignal, onProgress: (share: number) => void) =>
+    readSound(ffmpegPath, file, {
+      format: 'channel_layouts=mono',
+      output: argList`-c:a libopus -b:a 24k -f ogg ${target}`,
+      consume: async (output) => output.resume(),
+      onLoudness: ({ offsetMs }) =>
+        onProgress(Math.min(1, (offsetMs - file.startMs) / Math.max(1, file.durationSec * 1000))),
       signal,
-    )
-    return frames
-  }
+    })
 
   async function start(uploadId: string, signal: AbortSignal) {
     for (let attempt = 1; ; attempt++) {

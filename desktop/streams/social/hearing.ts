@@ -18,9 +18,6 @@ export type Hear = (file: SoundFile, signal: AbortSignal, onProgress: (share: nu
 
 export const SAMPLE_RATE = 16_000
 
-/** Reading a file may take as long as playing it. */
-export const readingTimeoutMs = ({ durationSec }: SoundFile) => Math.max(600_000, durationSec * 1000)
-
 /** The work has to wait, and begins anew later. */
 export class Postponed extends Error {
   override readonly name = 'Postponed'

@@ -6,9 +6,8 @@ import type { VodRecord } from '../../../shared/records/vod.ts'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
 import type { TwitchArchive } from '../sessions/server-sessions.ts'
 import type { RecordingImport } from '../vods/recording-import.ts'
-import type { TwitchImports } from '../vods/stream-sessions.ts'
 import { sampleVod, STREAM_START_MS } from '../vods/test/sample-vod.ts'
-import { createTwitchImports, type TwitchImportOptions } from './twitch-imports.ts'
+import { createTwitchImports, type TwitchImportOptions, type TwitchImports } from './twitch-imports.ts'
 import { TwitchVodError } from './twitch-video.ts'
 
 const MINUTE_MS = 60_000

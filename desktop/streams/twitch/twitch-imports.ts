@@ -4,8 +4,8 @@ import { messageOf } from '../../../shared/message-of.ts'
 import type { TwitchImport, TwitchImportProblem, VodRecord } from '../../../shared/records/vod.ts'
 import { captureTimestamp, freePath } from '../../files/capture-names.ts'
 import type { OwnStream, TwitchArchive } from '../sessions/server-sessions.ts'
+import type { StreamEnd, StreamStart } from '../stream-events.ts'
 import type { RecordingImport } from '../vods/recording-import.ts'
-import type { TwitchImports } from '../vods/stream-sessions.ts'
 import { type VodIndex, type VodPatch, vodIdOf } from '../vods/vod-index.ts'
 import { downloadHlsVideo, removePart } from './download-video.ts'
 import { type TwitchVideo, TwitchVodError } from './twitch-video.ts'
@@ -74,6 +74,17 @@ export interface TwitchImportOptions {
   /** Where the videos go. */
   folder: string
   notify: (text: string) => void
+}
+
+/** Fetches a stream that nobody recorded from where it was broadcast. */
+export interface TwitchImports {
+  streamStarted(stream: StreamStart): Promise<void>
+  streamStopped(stream: StreamEnd, isRecording: boolean): Promise<void>
+  resume(): Promise<void>
+  /** False when there is nothing to fetch. */
+  retry(id: string): Promise<boolean>
+  dismiss(id: string): Promise<void>
+  stop(): void
 }
 
 export function createTwitchImports(options: TwitchImportOptions): TwitchImports {

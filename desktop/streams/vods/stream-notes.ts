@@ -1,7 +1,7 @@
 import { catalogueTitle } from '../../../shared/game-events/catalogue.ts'
 import { cleanGameTitle } from '../../../shared/game-title.ts'
 import type { MomentCategory, MomentContext } from '../../../shared/moments.ts'
-import type { StreamJournal } from './stream-sessions.ts'
+import type { StreamJournal } from '../sessions/stream-journal.ts'
 
 /** A moment of play as its game has just told it. */
 export interface ToldMoment {

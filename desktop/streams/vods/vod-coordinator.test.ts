@@ -2,11 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ObsStatus } from '../../../shared/bridge/obs.ts'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { createNews } from '../../../shared/news.ts'
+import type { StreamJournal } from '../sessions/stream-journal.ts'
 import type { CameraChange, FinishedRecording, StreamEnd, StreamStart } from '../stream-events.ts'
 import { createFoundRecordings } from './found-recordings.ts'
 import { createRecordingImport, type RecordingImport } from './recording-import.ts'
 import { createStreamNotes, type StreamNotes } from './stream-notes.ts'
-import type { StreamJournal } from './stream-sessions.ts'
 import { noStreamSessions } from './test/no-stream-sessions.ts'
 import { createVodCoordinator, type VodCoordinator } from './vod-coordinator.ts'
 import { createVodIndex, type VodIndex } from './vod-index.ts'
@@ -37,14 +37,24 @@ beforeEach(() => {
   removed = []
   refreshLibrary.mockReset()
   const journal: StreamJournal = {
+    ...noStreamSessions.journal,
     start: (id) => void (active = id),
     stop: () => void (active = null),
     activeSessionId: () => active,
     record: (moment) => lines.push(moment),
     recordGame: ({ gameName }) => lines.push({ gameName }),
     recordFacecam: ({ region }) => lines.push({ region }),
-    list: () => [{ sessionClientId: 'forgotten', startedMs: Date.now() - 8 * DAY_MS, endedMs: null }],
-    remove: (id) => removed.push(id),
+    list: async () => [
+      {
+        sessionClientId: 'forgotten',
+        startedMs: Date.now() - 8 * DAY_MS,
+        endedMs: null,
+        moments: [],
+        games: [],
+        facecam: [],
+      },
+    ],
+    remove: async (id) => void removed.push(id),
   }
   const sessions = { ...noStreamSessions, journal }
   index = createVodIndex({ userData })

@@ -1,11 +1,11 @@
 import type { VodSettings } from '../../../shared/bridge/vod.ts'
 import type { FoundRecording, VodRecord } from '../../../shared/records/vod.ts'
+import type { StreamSessions } from '../sessions/stream-sessions.ts'
 import type { StreamSource } from '../stream-events.ts'
 import type { SocialScanQueue } from '../social/scan-queue.ts'
 import type { FoundRecordings } from './found-recordings.ts'
 import type { RecordingImport } from './recording-import.ts'
 import type { StreamNotes } from './stream-notes.ts'
-import type { StreamSessions } from './stream-sessions.ts'
 import { type VodIndex, vodIdOf } from './vod-index.ts'
 import { pruneVods } from './vod-storage.ts'
 

@@ -1,6 +1,7 @@
-import type { StreamSessions } from '../stream-sessions.ts'
+import type { StreamSessions } from '../../sessions/stream-sessions.ts'
 
 const nothing = () => undefined
+const nothingLater = async () => undefined
 
 /** For recordings that come without moments. */
 export const noStreamSessions: StreamSessions = {
@@ -11,20 +12,21 @@ export const noStreamSessions: StreamSessions = {
     record: nothing,
     recordGame: nothing,
     recordFacecam: nothing,
-    list: () => [],
-    remove: nothing,
+    list: async () => [],
+    read: nothingLater,
+    remove: nothingLater,
   },
-  storyOf: nothing,
-  streamStarted: nothing,
-  streamStopped: nothing,
-  uploadVodMoments: async () => {},
-  sendSocialMoments: nothing,
+  storyOf: nothingLater,
+  streamStarted: nothingLater,
+  streamStopped: nothingLater,
+  uploadVodMoments: nothingLater,
+  sendSocialMoments: nothingLater,
   twitchImports: {
-    streamStarted: nothing,
-    streamStopped: nothing,
-    resume: nothing,
-    retry: () => false,
-    dismiss: nothing,
+    streamStarted: nothingLater,
+    streamStopped: nothingLater,
+    resume: nothingLater,
+    retry: async () => false,
+    dismiss: nothingLater,
     stop: nothing,
   },
 }
