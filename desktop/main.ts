@@ -16,6 +16,7 @@ import { createStreamsPart, type StreamsPart } from './program/streams.ts'
 import { createUpdatesPart, type UpdatesPart } from './program/updates.ts'
 import { createVoicePart } from './program/voice.ts'
 import { absentServices } from './shell/absent-services.ts'
+import { exitProcess } from './processes/node-command.ts'
 import { createAccountPresence } from './shell/sign-in/account-presence.ts'
 import { answerPages } from './shell/answer-pages.ts'
 import { createBackgroundRun } from './shell/window/background-run.ts'
@@ -53,7 +54,7 @@ async function stopEverything() {
   })
 }
 
-const exit = () => void runtime.close().finally(() => process.exit())
+const exit = () => void runtime.close().finally(exitProcess)
 
 async function quit() {
   if (quitting) return

@@ -1,5 +1,6 @@
-import { mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { moveFile } from '../files/move-file.ts'
 import { type CameraSegment, endOf } from './plan-cut.ts'
 
 /** What the capture page hands over every few seconds: a film that plays by itself. */
@@ -61,7 +62,7 @@ export function createFootage({ folder, clipsAskedAtMs = () => [], now = Date.no
   async function write({ data, ...piece }: CameraPiece) {
     const path = join(folder, nameOf(piece))
     await writeFile(path + PART, data)
-    await rename(path + PART, path)
+    await moveFile(path + PART, path)
   }
 
   const names = () => readdir(folder).catch(() => [])

@@ -65,6 +65,7 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
     const frame = (probe && videoSize(probe)) ?? USUAL_FRAME
     const style = resolveCaptionStyle(manifest.captionStyle ?? usualStyle())
     const captions = await writeCaptionsLayer({
+      ffmpegPath: ffmpeg,
       makeFolder,
       cues: manifest.captions,
       style,

@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { Readable } from 'node:stream'
 import type { ReadableStream } from 'node:stream/web'
 import { pipeline } from 'node:stream/promises'
 import { messageOf } from '../../shared/message-of.ts'
+import { moveFile } from './move-file.ts'
 import { steadyFetch } from './steady-fetch.ts'
 
 /** What a file must be before it gets its name. */
@@ -57,7 +58,7 @@ export async function downloadChecked(
     const received = hash.digest('hex')
     if (receivedBytes !== bytes) throw new Error(`${file} is ${receivedBytes} bytes, expected ${bytes}`)
     if (received !== sha256) throw new Error(`${file} did not match its checksum — expected ${sha256}, got ${received}`)
-    await rename(part, path).catch((error: unknown) => {
+    await moveFile(part, path).catch((error: unknown) => {
       throw new Error(`could not install the downloaded file: ${messageOf(error)}`, { cause: error })
     })
   } finally {

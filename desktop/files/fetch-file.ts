@@ -1,9 +1,10 @@
 import { createWriteStream } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { Readable } from 'node:stream'
 import type { ReadableStream } from 'node:stream/web'
 import { pipeline } from 'node:stream/promises'
+import { moveFile } from './move-file.ts'
 import { pathWithEnding } from './name-length.ts'
 import { steadyFetch } from './steady-fetch.ts'
 
@@ -15,7 +16,7 @@ export async function fetchFile(url: string, path: string, signal?: AbortSignal)
     if (!response.ok || !response.body) throw new Error(`the storage answered ${response.status}`)
     await mkdir(dirname(path), { recursive: true })
     await pipeline(Readable.fromWeb(response.body as ReadableStream<Uint8Array>), createWriteStream(part))
-    await rename(part, path)
+    await moveFile(part, path)
   } finally {
     await rm(part, { force: true })
   }

@@ -1,12 +1,21 @@
-import { rename } from 'node:fs/promises'
-import { isLocked } from './move-file.ts'
+import { existsSync } from 'node:fs'
+import { toNamespacedPath } from 'node:path'
+import koffi from 'koffi'
 
-/** Whoever writes a file lets others read it, but not move it: not even to where it is. */
+const READ = 0x80000000
+const UNLESS_WRITTEN = 1 | 4 // others may read and move it meanwhile
+const EXISTING = 3
+const REFUSED = -1
+
+const kernel32 = koffi.load('kernel32.dll')
+const openFile = kernel32.func(
+  'intptr_t CreateFileW(str16 path, uint32_t access, uint32_t sharing, void* security, uint32_t how, uint32_t flags, void* like)',
+)
+const closeHandle = kernel32.func('bool CloseHandle(intptr_t handle)')
+
 export async function isBeingWritten(path: string): Promise<boolean> {
-  try {
-    await rename(path, path)
-    return false
-  } catch (error) {
-    return isLocked(error)
-  }
+  const file = openFile(toNamespacedPath(path), READ, UNLESS_WRITTEN, null, EXISTING, 0, null) as number
+  if (file === REFUSED) return existsSync(path)
+  closeHandle(file)
+  return false
 }

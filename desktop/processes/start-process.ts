@@ -8,6 +8,8 @@ export interface StartOptions {
   withChildren?: boolean | undefined
   /** How many inputs it has besides the usual one; they follow its outputs. */
   furtherInputs?: number | undefined
+  /** Where it runs, when that matters; paths that are not whole count from there. */
+  folder?: string | undefined
 }
 
 export const FIRST_FURTHER_PIPE = 3
@@ -24,11 +26,11 @@ const openable = (argument: string) =>
 export function startProcess(
   program: string,
   args: readonly string[],
-  { withChildren = false, furtherInputs = 0 }: StartOptions = {},
+  { withChildren = false, furtherInputs = 0, folder: cwd }: StartOptions = {},
 ): ChildProcessWithoutNullStreams {
   const leadsGroup = withChildren && processGroups.needLeader
   const stdio = Array.from({ length: FIRST_FURTHER_PIPE + furtherInputs }, () => 'pipe' as const)
-  const child = spawn(program, args.map(openable), { windowsHide: true, detached: leadsGroup, stdio })
+  const child = spawn(program, args.map(openable), { cwd, windowsHide: true, detached: leadsGroup, stdio })
   if (leadsGroup) groupLeaders.add(child)
   processGroups.endWithHost(child, leadsGroup)
   return child

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { AppIdentity } from './runtime.ts'
 
 /** Where this user's programs keep their data. */
-function dataFolder(environment: NodeJS.ProcessEnv) {
+export function dataFolder(environment = process.env) {
   if (process.platform === 'win32') return environment['APPDATA'] ?? join(homedir(), 'AppData', 'Roaming')
   if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
   return environment['XDG_CONFIG_HOME'] || join(homedir(), '.config')

@@ -1,16 +1,17 @@
 import { readdirSync, readFileSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { makeClip } from '../../desktop/media/test/clips.ts'
+import { colorAt, makeClip } from '../../desktop/media/test/clips.ts'
+import { captions } from '../../shared/bridge/captions.ts'
 import { media } from '../../shared/bridge/media.ts'
 import { settings } from '../../shared/bridge/settings.ts'
 import { signIn } from '../../shared/bridge/sign-in.ts'
 import { signInAs } from '../../standins/service/sign-in-as.ts'
-import { holdOpen } from './wine.ts'
+import { fromWindows, holdOpen } from './wine.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
 
 /** Below it, paths are longer than the 260 characters that Windows once allowed. */
-const DEEP = `Spieler Übung 100% ${'x'.repeat(200)}`
+const DEEP = `Jürgen's ゲーム, 100% ${'x'.repeat(200)}`
 /** For what the program notices by itself, on a machine that is busy with other things. */
 const PATIENCE_MS = 60_000
 
@@ -60,6 +61,17 @@ test('a clip that another program holds open stays as it is, and can be edited a
   expect(isAsBefore()).toBe(true)
   await letGo()
   expect(await kestova.ask(media.trimClip, id, 1, 2)).toEqual({ ok: true, clipId: id })
+})
+
+test('captions are drawn into a clip', async () => {
+  const { id } = await dropClip('kestova-clip-1700000180000.mp4')
+  expect(await kestova.ask(captions.prepareCaptions, id)).toBe(true)
+  await kestova.ask(captions.updateCaptions, { clipId: id, cues: [{ startSec: 1, endSec: 2, text: 'HHHHHHH' }] })
+  const burned = await kestova.ask(captions.burn, { clipId: id, replace: false })
+  const output = burned.ok ? fromWindows(burned.output) : burned.reason
+  const places = Array.from({ length: 100 * 40 }, (_, index) => [110 + (index % 100), 130 + index / 100] as const)
+  const hasLetters = (sec: number) => places.some(([x, y]) => colorAt(output, sec, x, y) === 'white')
+  expect([0.5, 1.5, 2.5].map(hasLetters)).toEqual([false, true, false])
 })
 
 test('a clip comes back from the cloud whatever its name is', async () => {

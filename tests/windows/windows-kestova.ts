@@ -35,12 +35,15 @@ const START_MS = 80_000
 export interface StartOptions {
   /** The name of the player's folder, or a path of several. */
   player?: string
+  /** Runs before the first start, to lay files into the player's folder. */
+  prepare?: (home: string) => Promise<void>
 }
 
-export async function startOnWindows({ player = 'player' }: StartOptions = {}): Promise<WindowsKestova> {
+export async function startOnWindows({ player = 'player', prepare }: StartOptions = {}): Promise<WindowsKestova> {
   const folder = mkdtempSync(join(driveC, 'kestova-'))
   const home = join(folder, player)
   mkdirSync(join(home, 'Temp'), { recursive: true })
+  await prepare?.(home)
   const logFile = join(home, 'log.txt')
   const readLog = () => (existsSync(logFile) ? readFileSync(logFile, 'utf8') : '')
 

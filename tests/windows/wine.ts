@@ -74,13 +74,13 @@ async function printedBy(program: string, start: (output: string) => ChildProces
   return printed
 }
 
-/** Opens a file as a player or a virus scanner does: others may read it, but not move or change it. */
-export async function holdOpen(path: string): Promise<() => Promise<void>> {
+/** Opens a file as a player does, or a virus scanner, or a recorder: others may read it, but not move or change it. */
+export async function holdOpen(path: string, use: 'reads' | 'writes' = 'reads'): Promise<() => Promise<void>> {
   const script = `
     const open = require('koffi').load('kernel32.dll').func(
       'void* CreateFileW(str16 path, uint32_t access, uint32_t sharing, void* security, uint32_t how, uint32_t flags, void* like)')
-    const [read, shareReading, existing] = [0x80000000, 1, 3]
-    open(process.argv[1], read, shareReading, null, existing, 0, null)
+    const [access, shareReading, existing] = [${use === 'reads' ? 0x80000000 : 0x40000000}, 1, 3]
+    open(process.argv[1], access, shareReading, null, existing, 0, null)
     console.log('open')
     setInterval(() => {}, 1000)`
   const output = join(driveC, `${randomUUID()}.txt`)

@@ -4,6 +4,8 @@ import type { ResolvedCaptionStyle } from '../../../shared/captions/resolved-sty
 import type { ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import type { Size } from '../composition/checks.ts'
 import type { CaptionsLayer } from '../composition/composition.ts'
+import { argList } from '../tool/arg-list.ts'
+import { runFfmpeg } from '../tool/run-ffmpeg.ts'
 import { captionDocument } from './caption-document.ts'
 import { pageLikeFont } from './page-like-font.ts'
 
@@ -14,6 +16,7 @@ export interface WrittenCaptions {
 }
 
 export interface CaptionsToWrite {
+  ffmpegPath: string
   /** Makes the job's folder. */
   makeFolder(): Promise<string>
   cues: readonly ManifestCaption[]
@@ -24,25 +27,40 @@ export interface CaptionsToWrite {
   fontFile?: string | undefined
 }
 
+const PACK_TIMEOUT_MS = 30_000
+
 async function writeFont(fontFile: string, folder: string) {
+  const file = join(folder, basename(fontFile))
   try {
-    await writeFile(join(folder, basename(fontFile)), pageLikeFont(await readFile(fontFile)))
+    await writeFile(file, pageLikeFont(await readFile(fontFile)))
+    return file
   } catch (error) {
     console.warn('[captions] a font could not be used', error)
+    return undefined
   }
+}
+
+/**
+ * Puts captions and their font into one film without a picture. On Windows the tool finds neither by itself when its
+ * path holds a letter such as "é", as the names of many players do; a film it finds anywhere.
+ */
+async function pack(ffmpegPath: string, captions: string, font: string | undefined, output: string) {
+  const attached = font ? argList`-attach ${font} -metadata:s:t mimetype=application/x-truetype-font` : []
+  const args = [...argList`-y -i ${captions}`, ...attached, ...argList`-c copy ${output}`]
+  await runFfmpeg(ffmpegPath, args, PACK_TIMEOUT_MS, 'captions')
 }
 
 /** Nothing when there is no text to draw. */
 export async function writeCaptionsLayer(captions: CaptionsToWrite): Promise<WrittenCaptions | undefined> {
-  const { makeFolder, cues, style, frame, fontFile } = captions
+  const { ffmpegPath, makeFolder, cues, style, frame, fontFile } = captions
   if (cues.every(({ text }) => text.trim() === '')) return undefined
   const document = captionDocument(cues, style, frame)
   const jobFolder = await makeFolder()
-  const source = join(jobFolder, 'captions.ass')
-  await writeFile(source, document)
-  if (fontFile) await writeFont(fontFile, jobFolder)
+  const [text, source] = [join(jobFolder, 'captions.ass'), join(jobFolder, 'captions.mkv')]
+  await writeFile(text, document)
+  await pack(ffmpegPath, text, fontFile && (await writeFont(fontFile, jobFolder)), source)
   return {
-    layer: { kind: 'captions', source, fontsDir: jobFolder },
+    layer: { kind: 'captions', source },
     remove: () => rm(jobFolder, { recursive: true, force: true }),
   }
 }

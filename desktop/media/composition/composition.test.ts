@@ -159,7 +159,7 @@ test('captions are drawn from a file whose path holds every special sign', async
   const lines = ['[Script Info]', 'ScriptType: v4.00+', 'PlayResX: 320', 'PlayResY: 180', '[V4+ Styles]', style]
   lines.push('[Events]', `Dialogue: 0,0:00:00.00,0:00:01.00,Bar,,0,0,0,,${square}`)
   writeFileSync(subtitles, lines.join('\n'))
-  const output = await render({ layers: [{ kind: 'captions', source: subtitles, fontsDir: folder }] })
+  const output = await render({ layers: [{ kind: 'captions', source: subtitles }] })
   expect([colorAt(output, 0.5, 130, 90), colorAt(output, 1.5, 130, 90)]).toEqual(['white', 'red'])
 })
 

@@ -1,3 +1,4 @@
+import { toNamespacedPath } from 'node:path'
 import type { TrimSection } from '../../../shared/records/library.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import { basePicture, type BaseFit } from './base-picture.ts'
@@ -28,7 +29,6 @@ export interface OverlayVideoLayer extends LayerBase {
 
 export interface CaptionsLayer extends LayerBase {
   kind: 'captions'
-  fontsDir?: string | undefined
   /** The captions are drawn just below layers of this kind. */
   under?: 'facecam' | 'overlay-video' | undefined
 }
@@ -79,7 +79,7 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
   for (const [index, layer] of layers.toSorted((a, b) => rankOf(a) - rankOf(b)).entries()) {
     const number = index + 1
     requirePath(layer.source, layer.kind)
-    if (layer.kind === 'captions') steps.push(`[${running}]${burnSubtitles(layer)}[v${number}]`)
+    if (layer.kind === 'captions') steps.push(`[${running}]subtitles=filename=${escapePath(layer.source)}[v${number}]`)
     else {
       const decoder = layer.kind === 'overlay-video' && layer.alpha ? ['-c:v', 'libvpx-vp9'] : []
       const layerInput = addInput(...decoder, '-i', layer.source)
@@ -123,14 +123,11 @@ function inputWindowArgs({ inputWindow, audio }: CompositionJob) {
   return ['-ss', decimal(startSec, 6), '-to', decimal(endSec, 6)]
 }
 
-function burnSubtitles({ source, fontsDir }: CaptionsLayer) {
-  return `ass=filename=${escapePath(source)}${fontsDir ? `:fontsdir=${escapePath(fontsDir)}` : ''}`
-}
-
 /** A path inside a filter is read twice: as one of the filter's options, and before that as a part of the graph. */
 function escapePath(path: string) {
-  const plain = process.platform === 'win32' ? path.replaceAll('\\', '/') : path
-  return plain.replaceAll(/[\\':]/g, String.raw`\$&`).replaceAll(/[\\',;[\]]/g, String.raw`\$&`)
+  return toNamespacedPath(path)
+    .replaceAll(/[\\':]/g, String.raw`\$&`)
+    .replaceAll(/[\\',;[\]]/g, String.raw`\$&`)
 }
 
 const opacityStep = ({ opacity = 1 }: LayerBase) =>

@@ -1,11 +1,12 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import type { ReadableStream } from 'node:stream/web'
 import { byteCap } from '../../files/byte-cap.ts'
+import { moveFile } from '../../files/move-file.ts'
 import { argList } from '../tool/arg-list.ts'
 import { runFfmpeg } from '../tool/run-ffmpeg.ts'
 import { MAX_BORDER_BYTES, sniffBorderImage, type BorderPictureProblem } from './border-picture-check.ts'
@@ -57,7 +58,7 @@ export function createBorderPictures({
       const transparent = await transparentShare(part)
       if (transparent === undefined) return refused('unreadable')
       if (transparent < MIN_TRANSPARENT_SHARE) return refused('opaque')
-      await rename(part, pathOf(image))
+      await moveFile(part, pathOf(image))
       return { ok: true, image }
     } finally {
       await rm(part, { force: true })

@@ -5,7 +5,7 @@ import { shiftCaptions } from '../captions/caption-cues.ts'
 import { argList } from '../tool/arg-list.ts'
 import { type JobControls, runJob } from '../tool/run-ffmpeg.ts'
 import { readLoudness } from './loudness.ts'
-import { runWhisper, type VadSegment, whisperArgs } from './speech-to-text.ts'
+import { runWhisper, type VadSegment } from './speech-to-text.ts'
 import {
   cuesOfTranscript,
   dropNoise,
@@ -66,14 +66,14 @@ function nameOf({ dtw, vad }: Aids) {
 
 async function transcribe(job: ListeningJob, aids: Aids, controls: JobControls) {
   const outputBase = `${job.wavFile}.heard`
-  const args = whisperArgs({
+  const transcription = {
     ...job,
     outputBase,
     dtwPreset: aids.dtw ? job.dtwPreset : undefined,
     vadModelPath: aids.vad ? job.vadModelPath : undefined,
-  })
+  }
   await rm(`${outputBase}.json`, { force: true })
-  const segments = await runWhisper(job.toolPath, args, job.durationSec, controls)
+  const segments = await runWhisper(job.toolPath, transcription, job.durationSec, controls)
   const lines = readTranscript(await readFile(`${outputBase}.json`))
   if (aids.vad && segments.length === 0 && holdsTimedWords(lines))
     throw new Error('whisper wrote words but logged no VAD segments')

@@ -1,4 +1,5 @@
 import { availableParallelism } from 'node:os'
+import { dirname, relative } from 'node:path'
 import { createInterface } from 'node:readline'
 import type { JobControls } from '../tool/run-ffmpeg.ts'
 import { closeInput, runProcess } from '../tool/run-process.ts'
@@ -33,7 +34,11 @@ const MIN_TIMEOUT_MS = 300_000
 const TIMEOUT_MS_PER_SEC = 20_000
 const MAX_THREADS = 4
 
-export function whisperArgs(options: Transcription): string[] {
+/**
+ * To be run in the recording's folder: on Windows the tool misreads a path with a letter such as "é", as the names of
+ * many players hold one, and from there to the other files there is none.
+ */
+function whisperArgs(options: Transcription): string[] {
   const {
     modelPath,
     wavFile,
@@ -45,10 +50,24 @@ export function whisperArgs(options: Transcription): string[] {
     prompt,
   } = options
   const { threads = whisperThreads(availableParallelism()) } = options
-  const args = ['-m', modelPath, '-f', wavFile, '-of', outputBase, '-oj', '-ojf', '-l', language, '-t', String(threads)]
+  const from = (path: string) => relative(dirname(wavFile), path)
+  const args = [
+    '-m',
+    from(modelPath),
+    '-f',
+    from(wavFile),
+    '-of',
+    from(outputBase),
+    '-oj',
+    '-ojf',
+    '-l',
+    language,
+    '-t',
+    String(threads),
+  ]
   args.push('-ml', String(maxLineChars), '--split-on-word', '-pp', '-sns')
   if (dtwPreset) args.push('-nfa', '-dtw', dtwPreset)
-  if (vadModelPath) args.push('--vad', '-vm', vadModelPath)
+  if (vadModelPath) args.push('--vad', '-vm', from(vadModelPath))
   if (prompt) args.push('--prompt', prompt, '--carry-initial-prompt')
   return args
 }
@@ -72,14 +91,15 @@ export function parseVadSegment(line: string): VadSegment | undefined {
 /** Writes the transcript of a recording. Gives the stretches of speech, when they were looked for. */
 export async function runWhisper(
   toolPath: string,
-  args: readonly string[],
+  transcription: Transcription,
   durationSec: number,
   { signal, onProgress }: JobControls = {},
 ): Promise<VadSegment[]> {
   const segments: VadSegment[] = []
   const timeoutMs = Math.max(MIN_TIMEOUT_MS, Math.ceil(durationSec) * TIMEOUT_MS_PER_SEC)
-  await runProcess(toolPath, args, timeoutMs, 'whisper', {
+  await runProcess(toolPath, whisperArgs(transcription), timeoutMs, 'whisper', {
     signal,
+    folder: dirname(transcription.wavFile),
     attach: (child) => {
       closeInput(child)
       child.stdout.resume()

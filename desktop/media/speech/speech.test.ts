@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createSpeechModels, type SpeechModel } from './speech-models.ts'
-import { parseVadSegment, runWhisper, whisperArgs } from './speech-to-text.ts'
+import { parseVadSegment, runWhisper } from './speech-to-text.ts'
 import { createSpeechTool } from './speech-tool.ts'
 import { ffmpegPath } from '../test/clips.ts'
 import { LINES, writeSpeechModel } from '../test/speech-model.ts'
@@ -64,7 +64,7 @@ test('the speech tool is made once and writes what it hears', { timeout: BUILD_M
   ])
   const shares: number[] = []
   const files = { modelPath: at('model.bin'), wavFile: at('voice.wav'), outputBase: at('voice') }
-  await runWhisper(toolPath, whisperArgs({ ...files, language: 'en' }), 3, {
+  await runWhisper(toolPath, { ...files, language: 'en' }, 3, {
     onProgress: (share) => shares.push(share),
   })
   const { transcription } = JSON.parse(readFileSync(at('voice.json'), 'utf8')) as {
@@ -74,7 +74,7 @@ test('the speech tool is made once and writes what it hears', { timeout: BUILD_M
     LINES.map(({ words, fromSec }) => [words.join('').trim(), fromSec]),
   )
   expect(shares.at(-1)).toBe(1)
-  await expect(runWhisper(toolPath, ['-m', at('missing.bin'), at('voice.wav')], 3)).rejects.toThrow(/^whisper exited/)
+  await expect(runWhisper(toolPath, { ...files, modelPath: at('missing.bin') }, 3)).rejects.toThrow(/^whisper exited/)
 })
 
 test('the stretches of speech are read from the log', () => {

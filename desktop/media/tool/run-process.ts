@@ -45,14 +45,14 @@ export function runProcess(
   args: readonly string[],
   timeoutMs: number,
   name: string,
-  { signal, maxBytes, tailChars = 2000, attach, withChildren }: ProcessOptions = {},
+  { signal, maxBytes, tailChars = 2000, attach, ...startOptions }: ProcessOptions = {},
 ): Promise<RunResult> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) {
       reject(new Error(`${name} was cancelled`))
       return
     }
-    const child = startProcess(program, args, { withChildren })
+    const child = startProcess(program, args, startOptions)
     let output: Buffer[] = []
     let outputBytes = 0
     let stderrTail = ''

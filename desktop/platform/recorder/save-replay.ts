@@ -1,6 +1,7 @@
-import { rename, rm, writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { once } from 'node:events'
 import { pipeline } from 'node:stream/promises'
+import { moveFile } from '../../files/move-file.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import { argList } from '../../media/tool/arg-list.ts'
 import { startProcess } from '../../processes/start-process.ts'
@@ -33,7 +34,7 @@ export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOp
     if (earlier) await writeClip(ffmpegPath, earlier, unfinished, signal)
     const seconds = await readMp4Duration(unfinished)
     if (!seconds) throw new Error('the clip came out empty')
-    await rename(unfinished, output)
+    await moveFile(unfinished, output)
     const { startTimeEpoch } = earlier ?? cut
     return { filePath: output, duration: Math.round(seconds * 1000), startTimeEpoch: Math.round(startTimeEpoch) }
   } catch (error) {

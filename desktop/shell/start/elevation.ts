@@ -1,4 +1,5 @@
 import type { ElevationState, RelaunchResult } from '../../../shared/bridge/shell.ts'
+import { exitProcess } from '../../processes/node-command.ts'
 
 /** Names the process that the new start waits for; see `scripts/start.mjs`. */
 const RELAUNCH_SWITCH = '--elevated-relaunch='
@@ -51,7 +52,7 @@ export function createElevation(options: {
       console.warn('[elevation] the shutdown before the relaunch failed', error)
     }
     releaseInstance()
-    process.exit(0)
+    return exitProcess()
   }
 
   return {

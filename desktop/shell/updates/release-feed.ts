@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto'
 import { createReadStream, createWriteStream } from 'node:fs'
-import { chmod, mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
+import { chmod, mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
+import { moveFile } from '../../files/move-file.ts'
 import { steadyFetch } from '../../files/steady-fetch.ts'
 import { feedFileOf, isSigned, signedRelease, type Release } from './release.ts'
 
@@ -96,7 +97,7 @@ export function createReleaseFeed(options: {
         throw new Error(`${release.file} is not the file that was released`)
       }
       await chmod(part, 0o755)
-      await rename(part, path)
+      await moveFile(part, path)
     },
     async fileOf(release) {
       const path = join(folder, release.file)

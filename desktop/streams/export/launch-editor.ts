@@ -63,6 +63,6 @@ export const findEditor = (target: ClipExportTarget, environment: Environment = 
 
 /** Starts the editor with what was exported for it, as far as it takes files. False when it is not on this machine. */
 export async function launchEditor(target: ClipExportTarget, file: string): Promise<boolean> {
-  const program = process.platform === 'win32' ? findEditor(target) : undefined
+  const program = findEditor(target)
   return program !== undefined && startDetached(program, editors[target].args(file))
 }

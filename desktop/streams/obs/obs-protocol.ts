@@ -1,3 +1,4 @@
+import { normalize } from 'node:path'
 import { z } from 'zod'
 
 /** What OBS is asked and what it tells, with the parts that count here. Scenes of old versions may lack fields. */
@@ -5,7 +6,9 @@ import { z } from 'zod'
 const flag = z.boolean().catch(false)
 const optionalText = z.string().optional().catch(undefined)
 const number = (otherwise: number) => z.number().catch(otherwise)
-const filePath = z.string().min(1).nullable().catch(null)
+/** On Windows, OBS writes its paths with slashes. */
+const filePath = z.string().min(1).transform(normalize)
+const recordedFile = filePath.nullable().catch(null)
 const nothing = z.unknown()
 
 const output = z.object({
@@ -50,7 +53,7 @@ const sceneItems = z.object({ sceneItems: z.array(sceneItem).catch([]) })
 
 export const obsAnswers = {
   GetVersion: z.object({ obsVersion: z.string() }),
-  GetRecordDirectory: z.object({ recordDirectory: z.string() }),
+  GetRecordDirectory: z.object({ recordDirectory: filePath }),
   /** Megabytes. */
   GetStats: z.object({ availableDiskSpace: z.number() }),
   GetStreamStatus: output,
@@ -67,8 +70,8 @@ export const obsAnswers = {
 
 export const obsEvents = {
   StreamStateChanged: z.object({ outputState: z.string() }),
-  RecordStateChanged: z.object({ outputState: z.string(), outputPath: filePath }),
-  RecordFileChanged: z.object({ newOutputPath: filePath }),
+  RecordStateChanged: z.object({ outputState: z.string(), outputPath: recordedFile }),
+  RecordFileChanged: z.object({ newOutputPath: recordedFile }),
   CurrentProfileChanged: nothing,
   CurrentProgramSceneChanged: nothing,
   SceneItemCreated: nothing,

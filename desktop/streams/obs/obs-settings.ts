@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
-import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { z } from 'zod'
 import type { ObsDetection } from '../../../shared/bridge/obs.ts'
+import { dataFolder } from '../../runtime/folders.ts'
 
 /** What OBS's own settings say of its websocket server. They are only read, never written. */
 export interface ObsWebSocketConfig {
@@ -24,12 +24,7 @@ const pluginConfig = z.object({
   server_password: z.string().catch(''),
 })
 
-/** Where this user's programs keep their settings. */
-const settingsFolder = () =>
-  process.platform === 'win32'
-    ? (process.env['APPDATA'] ?? '')
-    : process.env['XDG_CONFIG_HOME'] || join(homedir(), '.config')
-const obsFolder = () => join(settingsFolder(), 'obs-studio')
+const obsFolder = () => join(dataFolder(), 'obs-studio')
 
 function readObsFile(...path: string[]): string | undefined {
   try {
@@ -108,7 +103,7 @@ export function detectObs(): Omit<ObsDetection, 'credentialsStored'> {
   const { password, ...websocket } = readObsWebSocketConfig()
   return {
     obsInstalled: existsSync(obsFolder()),
-    streamlabsInstalled: existsSync(join(settingsFolder(), 'slobs-client')),
+    streamlabsInstalled: existsSync(join(dataFolder(), 'slobs-client')),
     websocket: { ...websocket, passwordKnown: password !== null },
     recordWhenStreaming: readRecordWhenStreaming(),
   }

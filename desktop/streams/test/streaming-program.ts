@@ -20,6 +20,8 @@ interface ProgramOptions {
   settingsFolder?: string
   /** How long after its start a recording is written; OBS waits for a key frame of the stream. */
   writesAfterMs?: number
+  /** How it writes its paths to others. */
+  tellPath?: (path: string) => string
 }
 
 export interface SceneItem {
@@ -59,7 +61,7 @@ function createStopwatch() {
 export type StreamingProgram = Awaited<ReturnType<typeof startStreamingProgram>>
 
 export async function startStreamingProgram(options: ProgramOptions) {
-  const { folder, password, settingsFolder, writesAfterMs = 0 } = options
+  const { folder, password, settingsFolder, writesAfterMs = 0, tellPath = (path) => path } = options
   mkdirSync(folder, { recursive: true })
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0 })
   await once(server, 'listening')
@@ -117,7 +119,7 @@ export async function startStreamingProgram(options: ProgramOptions) {
   function startRecording() {
     recording = { time: createStopwatch(), file: nextFile(), fileStartsMs: writesAfterMs }
     tellRecording('STARTING')
-    tellRecording('STARTED', recording.file.path)
+    tellRecording('STARTED', tellPath(recording.file.path))
   }
 
   async function stopRecording() {
@@ -127,7 +129,7 @@ export async function startStreamingProgram(options: ProgramOptions) {
     const { file } = recording
     await file.close()
     recording = undefined
-    tellRecording('STOPPED', file.path)
+    tellRecording('STOPPED', tellPath(file.path))
   }
 
   function setPaused(isPaused: boolean) {
@@ -143,14 +145,14 @@ export async function startStreamingProgram(options: ProgramOptions) {
     const before = recording.file
     recording.file = nextFile()
     recording.fileStartsMs = recording.time.elapsedMs()
-    tell('RecordFileChanged', { newOutputPath: recording.file.path })
+    tell('RecordFileChanged', { newOutputPath: tellPath(recording.file.path) })
     await before.close()
   }
 
   const answers: Record<string, (data: Readonly<Record<string, string>>) => object | Refusal | undefined> = {
     GetVersion: () => ({ obsVersion: '30.2.0', obsWebSocketVersion: '5.5.0', rpcVersion: 1 }),
     GetStats: () => ({ availableDiskSpace: freeMb }),
-    GetRecordDirectory: () => ({ recordDirectory: folder }),
+    GetRecordDirectory: () => ({ recordDirectory: tellPath(folder) }),
     GetStreamStatus: () => ({ outputActive: stream !== undefined, outputDuration: stream?.elapsedMs() ?? 0 }),
     GetRecordStatus: () => ({
       outputActive: recording !== undefined,
@@ -165,7 +167,7 @@ export async function startStreamingProgram(options: ProgramOptions) {
     StopRecord() {
       if (!recording) return refusal(501, 'The output is not running')
       setImmediate(() => void stopRecording())
-      return { outputPath: recording.file.path }
+      return { outputPath: tellPath(recording.file.path) }
     },
     GetProfileParameter: ({ parameterCategory, parameterName }) => ({
       parameterValue: profile.get(`${parameterCategory}.${parameterName}`) ?? null,
