@@ -22,15 +22,16 @@ function lengthMs(segment: VodSegment): number {
   return endedMs === null ? 0 : Math.max(0, recordedMs(segment, endedMs))
 }
 
+/** As they were recorded. */
+export const inOrder = (segments: Segments) => segments.toSorted((a, b) => a.t0Ms - b.t0Ms)
+
 function endToEnd(segments: Segments) {
   let offsetMs = 0
-  return segments
-    .toSorted((a, b) => a.t0Ms - b.t0Ms)
-    .map((segment) => {
-      const placed = { ...segment, lengthMs: lengthMs(segment), offsetMs }
-      offsetMs += placed.lengthMs
-      return placed
-    })
+  return inOrder(segments).map((segment) => {
+    const placed = { ...segment, lengthMs: lengthMs(segment), offsetMs }
+    offsetMs += placed.lengthMs
+    return placed
+  })
 }
 
 /** The files in order, with the seconds of the recording that each one holds. */

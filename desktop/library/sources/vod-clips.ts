@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import { defined } from '../../../shared/defined.ts'
 import type { ClipMarker, LibraryClip, VodSummary } from '../../../shared/records/library.ts'
 import type { GameSpan, VodRecord, VodSegment } from '../../../shared/records/vod.ts'
-import { vodDurationSec, vodFiles } from '../../../shared/vod-timeline.ts'
+import { inOrder, vodDurationSec, vodFiles } from '../../../shared/vod-timeline.ts'
 import { fileVersion, mediaUrl } from '../../files/media-url.ts'
 import type { ClipSource } from './clip-source.ts'
 import { readFiles, type FileFacts } from './video-files.ts'
@@ -30,13 +30,11 @@ export const noStreamVods: StreamVods = {
   gameSpans: () => [],
 }
 
-const inOrder = ({ segments }: VodRecord) => segments.toSorted((a, b) => a.t0Ms - b.t0Ms)
-
 /** The files that are left of a recording. Each keeps its place, so that all moments and cuts keep theirs. */
 export const vodFilesLeft = ({ segments }: VodRecord) => vodFiles(segments).filter(({ path }) => existsSync(path))
 
 export function vodTitle(vod: VodRecord, locale?: string): string {
-  const startedMs = vod.streamStartedMs ?? inOrder(vod)[0]?.t0Ms
+  const startedMs = vod.streamStartedMs ?? inOrder(vod.segments)[0]?.t0Ms
   if (startedMs === undefined) return 'Stream'
   const date = new Intl.DateTimeFormat(locale, { year: 'numeric', month: 'short', day: 'numeric' }).format(startedMs)
   return `Stream ${date}`
@@ -63,7 +61,7 @@ function summaryOf(vod: VodRecord): VodSummary {
 /** The recordings of the player's streams, each listed as one clip. */
 export function vodClipsSource(vods: StreamVods, facts: FileFacts, locale?: string): ClipSource {
   async function read(vod: VodRecord): Promise<LibraryClip | undefined> {
-    const segments = inOrder(vod)
+    const segments = inOrder(vod.segments)
     const first: VodSegment | undefined = segments.find(({ path }) => facts.stats(path)) ?? segments[0]
     const stats = first && facts.stats(first.path)
     if (!first || (!stats && vod.state !== 'recording')) return undefined

@@ -4,7 +4,7 @@ import { defined } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import type { GameSpan, VodRecord } from '../../../shared/records/vod.ts'
-import { gameAt, vodGameSpans } from '../../../shared/vod-timeline.ts'
+import { gameAt, inOrder, vodGameSpans } from '../../../shared/vod-timeline.ts'
 import { itemLabel } from '../vods/vod-markers.ts'
 import type { TimelineFile } from './export-timeline.ts'
 import { exportMomentLabel } from './marker-names.ts'
@@ -63,7 +63,7 @@ export function vodExportSource(
   extraMoments: readonly ExportSourceMoment[] = [],
 ): ExportSource | undefined {
   if (isBeingMade(vod)) return undefined
-  const segments = vod.segments.toSorted((a, b) => a.t0Ms - b.t0Ms)
+  const segments = inOrder(vod.segments)
   const files = segments.slice(0, segments.findLastIndex(({ path }) => existsSync(path)) + 1)
   if (!files.every(({ path }) => existsSync(path))) return undefined
 

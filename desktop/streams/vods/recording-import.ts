@@ -1,19 +1,17 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, rm, unlink } from 'node:fs/promises'
-import { join } from 'node:path'
 import type { VodSettings } from '../../../shared/bridge/vod.ts'
 import { defined } from '../../../shared/defined.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import type { VodRecord, VodSegment } from '../../../shared/records/vod.ts'
+import { inOrder } from '../../../shared/vod-timeline.ts'
 import { fingerprint } from '../../files/file-print.ts'
-import { whileLocked } from '../../files/move-file.ts'
 import { isBeingWritten } from '../../files/open-writers.ts'
-import { writePoster } from '../../media/clips/clip-jobs.ts'
 import { createNews, type Listen } from '../../../shared/news.ts'
 import type { FinishedRecording, StreamEnd, StreamStart } from '../stream-events.ts'
+import { createFilePreparation } from './file-preparation.ts'
 import { createImportQueue } from './import-queue.ts'
-import { containerOf, readySegment } from './ready-segment.ts'
+import { containerOf } from './ready-segment.ts'
 import { type VodChange, type VodIndex, vodIdOf } from './vod-index.ts'
 
 /** How often a recording is looked at that goes on although nobody follows it any more. */
@@ -89,8 +87,6 @@ function newVod(sessionClientId: string, accountKey: string | undefined): VodRec
   })
 }
 
-const inOrder = (segments: readonly VodSegment[]) => segments.toSorted((a, b) => a.t0Ms - b.t0Ms)
-
 /** A file that is known and has not grown since keeps what was measured of it. */
 function withSegments(known: readonly VodSegment[], found: readonly VodSegment[]) {
   const converted = new Set(known.map(({ originalPath }) => originalPath))
@@ -125,6 +121,8 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
   }
   const update = async (id: string, change: VodChange) => tell(await index.update(id, change))
 
+  const { needsWork, makeReady } = createFilePreparation({ index, settings, update, userData })
+
   const enqueueImport = (id: string) => imports.add(id, (signal) => importVod(id, signal))
   async function enqueueUpload(id: string) {
     if (index.get(id)?.state === 'ready') await uploads.add(id, () => upload(id))
@@ -134,58 +132,9 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
     await enqueueUpload(id)
   }
 
-  const needsWork = ({ durationSec, container, originalPath }: VodSegment) =>
-    durationSec === undefined || originalPath !== undefined || (settings().convertMkvOnImport && container !== 'mp4')
-
   function recheckLater(id: string) {
     clearTimeout(rechecks.get(id))
     rechecks.set(id, setTimeout(() => void importAndUpload(id), RECHECK_MS).unref())
-  }
-
-  async function deleteSource(id: string, { path, originalPath }: VodSegment) {
-    if (originalPath === undefined) return
-    try {
-      if (existsSync(originalPath)) await whileLocked(() => unlink(originalPath))
-    } catch (error) {
-      console.warn(`[vod] could not delete ${originalPath}: ${messageOf(error)}`)
-      return
-    }
-    await update(id, ({ segments }) => ({
-      segments: segments.map((each) => (each.path === path ? defined({ ...each, originalPath: undefined }) : each)),
-    }))
-  }
-
-  async function readySegments(id: string, ffmpeg: string, signal: AbortSignal) {
-    const all = index.get(id)?.segments.map(({ path }) => path) ?? []
-    // One that is gone takes nothing from the others.
-    const done = new Set(all.some(existsSync) ? all.filter((path) => !existsSync(path)) : [])
-    for (const path of done) console.warn(`[vod] ${path} is missing; ${id} goes on without it`)
-    const next = () => index.get(id)?.segments.find((segment) => needsWork(segment) && !done.has(segment.path))
-    for (let segment = next(); segment; segment = next()) {
-      const { path } = segment
-      const ready = await readySegment(segment, { ffmpegPath: ffmpeg, converts: settings().convertMkvOnImport, signal })
-      done.add(path).add(ready.path)
-      const kept = await update(id, ({ segments }) => ({
-        segments: inOrder(segments.map((each) => (each.path === path ? ready : each))),
-      }))
-      if (kept) await deleteSource(id, ready)
-      else if (ready.path !== path) await rm(ready.path, { force: true }) // nobody would ever find it
-    }
-  }
-
-  async function addPoster(id: string, ffmpeg: string, signal: AbortSignal) {
-    const vod = index.get(id)
-    const first = vod?.segments.find(({ path }) => existsSync(path))
-    if (!first?.durationSec || vod?.posterPath) return
-    const folder = join(userData, 'vod-posters')
-    const posterPath = join(folder, `${id}.jpg`)
-    try {
-      await mkdir(folder, { recursive: true })
-      await writePoster(ffmpeg, { input: first.path, output: posterPath, durationSec: first.durationSec }, { signal })
-      await update(id, { posterPath })
-    } catch (error) {
-      console.warn(`[vod] poster failed for ${id}: ${messageOf(error)}`)
-    }
   }
 
   async function finish(id: string) {
@@ -216,8 +165,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
     await update(id, { state: 'processing', error: undefined })
     try {
       if (!ffmpegPath) throw new Error('ffmpeg is not available')
-      await readySegments(id, ffmpegPath, signal)
-      await addPoster(id, ffmpegPath, signal)
+      await makeReady(id, ffmpegPath, signal)
       const ready = await finish(id)
       if (!ready) return
       const { segments, moments } = ready
