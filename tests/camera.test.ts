@@ -60,7 +60,8 @@ function cameraIn({ filePath }: LibraryClip) {
 const about = (pixels: number) => expect.closeTo(pixels, -1) as number
 
 test('a clip shows the camera that was recorded beside the game, once however often it is drawn', async () => {
-  await eventually(() => footage().length > 0)
+  // On a busy machine the recorder is seconds behind the camera, and the clip ends before the key was pressed.
+  await eventually(() => footage().length > 2)
   execFileSync('xdotool', ['key', '--delay', '80', 'F7'])
   const clip = (await eventually(async () => {
     const [found] = await kestova.page.evaluate(() => electronAPI.media.getClips())
