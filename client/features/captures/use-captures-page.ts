@@ -65,7 +65,7 @@ export function useCapturesPage() {
   const selection = useSelection(view.selectable)
   const bulk = useBulkActions({ local, cloud, questions, cloudActions, selection })
   const sharing = useSharing(cloudActions)
-  const sources = useClipSources(local)
+  const sources = useClipSources(local, viewer)
   const exports = useEditorExports()
   const saveSections = useSavedSections(edits)
   const socialSearch = useSocialSearch(streams)

@@ -1,8 +1,11 @@
 import { computed, onScopeDispose, shallowReactive, type ComputedRef } from 'vue'
 import { useDesktopIntro } from './desktop-intro.ts'
 
-/** What comes up unasked, in the order in which it gets its turn. The desktop intro goes before them all. */
-const ORDER = ['update-log', 'session-review', 'first-question', 'tour'] as const
+/**
+ * What comes up unasked, in the order in which it gets its turn. The desktop intro goes before them all, and so does an
+ * errand: what the player came to the page for, such as posting a clip.
+ */
+const ORDER = ['errand', 'update-log', 'session-review', 'first-question', 'tour', 'cloud-question'] as const
 
 const greetings = shallowReactive(new Set<{ place: number; isWaiting: () => boolean }>())
 

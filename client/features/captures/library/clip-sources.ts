@@ -4,6 +4,7 @@ import type { LibrarySummary } from '../../../../shared/records/library.ts'
 import { replaysOneTimePrompts } from '../../../core/one-time-prompts.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useGreeting } from '../../../shell/greetings/greetings.ts'
+import type { Viewer } from '../viewer.ts'
 import type { LocalCaptures } from './local-captures.ts'
 
 const DISCORD = 'discord'
@@ -13,11 +14,11 @@ const foldersOf = (summary: LibrarySummary | undefined) => [
 ]
 
 /** From which folders the library takes clips, and the first question about it. */
-export function useClipSources(local: LocalCaptures) {
+export function useClipSources(local: LocalCaptures, viewer: Viewer) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const isOnboardingDue = ref(false)
-  const isOnboardingOpen = useGreeting('first-question', () => isOnboardingDue.value)
+  const isOnboardingOpen = useGreeting('first-question', () => isOnboardingDue.value && !viewer.item.value)
   const areFoldersOpen = ref(false)
   const clipFolders = shallowRef<readonly string[]>([])
   const discordFolders = shallowRef<readonly string[]>([])
