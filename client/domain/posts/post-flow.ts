@@ -79,6 +79,13 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     if (openFeeds > 0 && processing.size > 0 && !nextCheck.isPending.value) nextCheck.start()
   }
 
+  /** Keeps a post that the service still prepares up to date while a feed is open, wherever it was posted from. */
+  function follow(post: Post) {
+    if (post.status !== 'PROCESSING' || processing.get(post.postId)?.post === post) return
+    processing.set(post.postId, { post, checks: 0 })
+    checkSoon()
+  }
+
   function close() {
     visible.value = false
     restoreDraft.value = null
@@ -98,8 +105,7 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     justPosted.value = post
     const run = () => void usePostFlowStore().router.push(postPath(post))
     toast.showSuccess(appTranslate('postFlow.posted.toast'), { label: appTranslate('postFlow.posted.view'), run })
-    if (post.status === 'PROCESSING') processing.set(post.postId, { post: justPosted.value, checks: 0 })
-    checkSoon()
+    follow(justPosted.value)
   }
 
   function onFailed(id: string, draft: PostDraft, failure: CloudPostFailure) {
@@ -147,6 +153,7 @@ export const usePostFlowStore = defineStore('post-flow', () => {
       visible.value = true
     },
     close,
+    follow,
     /** While a feed is open it shows how posting goes; answers how to say that it is closed. */
     attachFeed() {
       let isAttached = true

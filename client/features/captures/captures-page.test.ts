@@ -51,6 +51,17 @@ test('a link to a clip opens it on its tab, once it is there', async () => {
   expect(router.currentRoute.value.query).toEqual({ tab: 'clips' })
 })
 
+test('the first question about clips waits until the player has closed the one he came for', async () => {
+  stored.clips = [clipWith({ id: 'new' })]
+  const { page } = await openPage({
+    address: '/content?tab=clips&clip=new',
+    media: { getConsent: async () => 'undecided' },
+  })
+  expect([page.viewer.item.value?.id, page.sources.isOnboardingOpen.value]).toEqual(['new', false])
+  page.viewer.close()
+  expect(page.sources.isOnboardingOpen.value).toBe(true)
+})
+
 test('one edit at a time; the viewer lets go of the file and takes it up again', async () => {
   stored.clips = [clipWith({ id: 'a', muted: true })]
   const waiting: ((clip: LibraryClip) => void)[] = []

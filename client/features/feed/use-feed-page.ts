@@ -154,6 +154,7 @@ export function useFeedPage() {
     () => postFlow.justPosted,
     (post) => post && !session.isGuest && feed.addOwnPost(post),
   )
+  watch(feed.items, (items) => items.forEach(({ post }) => post && postFlow.follow(post)))
   watch(() => blocks.blockedIds, feed.dropBlocked)
 
   const isSettled = computed(() => session.isAuthenticated && !session.requiresOnboardingCompletion)

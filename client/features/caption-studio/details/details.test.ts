@@ -34,7 +34,7 @@ function open() {
   const pinia = createPinia()
   useAuthenticationStore(pinia).token = 'token'
   const panel = mount(StudioDetailsPanel, {
-    props: { clip: clipWith('a'), busy: false },
+    props: { clip: clipWith('a'), busy: false, burning: false },
     global: { plugins: [testI18n(), pinia] },
   })
   const link = () => panel.findAll('button').find((button) => button.text() === 'Share a link')
