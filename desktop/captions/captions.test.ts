@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TranscriptionProgress } from '../../shared/bridge/captions.ts'
@@ -92,12 +92,10 @@ test('a job that is cancelled, or whose clip was changed meanwhile, stores nothi
   expect(await job).toEqual({ ok: false, reason: 'cancelled' })
   expect(cancelled.cancel(path)).toBe(false)
 
-  let change: Promise<unknown> | undefined
   const late = openTranscriptions(({ phase }) => {
-    if (phase === 'transcribing') change ??= library.setClipMicGain(clip().id, 0.5)
+    if (phase === 'transcribing') utimesSync(path, new Date(), new Date(2000, 0))
   })
   expect(await late.transcribe(clip(), 'everything')).toEqual({ ok: false, reason: 'clip-changed' })
-  expect(await change).toMatchObject({ ok: true })
   expect(library.readManifest(path)?.captions).toEqual(kept)
 })
 
