@@ -60,6 +60,12 @@ test('the first profile and the last code count, for 30 days', () => {
   expect(readReferral()).toBeUndefined()
 })
 
+test('a browser that sends no events still does what they count', () => {
+  vi.stubGlobal('navigator', {})
+  initAnalytics({ projectKey: 'test', ingestionUrl: 'https://events.test' })
+  expect(() => captureEvent('download_initiated', {}, { beacon: true })).not.toThrow()
+})
+
 test('held events leave in order with their own times, and the staff’s never do', () => {
   vi.useFakeTimers({ now: 1000 })
   const sent: { event: string; timestamp: string; properties: Record<string, unknown> }[] = []

@@ -1,3 +1,4 @@
+import { messageOf } from '../../../shared/message-of.ts'
 import type { AnalyticsConfig } from '../config.ts'
 import { generateRandomString } from '../session/proof-key.ts'
 import { readStoredJson, writeStored } from '../stored-values.ts'
@@ -38,9 +39,15 @@ export function createAnalyticsClient({ projectKey, ingestionUrl }: AnalyticsCon
     clearTimeout(timer)
     timer = undefined
     if (queue.length === 0) return
-    // Plain text needs no question beforehand, and may still leave while the page closes.
-    navigator.sendBeacon(`${ingestionUrl}/batch`, JSON.stringify({ projectKey, events: queue }))
+    const events = queue
     queue = []
+    try {
+      // Plain text needs no question beforehand, and may still leave while the page closes.
+      navigator.sendBeacon(`${ingestionUrl}/batch`, JSON.stringify({ projectKey, events }))
+    } catch (error) {
+      // Some browsers are set to send none; what was counted goes on all the same.
+      console.warn('Events could not be sent:', messageOf(error))
+    }
   }
 
   function capture({ event, properties, at }: AnalyticsEvent, isUrgent = false) {
