@@ -215,7 +215,10 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     cut(pastMs) {
       const nowMs = Date.now() - zeroMs
       const seenUntilMs = pictures.span?.endMs ?? 0
-      return cutUntil(isSeeing || nowMs - seenUntilMs > MAX_BEHIND_MS ? nowMs : seenUntilMs, pastMs)
+      if (isSeeing) return cutUntil(nowMs, pastMs)
+      const behindMs = nowMs - seenUntilMs
+      // Sound alone would be no clip, and no edit finds a picture in it.
+      return cutUntil(seenUntilMs, behindMs > MAX_BEHIND_MS ? pastMs - behindMs : pastMs)
     },
     stop,
   }

@@ -174,6 +174,11 @@ test('a recording follows its window to another size, and keeps what it has when
   expect(times.at(-1)).toBeGreaterThan(4.9)
   const sizes = [...pictures.stderr.matchAll(/ s:(\d+x\d+) /g)].map(([, size]) => size)
   expect([...new Set(sizes)]).toEqual(['320x240', '640x480'])
+
+  await sleep(5_500) // a clip has no end without a picture
+  const later = await save('later', 10_000)
+  expect(later?.duration).toBeGreaterThan(0)
+  expect(later?.duration).toBeLessThan(4_600)
 })
 
 test('a clip shows the true colours of its window, and nothing that lies over it', async () => {
