@@ -50,6 +50,6 @@ test('nothing is written while the file cannot be read', async () => {
 test('a change made by another program is seen', () => {
   const file = open()
   expect(file.current.games).toEqual([])
-  writeFileSync(join(folder, 'games.json'), '{"games": ["theirs", 3]}')
+  writeFileSync(join(folder, 'games.json'), '\uFEFF{"games": ["theirs", 3]}') // as an editor on Windows writes it
   expect(file.current.games).toEqual(['theirs'])
 })

@@ -51,7 +51,7 @@ export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
     if (known?.stamp === stamp) return known.value
     let value = empty()
     if (stamp !== 'missing') {
-      const text = readFileSync(path, 'utf8')
+      const text = readFileSync(path, 'utf8').replace(/^\uFEFF/, '') // editors on Windows put that mark in front
       try {
         value = parse(JSON.parse(text))
       } catch (error) {

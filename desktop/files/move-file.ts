@@ -20,6 +20,19 @@ export async function whileLocked<T>(attempt: () => Promise<T>): Promise<T> {
   throw failure
 }
 
+/** The same where nothing else may happen meanwhile: the whole program waits. */
+export function whileLockedSync<T>(attempt: () => T): T {
+  for (const pause of WAITS_MS.slice(1)) {
+    try {
+      return attempt()
+    } catch (error) {
+      if (!isLocked(error)) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pause)
+    }
+  }
+  return attempt()
+}
+
 export const isLocked = (error: unknown) => LOCKED.has((error as NodeJS.ErrnoException).code ?? '')
 
 /** Moves a file within its drive, making the folder that it goes to. */

@@ -1,10 +1,13 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { settings } from '../../shared/bridge/settings.ts'
 import { signIn } from '../../shared/bridge/sign-in.ts'
-import { runOnWindows } from './wine.ts'
+import { holdOpen, runOnWindows } from './wine.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
+
+const SCAN_MS = 100
 
 let kestova: WindowsKestova
 beforeAll(async () => {
@@ -19,6 +22,19 @@ test('Windows keeps the tokens of a sign-in for the next start, unreadable to ot
   expect(await kestova.ask(signIn.readDesktopTokens)).toEqual(tokens)
   const stored = readFileSync(join(kestova.home, 'AppData', 'Roaming', 'Kestova', 'kestova-auth.bin'))
   expect(stored.includes('token')).toBe(false)
+})
+
+test('new tokens are kept, and old ones forgotten, though a virus scanner reads their file just then', async () => {
+  const file = join(kestova.home, 'AppData', 'Roaming', 'Kestova', 'kestova-auth.bin')
+  const whileScanned = async (action: () => Promise<void>) => {
+    const release = await holdOpen(file)
+    await Promise.all([action(), delay(SCAN_MS).then(release)])
+  }
+  const tokens = { accessToken: 'a newer token', refreshToken: 'a newer refresh token' }
+  await whileScanned(() => kestova.ask(signIn.storeDesktopTokens, tokens))
+  expect(await kestova.ask(signIn.readDesktopTokens)).toEqual(tokens)
+  await whileScanned(() => kestova.ask(signIn.clearDesktopTokens))
+  expect(existsSync(file)).toBe(false)
 })
 
 test('a link reaches the program that runs', async () => {

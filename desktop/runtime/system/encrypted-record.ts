@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { whileLockedSync } from '../../files/move-file.ts'
 import type { Secrets } from '../runtime.ts'
 
 /** One record of secrets in a file that only this user of this machine can read. */
@@ -59,7 +60,7 @@ export function createEncryptedRecord<T>({
       try {
         mkdirSync(dirname(path), { recursive: true })
         writeFileSync(work, secrets.encrypt(JSON.stringify(record)), { mode: 0o600, flush: true })
-        renameSync(work, path)
+        whileLockedSync(() => renameSync(work, path))
         return true
       } catch (error) {
         console.warn(`[${label}] failed to persist ${what}`, error)
@@ -70,7 +71,7 @@ export function createEncryptedRecord<T>({
     clear() {
       for (const file of [path, work]) {
         try {
-          rmSync(file, { force: true })
+          whileLockedSync(() => rmSync(file, { force: true }))
         } catch (error) {
           console.warn(`[${label}] failed to remove stored ${what}`, error)
         }
