@@ -31,6 +31,19 @@ test('the words of a row name its control and work it, but press no plain button
   shown.unmount()
 })
 
+const button = (words: string) => h(KestovaButton, { key: words }, () => words)
+
+test('a button keeps its own name when another comes before it', async () => {
+  const isConnected = ref(true)
+  const buttons = () => [...(isConnected.value ? [] : [button('Set up')]), button('Reconnect')]
+  const render = () => h(KestovaSettingsRow, { label: 'Connection' }, buttons)
+  const shown = mount({ render }, { attachTo: document.body })
+  isConnected.value = false
+  await expect.element(page.getByRole('button', { name: 'Connection Set up' })).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Reconnect' })).toBeVisible()
+  shown.unmount()
+})
+
 test('a long name in the control leaves the words of its row readable', async () => {
   await page.viewport(1000, 600)
   const name = 'Microphone array with noise reduction (High Definition Audio over the dock at the front)'
