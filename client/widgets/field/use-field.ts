@@ -1,0 +1,33 @@
+import { computed, useAttrs, useId } from 'vue'
+import { controlAttributes } from './control-attributes.ts'
+
+/** What every field of a form can be told, whatever its control is. */
+export interface FieldProps {
+  label: string
+  /** Without it, only screen readers say the label. */
+  showLabel?: boolean
+  /** A line below the control, until an error takes its place. */
+  hint?: string | undefined
+  /** What is wrong with the value; the control turns red. */
+  error?: string | undefined
+  disabled?: boolean
+}
+
+/** Ties a control to the words of its `FieldFrame`: bind `control` to whatever takes the focus. */
+export function useField(props: Readonly<FieldProps>) {
+  const attrs = useAttrs()
+  const ownId = useId()
+  const id = computed(() => (typeof attrs['id'] === 'string' ? attrs['id'] : ownId))
+  const noteId = computed(() => `${id.value}-note`)
+
+  const control = computed(() => ({
+    ...controlAttributes(attrs),
+    id: id.value,
+    disabled: props.disabled,
+    'aria-invalid': props.error ? true : undefined,
+    'aria-describedby': props.hint || props.error ? noteId.value : undefined,
+  }))
+
+  return { props, attrs, id, noteId, control }
+}
+export type Field = ReturnType<typeof useField>
