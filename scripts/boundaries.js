@@ -38,6 +38,45 @@ const rooms = {
   'scripts/': [''],
 }
 
+/** The topics of `client/domain/`. Each may use those before it. */
+const topics = [
+  'people',
+  'markdown',
+  'sign-in',
+  'achievements',
+  'activities',
+  'integrations',
+  'creators',
+  'streaming',
+  'follows',
+  'blocks',
+  'connections',
+  'notifications',
+  'games',
+  'search',
+  'rich-text',
+  'share',
+  'reports',
+  'captions',
+  'captures',
+  'cloud',
+  'comments',
+  'playlists',
+  'reviews',
+  'posts',
+  'game-dialog',
+  'library',
+]
+const topicOf = (path) => /^client\/domain\/([^/]+)\//.exec(path)?.[1]
+
+function topicProblem(from, to) {
+  const [own, other] = [topicOf(from), topicOf(to)]
+  if (!own || !other) return undefined
+  const missing = [own, other].find((topic) => !topics.includes(topic))
+  if (missing) return `give client/domain/${missing}/ its place among the topics in scripts/boundaries.js`
+  return topics.indexOf(other) > topics.indexOf(own) ? `${own} comes before ${other} and may not use it` : undefined
+}
+
 /** The route table and the root view name every screen, so they alone outside the features may import from them. */
 const readsFeatures = new Set(['client/routes.ts', 'client/App.vue'])
 
@@ -62,7 +101,7 @@ function problem(from, to) {
   }
   const room = roomOf(from)
   if (to.startsWith('client/core/') && to.endsWith('.vue')) return 'client/core/ holds no components'
-  if (!room || to.startsWith(room)) return undefined
+  if (!room || to.startsWith(room)) return topicProblem(from, to)
   const allowed = rooms[room] ?? rooms['desktop/']
   const isForbidden = allowed.some((each) => each.startsWith('!') && to.startsWith(each.slice(1)))
   if (!isForbidden && allowed.some((each) => to.startsWith(each))) return undefined

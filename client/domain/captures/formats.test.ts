@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { formatCompactTime } from '../../core/time/relative-time.ts'
 import { formatClipDuration, relativeDayLabel, storagePair, storageTexts } from './formats.ts'
-import { isRealGameName, normalizeGameName } from './names.ts'
+import { isRealGameName, normalizeGameName } from '../games/game-names.ts'
 import { clampTrimEnd, clampTrimStart } from './timeline.ts'
 
 const now = new Date(2026, 2, 20, 0, 10)

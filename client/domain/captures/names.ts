@@ -1,9 +1,7 @@
-import { nameKeyOf } from '../../../shared/game-title.ts'
-
 const UNTITLED = 'Untitled'
 
-/** Names under which captures of no game are kept. */
-const NO_GAMES = ['Desktop', 'Unknown', 'Kestova']
+/** Letters of a title that a player may give. */
+export const MAX_TITLE_LENGTH = 200
 
 const isMeaningfulTitle = (title: string) => title !== '' && title !== UNTITLED
 
@@ -12,13 +10,3 @@ export function clipDisplayTitle(title: string | null | undefined): string | und
   const trimmed = title?.trim() ?? ''
   return isMeaningfulTitle(trimmed) ? trimmed : undefined
 }
-
-/** One key for all ways to write a game's name: "Rocket-League" and "rocket league" are one game. */
-export function normalizeGameName(name: string): string {
-  return nameKeyOf(name) || name.trim().toLowerCase()
-}
-
-const noGameNames = new Set(NO_GAMES.map(normalizeGameName))
-
-export const isRealGameName = (name: string | null | undefined): name is string =>
-  Boolean(name?.trim()) && !noGameNames.has(normalizeGameName(name ?? ''))

@@ -5,7 +5,6 @@ const MIB = 1024 * 1024
 
 export const MAX_POST_BYTES = 500 * MIB
 export const MAX_CLIP_SEC = 300
-export const MAX_TITLE_LENGTH = 200
 /** A post takes a larger file only by an upload of its own. */
 export const MAX_DIRECT_POST_BYTES = 99 * MIB
 /** The host's word for a screenshot that changed while it was sent; it is tried again another time. */

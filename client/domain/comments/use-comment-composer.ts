@@ -1,7 +1,7 @@
 import { computed } from 'vue'
 import { productEvents } from '../../core/analytics/product-events.ts'
 import { useDescriptionImageApi } from '../markdown/description-images-api.ts'
-import { isMentionHandle } from '../people/mentions/mention.ts'
+import { isMentionHandle } from '../rich-text/mentions/mention.ts'
 import { clearDraft, draftFor, type CommentDraft } from './comment-drafts.ts'
 import type { Comment } from './comment.ts'
 import { useCommentsApi } from './comments-api.ts'

@@ -4,7 +4,6 @@ import { logged } from '../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
 import type { ExternalGame } from '../games/games-api.ts'
 import type { Person } from '../people/person.ts'
-import type { Post } from '../posts/post.ts'
 
 const GAP_MS = 300
 
@@ -15,7 +14,7 @@ interface GameHit {
 /** What a search over everything finds. The games come in one of two forms. */
 export interface SearchResult {
   readonly users: readonly Person[]
-  readonly posts: readonly Post[]
+  readonly posts: readonly unknown[]
   readonly playlists: readonly unknown[]
   readonly reviews: readonly unknown[]
   readonly hashtags: readonly string[]

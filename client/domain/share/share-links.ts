@@ -1,12 +1,12 @@
 import { useConfig } from '../../core/config.ts'
-import { postPath, type Post } from '../posts/post.ts'
 
 /** Where links lead that players hand to each other. */
 export const shortLinkBase = () => useConfig().links.shortLinks.replace(/\/+$/, '')
 
 const linkTo = (kind: string, id: string) => `${shortLinkBase()}/${kind}/${encodeURIComponent(id)}`
 
-export const postShareLink = (post: Pick<Post, 'slug' | 'postId'>) => `${shortLinkBase()}${postPath(post)}`
+export const postShareLink = ({ slug, postId }: { slug?: string | null; postId: string }) =>
+  linkTo('posts', slug || postId)
 export const reviewShareLink = ({ slug, ratingId }: { slug?: string | null; ratingId: string }) =>
   linkTo('reviews', slug || ratingId)
 export const playlistShareLink = (playlistId: string) => linkTo('playlists', playlistId)

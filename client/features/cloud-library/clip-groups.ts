@@ -1,12 +1,12 @@
 import { computed, type Ref } from 'vue'
 import { useClock } from '../../core/time/clock.ts'
-import type { GridGroup } from '../../domain/captures/library/grid-rows.ts'
+import type { GridGroup } from '../../domain/library/list/grid-rows.ts'
 import {
   groupByRecency,
   useMonthGroupLabels,
   type GroupedKind,
   type RecencyGroup,
-} from '../../domain/captures/library/recency-groups.ts'
+} from '../../domain/library/list/recency-groups.ts'
 import { cloudClipDate, cloudClipGameName, type CloudClip } from '../../domain/cloud/index.ts'
 import type { CloudLibrary } from './use-cloud-library.ts'
 

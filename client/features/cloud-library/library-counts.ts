@@ -1,6 +1,6 @@
 import { computed, shallowRef, type Ref } from 'vue'
-import { ALL, type ExperienceChip, type GameGroup } from '../../domain/captures/library/filters.ts'
-import { normalizeGameName } from '../../domain/captures/names.ts'
+import { ALL, type ExperienceChip, type GameGroup } from '../../domain/library/list/filters.ts'
+import { normalizeGameName } from '../../domain/games/game-names.ts'
 import {
   useCloudClipApi,
   type CloudAllowance,

@@ -1,7 +1,7 @@
 import { refDebounced } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import { createPagedList } from '../../core/service/paged-list.ts'
-import { ALL, filterSource, type SortKey, type SourceFilter } from '../../domain/captures/library/filters.ts'
+import { ALL, filterSource, type SortKey, type SourceFilter } from '../../domain/library/list/filters.ts'
 import type { LibraryItem } from '../../domain/captures/items.ts'
 import {
   cloudClipDate,

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useRoute } from 'vue-router'
-import { useContentUploadStore } from '../../domain/cloud/upload/content-upload.ts'
+import { useContentUploadStore } from '../../domain/library/upload/content-upload.ts'
 import { useContentCreateStore, useContentSectionStore, useCreatePost } from '../../domain/posts/content-create.ts'
 
 interface FloatingAction {

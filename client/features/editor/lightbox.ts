@@ -1,6 +1,6 @@
 import type { ClipExportTarget, ClipsExportRequest } from '../../../shared/bridge/exports.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
-import type { GameArt } from '../../domain/captures/game-art.ts'
+import type { GameArt } from '../../domain/games/art/game-art.ts'
 import type { LibraryItem } from '../../domain/captures/items.ts'
 import type { ShareResult } from '../../domain/cloud/sharing/clip-share-api.ts'
 import type { TwitchStatus } from '../../domain/integrations/integrations-api.ts'

@@ -1,6 +1,6 @@
-import type { GameArt } from '../../captures/game-art.ts'
+import type { GameArt } from '../../games/art/game-art.ts'
 import type { LibraryItem } from '../../captures/items.ts'
-import { isRealGameName } from '../../captures/names.ts'
+import { isRealGameName } from '../../games/game-names.ts'
 
 /** The game that a post names. */
 export interface PostedGame {

@@ -9,7 +9,7 @@ import { postShareLink } from '../../share/share-links.ts'
 import { useShare } from '../../share/use-share.ts'
 import { isKestovaClip, type Post } from '../post.ts'
 import { usePostsApi } from '../posts-api.ts'
-import { useRelativeStamp } from '../rules/post-rules.ts'
+import { useRelativeStamp } from '../../../core/time/relative-stamp.ts'
 import { postMenuItems, type PostMenuItemId } from './menu-items.ts'
 
 /** What `PostActionsMenu` offers to whoever opens it. */

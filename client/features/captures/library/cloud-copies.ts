@@ -2,7 +2,7 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { getBridge } from '../../../core/build.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
-import { cloudEntryOf } from '../../../domain/captures/card/cloud-entry.ts'
+import { cloudEntryOf } from '../../../domain/library/card/cloud-entry.ts'
 import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
 import {
   canPullCloudClip,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { ALL, filterSource, type SortKey } from '../../../domain/captures/library/filters.ts'
-import { groupByRecency } from '../../../domain/captures/library/recency-groups.ts'
+import { ALL, filterSource, type SortKey } from '../../../domain/library/list/filters.ts'
+import { groupByRecency } from '../../../domain/library/list/recency-groups.ts'
 import { clipWith } from '../test-items.ts'
 import { filterLibrary, groupGames, sortLibrary } from './library-view.ts'
 

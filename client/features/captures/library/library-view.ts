@@ -1,6 +1,6 @@
 import { fileNameOf, isClip, itemDate, itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
-import { ALL, type ExperienceChip, type GameGroup, type SortKey } from '../../../domain/captures/library/filters.ts'
-import { normalizeGameName } from '../../../domain/captures/names.ts'
+import { ALL, type ExperienceChip, type GameGroup, type SortKey } from '../../../domain/library/list/filters.ts'
+import { normalizeGameName } from '../../../domain/games/game-names.ts'
 
 export interface LibraryFilters {
   /** A game's key, or "all". */

@@ -1,5 +1,5 @@
 import { midnight } from '../../../core/time/relative-time.ts'
-import { normalizeGameName } from '../../../domain/captures/names.ts'
+import { normalizeGameName } from '../../../domain/games/game-names.ts'
 import {
   canPostCloudClip,
   canShareCloudClip,

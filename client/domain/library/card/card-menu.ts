@@ -1,5 +1,5 @@
 import type { MenuEntry } from '../../../widgets/KestovaMenu.vue'
-import { isClip, type LibraryItem } from '../items.ts'
+import { isClip, type LibraryItem } from '../../captures/items.ts'
 import type { CardAction } from './card-abilities.ts'
 
 interface MenuFacts {

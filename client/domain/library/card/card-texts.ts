@@ -2,7 +2,7 @@ import { useI18n } from 'vue-i18n'
 import type { VodSummary } from '../../../../shared/records/library.ts'
 import { useClock } from '../../../core/time/clock.ts'
 import { formatCompactTime, formatRelativeTime, midnight } from '../../../core/time/relative-time.ts'
-import { isClip, isVod, itemDate, type LibraryItem } from '../items.ts'
+import { isClip, isVod, itemDate, type LibraryItem } from '../../captures/items.ts'
 import type { CloudEntry } from './cloud-entry.ts'
 import { socialScanProgress } from './social-scans.ts'
 

@@ -1,4 +1,4 @@
-import { isOwnCapture, type LibraryItem } from '../items.ts'
+import { isOwnCapture, type LibraryItem } from '../../captures/items.ts'
 
 export const ALL = 'all'
 

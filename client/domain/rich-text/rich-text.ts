@@ -1,5 +1,5 @@
-import type { Person } from '../../people/person.ts'
-import { scanMentions } from '../../people/mentions/scan-mentions.ts'
+import type { Person } from '../people/person.ts'
+import { scanMentions } from './mentions/scan-mentions.ts'
 
 export type RichTextSegment =
   | { readonly type: 'text' | 'hashtag'; readonly value: string }

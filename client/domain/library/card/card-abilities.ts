@@ -1,5 +1,5 @@
 import { getBridge } from '../../../core/build.ts'
-import { isClip, isOwnCapture, isVod, type LibraryItem } from '../items.ts'
+import { isClip, isOwnCapture, isVod, type LibraryItem } from '../../captures/items.ts'
 import type { CloudEntry } from './cloud-entry.ts'
 
 /** What a card asks of its page; each is an event of that name with the item. */

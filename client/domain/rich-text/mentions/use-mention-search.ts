@@ -1,7 +1,7 @@
 import { useTimeoutFn } from '@vueuse/core'
 import { ref, shallowRef } from 'vue'
 import { globalSearch } from '../../search/global-search.ts'
-import type { Person } from '../person.ts'
+import type { Person } from '../../people/person.ts'
 import { isMentionHandle } from './mention.ts'
 
 const SEARCH_DELAY_MS = 300

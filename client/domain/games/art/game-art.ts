@@ -1,6 +1,3 @@
-import type { LibraryItem } from './items.ts'
-import { normalizeGameName } from './names.ts'
-
 export interface GameArt {
   readonly url: string
   readonly kind: 'icon' | 'cover'
@@ -40,17 +37,4 @@ interface IconLookup {
 
 export function iconLookupOutcome({ hasArt, answered, record }: IconLookup): 'done' | 'retry' {
   return hasArt || (answered && (!record || record.iconPending === false)) ? 'done' : 'retry'
-}
-
-// The same record for the same picture, so that nothing is drawn anew.
-const covers = new Map<string, GameArt>()
-function coverArt(url: string): GameArt {
-  const art = covers.get(url) ?? { url, kind: 'cover' as const }
-  covers.set(url, art)
-  return art
-}
-
-export function artOf(item: LibraryItem, art: ArtMap): GameArt | undefined {
-  const known = art.get(normalizeGameName(item.game))
-  return known ?? (item.kind === 'clip' && item.coverUrl ? coverArt(item.coverUrl) : undefined)
 }

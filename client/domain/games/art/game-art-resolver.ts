@@ -1,9 +1,9 @@
 import { computed, onScopeDispose, shallowRef } from 'vue'
-import { getBridge } from '../../core/build.ts'
-import { readStoredJson, writeStored } from '../../core/stored-values.ts'
-import { useGamesApi, type GameMatch } from '../games/games-api.ts'
+import { getBridge } from '../../../core/build.ts'
+import { readStoredJson, writeStored } from '../../../core/stored-values.ts'
+import { useGamesApi, type GameMatch } from '../games-api.ts'
 import { artMapOf, dropFailedArt, iconLookupOutcome, type ArtAddresses } from './game-art.ts'
-import { isRealGameName, normalizeGameName } from './names.ts'
+import { isRealGameName, normalizeGameName } from '../game-names.ts'
 
 interface KnownArt {
   readonly icons: ArtAddresses

@@ -13,8 +13,8 @@ import {
   uploadMediaType,
   uploadOrigin,
 } from '../../captures/upload-files.ts'
-import { useCloudClipApi } from '../cloud-clip-api.ts'
-import type { CloudClip } from '../cloud-clip.ts'
+import { useCloudClipApi } from '../../cloud/cloud-clip-api.ts'
+import type { CloudClip } from '../../cloud/cloud-clip.ts'
 
 type UploadPhase = 'presign' | 'transfer' | 'commit'
 

@@ -1,0 +1,16 @@
+import type { ArtMap, GameArt } from '../games/art/game-art.ts'
+import { normalizeGameName } from '../games/game-names.ts'
+import type { LibraryItem } from './items.ts'
+
+// The same record for the same picture, so that nothing is drawn anew.
+const covers = new Map<string, GameArt>()
+function coverArt(url: string): GameArt {
+  const art = covers.get(url) ?? { url, kind: 'cover' as const }
+  covers.set(url, art)
+  return art
+}
+
+export function artOf(item: LibraryItem, art: ArtMap): GameArt | undefined {
+  const known = art.get(normalizeGameName(item.game))
+  return known ?? (item.kind === 'clip' && item.coverUrl ? coverArt(item.coverUrl) : undefined)
+}
