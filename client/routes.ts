@@ -8,6 +8,7 @@ import { captionStudioRoutes } from './features/caption-studio/routes.ts'
 import { capturesRoutes } from './features/captures/routes.ts'
 import { feedRoutes } from './features/feed/routes.ts'
 import { galleryRoutes } from './features/gallery/routes.ts'
+import { hashtagRoutes } from './features/hashtag/routes.ts'
 import { notFoundRoutes } from './features/not-found/routes.ts'
 import { notificationsRoutes } from './features/notifications/routes.ts'
 import { placeholder } from './features/placeholder/index.ts'
@@ -378,6 +379,7 @@ export const routes: readonly AppRoute[] = [
   ...capturesRoutes,
   ...feedRoutes,
   ...galleryRoutes,
+  ...hashtagRoutes,
   ...notificationsRoutes,
   ...sharedClipRoutes,
   ...signInRoutes,

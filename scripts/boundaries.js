@@ -44,6 +44,7 @@ const topics = [
   'markdown',
   'sign-in',
   'achievements',
+  'merch',
   'activities',
   'integrations',
   'creators',

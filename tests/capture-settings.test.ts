@@ -49,7 +49,7 @@ test('a longer clip and a finer picture are there after a restart', async () => 
   await kestova.restart()
   const again = await openSettings('Capture & clips')
   await expect.poll(() => again.getByRole('radio', { name: '2m' }).isChecked()).toBe(true)
-  expect(await again.getByRole('button', { name: 'Clip quality: 1080p' }).isVisible()).toBe(true)
+  await again.getByRole('button', { name: 'Clip quality: 1080p' }).waitFor()
 })
 
 test('without clipping nothing about clips can be changed but their review, and clipping brings all back', async () => {

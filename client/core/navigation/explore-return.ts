@@ -1,6 +1,8 @@
+import type { KeptList } from '../service/paged-list.ts'
+
 /** What the explore page was showing when the user left it for one of its items. */
 export interface ExploreSnapshot {
-  items: readonly unknown[]
+  list: KeptList<unknown>
   loadedTab: string
   userId: string | undefined
   view: string
@@ -8,7 +10,7 @@ export interface ExploreSnapshot {
 
 interface PlaylistItem {
   playlistId: string
-  liked?: boolean
+  likedByCurrentUser?: boolean
   likeCount?: number
 }
 
@@ -26,9 +28,10 @@ export const exploreReturn = {
   take(userId: string | undefined, view: string): ExploreSnapshot | undefined {
     const snapshot = stashed
     stashed = undefined
-    const { scroll, position } = historyState()
+    // An entry of the history that was never left for another is a new visit.
+    const { forward, position } = historyState()
     isReturning =
-      Boolean(scroll) && snapshot?.position === position && snapshot?.userId === userId && snapshot?.view === view
+      Boolean(forward) && snapshot?.position === position && snapshot?.userId === userId && snapshot?.view === view
     return isReturning ? snapshot : undefined
   },
 
@@ -41,11 +44,11 @@ export const exploreReturn = {
   /** Keeps a playlist's like right while the page is away. */
   notePlaylistLike(playlistId: string, liked: boolean) {
     if (stashed?.loadedTab !== 'playlists') return
-    const items = (stashed.items as readonly PlaylistItem[]).map((item) =>
-      item.playlistId === playlistId
-        ? { ...item, liked, likeCount: Math.max(0, (item.likeCount ?? 0) + (liked ? 1 : -1)) }
+    const items = (stashed.list.items as readonly PlaylistItem[]).map((item) =>
+      item.playlistId === playlistId && Boolean(item.likedByCurrentUser) !== liked
+        ? { ...item, likedByCurrentUser: liked, likeCount: Math.max(0, (item.likeCount ?? 0) + (liked ? 1 : -1)) }
         : item,
     )
-    stashed = { ...stashed, items }
+    stashed = { ...stashed, list: { ...stashed.list, items } }
   },
 }

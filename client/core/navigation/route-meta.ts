@@ -47,6 +47,10 @@ declare module 'vue-router' {
 /** A page says who may open it; an address that only leads elsewhere has nothing to say. */
 export type AppRoute = (RouteRecordSingleView & { meta: RouteMeta }) | RouteRecordRedirect
 
+/** The settings lie over pages that have the frame. */
+export const canShowSettings = ({ matched, meta }: Pick<RouteLocationNormalized, 'matched' | 'meta'>) =>
+  matched.length > 0 && !meta.frame
+
 /** Before the first page is known there is nothing to frame either. */
 export const isBarePage = ({ matched, meta }: Pick<RouteLocationNormalized, 'matched' | 'meta'>) =>
   matched.length === 0 || meta.frame === 'bare'

@@ -1,6 +1,6 @@
 import type { LocationQuery, RouteLocationNormalized } from 'vue-router'
 import { INTEGRATION_PLATFORMS } from '../../../shared/integrations.ts'
-import type { AppRoute } from './route-meta.ts'
+import { canShowSettings, type AppRoute } from './route-meta.ts'
 import { requestSettingsSheet, type PeopleView, type SettingsSection } from './settings-sheet.ts'
 
 /** For routes that only lead elsewhere. */
@@ -43,9 +43,7 @@ const settingsRoute = (
     const { section, anchor, people } = targetOf(to)
     requestSettingsSheet(section, anchor, people)
     const carried: LocationQuery = carriesQuery ? to.query : {}
-    if (from.matched.length === 0 || from.meta.frame) {
-      return { path: '/feed', query: carried, replace: true }
-    }
+    if (!canShowSettings(from)) return { path: '/feed', query: carried, replace: true }
     if (Object.keys(carried).length === 0) return false
     return { path: from.path, hash: from.hash, query: { ...from.query, ...carried }, replace: true }
   },

@@ -9,3 +9,9 @@ export function takesText(element: Element | EventTarget | null): boolean {
     (element instanceof HTMLElement && element.isContentEditable)
   )
 }
+
+const INPUT_METHOD_KEY_CODE = 229
+
+/** Keys of an input method, such as the Enter that ends a Japanese word. Some browsers tell only by the code. */
+export const isInputMethodKey = ({ isComposing, keyCode }: KeyboardEvent) =>
+  isComposing || keyCode === INPUT_METHOD_KEY_CODE

@@ -93,3 +93,22 @@ test('what is listed is read anew in one go, and stays when that fails', async (
   await list.loadMore()
   expect(list.items).toEqual(stored)
 })
+
+test('a kept list goes on behind what it shows, and leaves out what was removed', async () => {
+  const { stored, read } = serviceWith(45)
+  const left = createPagedList({ read, idOf: (item) => item })
+  expect(left.keep()).toBeUndefined()
+  await left.reload()
+  left.remove('3') // the service doesn't know of it
+
+  const asked: number[] = []
+  const list = createPagedList({
+    read: (page, size) => (asked.push(page), read(page, size)),
+    idOf: (item) => item,
+    kept: left.keep(),
+  })
+  expect([list.items, list.state]).toEqual([left.items, left.state])
+  expect(asked).toEqual([])
+  while (!list.state.isComplete) await list.loadMore()
+  expect(list.items).toEqual(stored.filter((item) => item !== '3'))
+})

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, toRaw } from 'vue'
 import { isLastPage, type Page, type ReadResult } from './page.ts'
 
 interface PagedListOptions<Item> {
@@ -6,6 +6,18 @@ interface PagedListOptions<Item> {
   read(page: number, size: number): Promise<ReadResult<Page<Item>>>
   idOf(item: Item): string
   size?: number
+  /** Goes on from there, without asking for what it holds. */
+  kept?: KeptList<Item> | undefined
+}
+
+/** A list as it stood when the player left its page: what it showed, and where its next page begins. */
+export interface KeptList<Item> {
+  readonly items: readonly Item[]
+  readonly total: number | undefined
+  readonly isComplete: boolean
+  readonly readTo: number
+  readonly gone: number
+  readonly removed: readonly string[]
 }
 
 export type PagedList<Item> = ReturnType<typeof createPagedList<Item>>
@@ -15,21 +27,20 @@ export type PagedList<Item> = ReturnType<typeof createPagedList<Item>>
  * entry stands in it once, and after a deletion the page with the gap is read again, so that no entry is skipped.
  * What changes in an entry shows.
  */
-export function createPagedList<Item>({ read, idOf, size = 20 }: PagedListOptions<Item>) {
-  const items = reactive([]) as Item[]
+export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedListOptions<Item>) {
+  const items = reactive([...(kept?.items ?? [])]) as Item[]
   const state = reactive({
-    status: 'idle' as 'idle' | 'loading' | 'done' | 'error',
+    status: (kept ? 'done' : 'idle') as 'idle' | 'loading' | 'done' | 'error',
     /** An answer has come since the last reset. */
-    hasLoaded: false,
-    isComplete: false,
+    hasLoaded: kept !== undefined,
+    isComplete: kept?.isComplete ?? false,
     /** As the service counts; undefined while it has not said. */
-    total: undefined as number | undefined,
+    total: kept?.total,
   })
   /** How far into the service's list the pages have come, and how many entries before that are gone since. */
-  let readTo = 0
-  let gone = 0
+  let { readTo, gone } = kept ?? { readTo: 0, gone: 0 }
   /** What was removed here; a page that was on its way may still bring it. */
-  const removed = new Set<string>()
+  const removed = new Set(kept?.removed)
   /** Deletions that the service has not answered yet. */
   const deletions = new Set<Promise<unknown>>()
   let question = 0
@@ -129,6 +140,18 @@ export function createPagedList<Item>({ read, idOf, size = 20 }: PagedListOption
     async loadMore() {
       if (state.status !== 'loading' && !state.isComplete) await load()
     },
+    /** For another list to go on from when the player comes back; undefined while there is nothing to come back to. */
+    keep: (): KeptList<Item> | undefined =>
+      state.hasLoaded
+        ? {
+            items: [...toRaw(items)],
+            total: state.total,
+            isComplete: state.isComplete,
+            readTo,
+            gone,
+            removed: [...removed],
+          }
+        : undefined,
     /** An entry that the player has just made, or one that is put back. */
     add,
     /** Answers where it stood, for `add` to put it back when the service refuses; -1 for an unknown entry. */

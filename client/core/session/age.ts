@@ -1,18 +1,19 @@
 import { computed } from 'vue'
+import { readDay, today } from '../time/day.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 
 export const MINIMUM_AGE_YEARS = 13
 
-export function completedYears(born: Date, today: Date): number {
-  const hadBirthday =
-    today.getMonth() > born.getMonth() || (today.getMonth() === born.getMonth() && today.getDate() >= born.getDate())
-  return today.getFullYear() - born.getFullYear() - (hadBirthday ? 0 : 1)
+/** Between two days, as in "2013-06-15". */
+export function completedYears(born: string, now: string): number {
+  const hadBirthday = now.slice(5) >= born.slice(5)
+  return Number(now.slice(0, 4)) - Number(born.slice(0, 4)) - (hadBirthday ? 0 : 1)
 }
 
-/** The birth date is a calendar date; a missing or unreadable one makes nobody a minor. */
+/** A missing or unreadable birth date makes nobody a minor. */
 export function isMinor(birthDate: string | null | undefined): boolean {
-  const born = new Date(`${birthDate?.slice(0, 10)}T00:00`)
-  return !Number.isNaN(born.getTime()) && completedYears(born, new Date()) < MINIMUM_AGE_YEARS
+  const born = readDay(birthDate?.slice(0, 10) ?? '')
+  return born !== undefined && completedYears(born, today()) < MINIMUM_AGE_YEARS
 }
 
 export function useIsMinor() {

@@ -1,4 +1,5 @@
 import { completedYears, MINIMUM_AGE_YEARS } from '../session/age.ts'
+import { addMonths, readDay, today, writeDay } from '../time/day.ts'
 
 export const MAXIMUM_AGE_YEARS = 120
 
@@ -6,27 +7,27 @@ const DIGITS = 8
 
 export type BirthDateCheck =
   | { readonly kind: 'empty' | 'partial' | 'invalid' | 'future' | 'tooOld' | 'underage' }
-  | { readonly kind: 'ok'; readonly date: Date }
+  | { readonly kind: 'ok'; readonly day: string }
 
 /** Two digits of the month, two of the day and four of the year. */
-export function validateBirthDate(digits: string, today = new Date()): BirthDateCheck {
+export function validateBirthDate(digits: string, now = today()): BirthDateCheck {
   if (!digits) return { kind: 'empty' }
   if (digits.length < DIGITS) return { kind: 'partial' }
-  const [month, day, year] = [digits.slice(0, 2), digits.slice(2, 4), digits.slice(4, DIGITS)].map(Number)
-  const date = new Date(year ?? NaN, (month ?? NaN) - 1, day)
-  // The calendar moves 30 February on to March.
-  if (birthDateDigits(date) !== digits) return { kind: 'invalid' }
-  if (date > today) return { kind: 'future' }
-  const age = completedYears(date, today)
+  const day = readDay(digits, 'MM/DD/YYYY')
+  if (!day) return { kind: 'invalid' }
+  if (day > now) return { kind: 'future' }
+  const age = completedYears(day, now)
   if (age > MAXIMUM_AGE_YEARS) return { kind: 'tooOld' }
-  return age < MINIMUM_AGE_YEARS ? { kind: 'underage' } : { kind: 'ok', date }
+  return age < MINIMUM_AGE_YEARS ? { kind: 'underage' } : { kind: 'ok', day }
 }
 
-export function birthDateDigits(date: Date | null | undefined): string {
-  if (!date) return ''
-  const [month, day] = [date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'))
-  return `${month}${day}${String(date.getFullYear()).padStart(4, '0')}`
-}
+/** The first and the last day on which a player of today may have been born. */
+export const birthDateLimits = (now = today()) => ({
+  first: addMonths(now, -12 * MAXIMUM_AGE_YEARS),
+  last: addMonths(now, -12 * MINIMUM_AGE_YEARS),
+})
+
+export const birthDateDigits = (day: string | null | undefined) => birthDigitsOnly(writeDay(day ?? '', 'MM/DD/YYYY'))
 
 export const birthDigitsOnly = (text: string) => text.replace(/\D/g, '').slice(0, DIGITS)
 

@@ -32,7 +32,7 @@ test.each([
   ['06162013', 'underage'],
   ['06152013', 'ok'],
 ])('born on %s, on 15 June 2026: %s', (digits, kind) => {
-  expect(validateBirthDate(digits, new Date(2026, 5, 15)).kind).toBe(kind)
+  expect(validateBirthDate(digits, '2026-06-15').kind).toBe(kind)
 })
 
 test('a birth date is shown as it is typed', () => {

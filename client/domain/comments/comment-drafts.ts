@@ -1,5 +1,4 @@
-import { reactive } from 'vue'
-import { onSessionEnd } from '../../core/session/teardown.ts'
+import { createMemory } from '../../core/session/memory.ts'
 import type { CommentTarget } from './comment.ts'
 
 /** Whom the next comment answers. */
@@ -30,19 +29,12 @@ const emptyDraft = (): CommentDraft => ({
   problem: undefined,
 })
 
-const drafts = new Map<string, CommentDraft>()
+const drafts = createMemory<CommentDraft>('comment drafts', {
+  start: emptyDraft,
+  mustStay: ({ text, gifUrl, isPosting, isUploading }) => text !== '' || gifUrl !== '' || isPosting || isUploading,
+})
 
 /** What was begun under a target stays with it, until it is sent or the player signs out. */
-export function draftFor({ type, id }: CommentTarget): CommentDraft {
-  const key = `${type}/${id}`
-  const draft = drafts.get(key) ?? reactive(emptyDraft())
-  drafts.set(key, draft)
-  return draft
-}
+export const draftFor = ({ type, id }: CommentTarget): CommentDraft => drafts(`${type}/${id}`)
 
 export const clearDraft = (draft: CommentDraft) => Object.assign(draft, emptyDraft())
-
-onSessionEnd('comment drafts', () => {
-  drafts.forEach(clearDraft)
-  drafts.clear()
-})

@@ -1,3 +1,5 @@
+import type { Game } from './game.ts'
+
 const NAMES: Readonly<Record<string, string>> = {
   STEAM: 'Steam',
   EPIC: 'Epic Games',
@@ -8,10 +10,17 @@ const NAMES: Readonly<Record<string, string>> = {
 }
 
 /** The shop or console behind a game's entry, as players know it. */
-export const gameSourceLabel = (source: string) => NAMES[source] ?? source
+export const gameSourceLabel = (source = '') => NAMES[source] ?? source
 
 /** Where games are sold, in the order in which screens offer them. */
 export const storeSources = ['STEAM', 'EPIC', 'NINTENDO', 'XBOX', 'PLAYSTATION'] as const
 
 /** Such games come from no shop, so none is named. */
 export const isStandaloneSource = (source: unknown) => String(source).toUpperCase() === 'STANDALONE'
+
+/** Who sells a game, for the line under its name. */
+export function formatGamePlatforms({ source = '', platforms = [] }: Game): string {
+  const shops = platforms.flatMap((each) => (isStandaloneSource(each.source) ? [] : gameSourceLabel(each.source)))
+  if (shops.length > 0) return shops.join(' · ')
+  return isStandaloneSource(source) ? '' : gameSourceLabel(source)
+}

@@ -1,39 +1,29 @@
 import { api, failureText, path } from '../../core/service/http.ts'
+import type { Game } from './game.ts'
 
-/** A game as the service's catalogue and the stores know it. */
-export interface ExternalGame {
-  externalGameId: string
-  name: string
-  source: string
-  storeId: string | null
-  storeLink: string | null
-  storeImageUrl: string | null
-  iconUrl: string | null
-  platforms?: readonly Pick<ExternalGame, 'externalGameId' | 'source' | 'storeId' | 'storeLink'>[]
+/** What a search of the service finds: not every hit holds a game. */
+export interface GameHit {
+  readonly externalGame?: Game | null
 }
+
+export const gamesOf = (hits: readonly GameHit[]): Game[] => hits.flatMap(({ externalGame }) => externalGame ?? [])
 
 /** What is known of one name; `iconPending` while its icon is still being made. */
-export type GameMatch = Partial<Pick<ExternalGame, 'externalGameId' | 'name' | 'storeImageUrl' | 'iconUrl'>> & {
-  iconPending?: boolean
-}
+export type GameMatch = Partial<Game> & { readonly iconPending?: boolean }
 
 export const useGamesApi = () => ({
-  getExternalGame: (id: string) => api.get<ExternalGame>(path`/api/games/external/${id}`),
+  getExternalGame: (id: string) => api.get<Game>(path`/api/games/external/${id}`),
 
   getExternalGames: (page = 0, size = 20, source?: string) =>
     api.get('/api/games/external', { query: { page, size, source: source || undefined } }),
 
   searchExternalGames: (query: string, source?: string) =>
-    api.get<readonly ExternalGame[]>('/api/games/external/search', { query: { query, source: source || undefined } }),
+    api.get<readonly Game[]>('/api/games/external/search', { query: { query, source: source || undefined } }),
 
   /** Never fails: a search without an answer found nothing. */
-  async searchGamesUnified(
-    query: string,
-    page = 0,
-    size = 10,
-  ): Promise<readonly { externalGame: ExternalGame | null }[]> {
+  async searchGamesUnified(query: string, page = 0, size = 10): Promise<readonly Game[]> {
     try {
-      return await api.get('/api/games/search/unified', { query: { query, page, size } })
+      return gamesOf(await api.get('/api/games/search/unified', { query: { query, page, size } }))
     } catch (error) {
       console.error('Error searching games:', failureText(error))
       return []

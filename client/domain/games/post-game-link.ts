@@ -1,4 +1,5 @@
 import type { RouteLocationNormalizedLoaded, RouteLocationRaw } from 'vue-router'
+import { gamePath } from './game.ts'
 
 /** The game of a post. */
 export interface PostGame {
@@ -23,5 +24,5 @@ export function postGameLinkTarget(
   if (hashtag && hashtag.toLowerCase() !== shownTag) {
     return { name: 'hashtag', params: { tag: hashtag }, query: ugcExperienceId ? { ugc: ugcExperienceId } : {} }
   }
-  return externalGameId && pathlumeEligible ? `/games/external/${encodeURIComponent(externalGameId)}` : undefined
+  return externalGameId && pathlumeEligible ? gamePath(externalGameId) : undefined
 }

@@ -2,7 +2,8 @@ import { computed, ref, watch, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { productEvents } from '../../core/analytics/product-events.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
-import { type OwnPlaylist, playlistLimit, usePlaylistApi } from './playlists-api.ts'
+import { type OwnPlaylist, playlistLimit } from './playlist.ts'
+import { usePlaylistApi } from './playlists-api.ts'
 
 interface Options {
   readonly isOpen: Readonly<Ref<boolean>>

@@ -3,7 +3,6 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { forgetUser } from '../../core/session/teardown.ts'
 import { fakeService } from '../../test/fakes.ts'
 import type { CloudClip } from '../cloud/index.ts'
-import type { Post } from './post.ts'
 import { usePostFlowStore } from './post-flow.ts'
 
 const PUBLISH = 'POST /api/posts/clip/library'
@@ -14,33 +13,6 @@ beforeEach(() => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   vi.spyOn(console, 'error').mockImplementation(() => {})
-})
-
-test('a post is watched while a feed is open, until the service has prepared it', async () => {
-  const service = fakeService({ [PUBLISH]: post, 'GET /api/posts/post-1': post })
-  const flow = usePostFlowStore()
-  await flow.submit(draft)
-  expect(JSON.parse(String(service.calls[0]?.body))).toEqual({ noGame: true, cloudClipIds: ['clip-1'] })
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(service.count('GET /api/posts/post-1')).toBe(0)
-
-  const detach = flow.attachFeed()
-  await vi.advanceTimersByTimeAsync(3000)
-  expect(flow.justPosted?.status).toBe('PROCESSING')
-  service.answers['GET /api/posts/post-1'] = { ...post, status: 'PUBLISHED' }
-  await vi.advanceTimersByTimeAsync(9000)
-  expect([flow.justPosted?.status, service.count('GET /api/posts/post-1')]).toEqual(['PUBLISHED', 2])
-  detach()
-})
-
-test('a post from elsewhere is followed in the feed, also after the feed was read again', async () => {
-  const service = fakeService({ 'GET /api/posts/post-1': { ...post, status: 'PUBLISHED' } })
-  const flow = usePostFlowStore()
-  flow.attachFeed()
-  const [before, now] = [{ ...post }, { ...post }] as Post[]
-  for (const each of [before, now, now]) if (each) flow.follow(each)
-  await vi.advanceTimersByTimeAsync(9000)
-  expect([now?.status, service.count('GET /api/posts/post-1')]).toEqual(['PUBLISHED', 1])
 })
 
 test('what could not be posted comes back to the dialog where no feed is open, and stays until it is posted', async () => {

@@ -1,4 +1,3 @@
-import { useTimeoutFn } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { ref, shallowRef } from 'vue'
 import { productEvents } from '../../core/analytics/product-events.ts'
@@ -7,10 +6,6 @@ import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { appTranslate } from '../../i18n/index.ts'
 import { type CloudClip, type CloudPostFailure, useCloudClipApi } from '../cloud/index.ts'
 import { type Post, postPath } from './post.ts'
-import { usePostsApi } from './posts-api.ts'
-
-const CHECK_MS = 3000
-const MOST_CHECKS = 200
 
 /** What a player is about to post: clips of their cloud, in the order in which the post shows them. */
 export interface PostDraft {
@@ -40,7 +35,6 @@ const bodyOf = ({ caption, gameName }: PostDraft) => ({
 /** From the player's cloud to the feed. What was written is never lost: it waits for another try. */
 export const usePostFlowStore = defineStore('post-flow', () => {
   const cloud = useCloudClipApi()
-  const { getPostById } = usePostsApi()
   const toast = useKestovaToast()
 
   const visible = ref(false)
@@ -50,41 +44,10 @@ export const usePostFlowStore = defineStore('post-flow', () => {
   const pending = shallowRef<readonly PendingPost[]>([])
   const justPosted = ref<Post | null>(null)
 
-  /** Posts that the service still prepares, and how often it was asked about each. */
-  const processing = new Map<string, { post: Post; checks: number }>()
   let openFeeds = 0
   let session = 0
   /** The failed post that the dialog shows again. */
   let restored: string | undefined
-
-  async function check(watched: { post: Post; checks: number }) {
-    const { postId } = watched.post
-    watched.checks += 1
-    const answer = await getPostById(postId)
-    if (processing.get(postId) !== watched) return
-    if (answer.status === 'ok') Object.assign(watched.post, answer.data)
-    if (watched.post.status !== 'PROCESSING' || watched.checks >= MOST_CHECKS) processing.delete(postId)
-  }
-
-  const nextCheck = useTimeoutFn(
-    async () => {
-      await Promise.all(Array.from(processing.values(), check))
-      checkSoon()
-    },
-    CHECK_MS,
-    { immediate: false },
-  )
-
-  function checkSoon() {
-    if (openFeeds > 0 && processing.size > 0 && !nextCheck.isPending.value) nextCheck.start()
-  }
-
-  /** Keeps a post that the service still prepares up to date while a feed is open, wherever it was posted from. */
-  function follow(post: Post) {
-    if (post.status !== 'PROCESSING' || processing.get(post.postId)?.post === post) return
-    processing.set(post.postId, { post, checks: 0 })
-    checkSoon()
-  }
 
   function close() {
     visible.value = false
@@ -105,7 +68,6 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     justPosted.value = post
     const run = () => void usePostFlowStore().router.push(postPath(post))
     toast.showSuccess(appTranslate('postFlow.posted.toast'), { label: appTranslate('postFlow.posted.view'), run })
-    follow(justPosted.value)
   }
 
   function onFailed(id: string, draft: PostDraft, failure: CloudPostFailure) {
@@ -137,8 +99,6 @@ export const usePostFlowStore = defineStore('post-flow', () => {
 
   onSessionEnd('post flow', () => {
     session += 1
-    nextCheck.stop()
-    processing.clear()
     close()
     pending.value = []
     justPosted.value = null
@@ -153,16 +113,13 @@ export const usePostFlowStore = defineStore('post-flow', () => {
       visible.value = true
     },
     close,
-    follow,
     /** While a feed is open it shows how posting goes; answers how to say that it is closed. */
     attachFeed() {
       let isAttached = true
       openFeeds += 1
-      checkSoon()
       return () => {
         if (isAttached) openFeeds -= 1
         isAttached = false
-        if (openFeeds === 0) nextCheck.stop()
       }
     },
     async submit(draft: PostDraft) {

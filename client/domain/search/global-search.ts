@@ -2,14 +2,11 @@ import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { api, optionalAuthJsonConfig } from '../../core/service/http.ts'
 import { logged } from '../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
-import type { ExternalGame } from '../games/games-api.ts'
+import type { Game } from '../games/game.ts'
+import { type GameHit, gamesOf } from '../games/games-api.ts'
 import type { Person } from '../people/person.ts'
 
 const GAP_MS = 300
-
-interface GameHit {
-  readonly externalGame?: ExternalGame | null
-}
 
 /** What a search over everything finds. The games come in one of two forms. */
 export interface SearchResult {
@@ -19,7 +16,7 @@ export interface SearchResult {
   readonly reviews: readonly unknown[]
   readonly hashtags: readonly string[]
   readonly unifiedGames?: readonly GameHit[]
-  readonly externalGames?: readonly ExternalGame[]
+  readonly externalGames?: readonly Game[]
 }
 
 const inTurn = createSpacedQueue(GAP_MS)
@@ -34,8 +31,7 @@ export function globalSearch(query: string): Promise<SearchResult> {
   })
 }
 
-export async function searchGames(query: string, page: number, size: number): Promise<ExternalGame[]> {
+export async function searchGames(query: string, page: number, size: number): Promise<Game[]> {
   const search = api.get<readonly GameHit[]>('/api/games/search/unified', { query: { query, page, size } })
-  const hits = await logged(search, 'Error searching games:')
-  return hits.flatMap(({ externalGame }) => externalGame ?? [])
+  return gamesOf(await logged(search, 'Error searching games:'))
 }

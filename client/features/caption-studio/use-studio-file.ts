@@ -78,6 +78,7 @@ export function useStudioFile({ clipId, clip, studio, video, isTrimming }: Studi
       }
       toast.showSuccess(t(`pages.captures.trim.success${'savedCopy' in result ? 'Copy' : ''}`))
       if (!isShown) return
+      trim.reset(isInPlace ? endSec - startSec : undefined)
       if (result.clipId && result.clipId !== id)
         await router.replace({ name: 'caption-studio', params: { clipId: result.clipId } })
       else if (isInPlace) await showNewFile()

@@ -15,12 +15,14 @@ interface StudioPostingOptions {
   clip: StudioClip
   studio: CaptionStudio
   burn: (replace: boolean) => Promise<Extract<CaptionBurn, { ok: true }> | undefined>
+  /** Asks first about what would be lost with the page. */
+  leave: (go: () => unknown) => unknown
 }
 
 export type StudioPosting = ReturnType<typeof useStudioPosting>
 
 /** Hands the clip on to be posted, with its captions in the picture if the player wants them there. */
-export function useStudioPosting({ clipId, clip, studio, burn }: StudioPostingOptions) {
+export function useStudioPosting({ clipId, clip, studio, burn, leave }: StudioPostingOptions) {
   const { t } = useI18n()
   const route = useRoute()
   const router = useRouter()
@@ -34,8 +36,7 @@ export function useStudioPosting({ clipId, clip, studio, burn }: StudioPostingOp
 
   function start() {
     if (!requireAccount('post', postClipAction(clipId()))) return
-    if (studio.cues.length > 0) isAsking.value = true
-    else void post(clipId())
+    leave(() => (studio.cues.length > 0 ? (isAsking.value = true) : post(clipId())))
   }
 
   async function confirm() {

@@ -1,5 +1,5 @@
 import { ref, watch } from 'vue'
-import { markTourSeen, shouldShowTour } from '../editor/index.ts'
+import { markTourSeen, shouldShowTour } from '../../widgets/tour/tour-seen.ts'
 
 const SEEN_KEY = 'kestova.captionStudio.tourSeen'
 

@@ -1,22 +1,16 @@
-import { onMounted, ref } from 'vue'
+import { ref } from 'vue'
+import { markTourSeen, shouldShowTour } from '../../widgets/tour/tour-seen.ts'
 
 const TOUR_KEY = 'kestova.content.tourSeen'
 
 /** The first time, the page shows what each tab holds. */
 export function useTabTour() {
-  const isOn = ref(false)
-
-  // The tour comes with the viewer, which is thus at hand before the first clip is opened.
-  onMounted(async () => {
-    const { shouldShowTour } = await import('../editor/index.ts')
-    isOn.value = shouldShowTour(TOUR_KEY)
-  })
+  const isOn = ref(shouldShowTour(TOUR_KEY))
 
   return {
     isOn,
-    async end() {
+    end() {
       isOn.value = false
-      const { markTourSeen } = await import('../editor/index.ts')
       markTourSeen(TOUR_KEY)
     },
   }

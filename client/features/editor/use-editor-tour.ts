@@ -1,7 +1,7 @@
 import { shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { markTourSeen, shouldShowTour, type TourStep } from '../../widgets/tour/tour-seen.ts'
 import type { Abilities } from './abilities.ts'
-import { markTourSeen, shouldShowTour, type TourStep } from './tour/tour-seen.ts'
 
 /** What the player sees for the first time: a clip to trim, or a stream recording to cut. */
 type Editor = 'clip' | 'stream'

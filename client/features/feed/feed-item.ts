@@ -1,37 +1,8 @@
-import type { GameDetails } from '../../domain/games/game-details.ts'
+import type { Game } from '../../domain/games/game.ts'
 import type { Person } from '../../domain/people/person.ts'
+import type { Playlist } from '../../domain/playlists/playlist.ts'
 import type { Post } from '../../domain/posts/post.ts'
-
-export interface FeedPlaylist {
-  readonly playlistId: string
-  readonly title: string
-  readonly coverImageLink: string | null
-  readonly itemCount: number
-  /** Nobody may comment. */
-  readonly locked?: boolean
-  readonly user: Person
-  commentCount: number | null
-  likeCount?: number
-  likedByCurrentUser?: boolean
-}
-
-export interface FeedReview {
-  readonly rating: {
-    readonly ratingId: string
-    readonly slug?: string | null
-    /** From 0 to 5. */
-    readonly rating: number
-    readonly comment?: string | null
-    readonly createdAt: string
-    readonly user: Person
-    readonly externalGame?: ReviewedGame | null
-  }
-  readonly reviewerFollowerCount?: number | null
-  commentCount: number | null
-}
-
-export type ReviewedGame = Pick<GameDetails, 'externalGameId' | 'name' | 'source' | 'storeImageUrl'> &
-  Partial<Pick<GameDetails, 'storeLink' | 'pathlumeEligible'>> & { readonly iconUrl?: string | null }
+import type { ReviewItem } from '../../domain/reviews/rating.ts'
 
 export interface FeedArticle {
   readonly id: string
@@ -97,9 +68,9 @@ export interface FeedItem {
   readonly sources?: readonly string[]
   readonly gameType?: string | null
   readonly post?: Post | null
-  readonly playlist?: FeedPlaylist | null
-  readonly review?: FeedReview | null
-  readonly externalGame?: GameDetails | null
+  readonly playlist?: Playlist | null
+  readonly review?: ReviewItem | null
+  readonly externalGame?: Game | null
   readonly article?: FeedArticle | null
   readonly activity?: FeedActivity | null
   readonly stream?: FeedStream | null

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { GameDetails } from '../../domain/games/game-details.ts'
+import type { Game } from '../../domain/games/game.ts'
 import type { Post } from '../../domain/posts/post.ts'
 import type { FeedItem } from './feed-item.ts'
 import { feedRows } from './feed-rows.ts'
@@ -88,7 +88,7 @@ test('a game’s tags, rating and price; one in an unknown currency has no price
     kestovaTags: 'shooter, Co-op',
     themes: 'Action,Shooter,,RPG',
     priceInCents: 0,
-  } as GameDetails
+  } as Game
   expect(toGameCardModel(game)).toMatchObject({ averageRating: 4.2, themes: ['Action', 'RPG'], price: '$0.00' })
   expect(toGameCardModel({ ...game, priceCurrency: 'doubloons' }).price).toBeNull()
 })

@@ -1,6 +1,7 @@
+import { formatGamePrice } from '../../domain/games/game-price.ts'
 import { gameSourceLabel } from '../../domain/games/game-sources.ts'
-import type { GameDetails } from '../../domain/games/game-details.ts'
-import { appTranslate, currentLocale } from '../../i18n/index.ts'
+import { tagList } from '../../domain/games/game-tags.ts'
+import type { Game } from '../../domain/games/game.ts'
 
 /** A recommended game as its card shows it. */
 export interface GameCardModel {
@@ -18,35 +19,20 @@ export interface GameCardModel {
   readonly gamePlatforms: readonly string[]
 }
 
-/** In the player's language; a currency that nobody knows gives no price. */
-export function formatGamePrice({ free, priceInCents, priceCurrency }: GameDetails): string | null {
-  if (free) return appTranslate('pages.games.discover.free')
-  if (priceInCents === null || priceInCents === undefined) return null
-  try {
-    return new Intl.NumberFormat(currentLocale(), { style: 'currency', currency: priceCurrency ?? 'USD' }).format(
-      priceInCents / 100,
-    )
-  } catch {
-    return null
-  }
-}
-
-const words = (text: string | null) => (text ?? '').split(',').flatMap((word) => word.trim() || [])
-
-export function toGameCardModel(game: GameDetails): GameCardModel {
-  const gameTags = words(game.kestovaTags)
+export function toGameCardModel(game: Game): GameCardModel {
+  const gameTags = tagList(game.kestovaTags)
   const known = new Set(gameTags.map((tag) => tag.toLowerCase()))
   return {
     gameId: game.externalGameId,
     gameTitle: game.name,
-    shortDescription: game.description,
-    coverImageLink: game.storeImageUrl,
+    shortDescription: game.description ?? null,
+    coverImageLink: game.storeImageUrl ?? null,
     price: formatGamePrice(game),
-    trailerVideoUrl: game.trailerVideoUrl,
-    trailerSource: game.trailerSource,
+    trailerVideoUrl: game.trailerVideoUrl ?? null,
+    trailerSource: game.trailerSource ?? null,
     averageRating: typeof game.aggregatedRating === 'number' ? game.aggregatedRating / 20 : null,
     gameTags,
-    themes: words(game.themes).filter((theme) => !known.has(theme.toLowerCase())),
+    themes: tagList(game.themes).filter((theme) => !known.has(theme.toLowerCase())),
     gamePlatforms: [gameSourceLabel(game.source)],
   }
 }

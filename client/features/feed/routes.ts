@@ -15,12 +15,6 @@ export const feedRoutes: readonly AppRoute[] = [
     },
   },
   {
-    path: '/hashtag/:tag',
-    name: 'hashtag',
-    component: placeholder,
-    meta: { access: 'account', backLabel: 'hashtag', title: 'Hashtag' },
-  },
-  {
     path: '/discover/weekly-update',
     name: 'weekly-update',
     component: placeholder,

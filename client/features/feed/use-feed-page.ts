@@ -8,9 +8,10 @@ import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useAchievementProgressStore } from '../../domain/achievements/achievement-progress-store.ts'
 import { useBlockStore } from '../../domain/blocks/block-store.ts'
 import { useFollowToggle } from '../../domain/follows/index.ts'
+import { merchShop } from '../../domain/merch/merch-shop.ts'
+import { usePostList } from '../../domain/posts/list/use-post-list.ts'
 import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
 import { useAdPlaces } from '../../shell/ads/ad-places.ts'
-import { merchShop } from './bands/merch-shop.ts'
 import { useMerchVisibility } from './bands/merch-visibility.ts'
 import { type FeedTab, type StarterFeed, useFeedApi } from './feed-api.ts'
 import type { ListedItem } from './feed-item.ts'
@@ -18,7 +19,6 @@ import { useFeedActions } from './use-feed-actions.ts'
 import { useFeedImpressions } from './use-feed-impressions.ts'
 import { useFeedItems } from './use-feed-items.ts'
 import { useFeedOverlays } from './use-feed-overlays.ts'
-import { usePostNotices } from './use-post-notices.ts'
 
 const REACH_PX = 400
 const WIDE_PX = 1024
@@ -83,14 +83,12 @@ export function useFeedPage() {
       backToTop()
     },
   })
-  const overlays = useFeedOverlays(() => feed.items.value)
-  const notices = usePostNotices({
-    dropOtherCopies(item) {
-      feed.remove((other) => other.itemId === item.itemId && other.renderKey !== item.renderKey)
-      overlays.closeViewOf(item.itemId)
-    },
+  const posts = usePostList({
+    posts: () => feed.items.value.flatMap(({ post }) => post ?? []),
+    remove: (postId) => feed.remove(({ post }) => post?.postId === postId),
   })
-  const actions = useFeedActions({ feed, overlays })
+  const overlays = useFeedOverlays({ items: () => feed.items.value, posts })
+  const actions = useFeedActions({ feed, posts, overlays })
   const pull = usePullToRefresh(feed.refreshFeed)
 
   const starter = shallowRef<StarterFeed | null>(null)
@@ -102,7 +100,7 @@ export function useFeedPage() {
   )
 
   function forgetNotices() {
-    notices.clear()
+    posts.clearNotices()
     merch.dropNotice()
   }
 
@@ -154,7 +152,6 @@ export function useFeedPage() {
     () => postFlow.justPosted,
     (post) => post && !session.isGuest && feed.addOwnPost(post),
   )
-  watch(feed.items, (items) => items.forEach(({ post }) => post && postFlow.follow(post)))
   watch(() => blocks.blockedIds, feed.dropBlocked)
 
   const isSettled = computed(() => session.isAuthenticated && !session.requiresOnboardingCompletion)
@@ -203,8 +200,8 @@ export function useFeedPage() {
     isFarDown,
     pull,
     feed,
+    posts,
     overlays,
-    notices,
     actions,
     impressions,
     merch,

@@ -44,18 +44,3 @@ test('a late answer never replaces the post that was asked for after it', async 
   await new Promise((later) => setTimeout(later, 80))
   expect(post.value?.postId).toBe('b')
 })
-
-test('looks again every three seconds until the clip is ready, whatever one look answers', async () => {
-  vi.useFakeTimers()
-  const call = 'GET /api/posts/slug/a'
-  const { answers, count } = fakeService({ [call]: { postId: 'a', status: 'PROCESSING' } })
-  const { post } = open('a')
-  await vi.advanceTimersByTimeAsync(3000)
-  answers[call] = 500
-  await vi.advanceTimersByTimeAsync(3000)
-  answers[call] = { postId: 'a', status: 'READY' }
-  await vi.advanceTimersByTimeAsync(3000)
-  expect(post.value?.status).toBe('READY')
-  await vi.advanceTimersByTimeAsync(9000)
-  expect(count(call)).toBe(4)
-})

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { useDesktopIntro } from '../../core/greetings/desktop-intro.ts'
 import { replaysOneTimePrompts } from '../../core/one-time-prompts.ts'
-import { useDesktopIntro } from '../greetings/desktop-intro.ts'
 
 const HINT_MS = 30_000
 let wasShown = false

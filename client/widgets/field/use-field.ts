@@ -14,16 +14,17 @@ export interface FieldProps {
 }
 
 /** Ties a control to the words of its `FieldFrame`: bind `control` to whatever takes the focus. */
-export function useField(props: Readonly<FieldProps>) {
+export function useField(props: Readonly<Partial<FieldProps>>) {
   const attrs = useAttrs()
   const ownId = useId()
   const id = computed(() => (typeof attrs['id'] === 'string' ? attrs['id'] : ownId))
   const noteId = computed(() => `${id.value}-note`)
 
   const control = computed(() => ({
+    'aria-label': props.label,
     ...controlAttributes(attrs),
     id: id.value,
-    disabled: props.disabled,
+    disabled: props.disabled ?? false,
     'aria-invalid': props.error ? true : undefined,
     'aria-describedby': props.hint || props.error ? noteId.value : undefined,
   }))

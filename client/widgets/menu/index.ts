@@ -1,5 +1,5 @@
-export { claimOpenMenu, closeAnchoredMenu, useAnchoredMenu } from './anchored-menu.ts'
+export { closeAnchoredMenu, useAnchoredMenu } from './anchored-menu.ts'
 export { default as MenuItem } from './MenuItem.vue'
 export { default as MenuPanel } from './MenuPanel.vue'
-export { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anchored-menu.ts'
 export { useMenuSurface, usePostMenuSurface, type MenuSurface } from './use-menu-surface.ts'
+export { useTypingList } from './use-typing-list.ts'

@@ -53,6 +53,24 @@ test('a clip plays while it is the active one, unless the player has paused it',
   expect([await activate(false), await activate(true)]).toEqual([false, false])
 })
 
+test('a clip that was paused by hand stays so when another element shows it, where it was', async () => {
+  const memory = { sec: 0, isPausedByHand: false }
+  const options = { active: () => true, memory }
+  const first = film()
+  const { player, close } = open(first.video, options)
+  await vi.waitFor(() => expect(first.video.paused).toBe(false))
+  first.showUntil(12)
+  await player.togglePlay()
+  close()
+
+  const second = film()
+  const again = open(second.video, options).player
+  await nextTick()
+  expect([second.video.currentTime, second.video.paused]).toEqual([12, true])
+  await again.togglePlay()
+  expect([second.video.paused, memory.isPausedByHand]).toEqual([false, false])
+})
+
 test('a browser that refuses to play leaves the clip paused, without an error', async () => {
   const { player } = open(film({ refuses: true }).video)
   await player.play()

@@ -3,6 +3,13 @@ import { dropResumeRule, isPlayRefusedError, setResumeRule } from '../../core/de
 import { useFeedVideoStore } from './feed-video-store.ts'
 import { createWatchTime, type WatchTimeOptions } from './watch-time.ts'
 
+/** How the player left a clip. */
+export interface ClipMemory {
+  /** Where it stands, in seconds. */
+  sec: number
+  isPausedByHand: boolean
+}
+
 export interface ClipPlayerOptions extends Partial<WatchTimeOptions> {
   /** Whether this clip is the one that plays by itself. Without it, the player plays when it is told to. */
   active?: () => boolean
@@ -10,6 +17,8 @@ export interface ClipPlayerOptions extends Partial<WatchTimeOptions> {
   autoplay?: () => boolean
   /** The clip has no sound to play. */
   silent?: () => boolean
+  /** The clip goes on from there, and leaves there where it ends. */
+  memory?: ClipMemory
 }
 
 export type ClipPlayer = ReturnType<typeof useClipPlayer>
@@ -28,7 +37,7 @@ function unload(element: HTMLVideoElement) {
 /** Plays the clip of one video element, with the sound and speed that all players share. */
 export function useClipPlayer(
   video: Readonly<Ref<HTMLVideoElement | null | undefined>>,
-  { active, autoplay = () => true, silent = () => false, watch, reportWatch }: ClipPlayerOptions = {},
+  { active, autoplay = () => true, silent = () => false, memory, watch, reportWatch }: ClipPlayerOptions = {},
 ) {
   const store = useFeedVideoStore()
   const watchTime = watch && reportWatch && createWatchTime({ watch, reportWatch })
@@ -36,7 +45,7 @@ export function useClipPlayer(
   const currentTime = ref(0)
   const duration = ref(0)
   const bufferedSec = ref(0)
-  let pausedByUser = false
+  const left = memory ?? { isPausedByHand: false }
 
   function applyPreferences() {
     const element = video.value
@@ -58,7 +67,7 @@ export function useClipPlayer(
 
   async function play() {
     applyPreferences()
-    pausedByUser = false
+    left.isPausedByHand = false
     if (video.value) await start(video.value)
   }
 
@@ -66,7 +75,7 @@ export function useClipPlayer(
     const element = video.value
     if (element?.paused) await play()
     else if (element) {
-      pausedByUser = true
+      left.isPausedByHand = true
       element.pause()
     }
   }
@@ -105,6 +114,7 @@ export function useClipPlayer(
   function bind(element: HTMLVideoElement | null | undefined) {
     letGo?.()
     letGo = undefined
+    if (element && memory) element.currentTime = memory.sec // before the film has come: it then begins there
     currentTime.value = element?.currentTime ?? 0
     duration.value = element ? lengthOf(element) : 0
     bufferedSec.value = 0
@@ -117,6 +127,7 @@ export function useClipPlayer(
       unlisten()
       dropResumeRule(element)
       watchTime?.flush()
+      if (memory) memory.sec = element.currentTime
       unload(element)
     }
   }
@@ -131,7 +142,7 @@ export function useClipPlayer(
     if (!element) return
     applyPreferences()
     if (!isActive) element.pause()
-    else if (element.paused && !pausedByUser && autoplay()) await start(element)
+    else if (element.paused && !left.isPausedByHand && autoplay()) await start(element)
   }
   if (active) observe([active, video], ([isActive]) => followActive(isActive), { immediate: true, flush: 'post' })
 

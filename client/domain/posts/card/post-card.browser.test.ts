@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { forgetUser } from '../../../core/session/teardown.ts'
 import '../../../style.css'
 import { fakeService } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
@@ -11,10 +12,14 @@ import type { Post } from '../post.ts'
 import PostCard from './PostCard.vue'
 
 const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
+const later = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const picture = { mediaType: 'IMAGE', source: 'UPLOAD', mediaLink: PICTURE } as const
 
 let unmount = () => {}
-afterEach(() => unmount())
+afterEach(() => {
+  unmount()
+  forgetUser()
+})
 
 function show(fields: Partial<Post> = {}, props: { compact?: boolean } = {}) {
   const service = fakeService({ 'POST /api/posts/p1/views': 204 })
@@ -72,11 +77,46 @@ test('at most five pictures show, and the arrow keys step through them', async (
   await vi.waitFor(() => expect(card.text()).toContain('2 / 5'))
 })
 
-test('a picture that is looked at for two seconds counts one view', async () => {
+test('a picture that is looked at for two seconds counts one view, however often it comes by', async () => {
   const { service } = show()
-  await new Promise((later) => setTimeout(later, 1000))
+  await later(1000)
   expect(service.calls).toEqual([])
   await vi.waitFor(() => expect(service.count('POST /api/posts/p1/views')).toBe(1), 3000)
+  unmount()
+  const again = show().service
+  await later(2500)
+  expect(again.calls).toEqual([])
+})
+
+test('a card that was scrolled away comes back with its slide and the caption that was being written', async () => {
+  await page.viewport(1280, 800)
+  const own = { author: { userId: 'me', displayName: 'me' }, media: [picture, picture, picture] }
+  const { card } = show(own)
+  await page.getByLabelText('Next').click()
+  await vi.waitFor(() => expect(card.text()).toContain('2 / 3'))
+  await page.getByLabelText('More actions').click()
+  await page.getByText('Edit caption').click()
+  const editor = page.getByLabelText('Edit caption')
+  await expect.element(editor).toHaveFocus()
+  await userEvent.keyboard('Half a thou')
+  unmount()
+
+  const { card: back, service } = show(own)
+  await expect.element(editor).toHaveValue('Half a thou')
+  expect([back.text().includes('2 / 3'), document.activeElement]).toEqual([true, document.body])
+  expect(back.get('.snap-x').element.scrollLeft).toBeGreaterThan(0)
+
+  // Saved while the card goes once more.
+  const post = back.props('post')
+  service.answers['PATCH /api/posts/p1'] = { postId: 'p1', caption: 'Half a thou' }
+  page
+    .getByText('Save caption')
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  unmount()
+  await vi.waitFor(() => expect(post.caption).toBe('Half a thou'))
+  show({ ...own, caption: post.caption ?? '' })
+  expect([page.getByText('Half a thou').length, editor.length]).toEqual([1, 0])
 })
 
 test('a reaction is chosen by keyboard alone', async () => {

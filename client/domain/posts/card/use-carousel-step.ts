@@ -5,10 +5,13 @@ import { motionReduced } from '../../../core/screen/motion.ts'
 /** A scroll that has come to rest tells no more. */
 const SETTLED_MS = 120
 
-/** Steps through slides that lie side by side in a scrolling track, each as wide as the track. */
-export function useCarouselStep(count: () => number) {
+/**
+ * Steps through slides that lie side by side in a scrolling track, each as wide as the track. It begins where `memory` has
+ * it, and notes there which slide the player has chosen.
+ */
+export function useCarouselStep(count: () => number, memory: { slide: number }) {
   const trackEl = shallowRef<HTMLElement | null>(null)
-  const activeIndex = ref(0)
+  const activeIndex = ref(memory.slide)
 
   function shownIndex(): number | undefined {
     const { scrollLeft = 0, clientWidth = 0 } = trackEl.value ?? {}
@@ -35,9 +38,15 @@ export function useCarouselStep(count: () => number) {
     trackEl.value.scrollTo({ left, behavior: motionReduced() ? 'instant' : 'smooth' })
   }
 
-  watch(count, (size) => {
-    if (activeIndex.value >= size) activeIndex.value = Math.max(0, size - 1)
-  })
+  watch(
+    count,
+    (size) => {
+      if (activeIndex.value >= size) activeIndex.value = Math.max(0, size - 1)
+    },
+    { immediate: true },
+  )
+  watch(activeIndex, (index) => (memory.slide = index))
+  watch(trackEl, (track) => track && (track.scrollLeft = activeIndex.value * track.clientWidth), { flush: 'post' })
 
   return {
     trackEl,

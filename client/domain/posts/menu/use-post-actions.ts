@@ -10,6 +10,7 @@ import { useShare } from '../../share/use-share.ts'
 import { isKestovaClip, type Post } from '../post.ts'
 import { usePostsApi } from '../posts-api.ts'
 import { useRelativeStamp } from '../../../core/time/relative-stamp.ts'
+import { useCaptionEditing } from '../text/caption-draft.ts'
 import { postMenuItems, type PostMenuItemId } from './menu-items.ts'
 
 /** What `PostActionsMenu` offers to whoever opens it. */
@@ -55,7 +56,7 @@ export function usePostActions(
   const authorId = () => post().author.userId
 
   const actionsMenu = ref<PostMenuHandle | null>(null)
-  const editing = ref(false)
+  const editing = useCaptionEditing(post, isMobile)
   const confirmingDelete = ref(false)
   const deleting = ref(false)
   const reporting = ref(false)

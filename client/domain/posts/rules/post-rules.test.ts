@@ -1,22 +1,5 @@
 import { expect, test } from 'vitest'
-import { postPreviewImage, starIcons } from './post-rules.ts'
-
-test.each([
-  [0, '☆☆☆☆☆'],
-  [3.5, '★★★½☆'],
-  [5, '★★★★★'],
-])('the stars of %s', (rating, stars) => {
-  const signs: Record<string, string> = {
-    'tabler-star-filled': '★',
-    'tabler-star-half-filled': '½',
-    'tabler-star': '☆',
-  }
-  expect(
-    starIcons(rating)
-      .map((icon) => signs[icon])
-      .join(''),
-  ).toBe(stars)
-})
+import { postPreviewImage } from './post-rules.ts'
 
 test('a post is shown by its first picture only', () => {
   const film = { mediaType: 'VIDEO', source: 'KESTOVA_CLIP', mediaLink: 'film.mp4' } as const

@@ -1,7 +1,5 @@
 import type { Post, ReactionKind } from '../post.ts'
 
-const STARS = 5
-
 export const reactionIcons: Readonly<Record<ReactionKind, string>> = {
   LIKE: 'pixel-heart',
   FUNNY: 'pixel-funny',
@@ -22,11 +20,3 @@ export const moderationMessageKey = (status: Post['status']) =>
 export function postPreviewImage({ media: [first] }: Pick<Post, 'media'>): string | undefined {
   return (first?.mediaType === 'IMAGE' ? first.mediaLink : first?.posterUrl) || undefined
 }
-
-/** One icon a star, for a rating from 0 to 5 in halves. */
-export const starIcons = (rating: number): readonly string[] =>
-  Array.from({ length: STARS }, (_, index) => {
-    const missing = index + 1 - rating
-    if (missing <= 0) return 'tabler-star-filled'
-    return missing <= 0.5 ? 'tabler-star-half-filled' : 'tabler-star'
-  })

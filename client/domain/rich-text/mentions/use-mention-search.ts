@@ -1,43 +1,26 @@
-import { useTimeoutFn } from '@vueuse/core'
-import { ref, shallowRef } from 'vue'
+import { computed, ref, watch } from 'vue'
+import { useTypedSearch } from '../../../widgets/options/use-typed-search.ts'
 import { globalSearch } from '../../search/global-search.ts'
-import type { Person } from '../../people/person.ts'
 import { isMentionHandle } from './mention.ts'
 
-const SEARCH_DELAY_MS = 300
 const MAX_PEOPLE = 5
+
+async function findPeople(query: string) {
+  const { users } = await globalSearch(query)
+  return users.filter(({ displayName }) => isMentionHandle(displayName)).slice(0, MAX_PEOPLE)
+}
 
 /** People whose names fit what is being typed; none until the typing pauses. */
 export function useMentionSearch() {
-  const people = shallowRef<readonly Person[]>([])
+  const { answer, search, clear } = useTypedSearch(findPeople)
+  const people = computed(() => answer.value?.found ?? [])
   const active = ref(0)
-  let question = 0
+  watch(people, () => (active.value = 0))
 
-  async function find(query: string) {
-    const asked = ++question
-    const found = await globalSearch(query).then(
-      ({ users }) => users.filter(({ displayName }) => isMentionHandle(displayName)).slice(0, MAX_PEOPLE),
-      () => [],
-    )
-    if (asked !== question) return
-    people.value = found
-    active.value = 0
+  function step(by: 1 | -1) {
+    const { length } = people.value
+    active.value = (active.value + by + length) % length
   }
-  const timer = useTimeoutFn(find, SEARCH_DELAY_MS, { immediate: false })
 
-  return {
-    people,
-    active,
-    search: (query: string) => timer.start(query),
-    step(by: 1 | -1) {
-      const { length } = people.value
-      active.value = (active.value + by + length) % length
-    },
-    clear() {
-      timer.stop()
-      question++
-      people.value = []
-      active.value = 0
-    },
-  }
+  return { people, active, search, step, clear }
 }

@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { LibrarySummary } from '../../../../shared/records/library.ts'
+import { useGreeting } from '../../../core/greetings/greetings.ts'
 import { replaysOneTimePrompts } from '../../../core/one-time-prompts.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
-import { useGreeting } from '../../../shell/greetings/greetings.ts'
 import type { Viewer } from '../viewer.ts'
 import type { LocalCaptures } from './local-captures.ts'
 

@@ -1,10 +1,10 @@
 import { mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { forgetUser } from '../../../core/session/teardown.ts'
 import { fakeBridge, fakeService } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
-import AutoplayTrailer from './AutoplayTrailer.vue'
 import PriceDealCard from './PriceDealCard.vue'
 import StreamCard from './StreamCard.vue'
 
@@ -46,23 +46,7 @@ test('the apps open a stream outside, a browser plays it in its place', async ()
     return [card.find('iframe').exists(), card.emitted('watch')]
   }
   expect(await press()).toEqual([true, undefined])
+  forgetUser() // who plays it finds it playing later
   fakeBridge()
   expect(await press()).toEqual([false, [['https://www.twitch.tv/okto%209']]])
-})
-
-test.each([
-  ['says that it plays', { event: 'infoDelivery', info: { playerState: 1 } }, false],
-  ['stays silent', { event: 'infoDelivery', info: { playerState: 3 } }, true],
-])('in the apps, a framed trailer that %s', async (_, message, fails) => {
-  vi.useFakeTimers()
-  fakeService({})
-  fakeBridge()
-  const props = { url: 'https://youtu.be/abc', source: 'YOUTUBE' }
-  const trailer = mount(AutoplayTrailer, { props })
-  const frame = trailer.get('iframe')
-  await frame.trigger('load')
-  const source = (frame.element as HTMLIFrameElement).contentWindow
-  window.dispatchEvent(new MessageEvent('message', { source, data: JSON.stringify(message) }))
-  vi.advanceTimersByTime(3000)
-  expect(trailer.emitted('failed') !== undefined).toBe(fails)
 })

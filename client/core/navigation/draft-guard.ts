@@ -1,0 +1,103 @@
+import { useEventListener } from '@vueuse/core'
+import { computed, inject, onScopeDispose, reactive, ref, watch } from 'vue'
+import { matchedRouteKey, useRouter, type RouteLocationNormalized } from 'vue-router'
+import { isNative } from '../build.ts'
+import { canShowSettings } from './route-meta.ts'
+
+interface DraftGuardOptions {
+  /** Something would be lost now. */
+  isDirty(): boolean
+  /** Puts back what is stored, once the player gives the draft up. Editors that go with their draft need none. */
+  discard?(): void
+  /** The save that is under way: only what it leaves unsaved is asked about. */
+  saving?(): Promise<unknown> | undefined
+}
+
+type Leave = () => unknown
+export type DraftGuard = ReturnType<typeof useDraftGuard>
+
+const pageOf = ({ name, params }: RouteLocationNormalized) => JSON.stringify([name, params]).toLowerCase()
+
+/** Another query, or the settings on top, leave the page as it is. */
+const leavesPage = (to: RouteLocationNormalized, from: RouteLocationNormalized) =>
+  pageOf(to) !== pageOf(from) && !(to.meta.opensSettings && canShowSettings(from))
+
+const placeInHistory = () => Number((history.state as { position?: unknown } | null)?.position ?? 0)
+
+/** Refuses every way to another page at once, so that the address stays; `leave` goes there by the same way later. */
+function guardPage(mustWait: () => boolean, leave: (go: Leave) => void) {
+  const router = useRouter()
+  let place = placeInHistory()
+  const stopCounting = router.afterEach((_to, _from, failure) => {
+    if (!failure) place = placeInHistory()
+  })
+  const stopGuarding = router.beforeEach((to, from) => {
+    if (!mustWait() || !leavesPage(to, from)) return true
+    // A step through the history has been made by the time that anyone is asked.
+    const steps = placeInHistory() - place
+    leave(() => (steps === 0 ? router.push(to.fullPath) : router.go(steps)))
+    return false
+  })
+  onScopeDispose(() => {
+    stopCounting()
+    stopGuarding()
+  })
+}
+
+/**
+ * Asks once before a draft is lost, whatever would drop it: the editor's own ways out, which go through `leave`, and for
+ * an editor inside a page every way to another page, too. `DraftQuestion` shows the question.
+ */
+export function useDraftGuard({ isDirty, discard, saving = () => undefined }: DraftGuardOptions) {
+  const isOpen = ref(false)
+  /** What the player wants to do. Until it is settled, nothing else that would drop the draft is heard. */
+  let wanted: Leave | undefined
+  /** Holds until there is something new to lose: the editor may take a moment to go. */
+  let isGivenUp = false
+  watch(isDirty, (isNew) => isNew && (isGivenUp = false), { flush: 'sync' })
+
+  function keep() {
+    wanted = undefined
+    isOpen.value = false
+  }
+
+  function proceed() {
+    const go = wanted
+    keep()
+    void go?.()
+  }
+
+  async function untilSaved(): Promise<void> {
+    const save = saving()
+    if (!save) return
+    await Promise.allSettled([save])
+    await untilSaved()
+  }
+
+  async function leave(go: Leave) {
+    if (wanted) return
+    wanted = go
+    if (saving()) await untilSaved()
+    if (wanted !== go) return
+    if (isDirty() && !isGivenUp) isOpen.value = true
+    else proceed()
+  }
+
+  const mustWait = () => !isGivenUp && (isDirty() || saving() !== undefined)
+  if (inject(matchedRouteKey, undefined)) guardPage(mustWait, leave)
+  if (!isNative()) useEventListener(window, 'beforeunload', (event) => mustWait() && event.preventDefault())
+  onScopeDispose(keep)
+
+  return reactive({
+    /** The question is open; hidden, it keeps the draft. */
+    isAsking: computed({ get: () => isOpen.value, set: (isShown) => isShown || keep() }),
+    /** Does it at once, or when the player has given the draft up. */
+    leave,
+    keep,
+    drop() {
+      isGivenUp = true
+      discard?.()
+      proceed()
+    },
+  })
+}

@@ -1,0 +1,100 @@
+import { watchDebounced } from '@vueuse/core'
+import { computed, reactive, ref, watch, type Ref, type WatchSource } from 'vue'
+import type { Page, ReadResult } from './page.ts'
+
+const TYPING_MS = 300
+
+interface NumberedListOptions<Item> {
+  /** Reads one page of what the screen shows now; `search` is trimmed, and empty without one. */
+  read(page: number, size: number, search: string): Promise<ReadResult<Page<Item>>>
+  size?: number
+  /** What else chooses or orders the entries. After a change the list begins at its first page. */
+  filters?: WatchSource[]
+}
+
+export interface NumberedList<Item> {
+  /** The shown page. It stays until the next answer, and when that fails. */
+  items: Item[]
+  /** In all pages, as the service counts. */
+  total: number
+  /** Counts from 0. To change it is to turn to that page. */
+  page: number
+  /** Entries a page. After a change, the first one of those shown is still among them. */
+  size: number
+  /** What is typed. It is asked for once the typing rests. */
+  search: string
+  /** The ids of what is selected on the shown page; the next answer empties it. */
+  selected: string[]
+  readonly status: 'idle' | 'loading' | 'done' | 'error'
+  /** Reads the page anew; after a failure, the one that failed. */
+  load(): Promise<void>
+}
+
+/**
+ * A list of the service of which one page shows at a time. Nothing is read before the first `load`. Only the answer to
+ * the newest question counts, and when a page has been emptied the one before it takes its place.
+ */
+export function useNumberedList<Item>({
+  read,
+  size: firstSize = 20,
+  filters = [],
+}: NumberedListOptions<Item>): NumberedList<Item> {
+  const items = ref([]) as Ref<Item[]>
+  const [total, size, search] = [ref(0), ref(firstSize), ref('')]
+  const selected = ref<string[]>([])
+  const status = ref<NumberedList<Item>['status']>('idle')
+  /** The pages of the newest question, of the newest answer, and the one that the pager names. */
+  let [asked, shown] = [0, 0]
+  const page = ref(0)
+  let question = 0
+
+  async function turnTo(next: number): Promise<void> {
+    const mine = ++question
+    asked = next
+    page.value = next
+    status.value = 'loading'
+    const answer = await read(next, size.value, search.value.trim())
+    if (mine !== question) return
+    if (answer.status !== 'ok') {
+      page.value = shown
+      status.value = 'error'
+      return
+    }
+    const { content, page: place } = answer.data
+    const count = place?.totalElements ?? next * size.value + content.length
+    if (content.length === 0 && next > 0) {
+      const last = Math.ceil(count / size.value) - 1
+      return turnTo(Math.max(0, Math.min(next - 1, last)))
+    }
+    items.value = [...content]
+    total.value = count
+    selected.value = []
+    shown = next
+    status.value = 'done'
+  }
+
+  watchDebounced(
+    () => search.value.trim(),
+    () => turnTo(0),
+    { debounce: TYPING_MS },
+  )
+  watch(filters, () => turnTo(0))
+
+  return reactive({
+    items,
+    total,
+    page: computed({ get: () => page.value, set: turnTo }),
+    size: computed({
+      get: () => size.value,
+      set(next) {
+        const first = shown * size.value
+        size.value = next
+        turnTo(Math.floor(first / next))
+      },
+    }),
+    search,
+    selected,
+    status,
+    load: () => turnTo(asked),
+  }) as NumberedList<Item>
+}

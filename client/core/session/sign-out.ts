@@ -1,0 +1,19 @@
+import { ref } from 'vue'
+import { useAuthenticationStore } from './auth-store.ts'
+
+export function useSignOut() {
+  const session = useAuthenticationStore()
+  const signingOut = ref(false)
+
+  async function signOut() {
+    if (signingOut.value) return
+    signingOut.value = true
+    try {
+      await session.logout()
+    } finally {
+      signingOut.value = false
+    }
+  }
+
+  return { signingOut, signOut }
+}

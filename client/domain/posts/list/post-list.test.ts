@@ -1,0 +1,105 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, reactive, ref } from 'vue'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { fakeService } from '../../../test/fakes.ts'
+import { inSetup } from '../../../test/in-setup.ts'
+import type { Post } from '../post.ts'
+import { usePostList } from './use-post-list.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  setActivePinia(createPinia())
+  useAuthenticationStore().token = 'token'
+})
+
+const post = (fields: Partial<Post> = {}): Post => ({
+  postId: 'p1',
+  author: { userId: 'u1', displayName: 'Tamsin' },
+  createdAt: '2026-01-01T00:00:00Z',
+  media: [],
+  caption: 'First try',
+  commentCount: 0,
+  likeCount: 4,
+  repostCount: 0,
+  ...fields,
+})
+
+function open(...listed: Post[]) {
+  const posts = ref(listed)
+  const remove = (postId: string) => (posts.value = posts.value.filter((each) => each.postId !== postId))
+  return { posts, list: inSetup(() => usePostList({ posts: () => posts.value, remove })) }
+}
+
+test('the answer to an edit never undoes what readers do meanwhile, whichever comes first', async () => {
+  fakeService({
+    'PATCH /api/posts/p1/like': { liked: true, likeCount: 5, reactionType: 'LIKE' },
+    'PATCH /api/posts/p1/repost': { reposted: true, repostCount: 1 },
+  })
+  const shown = reactive(post({ likerSample: [{ userId: 'u2', displayName: 'Orrin' }] }))
+  const { list } = open(shown)
+  const edited = post({ caption: 'Second try', liked: false, reposted: false })
+  const expected = { caption: 'Second try', liked: true, likeCount: 5, reposted: true, repostCount: 1, commentCount: 1 }
+
+  list.events.toggleLike('p1')
+  list.events.toggleRepost('p1')
+  list.countComments('p1', 1)
+  list.events.updated(edited)
+  expect(shown).toMatchObject(expected)
+  await vi.runAllTimersAsync()
+  expect(shown).toMatchObject(expected)
+  list.events.updated(edited)
+  expect(shown).toMatchObject({ ...expected, likerSample: [{ userId: 'u2' }] })
+})
+
+test('a viewer goes on with the record of its post in a list that was read anew, or with its own when that lacks it', async () => {
+  const { posts, list } = open(post())
+  list.view('p1')
+  posts.value = [post({ likeCount: 7 })]
+  await nextTick()
+  expect(list.viewed.value).toBe(posts.value[0])
+  posts.value = []
+  await nextTick()
+  list.countComments('p1', 2)
+  expect(list.viewed.value).toMatchObject({ likeCount: 7, commentCount: 2 })
+  list.events.deleted('p1')
+  expect(list.viewed.value).toBeUndefined()
+})
+
+test('a post is asked about every three seconds until it is prepared, whatever one look answers', async () => {
+  const call = 'GET /api/posts/p1'
+  const preparing = { status: 'PROCESSING' }
+  const { answers, count } = fakeService({ [call]: post(preparing) })
+  const { posts } = open(post(preparing))
+  await vi.advanceTimersByTimeAsync(3000)
+  answers[call] = 500
+  await vi.advanceTimersByTimeAsync(3000)
+  posts.value = [post(preparing), post({ postId: 'p2' })]
+  answers[call] = post({ status: 'PUBLISHED', title: 'Ready' })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(posts.value[0]).toMatchObject({ status: 'PUBLISHED', title: 'Ready' })
+  await vi.advanceTimersByTimeAsync(9000)
+  expect(count(call)).toBe(3)
+})
+
+test('a hidden post can be brought back, and a reported one only until a moderator has acted', async () => {
+  const { answers } = fakeService({
+    'POST /api/posts/p1/hide': 500,
+    'DELETE /api/posts/p1/hide': 204,
+    'DELETE /api/content-reports/r1': 409,
+  })
+  const { list } = open(post())
+  await list.hide('p1')
+  expect(list.noticeOf('p1'), 'refused').toBeUndefined()
+
+  answers['POST /api/posts/p1/hide'] = 204
+  await list.hide('p1')
+  expect(list.noticeOf('p1')).toEqual({ kind: 'hidden', busy: false })
+  await list.undo('p1')
+  expect(list.noticeOf('p1')).toBeUndefined()
+
+  await list.report({ postId: 'p1', reportId: 'r1' })
+  await list.undo('p1')
+  expect(list.noticeOf('p1')).toEqual({ kind: 'reported', reportId: 'r1', busy: false })
+})

@@ -1,0 +1,62 @@
+import type { Post, ReactionKind } from '../post.ts'
+import { reactionStateOf } from '../reactions/reaction-state.ts'
+import { usePostReactions } from '../reactions/use-post-reactions.ts'
+import { usePostRepost } from '../reactions/use-post-repost.ts'
+import { usePostNotices } from './use-post-notices.ts'
+import { usePostViewers } from './use-post-viewers.ts'
+import { usePreparation } from './use-preparation.ts'
+
+interface PostListOptions {
+  /** Everything that is listed: reactive records, one for all copies of a post. */
+  posts(): readonly Post[]
+  /** Takes a post out that its author has deleted. */
+  remove(postId: string): void
+  /** The screen is about this one post: its comments open without repeating it. */
+  isSingle?: boolean
+}
+
+/** What readers do with a post. */
+const readersPartOf = (post: Post) => {
+  const { viewCount, commentCount, topComment, likerSample, reposted, repostCount } = post
+  return { ...reactionStateOf(post), viewCount, commentCount, topComment, likerSample, reposted, repostCount }
+}
+
+/**
+ * What players do with the posts of a screen, whoever holds the list. Records are changed in place, so that all copies of
+ * a post and its viewers follow. The screen binds `events` to its cards and draws `PostListOverlays`.
+ */
+export function usePostList({ posts, remove, isSingle = false }: PostListOptions) {
+  const viewers = usePostViewers({ posts, isSingle })
+  const { toggleLike, react } = usePostReactions()
+  const { toggleRepost } = usePostRepost()
+
+  const onPost = (act: (post: Post) => unknown) => (postId: string) => {
+    const post = viewers.find(postId)
+    if (post) act(post)
+  }
+
+  /** The answer to an edit may be older than a like that is under way, and lack what only lists tell. */
+  const update = (answer: Post) =>
+    onPost((post) => Object.assign(post, { ...answer, ...readersPartOf(post) }))(answer.postId)
+  usePreparation({ posts, update })
+
+  return {
+    ...viewers,
+    ...usePostNotices(viewers),
+    isSingle,
+    countComments: (postId: string, change: number) =>
+      onPost((post) => (post.commentCount = Math.max(0, post.commentCount + change)))(postId),
+    /** What cards and viewers ask for. */
+    events: {
+      toggleLike: onPost(toggleLike),
+      toggleRepost: onPost(toggleRepost),
+      react: ({ postId, type }: { postId: string; type: ReactionKind }) => onPost((post) => react(post, type))(postId),
+      updated: update,
+      deleted(postId: string) {
+        remove(postId)
+        viewers.closeViewOf(postId)
+      },
+    },
+  }
+}
+export type PostList = ReturnType<typeof usePostList>

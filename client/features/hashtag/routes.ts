@@ -1,0 +1,15 @@
+import type { AppRoute } from '../../core/navigation/route-meta.ts'
+
+export const hashtagRoutes: readonly AppRoute[] = [
+  {
+    path: '/hashtag/:tag',
+    name: 'hashtag',
+    component: () => import('./HashtagPage.vue'),
+    meta: {
+      access: 'account',
+      texts: ['pages.hashtag', 'pages.profile', 'social', 'follows', 'toast'],
+      backLabel: 'hashtag',
+      title: 'Hashtag',
+    },
+  },
+]

@@ -1,0 +1,40 @@
+import { useEventListener } from '@vueuse/core'
+import { ref, watch } from 'vue'
+import type { Edges } from '../overlay/viewport-rect.ts'
+import { claimOpenMenu } from './anchored-menu.ts'
+import { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anchored-menu.ts'
+
+/**
+ * The place of a list that comes up while the player types: beside its anchor, also while that moves. Like a menu's, its
+ * Escape and the presses beside it are not those of the dialog below.
+ */
+export function useTypingList({
+  isOpen,
+  anchor,
+  size,
+}: {
+  isOpen: () => boolean
+  anchor: () => Edges | undefined
+  size: () => MenuSize
+}) {
+  const position = ref<MenuPosition>({ x: 0, y: 0, maxHeight: 0 })
+
+  function place() {
+    const at = isOpen() ? anchor() : undefined
+    if (at) position.value = placeAnchoredMenu(at, size())
+  }
+  const options = { capture: true, passive: true }
+  useEventListener(window, ['scroll', 'resize'], place, options)
+  useEventListener(() => window.visualViewport, ['scroll', 'resize'], place, options)
+  watch(
+    isOpen,
+    (nowOpen, _, onCleanup) => {
+      if (!nowOpen) return
+      place()
+      onCleanup(claimOpenMenu())
+    },
+    { immediate: true },
+  )
+
+  return { position, place }
+}

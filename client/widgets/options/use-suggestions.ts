@@ -1,0 +1,44 @@
+import { computed, ref, type Ref, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { useTypedSearch } from './use-typed-search.ts'
+
+/** What a text field suggests while it is at work: options, or a note that says why there are none. */
+export function useSuggestions<Option>(
+  text: Ref<string>,
+  {
+    find,
+    beforehand,
+    minLength,
+  }: {
+    find: (query: string) => Promise<readonly Option[]>
+    /** Offered until enough is typed. */
+    beforehand: () => readonly Option[]
+    minLength: () => number
+  },
+) {
+  const { t } = useI18n()
+  const { answer, state, search, searchNow, stop } = useTypedSearch(find)
+  const isActive = ref(false)
+  const query = computed(() => text.value.trim())
+  const isEnough = computed(() => query.value.length >= minLength())
+
+  watch(
+    [query, isActive],
+    () => (isActive.value && isEnough.value ? search(query.value) : stop()),
+    { flush: 'sync' }, // else there would seem to be no matches for a moment
+  )
+
+  const options = computed(() => {
+    if (!isActive.value) return []
+    if (!isEnough.value) return beforehand()
+    return answer.value?.text === query.value ? answer.value.found : []
+  })
+  const hasFailed = computed(() => state.value === 'error')
+  const note = computed(() => {
+    if (!isActive.value || !isEnough.value || options.value.length > 0) return ''
+    if (hasFailed.value) return t('globalSearch.failed')
+    return state.value === 'loading' ? t('globalSearch.searching') : t('globalSearch.noMatches', { query: query.value })
+  })
+
+  return { isActive, query, options, note, hasFailed, retry: () => searchNow(query.value) }
+}

@@ -1,0 +1,81 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { h, ref } from 'vue'
+import '../style.css'
+import { testI18n } from '../test/i18n.ts'
+import KestovaChips from './KestovaChips.vue'
+import KestovaModal from './KestovaModal.vue'
+import KestovaSearchSelect from './KestovaSearchSelect.vue'
+
+let unmount = () => {}
+afterEach(() => unmount())
+
+const cities = ['München', 'Münster', 'San Sebastián', ...Array.from({ length: 997 }, (_, index) => `Town ${index}`)]
+const options = cities.map((label) => ({ value: label, label }))
+const row = (name: string) => page.getByRole('option', { name, exact: true })
+
+test.each([1280, 390])('several of a thousand options are found and chosen in a dialog, %i px wide', async (width) => {
+  await page.viewport(width, 800)
+  const chosen = ref(['Town 996'])
+  const isOpen = ref(true)
+  const render = () =>
+    h(
+      KestovaModal,
+      { visible: isOpen.value, 'onUpdate:visible': (next: boolean) => (isOpen.value = next), title: 'Servers' },
+      () =>
+        h(KestovaSearchSelect<string, { value: string; label: string }, string[]>, {
+          label: 'City',
+          options,
+          max: 3,
+          modelValue: chosen.value,
+          'onUpdate:modelValue': (next: string[]) => (chosen.value = next),
+        }),
+    )
+  // A transition's stand-in would stay in the page, where the dialog hides it from screen readers.
+  const global = { plugins: [testI18n()], stubs: { transition: false } }
+  const shown = mount({ render }, { attachTo: document.body, global })
+  unmount = () => shown.unmount()
+
+  await userEvent.click(page.getByRole('button', { name: 'City: Town 996' }))
+  await expect.element(row('Town 996')).toBeInViewport()
+  const search = page.getByRole('combobox')
+  await userEvent.fill(search, 'sebastian san')
+  await userEvent.keyboard('{Enter}')
+  await userEvent.fill(search, 'mun')
+  await expect.element(row('Münster')).toBeVisible()
+  await userEvent.keyboard('{ArrowDown}{Enter}{ArrowUp}{Enter}') // the second is one too many
+  expect(chosen.value).toEqual(['Town 996', 'San Sebastián', 'Münster'])
+  await userEvent.click(row('Münster'))
+  expect(chosen.value).toEqual(['Town 996', 'San Sebastián'])
+
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('button', { name: 'City: San Sebastián, Town 996' })).toHaveFocus()
+  expect(isOpen.value).toBe(true)
+})
+
+test.each([
+  ['one, which can be taken back', 'Kill', true, ['Clutch', null]],
+  ['one, which stays', 'Kill', false, ['Clutch']],
+  ['several', ['Kill'], false, [['Kill', 'Clutch'], ['Kill']]],
+])('chips choose %s', async (_, first, clearable, choices) => {
+  const chosen = ref<string | null | string[]>(first)
+  const changed = vi.fn<(next: unknown) => void>()
+  const render = () =>
+    h(KestovaChips<string, { value: string; label: string }, string | null | string[]>, {
+      label: 'Moment',
+      options: ['Kill', 'Clutch'].map((label) => ({ value: label, label })),
+      clearable,
+      modelValue: chosen.value,
+      'onUpdate:modelValue': (next) => {
+        chosen.value = next
+        changed(next)
+      },
+    })
+  const shown = mount({ render }, { attachTo: document.body })
+  unmount = () => shown.unmount()
+  await userEvent.keyboard('{Tab}{ArrowRight}{Enter}')
+  await expect.element(page.getByRole('button', { name: 'Clutch' })).toHaveAttribute('aria-pressed', 'true')
+  await userEvent.keyboard('{Enter}')
+  expect(changed.mock.calls.map(([next]) => next)).toEqual(choices)
+})

@@ -1,0 +1,34 @@
+import { computed, type Ref } from 'vue'
+
+/** The words of a table whose rows can be selected. */
+export interface SelectionTexts {
+  /** "Select every clip on this page" */
+  readonly all: string
+  /** "Select clip" */
+  readonly one: string
+  /** "3 clips selected" */
+  readonly count: (selected: number) => string
+  readonly clear: string
+}
+
+/** Which of the shown rows are selected, by their ids. */
+export function useRowSelection(shown: () => readonly string[], selected: Ref<string[]>) {
+  const chosen = computed(() => new Set(selected.value))
+
+  return {
+    has: (id: string) => chosen.value.has(id),
+    set(id: string, isSelected: boolean) {
+      const others = selected.value.filter((each) => each !== id)
+      selected.value = isSelected ? [...others, id] : others
+    },
+    /** For the box above all rows. */
+    ofAll(): boolean | 'some' {
+      const count = shown().filter((id) => chosen.value.has(id)).length
+      return count > 0 && (count === shown().length || 'some')
+    },
+    setAll(areSelected: boolean) {
+      selected.value = areSelected ? [...shown()] : []
+    },
+  }
+}
+export type RowSelection = ReturnType<typeof useRowSelection> & { readonly texts: SelectionTexts }
