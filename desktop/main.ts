@@ -67,7 +67,11 @@ const settings = createSettingsStore({
   folder: app.folders.userData,
   capturingCamera: () => cameraPart.capturingCamera(),
 })
-const tokens = createTokenStore({ folder: app.folders.userData, secrets })
+const tokens = createTokenStore({
+  folder: app.folders.userData,
+  secrets,
+  askForTokens: () => bridge.send(signIn.onTokensRefused, undefined),
+})
 const account = createAccountPresence(() => tokens.accessToken() !== undefined)
 const mainWindow = createMainWindow({
   windows,
@@ -127,6 +131,7 @@ const host: Host = {
   listeningModels: createListeningModels({
     folder: join(app.folders.userData, 'social-models'),
     baseUrl: configuration.listeningModelUrl,
+    phraseModel: join(project, 'desktop', 'voice', 'phrase-model', 'kestova_clip_that.v1.onnx'),
   }),
   isQuitting,
 }
@@ -211,7 +216,8 @@ process.on('unhandledRejection', (error) => console.warn('[host] unexpected fail
 process.on('SIGINT', () => void quit())
 process.on('SIGTERM', () => void quit())
 process.on('SIGHUP', () => void quit()) // the terminal was closed
-process.on('disconnect', () => void quit()) // the program that started this one has gone
+process.on('disconnect', () => void quit()) // the program that started this one has gone, or wants an end
+if (process.connected === false) void quit() // it did so before this line
 
 console.log(`[runtime] Overwolf runtime: ${build.isOverwolfRuntime}`)
 if (noteFirstLaunch(app.folders.userData))
@@ -234,7 +240,7 @@ instance.onSecondStart((startArguments) => {
   void mainWindow.bringForward()
 })
 
-await libraryPart.start()
+void libraryPart.start().then(cameraPart.finishLastRun) // the clip key does not wait for what the clips folder holds
 cameraPart.start()
 await capturePart.start()
 voicePart.start()

@@ -15,6 +15,7 @@ const rooms = {
   'desktop/media/': ['shared/', 'desktop/files/', 'desktop/processes/'],
   'desktop/platform/': ['shared/', 'desktop/files/', 'desktop/processes/', 'desktop/media/', 'desktop/runtime/'],
   'desktop/pages/': ['shared/', 'client/i18n/'],
+  'desktop/pages/captions/': ['shared/', 'client/domain/captions/'], // the clip gets what the studio shows
   'desktop/main.ts': ['shared/', 'desktop/'],
   'desktop/program/': ['shared/', 'desktop/'],
   'desktop/': [

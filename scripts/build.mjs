@@ -22,19 +22,19 @@ const programs = [
 ]
 export const builtProgram = (name) => join(root, 'dist', 'program', `${name}.js`)
 
+/** The same for the same sources on every system. */
 function stampOf(sources) {
-  const hash = createHash('sha256')
-  const add = (path) => {
+  const files = sources.flatMap((name) => {
+    const source = join(root, name)
+    if (!statSync(source).isDirectory()) return [source]
+    const entries = readdirSync(source, { recursive: true, withFileTypes: true })
+    return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name))
+  })
+  const lines = files.map((path) => {
     const { size, mtimeMs } = statSync(path)
-    hash.update(`${path.slice(root.length)}:${size}:${mtimeMs}\n`)
-  }
-  for (const source of sources.map((name) => join(root, name))) {
-    if (!statSync(source).isDirectory()) add(source)
-    else
-      for (const entry of readdirSync(source, { recursive: true, withFileTypes: true }))
-        if (entry.isFile()) add(join(entry.parentPath, entry.name))
-  }
-  return hash.digest('hex')
+    return `${relative(root, path).replaceAll('\\', '/')}:${size}:${Math.floor(mtimeMs)}`
+  })
+  return createHash('sha256').update(lines.toSorted().join('\n')).digest('hex')
 }
 
 /** Runs a build unless its result in `dist` is younger than all of its sources. Answers whether the result is good. */

@@ -19,7 +19,6 @@ const systemPackages = [
   'x11-utils',
   'wmctrl',
   'imagemagick',
-  'openssl',
   'pulseaudio',
   'pulseaudio-utils',
   'libxtst6',

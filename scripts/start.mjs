@@ -1,7 +1,7 @@
 // Starts Kestova: the local service, the host and its main window. They end together.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -14,6 +14,8 @@ const USUAL_PORT = 4870
 const LOCAL_TWITCH = 'https://127.0.0.1:4871'
 /** The service makes it at its first start. */
 const twitchCertificate = join(root, '.cache', 'twitch', 'certificate.pem')
+/** The service says there which process it is, and at which port. */
+const runningService = join(process.env.KESTOVA_SERVICE_DATA ?? join(root, '.cache', 'service'), 'running')
 /** One Ctrl+C arrives twice, from the terminal and from npm. Another one after this time means now. */
 const SAME_WISH_MS = 1000
 /** How long a restart waits for the start that asked for it. */
@@ -36,7 +38,8 @@ function startProgram(name, { args = [], env = {}, output = 'inherit' } = {}) {
 function end(code) {
   if (endingSince !== undefined) return
   endingSince = performance.now()
-  for (const child of children) child.kill('SIGTERM')
+  // Over its channel, because Windows has no signal that would leave it time to save a clip.
+  for (const child of children) if (child.connected) child.disconnect()
   const gone = children.map((child) => child.exitCode !== null || child.signalCode !== null || once(child, 'exit'))
   Promise.all(gone).then(() => process.exit(code))
 }
@@ -70,14 +73,22 @@ async function findPort(wanted) {
   return port
 }
 
+/** Whatever else answers at that port may belong to somebody else on this computer, and would be told passwords. */
+function isOwnService(port) {
+  try {
+    const [pid, ownPort] = readFileSync(runningService, 'utf8').split(' ').map(Number)
+    return ownPort === port && process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
 /** The local service: the one that runs already, or a new one, whose address is known before it has started. */
 async function startLocalService() {
   const wanted = Number(process.env.KESTOVA_SERVICE_PORT ?? USUAL_PORT)
   let port = await findPort(wanted)
   if (port === undefined) {
-    const running = `http://127.0.0.1:${wanted}`
-    const answer = await fetch(`${running}/kestova-config.json`).catch(() => undefined)
-    if (answer?.ok) return { address: running }
+    if (isOwnService(wanted)) return { address: `http://127.0.0.1:${wanted}` }
     port = await findPort(0) // some other program has the usual one
   }
   const service = startProgram('standins/service/main', { env: { KESTOVA_SERVICE_PORT: port }, output: 'pipe' })

@@ -38,6 +38,9 @@ export const PLAIN_BYTES = 'application/octet-stream'
 
 export const contentTypeOf = (fileName: string) => CONTENT_TYPES[endingOf(fileName)] ?? PLAIN_BYTES
 
+/** What ffmpeg calls the kinds of film that players have. Unlike playlists, none of them can name other files. */
+export const FILM_FORMATS = ['mov', 'matroska', 'ogg', 'flv', 'mpegts'] as const
+
 /** What the cloud library takes. */
 export const UPLOAD_ENDINGS = [
   '.mp4',

@@ -8,6 +8,7 @@ import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
 import { measureRecorder } from '../desktop/platform/recorder/measure-recorder.ts'
 import { ensureDisplay } from './display.ts'
 import { type Kestova, startKestova } from './kestova.ts'
+import { measurePlay } from './measure-play.ts'
 
 /** Prints the figures that the program holds itself to, beside what they should be. */
 const rows: { figure: string; measured: string; hold: string }[] = []
@@ -90,6 +91,9 @@ if (ffmpegPath) {
   note('save the last 30 s', ms(recorder.saveMs), 'under 1 s')
   note('longer than asked for', ms(recorder.surplusMs), '0 to 400 ms')
 }
+const play = await measurePlay()
+note('the whole program beside a game', `${play.cores.toFixed(2)} cores`, 'under 0.7 cores')
+note('its wake-ups a second', String(Math.round(play.wakeUpsPerSec)), 'under 1,000')
 hideDisplay()
 console.table(rows)
 process.exit(0)

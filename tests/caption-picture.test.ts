@@ -6,11 +6,25 @@ import { ffmpegPath, makeClip } from '../desktop/media/test/clips.ts'
 import type { CaptionStyle } from '../shared/captions/caption-style.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 
-const AT_SEC = 1.5
-/** As a share of the picture: page and media tool round small letters differently. */
-const PLACE_SLACK = 0.015
-const COLOR_SLACK = 32
-const CUE = { startSec: 1, endSec: 2, text: 'Nice shot, gg' }
+/** Each breaks at another place, or gets another size, where letters are measured or chosen in another way. */
+const TEXTS = [
+  'Nice shot, gg',
+  'He held the half-wall, so I went one-versus-four with an AK-47 and/or a knife!',
+  'Die Geschwindigkeitsbegrenzung im Verteidigungsturm hat’s gerettet, weiß ich genau',
+  '待って、後ろに敵がいるよ!今のは神プレイ「やった」って言うしかないでしょ、すごい。',
+  '等一下，他在我后面！这波操作太秀了，三打一还能赢，兄弟们冲啊。',
+  '뒤에 적이 있어요, 조심하세요! 정말 대단한 플레이였어요, 이번 판은 이겼어요',
+  'ระวังข้างหลังมีศัตรูอยู่นะเพื่อนรีบหลบไปทางซ้ายเร็วเข้าเราใกล้จะชนะแล้ว',
+  'Осторожно, сзади противник! Невероятная реакция, мы выиграли этот раунд вчетвером',
+  'احذر، العدو خلفك! كانت هذه أفضل لقطة رأيتها اليوم في اللعبة، أحسنت gg',
+  'Clutch 😂🔥 I am never going to forget this one 👍🏽 well played everybody ❤️',
+]
+const PATIENCE_MS = 180_000
+/** How much of a caption may look different: page and clip round the edges of small letters each in their way. */
+const EDGES = 0.25
+const COLOR_SLACK = 10
+/** The clip behind the captions. */
+const GRAY = 128
 
 let kestova: Kestova
 beforeAll(async () => {
@@ -18,9 +32,8 @@ beforeAll(async () => {
     prepare(home) {
       const folder = join(home, 'Videos', 'Kestova', 'Clips')
       mkdirSync(folder, { recursive: true })
-      const colors = ['blue', 'blue', 'blue']
-      makeClip(join(folder, 'wide.mp4'), { colors, size: '1280x720' })
-      makeClip(join(folder, 'tall.mp4'), { colors, size: '720x1280' })
+      makeClip(join(folder, 'wide.mp4'), { colors: TEXTS.map(() => 'gray'), size: '1280x720' })
+      makeClip(join(folder, 'tall.mp4'), { colors: ['gray'], size: '720x1280' })
     },
   })
   await kestova.page.evaluate(async () => {
@@ -30,32 +43,39 @@ beforeAll(async () => {
 })
 afterAll(() => kestova?.stop())
 
-/** Stores the caption, draws it into a copy of the clip and answers the clip's id with the copy's file. */
-const burn = (name: string, style: CaptionStyle) =>
+/** Stores a caption a second, draws them into a copy of the clip and answers the clip's id with the copy's file. */
+const burn = (name: string, style: CaptionStyle, texts: readonly string[]) =>
   kestova.page.evaluate(
-    async ({ file, cue, captionStyle }) => {
+    async ({ file, cues, captionStyle }) => {
       const clips = await electronAPI.media.getClips()
       const clipId = clips.find(({ filePath }) => filePath.endsWith(file))?.id ?? ''
       await electronAPI.captions.prepareCaptions(clipId)
-      await electronAPI.captions.updateCaptions({ clipId, cues: [cue] })
+      await electronAPI.captions.updateCaptions({ clipId, cues })
       await electronAPI.captions.updateStyle({ clipId, style: captionStyle })
       const burned = await electronAPI.captions.burn({ clipId, replace: false })
-      return { clipId, output: burned.ok ? burned.output : '' }
+      return { clipId, output: burned.ok ? burned.output : burned.reason }
     },
-    { file: name, cue: CUE, captionStyle: style },
+    { file: name, cues: texts.map((text, sec) => ({ startSec: sec, endSec: sec + 1, text })), captionStyle: style },
   )
 
-/** The picture of the studio, without what is laid over it for the player's hand. */
-async function studioPicture(clipId: string) {
+/** The pictures of the studio in the middle of each second, without what is laid over them for the player's hand. */
+async function* studioPictures(clipId: string, count: number) {
   const { page } = kestova
   await page.goto(`http://kestova.localhost/captures/${clipId}/captions`)
   const video = page.locator('video').first()
-  await expect.poll(() => video.evaluate((element: HTMLVideoElement) => element.readyState)).toBeGreaterThan(1)
-  await video.evaluate((element: HTMLVideoElement, sec) => (element.currentTime = sec), AT_SEC)
+  await page.waitForFunction(() => (document.querySelector('video')?.readyState ?? 0) > 1)
   await page.getByTestId('stage-caption').waitFor()
   await page.addStyleTag({ content: '[data-testid=safe-area] { visibility: hidden }' })
   await page.evaluate(() => document.fonts.ready)
-  return video.screenshot()
+  for (let sec = 0; sec < count; sec++) {
+    await video.evaluate(async (element: HTMLVideoElement, atSec) => {
+      const arrived = new Promise((resolve) => element.addEventListener('seeked', resolve, { once: true }))
+      element.currentTime = atSec
+      await arrived
+      await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))
+    }, sec + 0.5)
+    yield video.screenshot()
+  }
 }
 
 interface Picture {
@@ -66,55 +86,49 @@ interface Picture {
 
 /** Reads a picture, or the frame of a video, in the size of another. */
 function read(args: string[], size?: { width: number; height: number }, input?: Buffer): Picture {
-  const scale = size ? ['-vf', `scale=${size.width}:${size.height}:flags=area`] : []
+  const scale = size ? ['-vf', `scale=${size.width}:${size.height}:flags=area:in_color_matrix=bt709`] : []
   const options = ['-v', 'error', ...args, ...scale, '-frames:v', '1', '-c:v', 'ppm', '-f', 'image2pipe', '-']
   const picture = execFileSync(ffmpegPath, options, { input, maxBuffer: 2 ** 28 })
   const [header = '', width, height] = /^P6\s(\d+) (\d+)\s255\s/.exec(picture.toString('latin1', 0, 40)) ?? []
   return { width: Number(width), height: Number(height), pixels: picture.subarray(header.length) }
 }
 
-const edge = (values: readonly number[], pick: (a: number, b: number) => number) =>
-  values.reduce((a, b) => pick(a, b), values[0] ?? 0)
-
-/** Where the caption is drawn, and its mean color there. */
-function captionIn({ width, height, pixels }: Picture) {
-  const [xs, ys]: [number[], number[]] = [[], []]
-  let drawn = 0
-  const sum = [0, 0, 0]
-  for (let index = 0; index < width * height; index++) {
-    const color = [...pixels.subarray(index * 3, index * 3 + 3)]
-    const [red = 0, green = 0, blue = 0] = color
-    if (red + green + 255 - blue < 120) continue
-    xs.push(index % width)
-    ys.push(Math.floor(index / width))
-    drawn++
-    for (const channel of [0, 1, 2]) sum[channel] = (sum[channel] ?? 0) + (color[channel] ?? 0)
+/** The share of what either picture shows that looks different in the other, and how far their mean colours are apart. */
+function compare(seen: Buffer, drawn: Buffer) {
+  const sums = [0, 0, 0]
+  let [shown, different] = [0, 0]
+  for (let at = 0; at < seen.length; at += 3) {
+    const gaps = [0, 1, 2].map((channel) => (seen[at + channel] ?? 0) - (drawn[at + channel] ?? 0))
+    const pixels = [...seen.subarray(at, at + 3), ...drawn.subarray(at, at + 3)]
+    if (pixels.every((value) => Math.abs(value - GRAY) < 40)) continue
+    shown++
+    if (gaps.some((gap) => Math.abs(gap) > 100)) different++
+    for (const [channel, gap] of gaps.entries()) sums[channel] = (sums[channel] ?? 0) + gap
   }
-  return {
-    place: [
-      edge(xs, Math.min) / width,
-      edge(xs, Math.max) / width,
-      edge(ys, Math.min) / height,
-      edge(ys, Math.max) / height,
-    ],
-    color: sum.map((total) => total / drawn),
-  }
+  return { shown, different: different / shown, color: Math.max(...sums.map((sum) => Math.abs(sum / shown))) }
 }
 
-test.each<[string, string, CaptionStyle]>([
-  ['bold-pop', 'wide.mp4', { preset: 'bold-pop' }],
-  ['outline', 'wide.mp4', { preset: 'outline' }],
-  ['minimal', 'wide.mp4', { preset: 'minimal' }],
-  ['boxed', 'wide.mp4', { preset: 'boxed' }],
-  ['a highlighted word', 'wide.mp4', { preset: 'bold-pop', karaoke: true }],
-  ['a tall clip', 'tall.mp4', { preset: 'bold-pop' }],
-])('the studio shows what is drawn into the clip: %s', async (_, file, style) => {
-  const { clipId, output } = await burn(file, style)
-  const shown = read(['-i', 'pipe:'], undefined, await studioPicture(clipId))
-  const drawn = captionIn(read(['-ss', String(AT_SEC), '-i', output], shown))
-  const seen = captionIn(shown)
-  for (const [index, share] of drawn.place.entries())
-    expect(Math.abs(share - (seen.place[index] ?? 0))).toBeLessThan(PLACE_SLACK)
-  for (const [index, value] of drawn.color.entries())
-    expect(Math.abs(value - (seen.color[index] ?? 0))).toBeLessThan(COLOR_SLACK)
-})
+const usual = TEXTS.slice(0, 1)
+test.each<[string, string, CaptionStyle, readonly string[]]>([
+  ['letters of the whole world', 'wide.mp4', { preset: 'bold-pop' }, TEXTS],
+  ['outline', 'wide.mp4', { preset: 'outline', color: '#2CDDB9' }, usual],
+  ['minimal', 'wide.mp4', { preset: 'minimal' }, usual],
+  ['boxed', 'wide.mp4', { preset: 'boxed', backgroundColor: '#00FF00', backgroundOpacity: 1 }, usual],
+  ['a highlighted word', 'wide.mp4', { preset: 'bold-pop', karaoke: true }, usual],
+  ['a tall clip', 'tall.mp4', { preset: 'bold-pop' }, usual],
+])(
+  'the studio shows what is drawn into the clip: %s',
+  async (_, file, style, texts) => {
+    const { clipId, output } = await burn(file, style, texts)
+    let sec = 0.5
+    for await (const picture of studioPictures(clipId, texts.length)) {
+      const seen = read(['-i', 'pipe:'], undefined, picture)
+      const { shown, different, color } = compare(seen.pixels, read(['-ss', String(sec), '-i', output], seen).pixels)
+      expect
+        .soft([shown > 500, different < EDGES, color < COLOR_SLACK], `${texts[sec - 0.5]} ${different} ${color}`)
+        .toEqual([true, true, true])
+      sec++
+    }
+  },
+  PATIENCE_MS,
+)

@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type Browser, chromium, type Page } from 'playwright'
+import { chromium, type Page } from 'playwright'
 import type { TestView } from '../desktop/runtime/test-control.ts'
 import type { ElectronApi } from '../shared/bridge/index.ts'
 import { startService, type ServiceOptions } from '../standins/service/service.ts'
@@ -63,6 +63,29 @@ export async function until<T>(
   throw new Error(`Waited in vain for ${what}`)
 }
 
+/** Where the program's browser says at which port tests find it. */
+const portFileIn = (userData: string) => join(userData, 'browser', 'DevToolsActivePort')
+
+/** The page in the main window of the program that has this folder. */
+export async function openMainPage(userData: string): Promise<Page> {
+  const portFile = portFileIn(userData)
+  const port = await until(
+    () => (existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0]) || undefined,
+    'the browser to start',
+  )
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const page = await until(
+    () =>
+      browser
+        .contexts()
+        .flatMap((context) => context.pages())
+        .find((each) => new URL(each.url()).host === 'kestova.localhost' && !each.url().includes('/pages/')),
+    'the main window',
+  )
+  await page.waitForLoadState()
+  return page
+}
+
 export async function startKestova(options: KestovaOptions = {}): Promise<Kestova> {
   const hideDisplay = await ensureDisplay()
   const home = mkdtempSync(join(tmpdir(), 'kestova-home-'))
@@ -91,7 +114,6 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
   }
   const log: string[] = []
   let host: ChildProcess
-  let browser: Browser
   let page: Page
   let control = ''
 
@@ -108,8 +130,7 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
 
   async function start() {
     const from = log.length
-    const portFile = join(userData, 'browser', 'DevToolsActivePort')
-    rmSync(portFile, { force: true })
+    rmSync(portFileIn(userData), { force: true })
     host = startHost()
     control = await until(
       () =>
@@ -119,20 +140,7 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
           ?.slice('[qa] control '.length),
       'the host to start',
     )
-    const port = await until(
-      () => (existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0]) || undefined,
-      'the browser to start',
-    )
-    browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-    page = await until(
-      () =>
-        browser
-          .contexts()
-          .flatMap((context) => context.pages())
-          .find((each) => new URL(each.url()).host === 'kestova.localhost' && !each.url().includes('/pages/')),
-      'the main window',
-    )
-    await page.waitForLoadState()
+    page = await openMainPage(userData)
   }
 
   async function end(signal: NodeJS.Signals) {
@@ -142,7 +150,11 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
       host.kill(signal)
       await gone
     }
-    await browser.close().catch(() => {})
+    await page
+      .context()
+      .browser()
+      ?.close()
+      .catch(() => {})
   }
 
   const view = async () => (await (await fetch(`${control}/view`)).json()) as TestView

@@ -72,3 +72,37 @@ test('what is shared right after a trim is the trimmed clip, by its link and to 
   await visitor.goto(`${address}x`)
   await visitor.getByRole('status').filter({ hasText: 'isn’t live any more' }).waitFor()
 })
+
+test('a trimmed clip is posted as it is now or not at all, and what was written outlives a reload', async () => {
+  const { page, serviceUrl } = kestova
+  makeClip(join(kestova.home, 'Videos', 'Kestova', 'Clips', 'kestova-clip-1700000001000.mp4'), {
+    colors: ['red', 'blue', 'lime'],
+  })
+  const id = await page.evaluate(async () => {
+    await electronAPI.media.scan()
+    const clip = (await electronAPI.media.getClips()).find(({ filePath }) => filePath.includes('1700000001000'))
+    await electronAPI.media.setClipTitle(clip?.id ?? '', 'Cut short')
+    await electronAPI.media.uploadClipToCloud(clip?.id ?? '')
+    return clip?.id ?? ''
+  })
+  await kestova.control('disturb', { route: 'POST /api/cloud-clips/commit', status: 500, times: 100 })
+  await page.evaluate((clipId) => electronAPI.media.trimClip(clipId, 0, 1), id)
+
+  await page.goto('http://kestova.localhost/feed')
+  await page.getByTestId('app-floating-post').click()
+  await page.getByRole('dialog').getByRole('button', { name: /clip/i }).first().click()
+  await page.getByTestId('post-flow-tile').filter({ hasText: 'Cut short' }).click()
+  await page.getByTestId('post-flow-caption').fill('All that you need to see')
+  await page.getByTestId('post-flow-submit').click()
+  await page.getByText('Couldn’t post').waitFor()
+  await page.reload()
+  await page.getByText('All that you need to see').waitFor()
+
+  await fetch(`${serviceUrl}/__test/disturb`, { method: 'DELETE' })
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.getByText('Posted to your feed').waitFor()
+  const posts = await callAs(serviceUrl, 'GET /api/posts/by-user/player-mirelle')
+  const { content } = (await posts.json()) as { content: { caption?: string; media: { durationSec?: number }[] }[] }
+  const [post, ...others] = content.filter(({ caption }) => caption === 'All that you need to see')
+  expect([post?.media[0]?.durationSec, others]).toEqual([expect.closeTo(1, 1), []])
+})

@@ -2,7 +2,10 @@ import { authorize } from '../standins/service/sign-in-as.ts'
 import type { Kestova } from './kestova.ts'
 
 /** Answers the sign-in page in the player's stead and hands the program the link with which the browser returns. */
-export async function answerSignIn(kestova: Kestova, account = 'email|player-mirelle') {
+export async function answerSignIn(
+  kestova: Pick<Kestova, 'seen' | 'serviceUrl' | 'startAgain'>,
+  account = 'email|player-mirelle',
+) {
   const address = await kestova.seen(({ opened }) => opened.findLast((each) => each.includes('/identity/authorize')))
   const wish = Object.fromEntries(new URL(address).searchParams)
   const { location } = await authorize(kestova.serviceUrl, { account, answer: 'sign-in' }, wish)

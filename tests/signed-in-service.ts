@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { createServiceApi } from '../desktop/service/service-api.ts'
+import { createServiceApi, type ServiceApiOptions } from '../desktop/service/service-api.ts'
 import type { UploadProgress } from '../shared/records/library.ts'
 import type { CloudClip } from '../standins/service/clips/records.ts'
 import { startService } from '../standins/service/service.ts'
@@ -33,7 +33,10 @@ export async function startSignedInService(player = 'mirelle') {
       const { access_token: theirs } = await signInAs(running.url, `email|player-${other}`)
       return createServiceApi({ serviceUrl: running.url, accessToken: () => theirs })
     },
+    token,
     api: createServiceApi({ serviceUrl: running.url, accessToken: () => token }),
+    apiWith: (options: Partial<ServiceApiOptions>) =>
+      createServiceApi({ serviceUrl: running.url, accessToken: () => token, ...options }),
     onUploadProgress: (each: UploadProgress) => void progress.push(each),
     progress,
     call,

@@ -58,6 +58,8 @@ const footage: Footage = {
   arrival: async () => undefined,
   sweep: async () => undefined,
   clear: async () => void (stored = []),
+  clearRest: async () => void (stored = []),
+  isOwed: () => false,
 }
 
 /** The camera of somebody who plays, with the first window open. */
@@ -130,6 +132,18 @@ test('a page that has crashed is not taken for one that records', async () => {
   await opened[0]?.page.ready('Cam', 'Cam', 'Headset')
   opened[0]?.crash()
   expect([isOpen(), capture.capturingCamera(), capture.lastFailure()?.reason]).toEqual([[false], '', 'load-failed'])
+})
+
+test('a camera that drops out is tried again every minute, and fails until it is there', async () => {
+  const capture = await playing()
+  await opened[0]?.page.ready('Cam', 'Cam', '')
+  await opened[0]?.page.failed('camera-ended')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([isOpen(), capture.lastFailure()?.reason]).toEqual([[false, true], 'camera-ended'])
+  await opened[1]?.page.failed('camera-not-opened')
+  await vi.advanceTimersByTimeAsync(60_000)
+  await opened[2]?.page.ready('Cam', 'Cam', '')
+  expect([isOpen(), capture.lastFailure()]).toEqual([[false, false, true], undefined])
 })
 
 test('a camera that does not start is told and left, one that the system refuses is not tried', async () => {

@@ -11,6 +11,7 @@ export interface CameraCapture {
   noteRecorderArmed(armed: boolean): void
   /** The name of the camera that is being recorded; empty for none. */
   capturingCamera(): string
+  /** Whether the player's voice is recorded too; without a recording, whether what is left of the last may hold it. */
   hearsMicrophone(): boolean
   /** Why nothing is recorded although it should be. */
   lastFailure(): CameraFailure | undefined
@@ -18,7 +19,7 @@ export interface CameraCapture {
   waitForFootage(untilMs: number): Promise<void>
   /** Goes on recording during a task that needs the newest footage, even if the game ends. */
   whileAttaching<T>(task: () => Promise<T>): Promise<T>
-  /** Ends the recording for good and forgets what it recorded. */
+  /** Ends the recording for good and forgets what it recorded, but for what clips still wait for. */
   stop(): Promise<void>
 }
 
@@ -47,6 +48,8 @@ export interface CameraCaptureOptions extends Pick<SystemServices, 'deviceAccess
   footage: Footage
   /** The name of the microphone that the player has chosen. */
   microphoneLabel(): Promise<string | undefined>
+  /** `lastFailure` answers something else now. */
+  onFailureChanged?(): void
   now?: () => number
 }
 
@@ -55,6 +58,10 @@ const SWEEP_MS = 60_000
 const DISARM_MS = 10_000
 const START_MS = 15_000
 const FOOTAGE_MS = 3000
+/** The program does not wait longer for its services to end. */
+const LAST_FOOTAGE_MS = 700
+/** A camera that has failed, or is gone, may be there again. */
+const RETRY_MS = 60_000
 
 /** One recording, from the wish for it to its end. */
 interface Recording {
@@ -77,6 +84,7 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
   /** The kept footage may hold the player's voice, also what a run that crashed has left. */
   let hasVoice = true
   let disarming: NodeJS.Timeout | undefined
+  let retrying: NodeJS.Timeout | undefined
   let sweeping: NodeJS.Timeout | undefined
 
   function end(why?: string) {
@@ -87,15 +95,24 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
     return ending?.window?.close()
   }
 
-  function fail(reason: string, warning: string, detail?: string) {
-    failure = { reason, detail, atMs: now() }
-    console.warn(`[facecam] ${warning}`, { reason, detail })
-    void end()
+  /** It counts until the camera is recorded again. */
+  function setFailure(next: CameraFailure | undefined) {
+    if (failure === next) return
+    failure = next
+    options.onFailureChanged?.()
   }
 
-  function forget() {
+  function fail(reason: string, warning: string, detail?: string) {
+    console.warn(`[facecam] ${warning}`, { reason, detail })
+    void end()
+    clearTimeout(retrying)
+    retrying = setTimeout(refresh, RETRY_MS).unref()
+    setFailure({ reason, detail, atMs: now() })
+  }
+
+  function forget(clear = footage.clear) {
     hasVoice = false
-    return footage.clear()
+    return clear()
   }
 
   const keyOf = () =>
@@ -112,12 +129,13 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
       sweeping = undefined
       void end('capture stopped')
       void forget()
+      setFailure(undefined)
       return
     }
     sweeping ??= setInterval(() => void footage.sweep(), SWEEP_MS).unref()
     if (hasVoice && !settings.get('recordMicrophoneAudio')) {
       void end()
-      void forget()
+      void forget(footage.clearRest)
     }
     void footage.sweep()
     if (!isGameRecorded) {
@@ -127,7 +145,6 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
     const key = keyOf()
     if (recording?.key === key) return
     void end()
-    failure = undefined
     void start({ key, camera: '', hearsMicrophone: false })
   }
 
@@ -172,7 +189,7 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
           footage.add(piece).catch((error: unknown) => console.warn('[facecam] could not write a segment', error)),
         onReady(label, microphone) {
           clearTimeout(own.startWatch)
-          failure = undefined
+          setFailure(undefined)
           own.camera = label
           own.hearsMicrophone = microphone !== ''
           hasVoice ||= own.hearsMicrophone
@@ -184,7 +201,7 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
           else console.warn('[facecam] the chosen camera was not found; recording another', { requested, label })
         },
         onFailed: (reason, detail) => fail(reason, 'capture failed', detail),
-        onGone: () => void end(),
+        onGone: () => fail('window-gone', 'the capture window is gone'),
       },
     )
   }
@@ -195,6 +212,12 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
     settings
       .noteCapturedCamera(camera)
       .catch((error: unknown) => console.warn('[facecam] could not remember the camera', error))
+  }
+
+  async function waitForFootage(untilMs: number, longestMs = FOOTAGE_MS) {
+    if (footage.has(untilMs) || !recording?.window) return
+    recording.window.flush()
+    await footage.arrival(untilMs, longestMs)
   }
 
   function setGameRecorded(isRecorded: boolean) {
@@ -211,13 +234,9 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
       else disarming = setTimeout(setGameRecorded, DISARM_MS, false).unref()
     },
     capturingCamera: () => recording?.camera ?? '',
-    hearsMicrophone: () => recording?.hearsMicrophone ?? false,
+    hearsMicrophone: () => recording?.hearsMicrophone ?? (hasVoice && settings.get('recordMicrophoneAudio')),
     lastFailure: () => failure,
-    async waitForFootage(untilMs) {
-      if (footage.has(untilMs) || !recording?.window) return
-      recording.window.flush()
-      await footage.arrival(untilMs, FOOTAGE_MS)
-    },
+    waitForFootage,
     async whileAttaching(task) {
       attaching += 1
       try {
@@ -230,8 +249,10 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
     async stop() {
       isStopped = true
       clearTimeout(disarming)
+      clearTimeout(retrying)
       clearInterval(sweeping)
-      await Promise.all([end(), forget()])
+      if (footage.isOwed()) await waitForFootage(now(), LAST_FOOTAGE_MS)
+      await Promise.all([end(), forget(footage.clearRest)])
     },
   }
 }

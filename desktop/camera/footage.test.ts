@@ -11,7 +11,13 @@ const data = new Uint8Array([1])
 test('footage goes after six minutes, but not while a clip is being saved that shows it', async () => {
   const folder = newTempFolder('footage')
   let clipsAskedAtMs: number[] = [NOW - 3 * MINUTE]
-  const footage = createFootage({ folder, now: () => NOW, clipsAskedAtMs: () => clipsAskedAtMs })
+  let owedClips: { clipStartMs: number; clipEndMs: number }[] = []
+  const footage = createFootage({
+    folder,
+    now: () => NOW,
+    clipsAskedAtMs: () => clipsAskedAtMs,
+    owedClips: () => owedClips,
+  })
   for (const minutesAgo of [10, 7, 1])
     await footage.add({ startedAtEpochMs: NOW - minutesAgo * MINUTE, durationMs: 5000, data })
   writeFileSync(join(folder, `facecam-${NOW - 8 * MINUTE}-5000.webm.part`), '')
@@ -24,6 +30,12 @@ test('footage goes after six minutes, but not while a clip is being saved that s
   await footage.sweep()
   expect(await minutes()).toEqual([1])
   expect(readdirSync(folder)).toHaveLength(2)
+
+  // The program ends before a clip has got its camera.
+  await footage.add({ startedAtEpochMs: NOW - 2 * MINUTE, durationMs: 5000, data })
+  owedClips = [{ clipStartMs: NOW - 3 * MINUTE, clipEndMs: NOW - 2 * MINUTE }]
+  await footage.clearRest()
+  expect(await minutes()).toEqual([2])
   await footage.clear()
   expect(await minutes()).toEqual([])
 })

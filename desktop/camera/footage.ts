@@ -1,6 +1,7 @@
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { moveFile } from '../files/move-file.ts'
+import type { ClipTime } from './clock-error.ts'
 import { type CameraSegment, endOf } from './plan-cut.ts'
 
 /** What the capture page hands over every few seconds: a film that plays by itself. */
@@ -22,18 +23,28 @@ export interface Footage {
   /** Deletes what no clip can need any more. */
   sweep(): Promise<void>
   clear(): Promise<void>
+  /** Whether a clip still waits for some of it. */
+  isOwed(): boolean
+  /** Deletes all that no clip waits for. */
+  clearRest(): Promise<void>
 }
+
+type Span = Pick<ClipTime, 'clipStartMs' | 'clipEndMs'>
 
 export interface FootageOptions {
   folder: string
   /** When the clips were asked for that are still being saved: what they show stays. */
   clipsAskedAtMs?: () => readonly number[]
+  /** The clips whose camera is still to be cut, perhaps since the last run. */
+  owedClips?: () => readonly Span[]
   now?: () => number
 }
 
 /** The longest clip, and a minute. */
 const KEEP_MS = 360_000
 const PART = '.part'
+/** The camera's clock and the clip's may differ by some of it. */
+const CLIP_MARGIN_MS = 5000
 
 const nameOf = ({ startedAtEpochMs, durationMs }: Omit<CameraSegment, 'file'>) =>
   `facecam-${Math.round(startedAtEpochMs)}-${Math.round(durationMs)}.webm`
@@ -46,7 +57,8 @@ function parseName(name: string) {
     : undefined
 }
 
-export function createFootage({ folder, clipsAskedAtMs = () => [], now = Date.now }: FootageOptions): Footage {
+export function createFootage(options: FootageOptions): Footage {
+  const { folder, clipsAskedAtMs = () => [], owedClips = () => [], now = Date.now } = options
   /** The end of the newest piece that came. */
   let reachedMs = 0
   const waiting = new Set<() => void>()
@@ -67,14 +79,25 @@ export function createFootage({ folder, clipsAskedAtMs = () => [], now = Date.no
 
   const names = () => readdir(folder).catch(() => [])
 
-  async function prune() {
-    const keptFromMs = Math.min(now(), ...clipsAskedAtMs()) - KEEP_MS
+  /** Also keeps what clips wait for. */
+  async function keepFrom(fromMs: number) {
+    const keptFromMs = Math.min(fromMs, ...clipsAskedAtMs().map((askedAtMs) => askedAtMs - KEEP_MS))
+    const owed = owedClips()
     for (const name of await names()) {
       const segment = parseName(name.endsWith(PART) ? name.slice(0, -PART.length) : name)
       if (!segment || endOf(segment) > keptFromMs) continue
+      const shows = ({ clipStartMs, clipEndMs }: Span) =>
+        endOf(segment) > clipStartMs - CLIP_MARGIN_MS && segment.startedAtEpochMs < clipEndMs + CLIP_MARGIN_MS
+      if (owed.some(shows)) continue
       await rm(join(folder, name)).catch((error: unknown) => console.warn('[facecam] could not prune a segment', error))
     }
   }
+
+  const isOwed = () => clipsAskedAtMs().length + owedClips().length > 0
+  const clear = () =>
+    inTurn(() => rm(folder, { recursive: true, force: true })).catch((error: unknown) =>
+      console.warn('[facecam] could not clear the segment directory', error),
+    )
 
   return {
     prepare: () => inTurn(() => mkdir(folder, { recursive: true })),
@@ -103,10 +126,9 @@ export function createFootage({ folder, clipsAskedAtMs = () => [], now = Date.no
         waiting.add(look)
         look()
       }),
-    sweep: () => inTurn(prune),
-    clear: () =>
-      inTurn(() => rm(folder, { recursive: true, force: true })).catch((error: unknown) =>
-        console.warn('[facecam] could not clear the segment directory', error),
-      ),
+    sweep: () => inTurn(() => keepFrom(now() - KEEP_MS)),
+    clear,
+    isOwed,
+    clearRest: () => (isOwed() ? inTurn(() => keepFrom(Infinity)) : clear()),
   }
 }

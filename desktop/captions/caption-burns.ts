@@ -1,23 +1,28 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import type { CaptionBurn } from '../../shared/bridge/captions.ts'
+import type { CaptionBurn, CaptionBurnProblem } from '../../shared/bridge/captions.ts'
 import type { CaptionStyle } from '../../shared/captions/caption-style.ts'
 import { resolveCaptionStyle } from '../../shared/captions/resolved-style.ts'
-import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
+import { messageOf } from '../../shared/message-of.ts'
+import type { ClipManifest, ManifestCaption } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../shared/records/library.ts'
 import { type FilePrint, fingerprint, isSamePrint } from '../files/file-print.ts'
 import { createJobFolders } from '../files/job-folders.ts'
 import { workFileOf } from '../files/video-names.ts'
+import type { DrawCaptions } from '../media/captions/caption-film.ts'
 import { writeCaptionsLayer } from '../media/captions/captions-layer.ts'
 import { HIGH_QUALITY_ENCODE } from '../media/composition/composition.ts'
 import { runComposite } from '../media/composition/run-composite.ts'
 import { applyMicGain } from '../media/sound/mic-remix.ts'
-import { probeStreams, videoSize } from '../media/tool/probe-streams.ts'
+import { colorMatrix, probeStreams, videoSize } from '../media/tool/probe-streams.ts'
+import type { CaptionFonts } from './caption-fonts.ts'
 
 /** Draws captions into the picture of clips, one burn a clip at a time. */
 export interface CaptionBurns {
   /** Makes a new clip, or puts the new picture in the clip's place; its original is kept. */
   burn(clip: LibraryClip, replace: boolean): Promise<CaptionBurn>
+  /** The burn that is under way, if there is one. */
+  running(clipId: string): Promise<CaptionBurn> | undefined
 }
 
 /** The part of the clip library that burns read from and give their results to. */
@@ -28,7 +33,11 @@ export interface BurnedClips {
   captionOriginalFor(clip: LibraryClip): string | undefined
   originalMicGainDelta(clip: LibraryClip): number | undefined
   /** Nothing happens to a clip that is another than the one that was seen. */
-  replaceClipWithBurn(clipId: string, burnedFile: string, seen?: FilePrint): Promise<boolean>
+  replaceClipWithBurn(
+    clipId: string,
+    burnedFile: string,
+    from: { seen: FilePrint | undefined; captions: readonly ManifestCaption[] },
+  ): Promise<boolean>
   /** Answers where the copy is; nothing when it could not be added. */
   addCaptionedCopy(clip: LibraryClip, burnedFile: string, manifest: ClipManifest): Promise<string | undefined>
 }
@@ -38,18 +47,20 @@ export interface CaptionBurnsOptions {
   userData: string
   ffmpegPath: string | undefined
   usualStyle(): CaptionStyle
-  /** The file of a font's face; nothing for an unknown font. */
-  fontFile(family: string, weight: number): Promise<string | undefined>
+  fonts: Pick<CaptionFonts, 'faceOf'>
+  draw?: DrawCaptions
 }
 
 const USUAL_FRAME = { width: 1920, height: 1080 }
 
-const refused = (reason: Extract<CaptionBurn, { ok: false }>['reason']): CaptionBurn => ({ ok: false, reason })
+const refused = (reason: CaptionBurnProblem): CaptionBurn => ({ ok: false, reason })
+
+const isDiskFull = (error: unknown) => /ENOSPC|No space left on device/.test(messageOf(error))
 
 export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
-  const { clips, ffmpegPath, usualStyle, fontFile } = options
+  const { clips, ffmpegPath, usualStyle, fonts, draw } = options
   const makeFolder = createJobFolders(join(options.userData, 'caption-burns'))
-  const inFlight = new Set<string>()
+  const inFlight = new Map<string, Promise<CaptionBurn>>()
 
   /** False when there is nothing to draw. */
   async function render(
@@ -70,14 +81,17 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
       cues: manifest.captions,
       style,
       frame,
-      fontFile: await fontFile(style.fontFamily, style.fontWeight),
+      fontFile: (await fonts.faceOf(style.fontFamily, style.fontWeight))?.file,
+      draw,
     })
     if (!captions) return false
     try {
-      const encode = { ...frame, ...HIGH_QUALITY_ENCODE }
-      const job = { input, output, layers: [captions.layer], audio: { mode: 'copy' } as const, encode }
+      const encode = { ...frame, ...HIGH_QUALITY_ENCODE, colors: probe && colorMatrix(probe) }
+      const isMuted = original !== undefined && clip.muted // the original still has its sound
+      const audio = { mode: isMuted ? 'mute' : 'copy' } as const
+      const job = { input, output, layers: [captions.layer], audio, encode }
       await runComposite(ffmpeg, job, probe?.durationSec ?? manifest.capture.durationSec, { signal })
-      if (original) {
+      if (original && !isMuted) {
         const gain = { delta: clips.originalMicGainDelta(clip), gain: manifest.tracks.micMixGain }
         await applyMicGain(ffmpeg, { path: output, ...gain }, { signal })
       }
@@ -99,13 +113,15 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
     } catch (error) {
       console.warn('[captions] the caption burn failed', error)
       await rm(output, { force: true })
-      return refused('render-failed')
+      return refused(isDiskFull(error) ? 'disk-full' : 'render-failed')
     }
     if (!replace) {
       const copy = await clips.addCaptionedCopy(clip, output, manifest)
       return copy ? { ok: true, output: copy } : refused('render-failed')
     }
-    if (await clips.replaceClipWithBurn(id, output, seen)) return { ok: true, output: filePath, replaced: true }
+    const { captions } = manifest
+    if (await clips.replaceClipWithBurn(id, output, { seen, captions }))
+      return { ok: true, output: filePath, replaced: true }
     if (!isSamePrint(seen, fingerprint(filePath)))
       console.warn('[captions] the clip changed during the burn; keeping it')
     await rm(output, { force: true })
@@ -115,12 +131,14 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
   return {
     async burn(clip, replace) {
       if (inFlight.has(clip.id)) return refused('already-running')
-      inFlight.add(clip.id)
+      const burn = clips.readClip(clip.id, (signal) => burnBeside(clip, replace, signal))
+      inFlight.set(clip.id, burn)
       try {
-        return await clips.readClip(clip.id, (signal) => burnBeside(clip, replace, signal))
+        return await burn
       } finally {
         inFlight.delete(clip.id)
       }
     },
+    running: (clipId) => inFlight.get(clipId),
   }
 }

@@ -7,11 +7,13 @@ import type { UserFonts } from './user-fonts.ts'
 /** The fonts in which captions can be written: those of the program and those that the player has uploaded. */
 export interface CaptionFonts {
   readonly handlers: Pick<Handlers<typeof captions>, 'getFontFaces' | 'listFonts' | 'addFont' | 'removeFont'>
-  /** The file of the face that is drawn for a weight; nothing for an unknown font. */
-  fileOf(family: string, weight: number): Promise<string | undefined>
+  /** The face that is drawn for a weight; nothing for an unknown font. */
+  faceOf(family: string, weight: number): Promise<(Omit<CaptionFontFace, 'data'> & { file: string }) | undefined>
 }
 
 const USUAL_NAME = 'font.ttf'
+/** Players upload one file a font. */
+const OWN_WEIGHT = 400
 
 async function readFace({ file, ...face }: Omit<CaptionFontFace, 'data'> & { file: string }) {
   try {
@@ -31,7 +33,7 @@ export function createCaptionFonts({ folder, userFonts }: { folder: string; user
       async getFontFaces() {
         const own = (await userFonts.sync()).map(({ id, familyName, file }) => ({
           family: familyName,
-          weight: 400,
+          weight: OWN_WEIGHT,
           file,
           userFontId: id,
         }))
@@ -52,11 +54,11 @@ export function createCaptionFonts({ folder, userFonts }: { folder: string; user
         }),
       removeFont: (id) => userFonts.remove(String(id)),
     },
-    async fileOf(family, weight) {
+    async faceOf(family, weight) {
       const own = userFonts.list().find(({ familyName }) => familyName === family)
-      if (own) return own.file
+      if (own) return { family, weight: OWN_WEIGHT, file: own.file }
       const faces = (await builtIn()).filter((face) => face.family === family)
-      return (faces.find((face) => face.weight >= weight) ?? faces.at(-1))?.file
+      return faces.find((face) => face.weight >= weight) ?? faces.at(-1)
     },
   }
 }

@@ -116,7 +116,7 @@ test('captions are drawn into the picture at their time, and the sound stays as 
     userData,
     ffmpegPath,
     usualStyle: (): CaptionStyle => ({ preset: 'bold-pop' }),
-    fontFile: async (family, weight) => fonts.find((face) => face.family === family && face.weight === weight)?.file,
+    fonts: { faceOf: async (family, weight) => fonts.find((face) => face.family === family && face.weight === weight) },
   })
   await set({ captions: [] })
   expect(await burns.burn(clip(), false)).toEqual({ ok: false, reason: 'no-captions' })

@@ -1,14 +1,12 @@
 import { afterAll, expect, test } from 'vitest'
-import { fingerprint } from '../files/file-print.ts'
 import { createPlayer, makeClip } from '../library/test/library-fixture.ts'
 import { createClipCaptions } from './clip-captions.ts'
 
 const player = createPlayer()
 afterAll(player.remove)
 
-test('captions and their style are kept with the clip, unless it was cut meanwhile', async () => {
+test('captions and their style are kept with the clip, and cut with it', async () => {
   await makeClip(player.clip('a.mp4'), { seconds: 3 })
-  const before = fingerprint(player.clip('a.mp4'))
   const library = player.open()
   await library.start()
   const [{ id: clipId } = { id: '' }] = library.getClips()
@@ -28,8 +26,6 @@ test('captions and their style are kept with the clip, unless it was cut meanwhi
   expect(library.getClips()[0]?.captionCount).toBe(1)
 
   expect(await library.trimClip(clipId, 1, 3)).toMatchObject({ ok: true })
-  const clip = { id: clipId, filePath: player.clip('a.mp4') }
-  expect(await library.changeManifest(clip, { captions: [] }, before)).toBeUndefined()
   await library.stop()
 
   const next = player.open()

@@ -1,12 +1,11 @@
-import type { captions, CaptionsView } from '../../shared/bridge/captions.ts'
+import type { captions, CaptionsView, CueProblem } from '../../shared/bridge/captions.ts'
 import type { Handlers } from '../../shared/bridge/define.ts'
 import { parseCaptionStyle, type CaptionStyle } from '../../shared/captions/caption-style.ts'
 import { resolveCaptionStyle } from '../../shared/captions/resolved-style.ts'
 import type { Patch } from '../../shared/defined.ts'
-import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
+import type { ClipManifest, ManifestCaption } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../shared/records/library.ts'
-import { fingerprint, type FilePrint } from '../files/file-print.ts'
-import { validateCues } from '../media/captions/caption-cues.ts'
+import { isSameCaption, validateCues } from '../media/captions/caption-cues.ts'
 
 /** The part of the clip library that captions are read from and stored in. */
 export interface CaptionedClips {
@@ -15,9 +14,10 @@ export interface CaptionedClips {
   prepareManifest(clip: LibraryClip): Promise<boolean>
   changeManifest(
     clip: Pick<LibraryClip, 'id' | 'filePath'>,
-    patch: Patch<ClipManifest>,
-    seen: FilePrint | undefined,
+    change: (now: ClipManifest) => Patch<ClipManifest> | undefined,
   ): Promise<ClipManifest | undefined>
+  /** The captions that are part of the clip's picture. */
+  drawnCaptions(clipPath: string): readonly ManifestCaption[]
 }
 
 export interface ClipCaptionsOptions {
@@ -43,14 +43,11 @@ export function createClipCaptions({
 
   function find(clipId: string) {
     const clip = clips.findClip(clipId)
-    const manifest = clip && clips.readManifest(clip.filePath)
-    return { clip, manifest, seen: clip && fingerprint(clip.filePath) }
+    return { clip, manifest: clip && clips.readManifest(clip.filePath) }
   }
 
-  async function store(clip: LibraryClip, patch: Patch<ClipManifest>, seen: FilePrint | undefined) {
-    const stored = await clips.changeManifest(clip, patch, seen)
-    return stored ? ({ ok: true, captions: viewOf(stored) } as const) : ({ ok: false, reason: 'not-saved' } as const)
-  }
+  const answerOf = (stored: ClipManifest | undefined) =>
+    stored ? ({ ok: true, captions: viewOf(stored) } as const) : ({ ok: false, reason: 'not-saved' } as const)
 
   return {
     getCaptions(clipId) {
@@ -58,18 +55,30 @@ export function createClipCaptions({
       return manifest ? viewOf(manifest) : null
     },
     async updateCaptions(edit) {
-      const { clip, manifest, seen } = find(edit?.clipId)
+      const { clip, manifest } = find(edit?.clipId)
       if (!clip) return { ok: false, reason: 'no-clip' }
       if (isTranscribing(clip.filePath)) return { ok: false, reason: 'transcribing' }
       if (!manifest) return { ok: false, reason: 'no-manifest' }
-      const checked = validateCues(edit.cues, manifest.captions, manifest.capture.durationSec)
-      return checked.ok ? store(clip, { captions: checked.cues }, seen) : checked
+      const problems: CueProblem[] = []
+      const stored = await clips.changeManifest(clip, ({ capture, captions: known }) => {
+        if (capture.durationSec !== manifest.capture.durationSec) return undefined // it was cut meanwhile
+        const checked = validateCues(edit.cues, known, capture.durationSec)
+        if (!checked.ok) {
+          problems.push(checked)
+          return undefined
+        }
+        // The page may not know yet which of them have just been drawn.
+        const drawn = clips.drawnCaptions(clip.filePath)
+        return { captions: checked.cues.filter((cue) => !drawn.some((other) => isSameCaption(cue, other))) }
+      })
+      return problems[0] ?? answerOf(stored)
     },
     async updateStyle(edit) {
-      const { clip, manifest, seen } = find(edit?.clipId)
+      const { clip, manifest } = find(edit?.clipId)
       if (!clip) return { ok: false, reason: 'no-clip' }
       if (!manifest) return { ok: false, reason: 'no-manifest' }
-      return store(clip, { captionStyle: parseCaptionStyle(edit.style) ?? {} }, seen)
+      const captionStyle = parseCaptionStyle(edit.style) ?? {}
+      return answerOf(await clips.changeManifest(clip, () => ({ captionStyle })))
     },
     async prepareCaptions(clipId) {
       const clip = clips.findClip(clipId)

@@ -81,14 +81,18 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
   ) {
     if (!(await models.verifyModel(model))) report('downloading-model', 0)
     const onProgress = ({ fraction }: DownloadProgress) => report('downloading-model', fraction)
-    return { modelPath: await models.ensureModel(model, { signal, onProgress }), dtwPreset: model.dtwPreset }
+    const modelPath = await models.ensureModel(model, { signal, onProgress })
+    const vadModelPath = tool.whisperVadModelPath() ?? (await models.ensureSpeechFinder(signal))
+    return { modelPath, vadModelPath, dtwPreset: model.dtwPreset }
   }
 
   async function store(clip: LibraryClip, seen: FilePrint | undefined, heard: readonly ManifestCaption[], sec: number) {
-    const stored = clips.readManifest(clip.filePath)?.captions ?? []
-    const manifest = await clips.changeManifest(clip, { captions: mergeCues(stored, heard, sec) }, seen)
+    const isSame = () => isSamePrint(seen, fingerprint(clip.filePath))
+    const manifest = await clips.changeManifest(clip, ({ captions }) =>
+      isSame() ? { captions: mergeCues(captions, heard, sec) } : undefined,
+    )
     if (manifest) return manifest.captions
-    if (isSamePrint(seen, fingerprint(clip.filePath))) throw new Error('the captions could not be stored')
+    if (isSame()) throw new Error('the captions could not be stored')
     return undefined
   }
 
@@ -133,7 +137,6 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
           workFolder: folder,
           language: options.language(),
           prompt: speechPrompt(manifest.game?.name),
-          vadModelPath: tool.whisperVadModelPath(),
         },
         { signal, onProgress: (share) => report('transcribing', share) },
       )

@@ -1,5 +1,5 @@
 import { rm } from 'node:fs/promises'
-import { join, parse } from 'node:path'
+import { isAbsolute, join, parse, sep } from 'node:path'
 import { pathInside } from './folders.ts'
 import { clipName, type MediaFolders } from './media-folders.ts'
 import { fittingName } from './name-length.ts'
@@ -9,8 +9,14 @@ export interface CameraTracks {
   readonly folder: string
   pathFor(clip: string): string
   holds(path: string): boolean
+  /** How a recording is written down: by its place in the folder, which moves with the player's home. */
+  toStored(path: string): string
+  /** Also of the whole path that was written down once. Nothing for a file that is not in the folder. */
+  fromStored(stored: string): string | undefined
   remove(clip: string): Promise<void>
 }
+
+const FOLDER = 'kestova-facecam-tracks'
 
 export function cameraTracks({
   userData,
@@ -19,7 +25,8 @@ export function cameraTracks({
   userData: string
   folders: Pick<MediaFolders, 'clips'>
 }): CameraTracks {
-  const folder = join(userData, 'kestova-facecam-tracks')
+  const folder = join(userData, FOLDER)
+  const holds = (path: string) => pathInside(folder, path) !== undefined
 
   function pathFor(clip: string) {
     const { dir, name, base, ext } = parse(clipName(folders, clip))
@@ -30,7 +37,14 @@ export function cameraTracks({
   return {
     folder,
     pathFor,
-    holds: (path) => pathInside(folder, path) !== undefined,
+    holds,
+    toStored: (path) => (pathInside(folder, path) ?? path).replaceAll(sep, '/'),
+    fromStored(stored) {
+      const above = stored.lastIndexOf(FOLDER + sep)
+      const name = above === -1 ? stored : stored.slice(above + FOLDER.length + 1)
+      const path = join(folder, name)
+      return !isAbsolute(name) && holds(path) ? path : undefined
+    },
     remove: (clip) =>
       rm(pathFor(clip), { force: true }).catch((error: unknown) =>
         console.warn('[facecam] could not remove the facecam track', error),

@@ -12,6 +12,8 @@ import { steadyFetch } from './steady-fetch.ts'
 /** What a file must be before it gets its name. */
 export interface ExpectedFile {
   bytes: number
+  /** Its size is not known: `bytes` is the most that is taken. */
+  mayBeSmaller?: boolean
   /** Lower-case hexadecimal. */
   sha256: string
 }
@@ -31,7 +33,7 @@ export interface DownloadControls {
 export async function downloadChecked(
   url: string,
   path: string,
-  { bytes, sha256 }: ExpectedFile,
+  { bytes, mayBeSmaller, sha256 }: ExpectedFile,
   { signal, onProgress }: DownloadControls = {},
 ): Promise<void> {
   const part = `${path}.part`
@@ -56,7 +58,8 @@ export async function downloadChecked(
     })
 
     const received = hash.digest('hex')
-    if (receivedBytes !== bytes) throw new Error(`${file} is ${receivedBytes} bytes, expected ${bytes}`)
+    if (receivedBytes !== bytes && !mayBeSmaller)
+      throw new Error(`${file} is ${receivedBytes} bytes, expected ${bytes}`)
     if (received !== sha256) throw new Error(`${file} did not match its checksum — expected ${sha256}, got ${received}`)
     await moveFile(part, path).catch((error: unknown) => {
       throw new Error(`could not install the downloaded file: ${messageOf(error)}`, { cause: error })

@@ -17,6 +17,8 @@ export interface JsonFileOptions<T> {
   path: string
   /** Turns whatever the file holds into a valid record; it drops what it does not know and never throws. */
   parse: (stored: unknown) => T
+  /** What is written for a record, where that is not the record itself; `parse` takes it back. */
+  format?: (record: T) => unknown
   /** The record of a file that is not there. */
   empty: () => T
   /** Hears of every trouble with the file, in words for the log. */
@@ -30,7 +32,7 @@ export interface JsonFileOptions<T> {
  * name of its own; while a file cannot be read at all, nothing is written over it.
  */
 export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
-  const { path, parse, empty, warn, now = Date.now, indent = 2 } = options
+  const { path, parse, format = (record) => record, empty, warn, now = Date.now, indent = 2 } = options
   let known: { stamp: string; value: T } | undefined
   let writing: Promise<unknown> = Promise.resolve()
 
@@ -66,7 +68,7 @@ export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
 
   async function replace(next: T) {
     mkdirSync(dirname(path), { recursive: true })
-    await replaceFile(path, JSON.stringify(next, null, indent))
+    await replaceFile(path, JSON.stringify(format(next), null, indent))
     known = { stamp: stampOnDisk(), value: next }
   }
 

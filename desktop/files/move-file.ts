@@ -1,4 +1,4 @@
-import { mkdir, rename } from 'node:fs/promises'
+import { constants, copyFile, mkdir, rename } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 
@@ -41,3 +41,9 @@ export const moveFile = (from: string, to: string): Promise<void> =>
     await mkdir(dirname(to), { recursive: true })
     await rename(from, to)
   })
+
+/** Copies a file, making the folder that it goes to. Where the disk can, both share their bytes. */
+export async function copyBytes(from: string, to: string): Promise<void> {
+  await mkdir(dirname(to), { recursive: true })
+  await copyFile(from, to, constants.COPYFILE_FICLONE)
+}

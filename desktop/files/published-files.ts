@@ -6,8 +6,10 @@ import { hashFile } from './hash-file.ts'
 
 /** A file that never changes where it is published. */
 export interface PublishedFile extends ExpectedFile {
-  /** Its path below the published folder, and below ours. */
+  /** Its path below our folder. */
   file: string
+  /** Where its publisher has it. */
+  address?: string | undefined
 }
 
 /** How a build tells the file from a forged or damaged one. */
@@ -32,7 +34,14 @@ interface SharedDownload {
   listeners: Set<(progress: DownloadProgress) => void>
 }
 
-export function createPublishedFiles({ folder, baseUrl }: { folder: string; baseUrl: string }): PublishedFiles {
+export function createPublishedFiles({
+  folder,
+  baseUrl,
+}: {
+  folder: string
+  /** Has all of them, under the same paths, in place of their publishers. */
+  baseUrl?: string | undefined
+}): PublishedFiles {
   /** Digests that matched, by path, size and time of the file. */
   const matched = new Map<string, Promise<boolean>>()
   const downloads = new Map<string, SharedDownload>()
@@ -50,14 +59,19 @@ export function createPublishedFiles({ folder, baseUrl }: { folder: string; base
     return isSame
   }
 
+  function addressOf({ file, address }: PublishedFile) {
+    if (baseUrl) return `${baseUrl.replace(/\/$/, '')}/${file.split('/').map(encodeURIComponent).join('/')}`
+    if (address) return address
+    throw new Error(`nobody publishes ${file}`)
+  }
+
   function startDownload(wanted: PublishedFile): SharedDownload {
     const stop = new AbortController()
     const listeners: SharedDownload['listeners'] = new Set()
     const onProgress = (progress: DownloadProgress) => {
       for (const listener of listeners) listener(progress)
     }
-    const url = `${baseUrl.replace(/\/$/, '')}/${wanted.file.split('/').map(encodeURIComponent).join('/')}`
-    const done = downloadChecked(url, pathOf(wanted), wanted, { signal: stop.signal, onProgress })
+    const done = downloadChecked(addressOf(wanted), pathOf(wanted), wanted, { signal: stop.signal, onProgress })
     const download = { done, stop, listeners }
     const forget = () => {
       if (downloads.get(wanted.file) === download) downloads.delete(wanted.file)

@@ -3,7 +3,6 @@ import {
   copyFileSync,
   existsSync,
   mkdirSync,
-  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -11,7 +10,10 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
+import { setImmediate as otherWork } from 'node:timers/promises'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { ManifestCaption } from '../../shared/records/clip-manifest.ts'
+import { fingerprint } from '../files/file-print.ts'
 import { mediaUrl } from '../files/media-url.ts'
 import { readMp4Duration } from '../media/clips/mp4-boxes.ts'
 import { audioStreams, probeStreams } from '../media/tool/probe-streams.ts'
@@ -144,17 +146,35 @@ test('a mute taken back at once leaves no clip that is silent but not marked so'
   expect(await soundsOf(filePath)).toBe(current(id)?.muted ? 0 : 1)
 })
 
-test('muting a clip with drawn captions keeps that picture for the way back', async () => {
-  const { id, filePath } = await listed(short)
-  await player.records.manifests.seed(filePath, { capturedAt: '', durationSec: 2 })
+test('captions that are drawn into a trimmed clip, or written since, come back with its original', async () => {
+  const clip = await listed(long)
+  const { id, filePath } = clip
+  const texts = () => library.readManifest(filePath)?.captions.map(({ startSec, text }) => [Math.round(startSec), text])
+  const write = (...captions: ManifestCaption[]) =>
+    library.changeManifest(clip, (now) => ({ captions: [...now.captions, ...captions] }))
+  await library.prepareManifest(clip)
+  await write({ startSec: 1, endSec: 2, text: 'cut away' }, { startSec: 6, endSec: 7, text: 'drawn' })
+  await library.trimClip(id, 5, 12)
+
+  const seen = fingerprint(filePath)
+  const { captions = [] } = library.readManifest(filePath) ?? {}
   const burned = player.clip('burned.trimming.mp4')
-  copyFileSync(withMic, burned)
-  expect(await library.replaceClipWithBurn(id, burned)).toBe(true)
-  await player.records.manifests.patch(filePath, { captionsBurnedIn: true })
+  copyFileSync(short, burned)
+  await write({ startSec: 3, endSec: 4, text: 'written during the burn' })
+  expect(await library.replaceClipWithBurn(id, burned, { seen, captions })).toBe(true)
+  expect(texts()).toEqual([[3, 'written during the burn']])
+  expect(library.drawnCaptions(filePath)).toMatchObject([{ startSec: 1, text: 'drawn' }])
 
   await library.setClipMuted(id, true)
-  await library.setClipMuted(id, false)
-  expect(readFileSync(filePath).equals(readFileSync(withMic))).toBe(true)
+  await library.setUserMarkers(id, [{ atSec: 1 }])
+  expect(await library.revertClip(id)).toMatchObject({ ok: true })
+  expect(readFileSync(filePath).equals(readFileSync(long))).toBe(true)
+  expect(texts()).toEqual([
+    [1, 'cut away'],
+    [6, 'drawn'],
+    [8, 'written during the burn'],
+  ])
+  expect(current(id)).toMatchObject({ muted: false, markers: [{ atSec: 6 }] })
 })
 
 test('the microphone changes in steps, and a silent clip has none', async () => {
@@ -319,6 +339,23 @@ test('a stream can be cut while its import puts another file in place of the rec
   await library.start()
   isImporting = true
   expect(await library.trimClip('clip-vod-vod-one', 0, 1)).toMatchObject({ ok: true, savedCopy: true })
+})
+
+test('a stream shows new frames once its import has brought another file', async () => {
+  const segmentOf = (sample: string, name: string, t0Ms: number, durationSec: number) => {
+    const path = put(sample, player.at('VODs', name))
+    return { path, t0Ms, endedMs: null, container: 'mp4' as const, durationSec, sizeBytes: 10 }
+  }
+  let vod = sampleVod({ segments: [segmentOf(short, 'one.mp4', 0, 2)] })
+  library = player.open({ vods: { ...noStreamVods, list: () => [vod] } })
+  await library.start()
+  const frames = () => library.getTrimFilmstrip('clip-vod-vod-one')
+  const before = await frames()
+  vod = { ...vod, segments: [...vod.segments, segmentOf(long, 'two.mp4', 60_000, 20)] }
+  await library.scan()
+  const after = await frames()
+  expect(after).toMatch(/^data:image/)
+  expect(after).not.toBe(before)
 })
 
 test('a clip is listed once, with the title it was given while its folder was read', async () => {
@@ -550,11 +587,7 @@ test('what is written about a clip while its new file takes its place stays', as
   const { id, filePath } = await listed(long)
   await library.setUserMarkers(id, [{ atSec: 6 }])
   const trim = library.trimClip(id, 5, 10)
-  const { staging } = player.folders
-  await vi.waitFor(() => expect(readdirSync(staging).some((name) => name.startsWith('edit-'))).toBe(true), {
-    interval: 1,
-    timeout: 20_000,
-  })
+  while (existsSync(filePath)) await otherWork() // it steps aside for a moment
   await Promise.all([library.setUserMarkers(id, [{ atSec: 7, label: 'late' }]), library.setClipGame(id, 'Halo')])
   expect(await trim).toMatchObject({ ok: true })
   expect(current(id)).toMatchObject({ game: 'Halo', markers: [{ atSec: 2, label: 'late' }] })

@@ -1,13 +1,13 @@
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import type { SessionReview } from '../../shared/bridge/game-state.ts'
-import type { Patch } from '../../shared/defined.ts'
+import { defined, type Patch } from '../../shared/defined.ts'
 import { createNews } from '../../shared/news.ts'
-import type { ClipManifest, ManifestTracks } from '../../shared/records/clip-manifest.ts'
+import type { ClipManifest } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip, LibrarySummary, ScreenshotRecord, UploadProgress } from '../../shared/records/library.ts'
 import { createTurns } from '../../shared/turns.ts'
 import { cameraTracks, type CameraTracks } from '../files/camera-tracks.ts'
-import { fingerprint, isSamePrint } from '../files/file-print.ts'
+import { fingerprint } from '../files/file-print.ts'
 import type { MediaFolders } from '../files/media-folders.ts'
 import { readDuration } from '../media/clips/video-duration.ts'
 import { probeStreams } from '../media/tool/probe-streams.ts'
@@ -23,11 +23,13 @@ import type { TransferHandlers } from './cloud/transfer-handlers.ts'
 import { createAudioEdits, type AudioEdits } from './edits/audio-edits.ts'
 import { createCaptionedCopies, type CaptionedCopies } from './edits/captioned-copies.ts'
 import { createCameraBurns, type CameraBurns } from './edits/camera-burns.ts'
+import { createClipMarks } from './edits/clip-marks.ts'
 import { createClipCopies, type ClipCopies } from './edits/clip-copies.ts'
 import { createClipTexts, type ClipTexts } from './edits/clip-texts.ts'
 import { createClipWork, type ClipWork } from './edits/clip-work.ts'
 import { createDeleteClip } from './edits/delete-clip.ts'
 import { createFilmstrips, type Filmstrips } from './edits/filmstrips.ts'
+import { createLateTracks, type LateTracks } from './edits/late-tracks.ts'
 import { createNewClips } from './edits/new-clips.ts'
 import { createRenderedClips, type RenderedClips } from './edits/rendered-clips.ts'
 import { createRevert } from './edits/revert.ts'
@@ -91,6 +93,7 @@ export interface ClipLibrary
     ClipTexts,
     ClipWork,
     Pick<Filmstrips, 'getTrimFilmstrip' | 'getFilmstripWindow'>,
+    LateTracks,
     RenderedClips,
     Screenshots,
     Trims {
@@ -113,8 +116,6 @@ export interface ClipLibrary
   describeClip(clipPath: string, entry: Patch<ClipEntry>, manifest: ClipManifest): Promise<boolean>
   /** What a play session leaves to look back on, if anything. */
   reviewSession(session: EndedSession): SessionReview | undefined
-  /** Adds tracks that take long to find, unless the clip was changed or deleted meanwhile. Answers its manifest then. */
-  addTracks(clipPath: string, find: () => Promise<ManifestTracks | undefined>): Promise<ClipManifest | undefined>
   /** To be called after every file written into the clips folder. */
   onClipWritten(): Promise<void>
   onLibraryChanged(listener: () => void): () => void
@@ -178,10 +179,9 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   }
   const originals = createKeptOriginals(core)
   const processing = createProcessingJobs({ now })
-  const screenshotIndex = createScreenshotIndex({ userData })
+  const screenshotIndex = createScreenshotIndex({ userData, onMoved: core.ledger.move })
   const cloud = createLibraryCloud(core, {
     service: options.service,
-    accountKey,
     onUploadProgress: options.onUploadProgress,
     userData,
     originals,
@@ -273,6 +273,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     ...createClipFolders({ settings, chooseFolders, scan }),
     ...createClipTexts(core, list.sourceTitles),
     ...createClipWork(core, processing),
+    ...createLateTracks(core, originals),
     ...createRenderedClips(core, originals),
     reprobeMicTrack: rewrites.reprobeMicTrack,
     ...screenshots,
@@ -284,20 +285,11 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     deleteClip,
     revertClip: createRevert(core, originals, rewrites),
     finalizeCapturedClip: createFinishCapture(core),
-    async describeClip(clipPath, entry, manifest) {
-      const known = { ...entry, file: fingerprint(clipPath) } // by which it is found if it has yet to be moved
+    async describeClip(clipPath, { tracksOwed, ...entry }, manifest) {
+      const file = fingerprint(clipPath) // by which it is found if it has yet to be moved
+      const known = { ...entry, file, tracksOwed: tracksOwed && defined({ ...tracksOwed, file }) }
       const kept = await Promise.all([core.index.patch(clipPath, known), core.manifests.write(clipPath, manifest)])
       return kept.every(Boolean)
-    },
-    async addTracks(clipPath, find) {
-      const seen = fingerprint(clipPath)
-      const found = await find()
-      if (!found) return undefined
-      const tracks = { ...core.manifests.read(clipPath)?.tracks, ...found }
-      const isSame = () => isSamePrint(seen, fingerprint(clipPath))
-      const manifest = await core.manifests.patch(clipPath, { tracks }, isSame)
-      if (!manifest) await core.cameraTracks.remove(clipPath)
-      return manifest
     },
     async start() {
       processing.onChange(changed)
@@ -315,8 +307,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       await settings.update(() => ({ clipsConsent: enabled ? 'enabled' : 'declined' }))
       return scan()
     },
-    hideClip: (id) =>
-      settings.update(({ hiddenClipIds = [] }) => ({ hiddenClipIds: [...new Set([...hiddenClipIds, id])] })),
+    hideClip: createClipMarks(core).hide,
     reviewSession: (session) =>
       buildSessionReview(session, list.getClips(), (path) => core.manifests.read(path)?.moments ?? []),
     onClipWritten: written,

@@ -12,6 +12,8 @@ const path = join(folder, 'clip.mp4')
 const empty = join(folder, 'empty.mp4')
 writeFileSync(path, Buffer.from({ length: 1000 }))
 writeFileSync(empty, '')
+const playlist = join(folder, 'playlist.mp4')
+writeFileSync(playlist, '#EXTM3U\n#EXTINF:2,\nhttp://elsewhere.test/film.ts\n')
 
 const serve = createMediaFiles({ isPlayable: async () => true })
 const ask = (file: string, method: string, headers: Record<string, string> = {}) =>
@@ -46,6 +48,7 @@ test.each([
   ['HEAD', path, 200, '1000', 0],
   ['GET', empty, 200, '0', 0],
   ['GET', folder, 404, null, 9],
+  ['GET', playlist, 404, null, 9],
 ])('%s %s without a range', async (method, file, status, contentLength, length) => {
   const response = await ask(file, method)
   const body = await response.arrayBuffer()

@@ -1,4 +1,5 @@
 import { pathFromMediaUrl } from '../files/media-url.ts'
+import { readFilm } from '../media/clips/film-bytes.ts'
 import { fileResponse } from '../runtime/pages/file-response.ts'
 import type { PageRequest } from '../runtime/runtime.ts'
 import type { PathAccess } from './path-access.ts'
@@ -15,13 +16,19 @@ export function createWatchedFiles(now: () => number) {
   }
 }
 
+const PLAYLIST_START = '#EXTM3U'
+
+/** Browsers play a playlist whatever its name, and fetch every address that it names. */
+const isPlaylist = async (path: string) =>
+  (await readFilm(path, async (film) => (await film.at(0, PLAYLIST_START.length)).toString())) === PLAYLIST_START
+
 /** Answers the page server's requests below "/media/", for the files that the library lets the client play. */
 export const createMediaFiles =
   ({ isPlayable }: Pick<PathAccess, 'isPlayable'>, onServed: (path: string) => void = () => {}) =>
   async (request: Pick<PageRequest, 'method' | 'headers' | 'url'>): Promise<Response> => {
     const path = pathFromMediaUrl(request.url.pathname)
     const answer =
-      path && (await isPlayable(path))
+      path && (await isPlayable(path)) && !(await isPlaylist(path))
         ? await fileResponse(path, request, { 'cache-control': 'no-cache' }) // an edited clip must be fetched again
         : undefined
     if (path && answer) onServed(path)

@@ -10,6 +10,15 @@ import type { GameLaunches, RunningGame } from './game-launches.ts'
 import { grabWindow } from './window-picture.ts'
 
 const LOOK_AT_SIZE_MS = 2_000
+/** The player may still want a clip of a game that has just ended, also with another one open. */
+const STAYS_AFTER_END_MS = 3_000
+
+interface ActiveGame {
+  game: RunningGame
+  injected: boolean
+  window?: DesktopWindow
+  scale: number
+}
 
 interface LocalOverlayOptions {
   games: GameLaunches
@@ -26,18 +35,20 @@ export function createLocalOverlay({
   windows,
 }: LocalOverlayOptions): OverlayPackage & { stop(): void } {
   const events = new EventEmitter<OverlayEvents>()
-  let active: { game: RunningGame; injected: boolean; window?: DesktopWindow; scale: number } | undefined
+  let active: ActiveGame | undefined
+  let leaving: NodeJS.Timeout | undefined
   let registered = false
 
   function enter(game: RunningGame) {
-    if (!registered || active?.game.pid === game.pid) return
-    const launched = { game, injected: false, scale: 1 }
+    if (!registered || leaving || active?.game.pid === game.pid) return
+    const launched: ActiveGame = { game, injected: false, scale: 1 }
     active = launched
     void followSize()
     const inject = () => {
       if (active !== launched || launched.injected) return
       launched.injected = true
       events.emit('game-injected', describe(game))
+      if (game.hasMoreRights) events.emit('game-injection-error', describe(game), new Error('the game is elevated'))
     }
     events.emit('game-launched', { inject: () => void setImmediate(inject), dismiss() {} }, describe(game))
   }
@@ -59,12 +70,17 @@ export function createLocalOverlay({
   sizeTimer.unref()
 
   games.on('played', enter)
-  games.on('exited', (game) => {
-    const injected = active?.game.pid === game.pid && active.injected
-    if (active?.game.pid === game.pid) active = undefined
+  function leave({ game, injected }: ActiveGame) {
+    leaving = undefined
+    active = undefined
     // Told first, so that whoever follows the game changes over to the next one instead of losing it.
     if (games.played) enter(games.played)
-    if (registered) events.emit('game-exit', describe(game), injected)
+    events.emit('game-exit', describe(game), injected)
+  }
+  games.on('exited', (game) => {
+    if (active?.game.pid !== game.pid) return
+    if (games.played) leaving = setTimeout(leave, STAYS_AFTER_END_MS, active)
+    else leave(active)
   })
 
   return {
@@ -87,7 +103,10 @@ export function createLocalOverlay({
       if (!window || !ffmpegPath) throw new Error('there is no game to take a picture of')
       await grabWindow(desktop, ffmpegPath, window, ['-q:v', '2', '-y', path])
     },
-    stop: () => clearInterval(sizeTimer),
+    stop() {
+      clearInterval(sizeTimer)
+      clearTimeout(leaving)
+    },
   }
 }
 

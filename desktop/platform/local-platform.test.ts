@@ -34,7 +34,7 @@ test('the sample game is noticed, its match plays along, and its end is told', a
   const platform = createLocalPlatform({
     version: '1.0.0',
     userData: tmpdir(),
-    ffmpegPath: findMediaTool(),
+    findMediaTools: () => [findMediaTool() ?? 'ffmpeg'],
     desktop: opened.windows,
     windows: { open: () => ({}) as AppWindow, displays: async () => [] },
   })
@@ -75,7 +75,7 @@ test('of two running games the one counts that the player is in', async () => {
   const platform = createLocalPlatform({
     version: '1.0.0',
     userData: tmpdir(),
-    ffmpegPath: undefined,
+    findMediaTools: () => [],
     desktop: opened.windows,
     windows: { open: () => ({}) as AppWindow, displays: async () => [] },
   })
@@ -93,7 +93,9 @@ test('of two running games the one counts that the player is in', async () => {
   execFileSync('wmctrl', ['-a', 'Kestova Sample Game'])
   await vi.waitFor(() => expect(heard).toHaveLength(3), 20_000)
   sample.kill()
+  const endedAtMs = performance.now()
   await vi.waitFor(() => expect(heard).toHaveLength(5), 20_000)
+  expect(performance.now() - endedAtMs).toBeGreaterThan(2_500) // time for a last clip of it
   expect(heard.slice(2)).toEqual(['Kestova Sample Game', 'Space Race', 'Kestova Sample Game ended'])
   await stopAndWait(other, 2_000)
   await platform.close()

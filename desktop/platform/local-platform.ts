@@ -11,7 +11,8 @@ import { createLocalRecorder } from './recorder/local-recorder.ts'
 interface LocalPlatformOptions {
   version: string
   userData: string
-  ffmpegPath: string | undefined
+  /** The best first. */
+  findMediaTools: () => readonly string[]
   desktop: DesktopWindows
   windows: Pick<Windows, 'open' | 'displays'>
 }
@@ -26,16 +27,19 @@ export interface LocalPlatform extends GamePlatform {
 export function createLocalPlatform({
   version,
   userData,
-  ffmpegPath,
+  findMediaTools,
   desktop,
   windows,
 }: LocalPlatformOptions): LocalPlatform {
   const events = new EventEmitter<PackageSetEvents>()
   const games = watchGameLaunches({ desktop })
+  const [ffmpegPath] = findMediaTools()
   const packages = {
     gep: createLocalGameEvents({ games }),
     overlay: createLocalOverlay({ games, desktop, ffmpegPath, windows }),
-    recorder: ffmpegPath ? createLocalRecorder({ ffmpegPath, desktop }) : undefined,
+    recorder: ffmpegPath
+      ? createLocalRecorder({ findTools: findMediaTools, desktop, bufferFolder: join(userData, 'platform', 'replay') })
+      : undefined,
   }
   const ready = new Set<string>()
   const whenReady = <Name extends keyof typeof packages>(name: Name) => (ready.has(name) ? packages[name] : undefined)

@@ -4,6 +4,8 @@ export interface ProcessDetails {
   executable: string
   path: string
   isGame: boolean
+  /** It runs as administrator and we don't: the system lets us hear none of the keys pressed in it. */
+  hasMoreRights?: boolean
 }
 
 /** The sample game that comes with this program. */

@@ -5,6 +5,9 @@ import { isInGameFolder } from './game-folders.ts'
 import { isSampleGame, type ProcessDetails } from './process-details.ts'
 
 const LIMITED_INFORMATION = 0x1000
+const THIS_PROCESS = -1
+const TOKEN_QUERY = 0x8
+const TOKEN_ELEVATION = 20
 const PATH_CHARACTERS = 32_768
 /** Windows counts in tenths of a microsecond since 1601. */
 const TICKS_PER_MS = 10_000n
@@ -28,6 +31,10 @@ const getTimes = kernel32.func(
 )
 
 const advapi32 = koffi.load('advapi32.dll')
+const openToken = advapi32.func('bool OpenProcessToken(intptr_t process, uint32_t access, _Out_ intptr_t* token)')
+const askToken = advapi32.func(
+  'bool GetTokenInformation(intptr_t token, int32_t question, _Out_ uint32_t* answer, uint32_t bytes, _Out_ uint32_t* length)',
+)
 const openKey = advapi32.func(
   'int32_t RegOpenKeyExW(intptr_t parent, str16 name, uint32_t options, uint32_t access, _Out_ intptr_t* key)',
 )
@@ -54,6 +61,17 @@ function pathOf(process: number) {
   const length = [PATH_CHARACTERS]
   return queryPath(process, 0, path, length) ? path.toString('utf16le', 0, (length[0] ?? 0) * 2) : ''
 }
+
+function isElevated(process: number) {
+  const token = [0]
+  // Windows keeps this from programs with fewer rights.
+  if (!openToken(process, TOKEN_QUERY, token)) return true
+  const answer = [0]
+  const isKnown = askToken(token[0], TOKEN_ELEVATION, answer, 4, [0])
+  closeHandle(token[0])
+  return isKnown && answer[0] !== 0
+}
+const areWeElevated = isElevated(THIS_PROCESS)
 
 function isKnownToWindows(path: string) {
   const parent = [0]
@@ -83,7 +101,8 @@ function isGame(path: string) {
 export async function describeProcess(pid: number): Promise<ProcessDetails | undefined> {
   const path = ask(pid, pathOf)
   if (!path) return undefined
-  return { pid, path, executable: win32.basename(path), isGame: isGame(path) }
+  const hasMoreRights = !areWeElevated && ask(pid, isElevated) === true
+  return { pid, path, executable: win32.basename(path), isGame: isGame(path), hasMoreRights }
 }
 
 export async function processStart(pid: number): Promise<number> {

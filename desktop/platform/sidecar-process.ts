@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { ChildProcess } from 'node:child_process'
+import { hasSdl } from './input/sdl.ts'
 import { nodeCommand } from '../processes/node-command.ts'
 
 const RESTART_DELAYS_MS = [1_000, 5_000, 15_000, 30_000, 60_000]
@@ -39,7 +40,8 @@ export function locateSidecar(name: SidecarName, { packaged, resources, applicat
   const native = candidates.find((path) => existsSync(path))
   if (native) return { path: native, found: true, command: native, args: [] }
   const script = fileURLToPath(new URL(ownPrograms[name], import.meta.url))
-  return { path: script, found: existsSync(script), ...nodeCommand(script) }
+  const isUsable = existsSync(script) && (name !== 'kestova-input' || hasSdl())
+  return { path: script, found: isUsable, ...nodeCommand(script) }
 }
 
 export interface RestartBudget {

@@ -10,6 +10,7 @@ export interface StartOptions {
   furtherInputs?: number | undefined
   /** Where it runs, when that matters; paths that are not whole count from there. */
   folder?: string | undefined
+  environment?: NodeJS.ProcessEnv | undefined
 }
 
 export const FIRST_FURTHER_PIPE = 3
@@ -26,11 +27,11 @@ const openable = (argument: string) =>
 export function startProcess(
   program: string,
   args: readonly string[],
-  { withChildren = false, furtherInputs = 0, folder: cwd }: StartOptions = {},
+  { withChildren = false, furtherInputs = 0, folder: cwd, environment: env }: StartOptions = {},
 ): ChildProcessWithoutNullStreams {
   const leadsGroup = withChildren && processGroups.needLeader
   const stdio = Array.from({ length: FIRST_FURTHER_PIPE + furtherInputs }, () => 'pipe' as const)
-  const child = spawn(program, args.map(openable), { cwd, windowsHide: true, detached: leadsGroup, stdio })
+  const child = spawn(program, args.map(openable), { cwd, env, windowsHide: true, detached: leadsGroup, stdio })
   if (leadsGroup) groupLeaders.add(child)
   processGroups.endWithHost(child, leadsGroup)
   return child

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { settings as settingsFamily } from '../../shared/bridge/settings.ts'
 import { createAttachCamera } from '../camera/attach-camera.ts'
 import { createCameraCapture } from '../camera/camera-capture.ts'
 import type { ClipTime } from '../camera/clock-error.ts'
@@ -8,6 +9,7 @@ import type { CapturedClip } from '../library/captures/capture-intake.ts'
 import { createClipCameras } from '../library/edits/clip-cameras.ts'
 import { createBorderPictures } from '../media/facecam/border-pictures.ts'
 import type { Camera } from '../shell/settings/settings-services.ts'
+import { startService } from '../shell/start/start-service.ts'
 import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
 
@@ -15,17 +17,19 @@ export type CameraPart = ReturnType<typeof createCameraPart>
 
 /** The player's camera: recorded while a game is, cut for each clip and drawn into it. */
 export function createCameraPart(
-  { runtime, settings }: Host,
+  { runtime, settings, isQuitting }: Host,
   { library, ffmpegPath }: LibraryPart,
   recorder: () => Pick<RecorderService, 'chosenMicrophoneName'> | undefined,
 ) {
   const { app, bridge, dialogs, system, windows } = runtime
   const { userData } = app.folders
+  const startedAtMs = Date.now()
 
   const footage = createFootage({
     folder: join(userData, 'kestova-facecam'),
     clipsAskedAtMs: () =>
-      library.processing.list().flatMap(({ stage, startedAtMs }) => (stage === 'capturing' ? [startedAtMs] : [])),
+      library.processing.list().flatMap((job) => (job.stage === 'capturing' ? [job.startedAtMs] : [])),
+    owedClips: library.owedTracks,
   })
   const capture = createCameraCapture({
     surroundings: { windows, bridge },
@@ -33,7 +37,9 @@ export function createCameraPart(
     footage,
     deviceAccess: system.deviceAccess,
     microphoneLabel: async () => recorder()?.chosenMicrophoneName(),
+    onFailureChanged: () => bridge.send(settingsFamily.onFacecamFailing, isFailing()),
   })
+  const isFailing = () => capture.lastFailure() !== undefined
   const attachCamera = createAttachCamera({
     ffmpegPath,
     capture,
@@ -54,8 +60,32 @@ export function createCameraPart(
     borderPicturePath: borders.borderPicturePath,
   })
 
+  async function findTracks(clip: ClipTime) {
+    const facecam = await attachCamera(clip)
+    if (!facecam && isQuitting()) throw new Error('Kestova ends first')
+    return facecam && { facecam }
+  }
+
+  async function burnAfterCapture({ manifest, finalPath }: Pick<CapturedClip, 'manifest' | 'finalPath'>) {
+    if (manifest) await cameras.burnAfterCapture(manifest, finalPath)
+    if (!isQuitting()) await library.settleTracks(finalPath)
+  }
+
+  /** Gives the last run's clips the camera that its end has cost them. */
+  async function finishLastRun() {
+    for (const clip of library.owedTracks()) {
+      const { clipPath } = clip
+      if (clip.clipEndMs > startedAtMs) continue
+      const known = library.readManifest(clipPath)
+      const manifest = known?.tracks.facecam ? known : await library.addTracks(clipPath, () => findTracks(clip))
+      await burnAfterCapture({ finalPath: clipPath, ...(manifest && !manifest.facecamBurnedIn && { manifest }) })
+      await library.onClipWritten()
+    }
+  }
+
   const choices: Camera = {
     refresh: capture.refresh,
+    isFailing,
     access: async () => ({ state: await system.deviceAccess('camera'), canPrompt: false }),
     ensureAccess: () => system.deviceAccess('camera'),
     openPrivacySettings: () => system.openDevicePrivacy('camera'),
@@ -71,13 +101,12 @@ export function createCameraPart(
     capturingCamera: capture.capturingCamera,
     failure: () => capture.lastFailure()?.reason,
     noteRecorderArmed: capture.noteRecorderArmed,
-    async findTracks(clip: ClipTime) {
-      const facecam = await attachCamera(clip)
-      return facecam && { facecam }
-    },
-    burnAfterCapture: async ({ manifest, finalPath }: Pick<CapturedClip, 'manifest' | 'finalPath'>) =>
-      manifest !== undefined && (await cameras.burnAfterCapture(manifest, finalPath)),
+    /** Whether new clips are to get the camera. */
+    isWanted: () => settings.get('facecamEnabled'),
+    findTracks,
+    burnAfterCapture,
     start: capture.refresh,
+    finishLastRun: () => startService('[facecam] the last clips get no camera', finishLastRun),
     stops: { facecam: capture.stop },
     handlers: { facecam: cameras.handlers },
   }

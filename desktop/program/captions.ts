@@ -5,6 +5,7 @@ import { CAPTION_PRESETS } from '../../shared/captions/caption-style.ts'
 import { captionPresets } from '../../shared/captions/resolved-style.ts'
 import { createCaptionBurns } from '../captions/caption-burns.ts'
 import { createCaptionFonts } from '../captions/caption-fonts.ts'
+import { createCaptionPainter } from '../captions/caption-painter.ts'
 import { createClipCaptions } from '../captions/clip-captions.ts'
 import { createTranscriptions } from '../captions/transcriptions.ts'
 import { createUserFonts } from '../captions/user-fonts.ts'
@@ -41,15 +42,20 @@ export function createCaptionsPart(
     userFonts: createUserFonts({ userData, api: service }),
   })
   const { extractWaveform } = createWaveforms({ workFolder: join(temp, 'kestova-waveforms') })
-  const burns = createCaptionBurns({ clips: library, userData, ffmpegPath, usualStyle, fontFile: fonts.fileOf })
+  const draw = createCaptionPainter({
+    openPage: runtime.openUnseenPage,
+    fonts,
+    language: () => settings.get('captionsLanguage'),
+  })
+  const burns = createCaptionBurns({ clips: library, userData, ffmpegPath, usualStyle, fonts, draw })
 
   const tool = createSpeechTool({ resourceFolder: join(project, 'whisper') })
   const models = createSpeechModels({ folder: join(userData, 'whisper-models'), baseUrl: speechModels.address })
-  /** The model for the player's language; nothing when this build cannot check it. */
+  /** The model for the player's language, or the one that a setting names in its place. */
   function speechModel(): SpeechModel | undefined {
     const published = PUBLISHED_MODELS.find(({ id }) => id === settings.captionSpeechModel())
-    const file = published && speechModels.files[published.id]
-    return file && { ...published, sha256: file.sha256, bytes: file.bytes ?? published.bytes }
+    const { sha256, bytes = published?.bytes } = speechModels.files[published?.id ?? ''] ?? published ?? {}
+    return published && sha256 && bytes ? { ...published, sha256, bytes } : undefined
   }
   const transcriptions = createTranscriptions({
     clips: library,
@@ -77,6 +83,7 @@ export function createCaptionsPart(
         modelInstalled,
         ...(model && !modelInstalled && { modelSizeBytes: model.bytes }),
         transcribing: transcriptions.isRunning(clip?.filePath),
+        burning: burns.running(clipId) !== undefined,
         hasIsolatedMic: tracks?.micSidecarWav !== undefined || tracks?.micStreamIndex !== undefined,
         cueCount: cues.length,
         editedCueCount: cues.filter(({ edited }) => edited).length,
@@ -109,6 +116,7 @@ export function createCaptionsPart(
       const clip = library.findClip(job?.clipId)
       return clip && isOwn(clip) ? burns.burn(clip, job.replace === true) : { ok: false, reason: 'no-clip' }
     },
+    awaitBurn: async (clipId) => (await burns.running(clipId)) ?? null,
     getPreviewUrl(clipId) {
       const clip = library.findClip(clipId)
       const original = clip && library.captionOriginalFor(clip)

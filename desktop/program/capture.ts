@@ -3,6 +3,7 @@ import { gameState } from '../../shared/bridge/game-state.ts'
 import { diagnostics } from '../../shared/bridge/shell.ts'
 import { createCaptureActions } from '../capture/actions/capture-actions.ts'
 import { createCaptureLock } from '../capture/actions/capture-lock.ts'
+import type { ClipTime } from '../camera/clock-error.ts'
 import { createAutoClips } from '../capture/auto-clips/auto-clips.ts'
 import { createCaptureHandlers } from '../capture/capture-handlers.ts'
 import { createClipDiagnostics } from '../capture/diagnostics/clip-diagnostics.ts'
@@ -47,7 +48,7 @@ export function createCapturePart(
   listeners: CaptureListeners,
 ) {
   const { runtime, configuration, flags, project, settings, account, mainWindow } = host
-  const { library, folders, ffmpegPath, service } = libraryPart
+  const { library, folders, ffmpegPath, findMediaTools, service } = libraryPart
   const { app, bridge, notices, windows } = runtime
   const { userData, temp, application } = app.folders
   const record = host.captureActions.record
@@ -56,7 +57,7 @@ export function createCapturePart(
   const platform = createLocalPlatform({
     version: app.version,
     userData,
-    ffmpegPath,
+    findMediaTools,
     desktop: runtime.desktopWindows,
     windows,
   })
@@ -93,7 +94,7 @@ export function createCapturePart(
     bridge,
     findPlayer: sidecar.foreground,
     saveEdits: library.saveSnipEdits,
-    post: createFeedPosts(service, host.tokens.accountKey).postScreenshot,
+    post: createFeedPosts(service).postScreenshot,
     tempFolder: temp,
     restoreFocus: sidecar.restoreFocus,
   })
@@ -143,7 +144,9 @@ export function createCapturePart(
         resolveGame: () => game,
         resolveUgc: library.nameExperience,
         probeMicTrack,
-        attachTracks: (clip) => library.addTracks(clip.clipPath, () => camera.findTracks(clip)),
+        ...(camera.isWanted() && {
+          attachTracks: (clip: ClipTime) => library.addTracks(clip.clipPath, () => camera.findTracks(clip)),
+        }),
         describeClip: library.describeClip,
         onClipWritten: library.onClipWritten,
         currentSession: () => session,

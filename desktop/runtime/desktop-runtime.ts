@@ -23,6 +23,7 @@ import { findUserEncryption } from './system/user-encryption.ts'
 import { createTestControl } from './test-control.ts'
 import { findTrayPlace } from './tray/tray.ts'
 import { openDesktop } from './windows/desktop.ts'
+import { openUnseenPage } from './windows/unseen-page.ts'
 import { createWindows } from './windows/windows.ts'
 
 export interface DesktopRuntimeOptions {
@@ -66,7 +67,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     startArguments = process.argv.slice(2),
     isTestRun = process.env['KESTOVA_QA'] === '1',
   } = options
-  const folders = { ...findFolders(applicationFolder), ...options.folders }
+  const folders = { ...(await findFolders(applicationFolder)), ...options.folders }
   const executable = findBrowser()
 
   const pages = await createPageServer({ client: options.client, allowedOrigins: options.allowedOrigins })
@@ -192,6 +193,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
       if (executable || !testControl) await browser()
     },
     windows,
+    openUnseenPage: async (path) => openUnseenPage(await browser(), pages, path),
     desktopWindows: desktop.windows,
     bridge,
     pages,

@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
-import { homedir, tmpdir } from 'node:os'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { homedir, tmpdir, userInfo } from 'node:os'
 import { join } from 'node:path'
 import type { AppIdentity } from './runtime.ts'
 
@@ -10,9 +10,21 @@ export function dataFolder(environment = process.env) {
   return environment['XDG_CONFIG_HOME'] || join(homedir(), '.config')
 }
 
-/** A Linux desktop lets its users name these folders, in their language or at another place. */
-function userFolder(key: string, usual: string) {
+const USER_FOLDERS = {
+  videos: { key: 'VIDEOS', usual: 'Videos' },
+  pictures: { key: 'PICTURES', usual: 'Pictures' },
+  downloads: { key: 'DOWNLOAD', usual: 'Downloads' },
+} as const
+
+/** Systems let their users keep these folders at another place, and Linux names them in their language. */
+async function userFolder(name: keyof typeof USER_FOLDERS) {
+  const { key, usual } = USER_FOLDERS[name]
   const fallback = join(homedir(), usual)
+  if (process.platform === 'win32') {
+    // Who starts the program with another home wants that one's folders.
+    if (homedir() !== userInfo().homedir) return fallback
+    return (await import('./known-folders.windows.ts')).findKnownFolder(name) ?? fallback
+  }
   if (process.platform !== 'linux') return fallback
   try {
     const file = join(process.env['XDG_CONFIG_HOME'] || join(homedir(), '.config'), 'user-dirs.dirs')
@@ -23,14 +35,21 @@ function userFolder(key: string, usual: string) {
   }
 }
 
-export function findFolders(application: string, environment = process.env): AppIdentity['folders'] {
+/** The system's is everybody's: others could read what lies there, and lay links where we are about to write. */
+function ownTempFolder() {
+  const folder = mkdtempSync(join(tmpdir(), 'kestova-'))
+  process.once('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 2 }))
+  return folder
+}
+
+export async function findFolders(application: string, environment = process.env): Promise<AppIdentity['folders']> {
   return {
     userData: environment['KESTOVA_USER_DATA'] ?? join(dataFolder(environment), 'Kestova'),
     application,
-    videos: userFolder('VIDEOS', 'Videos'),
-    pictures: userFolder('PICTURES', 'Pictures'),
-    downloads: userFolder('DOWNLOAD', 'Downloads'),
-    temp: tmpdir(),
+    videos: await userFolder('videos'),
+    pictures: await userFolder('pictures'),
+    downloads: await userFolder('downloads'),
+    temp: ownTempFolder(),
   }
 }
 

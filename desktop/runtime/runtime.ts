@@ -36,6 +36,8 @@ export interface DesktopRuntime {
   readonly windows: Windows
   /** Those of all programs. */
   readonly desktopWindows: DesktopWindows
+  /** Opens a page that works for the host alone, and that no window shows. */
+  openUnseenPage(path: string): Promise<UnseenPage>
   readonly bridge: BridgeHost
   readonly pages: PageServer
   readonly dialogs: Dialogs
@@ -66,6 +68,7 @@ export interface AppIdentity {
     readonly videos: string
     readonly pictures: string
     readonly downloads: string
+    /** For this start alone; nobody else on this computer may enter. */
     readonly temp: string
   }
 }
@@ -165,6 +168,12 @@ export interface Windows {
   displays(): Promise<readonly Display[]>
   /** Asked on each close request of the user for a window of this name; 'hide' keeps it for `show`. */
   decideClose(name: string, decide: () => 'close' | 'hide'): void
+}
+
+export interface UnseenPage {
+  /** Calls a global function of the page. What passes either way is JSON. */
+  ask<Answer>(name: string, argument?: unknown): Promise<Answer>
+  close(): Promise<void>
 }
 
 export interface BridgeHost {

@@ -11,7 +11,10 @@ export interface StreamedRequest {
   content: AsyncIterable<Uint8Array>
 }
 
-const SILENCE_MS = 120_000
+/** A slow line may stand still for a while; what was sent so far would be lost. */
+const STALLED_MS = 120_000
+/** Once everything is sent. */
+const ANSWER_MS = 60_000
 
 /** Sends content of any size without holding it in memory, which the platform's `fetch` would. */
 export function sendStream(
@@ -34,7 +37,7 @@ export function sendStream(
     })
     const fail = (error: unknown) => isAnswered || reject(error)
     request.on('error', fail)
-    request.setTimeout(SILENCE_MS, () => request.destroy(new Error('timed out')))
-    pipeline(content, request).catch(fail)
+    request.setTimeout(STALLED_MS, () => request.destroy(new DOMException('timed out', 'TimeoutError')))
+    pipeline(content, request).then(() => request.setTimeout(ANSWER_MS), fail)
   })
 }

@@ -12,6 +12,8 @@ export interface CaptionsStatus {
   /** Given while the model is still to be downloaded. */
   modelSizeBytes?: number
   transcribing: boolean
+  /** Captions are being drawn into the clip, or into a copy of it. */
+  burning: boolean
   /** The player's voice has a track of its own. */
   hasIsolatedMic: boolean
   cueCount: number
@@ -67,17 +69,17 @@ export interface TranscriptionProgress {
   fraction?: number
 }
 
-export type CaptionBurn =
-  | { ok: true; output: string; replaced?: true }
-  | Refused<
-      | 'no-clip'
-      | 'already-running'
-      | 'ffmpeg-missing'
-      | 'no-manifest'
-      | 'no-captions'
-      | 'render-failed'
-      | 'replace-failed'
-    >
+export type CaptionBurnProblem =
+  | 'no-clip'
+  | 'already-running'
+  | 'ffmpeg-missing'
+  | 'no-manifest'
+  | 'no-captions'
+  | 'disk-full'
+  | 'render-failed'
+  | 'replace-failed'
+
+export type CaptionBurn = { ok: true; output: string; replaced?: true } | Refused<CaptionBurnProblem>
 
 export interface CaptionFontFace {
   family: string
@@ -131,6 +133,8 @@ export const captions = {
   prepareCaptions: request<(clipId: string) => boolean>('manifest:prepare-captions'),
   cancelTranscribe: request<(clipId: string) => boolean>('manifest:cancel-transcribe'),
   burn: request<(job: { clipId: string; replace: boolean }) => CaptionBurn>('captions:burn'),
+  /** Waits for the burn that is under way; null when there is none. A page that was loaded anew finds it so. */
+  awaitBurn: request<(clipId: string) => CaptionBurn | null>('captions:await-burn'),
   /** The clip as it was before captions were drawn into it, when that is kept. */
   getPreviewUrl: request<(clipId: string) => string | null>('captions:preview-url'),
   onTranscribeProgress: event<TranscriptionProgress>('captions:transcribe-progress'),

@@ -109,6 +109,8 @@ export const media = {
   ),
   cancelPickedUpload: request<(uploadKey: string) => void>('media:cancel-picked-upload'),
   settleCloudCopy: request<(id: string) => UploadResult>('media:settle-cloud-copy'),
+  /** The same by the cloud's own id, for clips and screenshots. One that has no file here stays as it is. */
+  settleCloudClip: request<(cloudClipId: string) => UploadResult>('media:settle-cloud-clip'),
   pullCloudClip: request<(cloudClipId: string) => { ok: boolean; clipId?: string }>('media:pull-cloud-clip'),
   downloadSharedClips: request<(download?: boolean) => CloudDownload[]>('media:download-shared-clips'),
   downloadCloudClips: request<(cloudClipIds: readonly string[]) => CloudDownload[]>('media:download-cloud-clips'),

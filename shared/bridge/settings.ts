@@ -128,6 +128,9 @@ export const settings = {
       'settings:get-camera-access',
     ),
   openCameraPrivacySettings: request<() => boolean>('settings:open-camera-privacy'),
+  /** The camera could not be recorded, or has dropped out. */
+  getFacecamFailing: request<() => boolean>('settings:get-facecam-failing'),
+  onFacecamFailing: event<boolean>('facecam:failing'),
   getFacecamDevice: request<() => string>('settings:get-facecam-device'),
   setFacecamDevice: request<(deviceId: string, label?: string) => string>('settings:set-facecam-device', 2),
   getFacecamLayout: request<() => FacecamLayout>('settings:get-facecam-layout'),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CaptionStyle } from './caption-style.ts'
-import { captionEffectStrengths, resolveCaptionStyle } from './resolved-style.ts'
+import { captionEffectStrengths } from './caption-effects.ts'
+import { resolveCaptionStyle } from './resolved-style.ts'
 import { LINE_BREAK, markLineBreaks } from './line-breaks.ts'
 import { timeCueWords } from './timed-words.ts'
 

@@ -9,3 +9,7 @@ const BREAKS = new RegExp(`(?<=${MAY_END})(?=${MAY_BEGIN})(?:(?<=${UNSPACED})|(?
 
 /** Marks where long lines of Japanese and Chinese may break, so that page and media tool break them alike. */
 export const markLineBreaks = (text: string) => text.replaceAll(BREAKS, LINE_BREAK)
+
+const BEGINNING = new RegExp(`^${MAY_BEGIN}`, 'u')
+/** False for what belongs to the letter or the word before it. */
+export const mayBeginLine = (text: string) => BEGINNING.test(text)

@@ -87,6 +87,8 @@ export interface LibraryClip {
   hasOriginal?: boolean
   vod?: VodSummary
   muted: boolean
+  /** The player wants to see it no more: it is known, but never listed. */
+  hidden?: true
   /** ISO time at which a styled or captioned version was made. */
   renderedAt?: string
   cloudClipId?: string
@@ -174,6 +176,8 @@ export interface UploadResult {
   /** ISO time until which a staged upload can be published. */
   expiresAt?: string
   cloudClipId?: string
+  /** When that copy was made of the file here, in epoch milliseconds; another one shows something else. */
+  cloudLinkedAt?: number
   /** The service had the very same file: nothing was sent. */
   alreadyInLibrary?: true
 }

@@ -26,7 +26,7 @@ const twitch = startTwitch({ folder: join(import.meta.dirname, '..', '..', '.cac
 twitch.catch((error) => console.warn(`[service] no streams will come from Twitch: ${error.message}`))
 console.log(`Kestova service at ${service.url}`)
 
-// 'disconnect': the program that started this one has gone.
-for (const end of ['SIGINT', 'SIGTERM', 'disconnect'] as const) {
-  process.once(end, () => void service.close().then(() => process.exit(0)))
-}
+const close = () => void service.close().then(() => process.exit(0))
+// 'disconnect': the program that started this one has gone, or wants an end. It may have done so before this line.
+for (const end of ['SIGINT', 'SIGTERM', 'disconnect'] as const) process.once(end, close)
+if (process.connected === false) close()

@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto'
 import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { samplePostId } from './posts/sample-ids.ts'
 import { startService, type RunningService } from './service.ts'
 import { askForToken, authorize, callAs, signInAs, type Session } from './sign-in-as.ts'
 
@@ -137,7 +139,7 @@ test.each([
   ['GET /api/cloud-clips/clip-1', 'brandt', 403],
   ['PATCH /api/cloud-clips/clip-1/title', 'brandt', 403],
   ['GET /api/cloud-clips/clip-1', 'mirelle', 200],
-  ['DELETE /api/posts/post-1', 'mirelle', 403],
+  [`DELETE /api/posts/${samplePostId(1)}`, 'mirelle', 403],
   ['DELETE /api/notifications/notification-1', 'brandt', 404],
   ['GET /api/follows/users/player-quietmoth/followers', 'mirelle', 403],
   ['GET /api/nothing/here', 'mirelle', 404],
@@ -160,12 +162,26 @@ test.each([
   const session = name ? await as(name) : undefined
   const reads = [
     session ? 'feed' : 'guest/feed',
-    'posts/post-2',
+    `posts/${samplePostId(2)}`,
     'posts/slug/third-to-first-in-one-corner-2',
     'posts/by-user/player-brandt',
   ]
   const answers = await Promise.all(reads.map(async (path) => (await call(`GET /api/${path}`, session)).text()))
   expect(answers.map((text) => text.includes('Third to first'))).toEqual(reads.map(() => isShown))
+})
+
+test.each([
+  ['127.0.0.1', 200],
+  ['localhost', 200],
+  ['192.168.0.7', 200],
+  ['a-page-that-moved-here.example', 421],
+])('called %s it answers %i', async (name, status) => {
+  const host = `${name}:${service.port}`
+  const answer = await new Promise<IncomingMessage>((done) =>
+    get(`${service.url}/kestova-config.json`, { headers: { host } }, done),
+  )
+  answer.resume()
+  expect(answer.statusCode).toBe(status)
 })
 
 describe('uploading a clip', () => {

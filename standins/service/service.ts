@@ -1,8 +1,10 @@
+import { rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { isIP, type AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { createControls, type Controls } from './controls.ts'
 import { createStore } from './data/store.ts'
+import { writeWhole } from './data/table.ts'
 import { drain } from './http/body.ts'
 import { Refusal, notFound } from './http/refusal.ts'
 import { createRouter, sendJson, type Router } from './http/router.ts'
@@ -55,6 +57,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
   const url = `http://127.0.0.1:${takenPort}`
 
   const store = createStore({ folder, now })
+  const running = join(folder, 'running')
+  writeWhole(running, `${process.pid} ${takenPort}`, 0o600)
   const mediaTool = createMediaTool()
   const films = createFilms({
     pathOf: (file) => files.pathOf(file),
@@ -109,6 +113,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
       server.closeAllConnections()
       await new Promise((done) => server.close(done))
       store.flush()
+      rmSync(running, { force: true })
     },
   }
 }
@@ -126,6 +131,7 @@ interface Context {
 async function handle(request: IncomingMessage, response: ServerResponse, { router, controls, origins, url }: Context) {
   try {
     const target = new URL(request.url ?? '/', url)
+    refuseForeignName(request, origins)
     allowOrigin(request, response, origins)
     if (request.method === 'OPTIONS') {
       response.writeHead(204).end()
@@ -140,6 +146,16 @@ async function handle(request: IncomingMessage, response: ServerResponse, { rout
   } catch (error) {
     sendFailure(request, response, error)
   }
+}
+
+/**
+ * A web page can let a name of its own lead to this computer, and would then count as ours. An address in figures, or
+ * a name that we know, it cannot have.
+ */
+function refuseForeignName({ headers }: IncomingMessage, origins: readonly string[]) {
+  const host = URL.parse(`http://${headers.host}`)?.hostname.replace(/^\[(.*)\]$/, '$1') ?? ''
+  const isKnown = host === 'localhost' || isIP(host) > 0 || origins.some((origin) => new URL(origin).hostname === host)
+  if (!isKnown) throw new Refusal(421, 'FOREIGN_NAME', 'This service does not go by that name')
 }
 
 /** Lets the client's pages on other origins call the service; every other site stays out. */

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { samplePostId } from './posts/sample-ids.ts'
 import { startService, type RunningService } from './service.ts'
 import { GIF_KEY } from './settings.ts'
 import { callAs, signInAs, type Session } from './sign-in-as.ts'
@@ -73,16 +74,16 @@ describe('the feed', () => {
 
   test('pages without gap or repeat while others post and delete, then starts over', async () => {
     const first = await feedOf(players.mirelle, 'limit=50')
-    await ask('DELETE /api/posts/post-1', players.kestrel)
-    const seen = idsOf(first).filter((id) => id.startsWith('post-'))
+    await ask(`DELETE /api/posts/${samplePostId(1)}`, players.kestrel)
+    const seen = idsOf(first).filter((id) => id.startsWith(samplePostId(0).slice(0, 18)))
     let page = first
     while (!page.restarted) {
       page = await feedOf(players.mirelle, `limit=50&cursor=${encodeURIComponent(page.nextCursor ?? '')}`)
-      if (!page.restarted) seen.push(...idsOf(page).filter((id) => id.startsWith('post-')))
+      if (!page.restarted) seen.push(...idsOf(page).filter((id) => id.startsWith(samplePostId(0).slice(0, 18))))
     }
     expect(seen.length).toBeGreaterThan(500)
     expect(new Set(seen).size).toBe(seen.length)
-    expect(idsOf(page)[0]).toBe('post-2')
+    expect(idsOf(page)[0]).toBe(samplePostId(2))
     expect(await statusOf('GET /api/feed?cursor=elsewhere', players.mirelle)).toBe(400)
   })
 
@@ -96,9 +97,9 @@ describe('the feed', () => {
   })
 
   test('a repost brings a stranger’s post to those who follow', async () => {
-    await ask('PATCH /api/posts/post-12/repost', players.brandt)
+    await ask(`PATCH /api/posts/${samplePostId(12)}/repost`, players.brandt)
     const { items } = await feedOf(players.mirelle, 'tab=FOLLOWING')
-    expect(items[0]).toMatchObject({ itemId: 'post-12', repostedBy: { displayName: 'Brandt' } })
+    expect(items[0]).toMatchObject({ itemId: samplePostId(12), repostedBy: { displayName: 'Brandt' } })
   })
 
   test('a test can degrade it', async () => {
@@ -125,7 +126,7 @@ test('a post of a clip is processed for some seconds', async () => {
 })
 
 describe('comments', () => {
-  const path = '/api/posts/post-7/comments'
+  const path = `/api/posts/${samplePostId(7)}/comments`
   const list = (player?: Session) => ask<CommentPage>(`GET ${path}`, player)
   const write = (player: Session, body: object) => ask<{ commentId: string }>(`POST ${path}`, player, body)
 
@@ -161,16 +162,18 @@ describe('comments', () => {
     ['nothing', {}, 400],
     ['too much', { body: 'x'.repeat(2001) }, 400],
     ['a picture from elsewhere', { gifUrl: 'https://tracker.example/a.gif' }, 400],
-    ['an answer to another post’s comment', { body: 'Hi', parentCommentId: 'comment-post-post-1-1' }, 404],
+    ['another page as a picture', { gifUrl: 'SERVICE/gifs/files/../../identity/connect/endsession' }, 400],
+    ['an answer to another post’s comment', { body: 'Hi', parentCommentId: `comment-${samplePostId(1)}-1` }, 404],
   ])('refuse %s', async (_, body, status) => {
-    expect(await statusOf(`POST ${path}`, players.brandt, body)).toBe(status)
+    const sent = JSON.parse(JSON.stringify(body).replace('SERVICE', service.url)) as object
+    expect(await statusOf(`POST ${path}`, players.brandt, sent)).toBe(status)
   })
 })
 
-const isShown = async (player: Session) => idsOf(await feedOf(player)).includes('post-2')
+const isShown = async (player: Session) => idsOf(await feedOf(player)).includes(samplePostId(2))
 
 describe('reports', () => {
-  const body = { targetType: 'POST', targetId: 'post-2', reportReason: 'SPAM', reportDescription: null }
+  const body = { targetType: 'POST', targetId: samplePostId(2), reportReason: 'SPAM', reportDescription: null }
   const report = (player: Session) => ask<{ reportId: string }>('POST /api/content-reports', player, body)
 
   test('hide a post from who reported it, until they withdraw', async () => {
@@ -186,8 +189,8 @@ describe('reports', () => {
     const { reportId } = await report(players.mirelle)
     await ask(`PATCH /api/content-reports/${reportId}`, players.kestrel, { status: 'RESOLVED', removeContent: true })
     expect(await statusOf(`DELETE /api/content-reports/${reportId}`, players.mirelle)).toBe(409)
-    expect(await statusOf('GET /api/posts/post-2', players.tamsin)).toBe(404)
-    expect(await ask('GET /api/posts/post-2', players.brandt)).toMatchObject({ status: 'HELD' })
+    expect(await statusOf(`GET /api/posts/${samplePostId(2)}`, players.tamsin)).toBe(404)
+    expect(await ask(`GET /api/posts/${samplePostId(2)}`, players.brandt)).toMatchObject({ status: 'HELD' })
   })
 
   test('of guests are for posts and comments', async () => {
@@ -198,9 +201,9 @@ describe('reports', () => {
 })
 
 test('who is blocked, either way, finds nothing of the other', async () => {
-  await ask('POST /api/posts/post-1/comments', players.brandt, { body: 'Brandt was here' })
+  await ask(`POST /api/posts/${samplePostId(1)}/comments`, players.brandt, { body: 'Brandt was here' })
   await ask('POST /api/users/player-brandt/block', players.mirelle)
-  const reads = ['feed?limit=50', 'search/global?query=brandt', 'posts/post-1/comments']
+  const reads = ['feed?limit=50', 'search/global?query=brandt', `posts/${samplePostId(1)}/comments`]
   const answers = await Promise.all(reads.map((read) => ask<object>(`GET /api/${read}`, players.mirelle)))
   expect(answers.map((answer) => JSON.stringify(answer).includes('"displayName":"Brandt"'))).toEqual([
     false,
@@ -209,7 +212,8 @@ test('who is blocked, either way, finds nothing of the other', async () => {
   ])
   expect(await ask('GET /api/users/player-brandt/profile', players.mirelle)).toMatchObject({ blockedByViewer: true })
   expect(await statusOf('GET /api/users/player-mirelle/profile', players.brandt)).toBe(404)
-  expect(await statusOf('GET /api/posts/post-7', players.brandt)).toBe(404)
+  expect(await statusOf('GET /api/follows/users/player-mirelle/followers', players.brandt)).toBe(403)
+  expect(await statusOf(`GET /api/posts/${samplePostId(7)}`, players.brandt)).toBe(404)
 })
 
 test('a private playlist is its owner’s, who alone puts games in', async () => {
@@ -227,6 +231,7 @@ test('a private playlist is its owner’s, who alone puts games in', async () =>
   ]).toEqual([201, 409, 404, 403])
   const [newest] = await ask<object[]>('GET /api/playlists/my?externalGameId=game-5', players.mirelle)
   expect(newest).toMatchObject({ playlistId, itemCount: 1, containsGame: true })
+  await ask(`PATCH /api/playlists/${playlistId}`, players.mirelle, { title: 'Much later' })
   expect(await statusOf(`GET /api/playlists/${playlistId}`, players.brandt)).toBe(403)
 })
 
@@ -258,4 +263,23 @@ test('a request that is repeated, even before its answer, makes one post', async
   expect(
     new Set([first, await postPicture(players.mirelle, 'two'), await postPicture(players.brandt, 'one')]).size,
   ).toBe(3)
+})
+
+test('a comment or a share that is repeated is made once, and answered as the first time', async () => {
+  async function askAgain<Answer>(path: string, body: object): Promise<Answer> {
+    const { access_token: token } = players.mirelle
+    const headers = { authorization: `Bearer ${token}`, 'idempotency-key': 'one', 'content-type': 'application/json' }
+    const answer = await fetch(service.url + path, { method: 'POST', headers, body: JSON.stringify(body) })
+    return (await answer.json()) as Answer
+  }
+  const comments = `/api/posts/${await postPicture(players.mirelle, 'commented')}/comments`
+  const first = await askAgain(comments, { body: 'Once' })
+  expect(await askAgain(comments, { body: 'Twice?' })).toEqual(first)
+  expect((await ask<CommentPage>(`GET ${comments}`)).totalComments).toBe(1)
+
+  const clips = await ask<{ cloudClipId: string; origin: string }[]>('GET /api/cloud-clips', players.mirelle)
+  const own = clips.find(({ origin }) => origin !== 'SHARE_CONNECT')
+  const share = () => askAgain(`/api/cloud-clips/${own?.cloudClipId}/share`, { recipientIds: ['player-halvard'] })
+  const delivery = { delivered: ['player-halvard'], alreadyHeld: [] }
+  expect([await share(), await share()]).toMatchObject([delivery, delivery])
 })

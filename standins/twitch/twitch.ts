@@ -1,7 +1,6 @@
 /** Plays Twitch, as far as it gives out past broadcasts: one short video stands for all of them. */
-import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:https'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -9,6 +8,7 @@ import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { makeFolder } from '../service/data/table.ts'
 import { createMediaTool } from '../service/media/media-tool.ts'
+import { makeCertificate } from './certificate.ts'
 
 const VIDEO_SEC = 12
 const SIGNATURE = 'signed-by-twitch'
@@ -28,13 +28,12 @@ const MASTER_PLAYLIST = `#EXTM3U
 `
 
 /** Made once for a folder; whoever calls must be told to trust it. */
-function makeCertificate(folder: string) {
+function identityIn(folder: string) {
   const [keyPath, certificatePath] = [join(folder, 'key.pem'), join(folder, 'certificate.pem')]
   if (!existsSync(certificatePath)) {
-    const key = ['-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes', '-keyout', keyPath]
-    const subject = ['-subj', '/CN=localhost', '-addext', 'subjectAltName=IP:127.0.0.1,DNS:localhost']
-    const args = ['req', '-x509', '-days', '3650', ...key, ...subject, '-out', certificatePath]
-    execFileSync('openssl', args, { stdio: 'pipe' })
+    const { key, certificate } = makeCertificate()
+    writeFileSync(keyPath, key, { mode: 0o600 })
+    writeFileSync(certificatePath, certificate)
   }
   return { certificatePath, key: readFileSync(keyPath), cert: readFileSync(certificatePath) }
 }
@@ -59,7 +58,7 @@ async function giveToken(request: IncomingMessage) {
 
 export async function startTwitch({ folder, port = 0 }: { folder: string; port?: number }) {
   makeFolder(folder)
-  const { certificatePath, ...identity } = makeCertificate(folder)
+  const { certificatePath, ...identity } = identityIn(folder)
   let videoIsMade: Promise<void> | undefined
 
   async function contentAt({ pathname, searchParams }: URL, request: IncomingMessage) {

@@ -32,8 +32,12 @@ const TITLE_BAR = 0xc00000
 const [MAXIMIZE, MINIMIZE, RESTORE] = [3, 6, 9]
 const WHAT_IS_HERE = 0x84
 const RIGHT_EDGE = 11
+const SCREEN_CORNERS = [
+  [0, 0],
+  [1279, 719],
+]
 const [DOWN, UP] = [2, 4]
-const NAMES = { 0xff0000: 'game', 0x00ff00: 'banner' }
+const NAMES = { 0xff0000: 'game', 0x00ff00: 'banner', 0x0000ff: 'page', 0x808080: 'title' }
 
 const openWindows = []
 async function open(title, kind) {
@@ -95,14 +99,14 @@ async function showBanner() {
 }
 
 const edgesOf = ({ left, top, width, height }) => [left, top, left + width, top + height]
-/** Pulls on a window from a place inside it; answers how its left, upper, right and lower edges have moved. */
+/** Pulls on a window from a place in its page; answers how its left, upper, right and lower edges have moved. */
 async function pull(frame, id, edges, [x, y]) {
   const before = await windows.read(id)
   const steps = [
-    () => pointAt(before.left + 20, before.top + 20),
+    () => pointAt(before.left + 20, before.top + 50),
     () => pressButton(DOWN, 0, 0, 0, 0),
     () => frame.follow(edges),
-    () => pointAt(before.left + 20 + x, before.top + 20 + y),
+    () => pointAt(before.left + 20 + x, before.top + 50 + y),
     () => pressButton(UP, 0, 0, 0, 0),
     () => pointAt(0, 0), // the window has let go
   ]
@@ -118,18 +122,30 @@ async function useMainWindow() {
   await open('page_/main', 'main')
   const frame = await frames.dress('http://page/main', { width: 300, height: 200, minWidth: 100, frameless: true })
   const id = findWindow(null, 'page_/main')
-  const isFull = async () => (await windows.read(id)).fullscreen
   const hasTitleBar = (styleOf(id, -16) & TITLE_BAR) !== 0
 
   const { left, top, width } = await windows.read(id)
+  await frame.shape()
+  const shown = await settled(
+    () =>
+      seenAt([
+        [left + 50, top + 15],
+        [left + 50, top + 45],
+      ]),
+    [null, 'page'],
+  )
   const onEdge = left + width + 1 + (top + 50) * 2 ** 16
   const canBeSized = sendMessage(id, WHAT_IS_HERE, 0, onEdge) === RIGHT_EDGE
 
   const moved = await pull(frame, id, [0, 0], [30, 20])
   const sized = await pull(frame, id, [1, 1], [40, 10])
 
+  const fillsScreen = async () => {
+    await frame.shape()
+    return seenAt(SCREEN_CORNERS).every((seen) => seen === 'page')
+  }
   show(id, MAXIMIZE)
-  const maximized = await settled(isFull, true)
+  const maximized = await settled(fillsScreen, true)
   show(id, RESTORE)
   const restored = await settled(async () => (await windows.read(id)).width === width + 40, true)
 
@@ -142,8 +158,21 @@ async function useMainWindow() {
   show(id, RESTORE)
   const listedAgain = await settled(() => isListed(id), true)
   await frame.fillScreen()
-  const full = await settled(isFull, true)
-  return { hasTitleBar, canBeSized, moved, sized, maximized, restored, listed, keyboard, hidden, listedAgain, full }
+  const full = await settled(fillsScreen, true)
+  return {
+    hasTitleBar,
+    shown,
+    canBeSized,
+    moved,
+    sized,
+    maximized,
+    restored,
+    listed,
+    keyboard,
+    hidden,
+    listedAgain,
+    full,
+  }
 }
 
 try {

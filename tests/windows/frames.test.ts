@@ -23,6 +23,7 @@ test('a banner lies over a full-screen game, which keeps the keyboard and the po
 test('a window without a title bar can be moved and sized, fills the screen, and hides from the taskbar and comes back', () => {
   expect(seen.main).toEqual({
     hasTitleBar: false,
+    shown: [null, 'page'], // where the browser draws a title of its own, and below it
     canBeSized: true,
     moved: [30, 20, 30, 20],
     sized: [0, 0, 40, 10],

@@ -10,6 +10,7 @@ const kernel32 = koffi.load('kernel32.dll')
 user32.func('bool SetProcessDPIAware()')()
 
 const COLORS = { game: 0xff0000, banner: 0x00ff00, main: 0x808080 }
+const PAGE_COLOR = 0x0000ff
 const FRAMED = 0x10cf0000
 const BARE = -0x70000000
 const LAYERED = 0x80000
@@ -39,10 +40,15 @@ const register = user32.func('uint16_t RegisterClassW(WindowClass* description)'
 const create = user32.func(
   'intptr_t CreateWindowExW(uint32_t extended, str16 name, str16 title, uint32_t style, int x, int y, int width, int height, intptr_t parent, void* menu, void* instance, void* own)',
 )
-const background = gdi32.func('void* CreateSolidBrush(uint32_t color)')(COLORS[kind])
+const paint = gdi32.func('void* CreateSolidBrush(uint32_t color)')
 const plain = { style: 0, classBytes: 0, windowBytes: 0, instance: null, icon: null, cursor: null, menuName: null }
-for (const className of ['KestovaPlain', 'Chrome_RenderWidgetHostHWND'])
-  register({ ...plain, procedure, background, className })
+register({ ...plain, procedure, background: paint(COLORS[kind]), className: 'KestovaPlain' })
+register({
+  ...plain,
+  procedure,
+  background: paint(kind === 'main' ? PAGE_COLOR : COLORS[kind]),
+  className: 'Chrome_RenderWidgetHostHWND',
+})
 
 const metric = user32.func('int GetSystemMetrics(int which)')
 const place = kind === 'game' ? [0, 0, metric(0), metric(1)] : [200, 200, 300, 200]
@@ -57,8 +63,9 @@ const window = create(
   null,
   null,
 )
-if (kind === 'banner') {
+if (kind !== 'game')
   create(0, 'Chrome_RenderWidgetHostHWND', '', CHILD, 0, TITLE_PIXELS, 2000, 2000, window, null, null, null)
+if (kind === 'banner') {
   // Wine shows nothing of a layered window when another process has made it one.
   const setOpacity = user32.func(
     'bool SetLayeredWindowAttributes(intptr_t window, uint32_t color, uint8_t opacity, uint32_t which)',

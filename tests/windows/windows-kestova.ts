@@ -7,7 +7,10 @@ import type { RequestMember } from '../../shared/bridge/define.ts'
 import { until } from '../kestova.ts'
 import { driveC, startNode, toWindows } from './wine.ts'
 
-/** The built program on Windows: its service and its host. There is no browser, so a test asks the host itself. */
+/**
+ * The built program on Windows: its service and its host. Without a browser, which most flows can do without, a test
+ * asks the host itself.
+ */
 export interface WindowsKestova {
   readonly serviceUrl: string
   /** The player's folder, as a path of this machine. */
@@ -20,8 +23,12 @@ export interface WindowsKestova {
     ...args: Parameters<Call>
   ): Promise<Awaited<ReturnType<Call>>>
   view(): Promise<TestView>
+  /** Waits until the host shows what the test looks for. */
+  seen<T>(find: (view: TestView) => T | undefined): Promise<T>
   /** Starts the program a second time, as a link does; answers its exit code. */
   startAgain(...startArguments: string[]): Promise<number>
+  /** Presses Ctrl+C where the program was started; ends with it. */
+  interrupt(): Promise<void>
   /** Quits from the tray, and starts again with the same folders. */
   restart(): Promise<void>
   stop(): Promise<void>
@@ -37,9 +44,17 @@ export interface StartOptions {
   player?: string
   /** Runs before the first start, to lay files into the player's folder. */
   prepare?: (home: string) => Promise<void>
+  environment?: Record<string, string>
+  /** Starts the host with the script that players start, which takes seconds on Wine; it can be interrupted. */
+  withScript?: boolean
 }
 
-export async function startOnWindows({ player = 'player', prepare }: StartOptions = {}): Promise<WindowsKestova> {
+export async function startOnWindows({
+  player = 'player',
+  prepare,
+  environment: given,
+  withScript = false,
+}: StartOptions = {}): Promise<WindowsKestova> {
   const folder = mkdtempSync(join(driveC, 'kestova-'))
   const home = join(folder, player)
   mkdirSync(join(home, 'Temp'), { recursive: true })
@@ -47,11 +62,11 @@ export async function startOnWindows({ player = 'player', prepare }: StartOption
   const logFile = join(home, 'log.txt')
   const readLog = () => (existsSync(logFile) ? readFileSync(logFile, 'utf8') : '')
 
-  const start = (program: string, environment: Record<string, string>, args: readonly string[] = []) =>
-    startNode([`dist/program/${program}.js`, ...args], {
+  const start = (file: string, environment: Record<string, string>, args: readonly string[] = []) =>
+    startNode([file, ...args], {
       home: toWindows(home),
       output: logFile,
-      environment: { KESTOVA_QA: '1', ...environment },
+      environment: { KESTOVA_QA: '1', ...given, ...environment },
     })
 
   /** The rest of the line that begins with these words, once the program has said them. */
@@ -70,7 +85,7 @@ export async function startOnWindows({ player = 'player', prepare }: StartOption
     }
   }
 
-  const service = start('standins/service/main', {
+  const service = start('dist/program/standins/service/main.js', {
     KESTOVA_SERVICE_PORT: '0',
     KESTOVA_SERVICE_DATA: toWindows(join(home, 'service')),
   })
@@ -78,7 +93,8 @@ export async function startOnWindows({ player = 'player', prepare }: StartOption
   let host: ChildProcess
   let control = ''
 
-  const startHost = (...args: string[]) => start('desktop/main', { KESTOVA_SERVICE_URL: serviceUrl }, args)
+  const hostFile = withScript ? 'scripts/start.mjs' : 'dist/program/desktop/main.js'
+  const startHost = (...args: string[]) => start(hostFile, { KESTOVA_SERVICE_URL: serviceUrl }, args)
   async function open() {
     const from = readLog().length
     host = startHost()
@@ -92,11 +108,13 @@ export async function startOnWindows({ player = 'player', prepare }: StartOption
     return response.json() as Promise<unknown>
   }
 
-  async function quit() {
+  async function end(how: () => unknown) {
+    if (host.exitCode !== null || host.signalCode !== null) return
     const gone = once(host, 'exit')
-    await post('tray', 'Quit Kestova')
+    await how()
     await gone
   }
+  const quit = () => end(() => post('tray', 'Quit Kestova'))
 
   await open()
   return {
@@ -109,10 +127,12 @@ export async function startOnWindows({ player = 'player', prepare }: StartOption
       return result as never
     },
     view,
+    seen: (find) => until(async () => find(await view()), 'the host to show it'),
     async startAgain(...startArguments) {
       const [code] = (await once(startHost(...startArguments), 'exit')) as [number]
       return code
     },
+    interrupt: () => end(() => host.kill('SIGINT')),
     async restart() {
       await quit()
       await open()

@@ -30,6 +30,7 @@ export default function desktop({ router }: AppContext) {
   }
 
   bridge.onOidcCallback(takeSignInLink)
+  bridge.onTokensRefused(() => void useAuthenticationStore().refreshAccessToken())
   watchFirstClip()
   attachDesktopTelemetry(bridge.telemetry)
   installMouseBack()

@@ -1,5 +1,5 @@
-import { afterEach, expect, test } from 'vitest'
-import { effectScope, ref } from 'vue'
+import { afterEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick, ref } from 'vue'
 import { finishDesktopIntro, replayDesktopIntro } from './desktop-intro.ts'
 import { useGreeting } from './greetings.ts'
 
@@ -13,21 +13,29 @@ function greet(...[name, isWaiting]: Parameters<typeof useGreeting>) {
   return { isOpen: () => turn?.value, leave: () => scope.stop() }
 }
 
-test('what greets the player comes one after the other, however it started', () => {
-  const [hasNews, hasQuestion] = [ref(false), ref(true)]
+test('what greets the player waits for what is more important, and one greeting is enough for a visit', async () => {
+  vi.useFakeTimers()
+  const [isPosting, hasQuestion] = [ref(true), ref(true)]
   const tour = greet('tour', () => true)
   const question = greet('first-question', () => hasQuestion.value)
-  const news = greet('update-log', () => hasNews.value)
-  const open = () => [news.isOpen(), question.isOpen(), tour.isOpen()]
+  const errand = greet('errand', () => isPosting.value)
+  const open = async () => {
+    await nextTick()
+    return [errand.isOpen(), question.isOpen(), tour.isOpen()]
+  }
 
-  expect(open()).toEqual([false, true, false])
-  hasNews.value = true
-  expect(open()).toEqual([true, false, false])
+  expect(await open()).toEqual([true, false, false])
+  isPosting.value = false
+  expect(await open()).toEqual([false, true, false])
   replayDesktopIntro()
-  expect(open()).toEqual([false, false, false])
+  expect(await open()).toEqual([false, false, false])
   finishDesktopIntro()
-  news.leave()
-  expect(open().slice(1)).toEqual([true, false])
+  expect(await open()).toEqual([false, true, false])
   hasQuestion.value = false
-  expect(open().slice(1)).toEqual([false, true])
+  expect(await open(), 'the tour comes another time').toEqual([false, false, false])
+  isPosting.value = true
+  expect(await open()).toEqual([true, false, false])
+  isPosting.value = false
+  vi.advanceTimersByTime(30 * 60_000)
+  expect(await open()).toEqual([false, false, true])
 })

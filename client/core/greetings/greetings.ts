@@ -1,4 +1,5 @@
-import { computed, onScopeDispose, shallowReactive, type ComputedRef } from 'vue'
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, onScopeDispose, shallowReactive, shallowRef, watchPostEffect, type ComputedRef } from 'vue'
 import { useDesktopIntro } from './desktop-intro.ts'
 
 /**
@@ -6,16 +7,38 @@ import { useDesktopIntro } from './desktop-intro.ts'
  * errand: what the player came to the page for, such as posting a clip.
  */
 const ORDER = ['errand', 'update-log', 'session-review', 'first-question', 'tour', 'cloud-question'] as const
+type Name = (typeof ORDER)[number]
 
-const greetings = shallowReactive(new Set<{ place: number; isWaiting: () => boolean }>())
+/** These belong to what the player has just done; of all others, one a visit is enough. */
+const ALWAYS_WELCOME: ReadonlySet<Name> = new Set(['errand', 'session-review'])
+/** So long after a greeting, the player is on another visit. */
+const VISIT_MS = 30 * 60_000
+
+interface Greeting {
+  place: number
+  isWaiting: () => boolean
+}
+
+const greetings = shallowReactive(new Set<Greeting>())
+/** The one that this visit has had. */
+const last = shallowRef<Greeting>()
+const visit = useTimeoutFn(() => (last.value = undefined), VISIT_MS, { immediate: false })
 
 /** Whether it is this greeting's turn: it has something to show, and none before it has. */
-export function useGreeting(name: (typeof ORDER)[number], isWaiting: () => boolean): ComputedRef<boolean> {
+export function useGreeting(name: Name, isWaiting: () => boolean): ComputedRef<boolean> {
   const { open: isIntroOpen } = useDesktopIntro()
   const greeting = { place: ORDER.indexOf(name), isWaiting }
   greetings.add(greeting)
   onScopeDispose(() => greetings.delete(greeting))
 
-  const isBefore = (other: typeof greeting) => other.place < greeting.place && other.isWaiting()
-  return computed(() => isWaiting() && !isIntroOpen.value && ![...greetings].some(isBefore))
+  const isBefore = (other: Greeting) => other.place < greeting.place && other.isWaiting()
+  const isTooMuch = () => !ALWAYS_WELCOME.has(name) && last.value !== undefined && last.value !== greeting
+  const isItsTurn = computed(() => isWaiting() && !isTooMuch() && !isIntroOpen.value && ![...greetings].some(isBefore))
+  // Once all that starts together has taken its place.
+  watchPostEffect(() => {
+    if (!isItsTurn.value || ALWAYS_WELCOME.has(name)) return
+    last.value = greeting
+    visit.start()
+  })
+  return isItsTurn
 }

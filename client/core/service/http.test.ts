@@ -3,19 +3,23 @@ import { fakeService } from '../../test/fakes.ts'
 import { api, authJsonConfig, connectSession, failureText, isRateLimited, path, type RefreshResult } from './http.ts'
 
 let token = 'old'
+/** Those of the player who is signed in. */
+let own = ['old', 'new']
 const reauthenticate = vi.fn<() => Promise<void>>(async () => {})
 const refresh = vi.fn<() => Promise<RefreshResult>>()
 let isRestoring = false
 
 beforeEach(() => {
   token = 'old'
+  own = ['old', 'new']
   isRestoring = false
   reauthenticate.mockClear()
   refresh.mockReset().mockImplementation(async () => {
     token = 'new'
     return 'refreshed'
   })
-  connectSession({ token: () => token, isRestoring: () => isRestoring, refresh, reauthenticate, missing() {} })
+  const isOwn = (each: string) => own.includes(each)
+  connectSession({ token: () => token, isOwn, isRestoring: () => isRestoring, refresh, reauthenticate, missing() {} })
 })
 afterEach(() => connectSession())
 
@@ -44,6 +48,18 @@ test('a burst of refused calls brings one refresh, and every call its answer', a
   expect(answers).toEqual([{ ok: true }, { ok: true }, { ok: true }])
   expect(service.calls).toHaveLength(6)
   expect(reauthenticate).not.toHaveBeenCalled()
+})
+
+test('a refused call is not repeated in the name of whoever has signed in meanwhile', async () => {
+  const service = fakeService({
+    'POST /a'() {
+      token = 'another'
+      own = ['another']
+      return 401
+    },
+  })
+  await expect(api.post('/a', {}, authJsonConfig())).rejects.toMatchObject({ status: 401 })
+  expect([service.calls.length, refresh.mock.calls.length, reauthenticate.mock.calls.length]).toEqual([1, 0, 0])
 })
 
 test('a call that is refused again after the refresh ends the session once', async () => {

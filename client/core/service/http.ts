@@ -10,6 +10,8 @@ export type RefreshResult = 'refreshed' | 'transient' | 'invalid_grant' | 'no_to
 /** What the HTTP client needs to know of the session; the authentication store brings it. */
 export interface HttpSession {
   token(): string
+  /** Whether the token is, or was, one of the player who is signed in now. */
+  isOwn(token: string): boolean
   /** While the session is being restored, a refused call is the restore's own business. */
   isRestoring(): boolean
   refresh(): Promise<RefreshResult>
@@ -21,6 +23,7 @@ export interface HttpSession {
 
 const signedOut: HttpSession = {
   token: () => '',
+  isOwn: () => false,
   isRestoring: () => false,
   refresh: async () => 'no_token',
   reauthenticate: async () => {},
@@ -30,6 +33,12 @@ let session = signedOut
 
 export function connectSession(next: HttpSession = signedOut) {
   session = next
+}
+
+/** Tells later whether the player of now is still the one: nothing that they began may go on in another's name. */
+export function watchPlayer(): () => boolean {
+  const token = session.token()
+  return () => (token === '' ? session.token() === '' : session.isOwn(token))
 }
 
 export class HttpError extends Error {
@@ -187,15 +196,18 @@ function reauthenticateOnce(): Promise<void> {
   return reauthenticating
 }
 
-async function canReplay(request: Request): Promise<boolean> {
+async function canReplay(token: string): Promise<boolean> {
+  if (!session.isOwn(token)) return false
   // Another call may have brought a new token while this one was on its way.
-  if (request.headers?.['Authorization'] !== bearer().Authorization) return true
+  if (token !== session.token()) return true
   const result = await session.refresh()
+  if (!session.isOwn(token)) return false
   if (result === 'invalid_grant' || result === 'no_token') await reauthenticateOnce()
   return result === 'refreshed'
 }
 
 async function sendAsUser<Body>(request: Request, timeoutMs: number): Promise<HttpResponse<Body>> {
+  const token = request.headers?.['Authorization']?.replace('Bearer ', '')
   try {
     return await send<Body>(request, timeoutMs)
   } catch (error) {
@@ -205,12 +217,12 @@ async function sendAsUser<Body>(request: Request, timeoutMs: number): Promise<Ht
       session.missing()
       throw error
     }
-    if (!request.headers?.['Authorization'] || !(await canReplay(request))) throw error
+    if (!token || !(await canReplay(token))) throw error
   }
   try {
     return await send<Body>({ ...request, headers: { ...request.headers, ...bearer() } }, timeoutMs)
   } catch (error) {
-    if (httpStatusOf(error) === 401) await reauthenticateOnce()
+    if (httpStatusOf(error) === 401 && session.isOwn(token)) await reauthenticateOnce()
     throw error
   }
 }

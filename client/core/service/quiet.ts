@@ -1,5 +1,5 @@
 import { promiseTimeout } from '@vueuse/core'
-import { failureText, httpStatusOf, isRateLimited } from './http.ts'
+import { failureText, httpStatusOf, isRateLimited, watchPlayer } from './http.ts'
 import type { ReadResult } from './page.ts'
 
 const RETRY_MS = 300
@@ -59,11 +59,13 @@ export async function findResult<Data>(
 const retryOnceWhen =
   (isWorthIt: (error: unknown) => boolean) =>
   async <Result>(call: () => Promise<Result>): Promise<Result> => {
+    const isSamePlayer = watchPlayer()
     try {
       return await call()
     } catch (error) {
       if (!isWorthIt(error)) throw error
       await promiseTimeout(RETRY_MS)
+      if (!isSamePlayer()) throw error
       return call()
     }
   }

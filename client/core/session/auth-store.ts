@@ -195,6 +195,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
 
   connectSession({
     token: () => session.token.value,
+    isOwn: session.isOwnToken,
     isRestoring: restore.isAuthInitializing,
     missing() {
       if (isPhone()) session.pendingRedirect.value = '/login'

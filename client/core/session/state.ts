@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { isDesktop } from '../build.ts'
 import { httpStatusOf } from '../service/http.ts'
 import type { AuthenticatedAccount, CurrentUser } from './account.ts'
@@ -27,6 +27,10 @@ export function createSessionState() {
   const pendingRedirect = ref<string | null>(null)
   /** What `initializeAuth` answers from now on. */
   const restored = shallowRef<Promise<boolean>>()
+
+  /** Those of the player who is signed in, renewed ones and all. */
+  const ownTokens = new Set<string>()
+  watch(token, (next) => (next ? ownTokens.add(next) : ownTokens.clear()), { flush: 'sync' })
 
   const isAuthenticated = computed(() => token.value !== '')
   /** Only the desktop has guests: there, much works without an account. */
@@ -84,6 +88,7 @@ export function createSessionState() {
     authGeneration,
     pendingRedirect,
     restored,
+    isOwnToken: (text: string) => ownTokens.has(text),
     isAuthenticated,
     isGuest,
     isTokenExpired,

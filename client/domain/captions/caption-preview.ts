@@ -5,8 +5,8 @@ import {
   CAPTION_LINE_HEIGHT,
   captionBoxPadding,
   captionEffectStrengths,
-  type ResolvedCaptionStyle,
-} from '../../../shared/captions/resolved-style.ts'
+} from '../../../shared/captions/caption-effects.ts'
+import type { ResolvedCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import { clamp } from '../../../shared/clamp.ts'
 
 const rounded = (value: number, decimals: number) => Number(value.toFixed(decimals))
@@ -61,8 +61,16 @@ export function captionTextStyle(style: ResolvedCaptionStyle, frameHeight: numbe
     textTransform: style.uppercase ? 'uppercase' : 'none',
     fontStyle: style.italic ? 'italic' : 'normal',
     fontSynthesis: 'weight style', // few of the fonts have italics, and the media tool slants them too
+    overflowWrap: 'normal', // a word that is too long stays whole
     wordBreak: 'keep-all', // lines break at spaces and where `markLineBreaks` says
+    whiteSpace: 'pre-line',
+    unicodeBidi: 'plaintext', // Arabic and Hebrew begin at the right
+    textRendering: 'geometricPrecision', // no letter is moved to a whole pixel: lines are as wide at every size
+    boxSizing: 'border-box',
+    flexShrink: 0,
+    minWidth: 'min-content',
     maxWidth: '100%',
+    margin: 0,
     ...(textShadow && { textShadow }),
     ...(style.look.includes('box') && {
       background: hexToRgba(style.backgroundColor, captionEffectStrengths(style).boxOpacity),
@@ -83,6 +91,22 @@ export function captionPlacement(style: ResolvedCaptionStyle) {
     leftPercent: left + style.offsetXPercent * 100,
     topPercent: top + style.offsetYPercent * 100,
     translate: `translate(${x}, ${y})`,
+  }
+}
+
+/** The element that a caption is written into lies in one with this style, on a picture of this width over its height. */
+export function captionBoxStyle(style: ResolvedCaptionStyle, aspect: number, scale = 1): CSSProperties {
+  const { leftPercent, topPercent, translate } = captionPlacement(style)
+  return {
+    position: 'absolute',
+    display: 'flex',
+    justifyContent: style.align,
+    left: `${leftPercent}%`,
+    top: `${topPercent}%`,
+    // Always the usual frame's, so that lines break alike however large the picture is.
+    width: `${style.boxWidthPercent * CAPTION_FRAME_HEIGHT * aspect}px`,
+    transform: `scale(${scale}) ${translate}`,
+    transformOrigin: '0 0',
   }
 }
 

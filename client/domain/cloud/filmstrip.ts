@@ -41,7 +41,13 @@ export function useFilmstrip({ item, cloudClipId }: FilmstripSource) {
     isLoading.value = false
   }
 
-  watch(() => `${item().id} ${item().mediaUrl}`, load, { immediate: true })
+  /** Changes with the files that the frames come from. */
+  function version() {
+    const shown = item()
+    const files = (isClip(shown) && shown.vod?.files.map(({ mediaUrl }) => mediaUrl)) || []
+    return [shown.id, shown.mediaUrl, ...files].join(' ')
+  }
+  watch(version, load, { immediate: true })
   watch(cloudClipId, (now, before) => {
     if (now && !before) void load()
   })

@@ -1,17 +1,15 @@
 import { expect, test } from 'vitest'
 import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
 import { fakeBridge } from '../../test/fakes.ts'
-import { settleCloudClip, settleCloudCopy } from './settled-copy.ts'
+import { settleCloudCopy } from './settled-copy.ts'
 
 const clip = { id: 'a', kind: 'clip', filePath: '/clips/a.mp4', cloudClipId: 'known' } as LibraryClip
-const copy = (cloudClipId: string): UploadResult => ({ ok: true, status: 200, cloudClipId })
 
 function host(answers: readonly UploadResult[]) {
   const steps: string[] = []
   const left = [...answers]
   fakeBridge({
     media: {
-      getClips: async () => [clip],
       settleCloudCopy: async (id: string) => {
         steps.push(`settle ${id}`)
         return left.shift()
@@ -23,11 +21,9 @@ function host(answers: readonly UploadResult[]) {
 }
 
 test('a known copy is settled all the same, and the id that comes back counts', async () => {
-  const steps = host([copy('next'), copy('next')])
+  const steps = host([{ ok: true, status: 200, cloudClipId: 'next' }])
   expect(await settleCloudCopy(clip)).toMatchObject({ ok: true, cloudClipId: 'next' })
-  expect(await settleCloudClip('known'), 'known by its record alone').toMatchObject({ cloudClipId: 'next' })
-  expect(await settleCloudClip('elsewhere'), 'without a file here').toMatchObject({ cloudClipId: 'elsewhere' })
-  expect(steps).toEqual(['settle a', 'settle a'])
+  expect(steps).toEqual(['settle a'])
 })
 
 test('a clip that is on its way is waited for, and a refusal is no copy', async () => {

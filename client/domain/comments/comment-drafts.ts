@@ -11,6 +11,8 @@ interface ReplyTo {
 }
 
 export interface CommentDraft {
+  /** Another one for each comment that is begun. */
+  id: string
   text: string
   gifUrl: string
   replyTo: ReplyTo | undefined
@@ -21,6 +23,7 @@ export interface CommentDraft {
 }
 
 const emptyDraft = (): CommentDraft => ({
+  id: crypto.randomUUID(),
   text: '',
   gifUrl: '',
   replyTo: undefined,

@@ -1,6 +1,6 @@
-import { api, authJsonConfig, optionalAuthJsonConfig, path } from '../../core/service/http.ts'
+import { api, authJsonConfig, optionalAuthJsonConfig, path, withRequestKey } from '../../core/service/http.ts'
 import type { Page } from '../../core/service/page.ts'
-import { isDone, orNull, readResult } from '../../core/service/quiet.ts'
+import { isDone, orNull, readResult, retryOnceWhenLost } from '../../core/service/quiet.ts'
 import type { Comment, CommentTarget } from './comment.ts'
 
 export interface NewComment {
@@ -36,8 +36,14 @@ export const useCommentsApi = () => ({
       }),
       'Error fetching replies:',
     ),
-  createComment: (target: CommentTarget, comment: NewComment) =>
-    orNull(api.post<Comment>(commentsOf(target), comment, authJsonConfig()), 'Error creating comment:'),
+  /** The service makes one comment for each `requestKey`, however often it is asked. */
+  createComment: (target: CommentTarget, comment: NewComment, requestKey: string) => {
+    const options = withRequestKey(authJsonConfig(), requestKey)
+    return orNull(
+      retryOnceWhenLost(() => api.post<Comment>(commentsOf(target), comment, options)),
+      'Error creating comment:',
+    )
+  },
   likeComment: (target: CommentTarget, commentId: string) =>
     orNull(api.patch<CommentLike>(`${oneOf(target, commentId)}/like`, {}, authJsonConfig()), 'Error liking comment:'),
   unlikeComment: (target: CommentTarget, commentId: string) =>

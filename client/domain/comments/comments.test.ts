@@ -1,6 +1,6 @@
 import { flushPromises, mount, shallowMount } from '@vue/test-utils'
-import { createPinia } from 'pinia'
-import { expect, test, vi } from 'vitest'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { fakeService } from '../../test/fakes.ts'
@@ -11,6 +11,8 @@ import CommentPanel from './CommentPanel.vue'
 import CommentThread from './CommentThread.vue'
 import { createTalk } from './talk.ts'
 import { useCommentComposer } from './use-comment-composer.ts'
+
+beforeEach(() => void setActivePinia(createPinia()))
 
 const comment = (commentId: string, more: Partial<Comment> = {}): Comment => ({
   commentId,
@@ -99,6 +101,36 @@ test('what is written stays with its post, and so does a late answer', async () 
   draft.value.text = 'for the second'
   await posting
   expect([draftFor(onPost('p1')).text, draft.value.text, other.comments.length]).toEqual(['', 'for the second', 0])
+})
+
+test('a comment whose answer was lost is written once, with the words of the last try', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.useFakeTimers()
+  const WRITE = 'POST /api/posts/p1/comments'
+  const made = new Map<string, Comment>()
+  let isLost = true
+  const { service, talk } = await openTalk({
+    [WRITE]({ headers, body }) {
+      const key = new Headers(headers).get('idempotency-key') ?? ''
+      const { body: text } = JSON.parse(String(body)) as { body: string }
+      made.set(key, made.get(key) ?? comment(`c${made.size}`, { body: text }))
+      return isLost ? 504 : (made.get(key) ?? 404)
+    },
+    'DELETE /api/posts/p1/comments/c0': 204,
+  })
+  const { draft, post } = useCommentComposer(
+    () => talk,
+    () => {},
+  )
+  draft.value.text = 'Frist'
+  void post()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([draft.value.problem, made.size, service.count(WRITE)]).toEqual(['postError', 1, 2])
+  isLost = false
+  draft.value.text = 'First'
+  await post()
+  expect([talk.comments[0]?.body, service.count('DELETE /api/posts/p1/comments/c0')]).toEqual(['First', 1])
+  vi.useRealTimers()
 })
 
 test('a comment that is still on its way when its dialog closes is counted', async () => {

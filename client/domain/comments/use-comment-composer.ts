@@ -1,10 +1,12 @@
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 import { productEvents } from '../../core/analytics/product-events.ts'
+import { watchPlayer } from '../../core/service/http.ts'
+import { beginAttempt } from '../../core/session/attempts.ts'
 import { useDescriptionImageApi } from '../markdown/description-images-api.ts'
 import { isMentionHandle } from '../rich-text/mentions/mention.ts'
 import { clearDraft, draftFor, type CommentDraft } from './comment-drafts.ts'
-import type { Comment } from './comment.ts'
-import { useCommentsApi } from './comments-api.ts'
+import type { Comment, CommentTarget } from './comment.ts'
+import { type NewComment, useCommentsApi } from './comments-api.ts'
 import type { Talk } from './talk.ts'
 
 const MAX_PICTURE_BYTES = 10 * 1024 * 1024
@@ -15,6 +17,21 @@ function stopReplying(draft: CommentDraft) {
   draft.replyTo = undefined
 }
 
+const says = ({ body, gifUrl, parentCommentId }: NewComment | Comment) =>
+  JSON.stringify([body || '', gifUrl || '', parentCommentId || ''])
+
+/** Writes one comment for a draft, however often the player tries, and with the words of the last try. */
+async function writeOnce(draftId: string, target: CommentTarget, wanted: NewComment): Promise<Comment | null> {
+  const api = useCommentsApi()
+  const attempt = beginAttempt(`comment ${draftId}`, wanted)
+  const comment = await api.createComment(target, wanted, attempt.requestKey)
+  const isOutdated = comment && attempt.hasVaried && says(comment) !== says(wanted)
+  // Comments cannot be edited: one whose answer was lost makes way.
+  if (isOutdated && !(await api.deleteComment(target, comment.commentId))) return null
+  if (comment) attempt.end()
+  return isOutdated ? writeOnce(draftId, target, wanted) : comment
+}
+
 /** What is being written under the talk's target. */
 export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment, targetId: string) => void) {
   const draft = computed(() => draftFor(talk().target))
@@ -23,17 +40,25 @@ export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment
     return !isPosting && (text.trim() !== '' || gifUrl !== '')
   })
 
+  // Who empties the field begins another comment.
+  watch(
+    () => draft.value.text + draft.value.gifUrl,
+    (content) => content || (draft.value.id = crypto.randomUUID()),
+  )
+
   async function post() {
     if (!canPost.value) return
     const own = draft.value
     const { target } = talk()
     const [body, gifUrl, parentCommentId] = [own.text.trim(), own.gifUrl, own.replyTo?.commentId]
     Object.assign(own, { isPosting: true, problem: undefined })
-    const comment = await useCommentsApi().createComment(target, {
+    const isSamePlayer = watchPlayer()
+    const comment = await writeOnce(own.id, target, {
       ...(body && { body }),
       ...(gifUrl && { gifUrl }),
       ...(parentCommentId && { parentCommentId }),
     })
+    if (!isSamePlayer()) return // the draft ended with the session
     if (!comment) {
       Object.assign(own, { isPosting: false, problem: 'postError' })
       return

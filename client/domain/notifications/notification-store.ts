@@ -69,6 +69,8 @@ export const useNotificationStore = defineStore('notification', () => {
   const nextCursor = ref<string | null>(null)
   const hasMore = ref(false)
   const loading = ref(false)
+  /** The last page that was asked for did not come. */
+  const failed = ref(false)
   const filter = ref('ALL')
   const preferences = ref<NotificationPreferences | null>(null)
   /** Each load of a first page, and each reset, makes older answers worthless. */
@@ -79,7 +81,8 @@ export const useNotificationStore = defineStore('notification', () => {
   async function load(operation: string, cursor: string | undefined, take: (page: NotificationPage) => void) {
     const current = ++generation
     loading.value = true
-    await quietly(operation, async () => {
+    failed.value = false
+    const hasCome = await quietly(operation, async () => {
       const page = await api.getFeed({ cursor, filter: filter.value })
       if (current !== generation) return
       take(page)
@@ -87,7 +90,9 @@ export const useNotificationStore = defineStore('notification', () => {
       hasMore.value = page.hasMore
       unreadCount.value = page.unreadCount
     })
-    if (current === generation) loading.value = false
+    if (current !== generation) return
+    loading.value = false
+    failed.value = !hasCome
   }
 
   async function fetchFirstPage() {
@@ -194,6 +199,7 @@ export const useNotificationStore = defineStore('notification', () => {
     empty()
     unreadCount.value = 0
     loading.value = false
+    failed.value = false
     filter.value = 'ALL'
     preferences.value = null
   }
@@ -205,6 +211,7 @@ export const useNotificationStore = defineStore('notification', () => {
     nextCursor,
     hasMore,
     loading,
+    failed,
     filter,
     preferences,
     unreadItems: computed(() => items.value.filter(({ readAt }) => !readAt)),

@@ -1,22 +1,38 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { forgetUser } from '../../core/session/teardown.ts'
-import { fakeService } from '../../test/fakes.ts'
+import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import type { CloudClip } from '../cloud/index.ts'
 import { usePostFlowStore } from './post-flow.ts'
 
 const PUBLISH = 'POST /api/posts/clip/library'
+const EDIT = 'PATCH /api/posts/post-1'
 const draft = { clips: [{ cloudClipId: 'clip-1' } as CloudClip], caption: '  ', gameName: null }
 const post = { postId: 'post-1', status: 'PROCESSING', author: {} }
 
+function signIn(userId: string) {
+  const session = useAuthenticationStore()
+  session.token = userId
+  session.currentUser = { userId, displayName: userId }
+}
+
+/** As after a reload. */
+function openAnew(userId: string) {
+  setActivePinia(createPinia())
+  signIn(userId)
+  return usePostFlowStore()
+}
+
 beforeEach(() => {
   vi.useFakeTimers()
+  localStorage.clear()
   setActivePinia(createPinia())
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 
 test('what could not be posted comes back to the dialog where no feed is open, and stays until it is posted', async () => {
-  const service = fakeService({ [PUBLISH]: 507 })
+  const service = fakeService({ [PUBLISH]: 507, [EDIT]: post })
   const flow = usePostFlowStore()
   await flow.submit(draft)
   expect([flow.visible, flow.restoreDraft, flow.pending.length]).toEqual([true, draft, 1])
@@ -30,7 +46,7 @@ test('what could not be posted comes back to the dialog where no feed is open, a
 })
 
 test('each post in the feed settles only itself', async () => {
-  const service = fakeService({ [PUBLISH]: 507 })
+  const service = fakeService({ [PUBLISH]: 507, [EDIT]: post })
   const flow = usePostFlowStore()
   flow.attachFeed()
   const other = { ...draft, caption: 'Another' }
@@ -64,6 +80,45 @@ test('an answer after the sign-out changes nothing', async () => {
   forgetUser()
   await posting
   expect([flow.pending, flow.justPosted, flow.visible]).toEqual([[], null, false])
+})
+
+test('what could not be posted is there again after a reload, for its own player', async () => {
+  const service = fakeService({ [PUBLISH]: 507 })
+  await openAnew('ada').submit({ ...draft, caption: 'Written by Ada' })
+  expect(openAnew('grace').pending).toEqual([])
+  const flow = openAnew('ada')
+  const [left] = flow.pending
+  expect(left).toMatchObject({ status: 'failed', draft: { caption: 'Written by Ada', clips: draft.clips } })
+  service.answers[PUBLISH] = post
+  if (left) await flow.retry(left)
+  expect([flow.justPosted?.postId, openAnew('ada').pending]).toEqual(['post-1', []])
+})
+
+test('a clip that still holds in the cloud what was cut out of it is not posted', async () => {
+  const service = fakeService({ [PUBLISH]: post })
+  const settled = new Map([['clip-1', { ok: false, status: 0 }]])
+  const settleCloudClip = async (id: string) => settled.get(id) ?? { ok: true, status: 200, cloudClipId: `new-${id}` }
+  fakeBridge({ media: { settleCloudClip } })
+  const flow = usePostFlowStore()
+  await flow.submit(draft)
+  expect([service.calls.length, flow.pending.length]).toEqual([0, 1])
+  settled.clear()
+  await flow.submit(draft)
+  expect(JSON.parse(String(service.calls[0]?.body))).toMatchObject({ cloudClipIds: ['new-clip-1'] })
+})
+
+test('a post that was made though its answer was lost gets the words of the next try', async () => {
+  const service = fakeService({ [PUBLISH]: 504, [EDIT]: { ...post, caption: 'Better' } })
+  const flow = usePostFlowStore()
+  const submit = async (caption: string) => {
+    void flow.submit({ ...draft, caption })
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  await submit('First')
+  service.answers[PUBLISH] = { ...post, caption: 'First' }
+  await submit('Better')
+  expect(JSON.parse(String(service.calls.at(-1)?.body))).toEqual({ caption: 'Better' })
+  expect([flow.justPosted?.caption, flow.pending]).toEqual(['Better', []])
 })
 
 test('every try for a post brings the same key, unless its clips were changed', async () => {

@@ -1,11 +1,14 @@
 import { defineStore } from 'pinia'
-import { ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { productEvents } from '../../core/analytics/product-events.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { appTranslate } from '../../i18n/index.ts'
 import { type CloudClip, type CloudPostFailure, useCloudClipApi } from '../cloud/index.ts'
+import { postCloudClips } from './post-once.ts'
 import { type Post, postPath } from './post.ts'
+import { unsentPostsOf, type UnsentPosts } from './unsent-posts.ts'
 
 /** What a player is about to post: clips of their cloud, in the order in which the post shows them. */
 export interface PostDraft {
@@ -27,12 +30,12 @@ const failureKeys: Readonly<Partial<Record<CloudPostFailure, string>>> = {
   'too-many': 'postFlow.errors.tooMany',
 }
 
-const bodyOf = ({ caption, gameName }: PostDraft) => ({
-  ...(caption.trim() && { caption: caption.trim() }),
+const bodyOf = (caption: string, gameName: string | null) => ({
+  ...(caption && { caption }),
   ...(gameName ? { gameName } : { noGame: true }),
 })
 
-/** From the player's cloud to the feed. What was written is never lost: it waits for another try. */
+/** From the player's cloud to the feed. What was written is never lost: it waits for another try, also after a reload. */
 export const usePostFlowStore = defineStore('post-flow', () => {
   const cloud = useCloudClipApi()
   const toast = useKestovaToast()
@@ -43,6 +46,19 @@ export const usePostFlowStore = defineStore('post-flow', () => {
   /** Newest first. */
   const pending = shallowRef<readonly PendingPost[]>([])
   const justPosted = ref<Post | null>(null)
+
+  let unsent: UnsentPosts | undefined
+  const account = useAuthenticationStore()
+  const userId = computed(() => (account.isAuthenticated ? account.currentUser?.userId : undefined))
+  watch(
+    userId,
+    (id) => {
+      unsent = id === undefined ? undefined : unsentPostsOf(id)
+      const left = { status: 'failed', message: appTranslate('postFlow.failed.body') } as const
+      pending.value = unsent?.list().map((post) => ({ ...post, ...left })) ?? []
+    },
+    { immediate: true, flush: 'sync' },
+  )
 
   let openFeeds = 0
   let session = 0
@@ -55,8 +71,13 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     restored = undefined
   }
 
-  const remove = (id: string) => (pending.value = pending.value.filter((each) => each.id !== id))
+  function remove(id: string) {
+    pending.value = pending.value.filter((each) => each.id !== id)
+    unsent?.forget(id)
+  }
+
   function put(post: PendingPost) {
+    unsent?.keep(post)
     const isKnown = pending.value.some(({ id }) => id === post.id)
     pending.value = isKnown
       ? pending.value.map((each) => (each.id === post.id ? post : each))
@@ -81,16 +102,18 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     visible.value = true
   }
 
-  function publish(id: string, draft: PostDraft) {
-    const clipIds = draft.clips.map(({ cloudClipId }) => cloudClipId)
-    // Another try is for the same post, unless its clips were changed.
-    return cloud.publishClipsAsPost(clipIds, bodyOf(draft), [id, ...clipIds].join(' '))
+  function publish({ clips, gameName, ...draft }: PostDraft) {
+    const caption = draft.caption.trim()
+    const clipIds = clips.map(({ cloudClipId }) => cloudClipId)
+    return postCloudClips(clipIds, { caption }, (settledIds, requestKey) =>
+      cloud.publishClipsAsPost(settledIds, bodyOf(caption, gameName), requestKey),
+    )
   }
 
   async function send(id: string, draft: PostDraft) {
     put({ id, draft, status: 'posting' })
     const ownSession = session
-    const answer = await publish(id, draft)
+    const answer = await publish(draft)
     if (ownSession !== session) return
     if (answer.status !== 'ok') return onFailed(id, draft, answer.status)
     remove(id)

@@ -1,3 +1,4 @@
+import { defined } from '../../../shared/defined.ts'
 import {
   api,
   authJsonConfig,
@@ -89,8 +90,11 @@ export const usePostsApi = () => ({
   repostPost: (id: string) => change<RepostResult>(path`/api/posts/${id}/repost`, {}, 'Error reposting post:'),
   unrepostPost: (id: string) => change<RepostResult>(path`/api/posts/${id}/unrepost`, {}, 'Error removing repost:'),
 
-  editPost: (id: string, caption: string) =>
-    orNull(api.patch<Post>(path`/api/posts/${id}`, { caption }, authJsonConfig()), 'Error editing post:'),
+  editPost: (id: string, caption: string, title?: string) =>
+    orNull(
+      api.patch<Post>(path`/api/posts/${id}`, defined({ caption, title }), authJsonConfig()),
+      'Error editing post:',
+    ),
   deletePost: (id: string) => isDone(api.delete(path`/api/posts/${id}`, authJsonConfig()), 'Error deleting post:'),
   hidePost: (id: string) =>
     isDone(api.post(path`/api/posts/${id}/hide`, undefined, authJsonConfig()), 'Error hiding post:'),

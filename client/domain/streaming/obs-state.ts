@@ -50,7 +50,11 @@ export function createObsState(host: ElectronApi['obs']) {
       ensureObsSubscribed() {
         if (isSubscribed || !host) return
         isSubscribed = true
-        host.onStatusChanged((status) => (obs.value = status))
+        host.onStatusChanged((status) => {
+          const isNew = status.state === 'connected' && !obsConnected.value
+          obs.value = status
+          if (isNew) void keep(detection, host.detect())
+        })
         void orNothing(host.status())?.then((status) => (obs.value ??= status ?? null))
       },
 

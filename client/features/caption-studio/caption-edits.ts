@@ -1,7 +1,7 @@
 import type { CaptionsEdit, CaptionsView } from '../../../shared/bridge/captions.ts'
 import type { ElectronApi } from '../../../shared/bridge/index.ts'
 import type { CaptionStyle } from '../../../shared/captions/caption-style.ts'
-import { CAPTION_FRAME_HEIGHT, captionBoxPadding } from '../../../shared/captions/resolved-style.ts'
+import { CAPTION_FRAME_HEIGHT, captionBoxPadding } from '../../../shared/captions/caption-effects.ts'
 import type { ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import type { Span } from '../editor/index.ts'
 import { changedStyle, cuesOf, restingPhase, type ClipState } from './clip-state.ts'

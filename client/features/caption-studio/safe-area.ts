@@ -2,8 +2,8 @@ import {
   CAPTION_FRAME_HEIGHT,
   CAPTION_LINE_HEIGHT,
   captionBoxPadding,
-  type ResolvedCaptionStyle,
-} from '../../../shared/captions/resolved-style.ts'
+} from '../../../shared/captions/caption-effects.ts'
+import type { ResolvedCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import { clamp } from '../../../shared/clamp.ts'
 import { captionPlacement } from '../../domain/captions/caption-preview.ts'
 import { MAX_LINES } from './cues/reflow-cues.ts'

@@ -9,7 +9,7 @@ import {
   watch,
   type MaybeRefOrGetter,
 } from 'vue'
-import type { CaptionBurn, TranscriptionProgress } from '../../../shared/bridge/captions.ts'
+import type { CaptionBurn, CaptionBurnProblem, TranscriptionProgress } from '../../../shared/bridge/captions.ts'
 import type { ElectronApi } from '../../../shared/bridge/index.ts'
 import { resolveCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import { clamp } from '../../../shared/clamp.ts'
@@ -29,8 +29,8 @@ const PROGRESS: Record<TranscriptionProgress['phase'], readonly [from: number, t
   done: [1, 1],
 }
 
-/** The clips into which captions are being drawn, which goes on when the page has gone. */
-const burningClips = shallowReactive(new Set<string>())
+/** Captions that are being drawn into clips, which goes on when the page has gone; and why that failed. */
+const burns = shallowReactive(new Map<string, 'running' | CaptionBurnProblem>())
 
 interface StudioOptions {
   captions?: ElectronApi['captions'] | undefined
@@ -119,15 +119,29 @@ export function useCaptionStudio(
     clip.isAwaited = false
   }
 
+  async function follow(clipId: string, burn: Promise<CaptionBurn | null>): Promise<CaptionBurn | undefined> {
+    burns.set(clipId, 'running')
+    const answer = (await burn.catch(() => null)) ?? ({ ok: false, reason: 'render-failed' } as const)
+    if (answer.ok) burns.delete(clipId)
+    else burns.set(clipId, answer.reason)
+    return answer
+  }
+  const isBurning = (clipId: string) => burns.get(clipId) === 'running'
+
   /** Draws the captions into the picture: of a copy, or of the clip itself. */
   async function burn(replace = false): Promise<CaptionBurn | undefined> {
-    const clip = shown.value
-    if (!bridge || burningClips.has(clip.clipId) || isLocked()) return undefined
-    burningClips.add(clip.clipId)
-    await editsStored()
-    const answer = await bridge.burn({ clipId: clip.clipId, replace }).catch(() => undefined)
-    burningClips.delete(clip.clipId)
-    return answer
+    const { clipId: id } = shown.value
+    if (!bridge || isBurning(id) || isLocked()) return undefined
+    return follow(
+      id,
+      editsStored().then(() => bridge.burn({ clipId: id, replace })),
+    )
+  }
+
+  /** Waits for a burn that began before this page was loaded. */
+  async function findBurn(): Promise<CaptionBurn | undefined> {
+    const { clipId: id, status } = shown.value
+    return bridge && status?.burning && !isBurning(id) ? follow(id, bridge.awaitBurn(id)) : undefined
   }
 
   const style = computed(() => styleOf(shown.value))
@@ -142,7 +156,11 @@ export function useCaptionStudio(
     progress: computed(() => shown.value.progress),
     failure: computed(() => shown.value.failure),
     selectedIndex: computed(() => shown.value.selectedIndex),
-    burning: computed(() => burningClips.has(shown.value.clipId)),
+    burning: computed(() => isBurning(shown.value.clipId)),
+    burnProblem: computed(() => {
+      const state = burns.get(shown.value.clipId)
+      return state === 'running' ? undefined : state
+    }),
     locked: computed(isLocked),
     canEdit: computed(() => shown.value.phase === 'applied' && !isLocked()),
     load,
@@ -161,6 +179,7 @@ export function useCaptionStudio(
       shown.value.selectedIndex = index
     },
     burn,
+    findBurn,
     /** Before something else reads or changes the clip. */
     editsStored,
     ...createCaptionEdits({ bridge, shown: () => shown.value, isLocked }),

@@ -87,20 +87,32 @@ export function useStudioFile({ clipId, clip, studio, video, isTrimming }: Studi
     }
   }
 
-  async function burn(replace: boolean): Promise<Extract<CaptionBurn, { ok: true }> | undefined> {
-    const id = clipId()
-    if (replace) video()?.releaseVideo()
-    const result = await studio.burn(replace)
-    const isShown = clip.isShown(id)
+  async function finish(id: string, result: CaptionBurn | undefined) {
     if (!result?.ok) {
       toast.showError(t('pages.captionStudio.stt.burnFailed'))
-      if (replace && isShown) video()?.reloadVideo()
       return undefined
     }
     toast.showSuccess(t('pages.captionStudio.stt.burnDone'))
-    if (replace && isShown) await showNewFile()
+    if (result.replaced && clip.isShown(id)) await showNewFile()
     return result
   }
+
+  async function burn(replace: boolean): Promise<Extract<CaptionBurn, { ok: true }> | undefined> {
+    const id = clipId()
+    if (replace) video()?.releaseVideo()
+    const result = await finish(id, await studio.burn(replace))
+    if (replace && !result && clip.isShown(id)) video()?.reloadVideo()
+    return result
+  }
+
+  watch(
+    () => studio.status?.burning,
+    async () => {
+      const id = clipId()
+      const found = await studio.findBurn()
+      if (found) await finish(id, found)
+    },
+  )
 
   return reactive({ trim, makesCopy, canTrim, isAskingToTrim, runTrim, burn })
 }

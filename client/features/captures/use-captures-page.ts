@@ -100,7 +100,12 @@ export function useCapturesPage() {
     cloudChoices,
     isBusy: (id) => edits.isBusy(id) || composer.isComposing(id),
   })
-  const cloudSettings = useCloudSettings({ cloud, cloudChoices, sweep })
+  const cloudSettings = useCloudSettings({
+    cloud,
+    cloudChoices,
+    captureCount: () => local.clips.value.length + local.screenshots.value.length,
+    sweep,
+  })
   const pulled = usePulledClips({
     storageKey: () => pulledForEditKey(cloud.userId.value),
     clips: local.clips,

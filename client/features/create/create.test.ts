@@ -38,10 +38,21 @@ const one = <Found extends HTMLElement>(id: string) => {
 const pressedTiles = () => all('post-flow-tile').map((tile) => tile.getAttribute('aria-pressed'))
 const shown = (id: string) => vi.waitFor(() => one(id))
 
+let queries: { limit: number; list: EventTarget }[] = []
+
+/** As when a phone is turned. */
+function resizeTo(width: number) {
+  for (const { limit, list } of queries)
+    list.dispatchEvent(Object.assign(new Event('change'), { matches: width <= limit }))
+}
+
 async function open({ width = 1280, signedIn = true, path = '/explore' } = {}) {
+  queries = []
   vi.stubGlobal('matchMedia', (query: string) => {
     const limit = Number(/max-width: (\d+)px/.exec(query)?.[1] ?? 0)
-    return Object.assign(new EventTarget(), { matches: width <= limit })
+    const list = Object.assign(new EventTarget(), { matches: width <= limit })
+    queries.push({ limit, list })
+    return list
   })
   const router = createRouter({
     history: createMemoryHistory(),
@@ -123,6 +134,23 @@ test('on a phone, posting may take a picture of its own', async () => {
   usePostFlowStore().open()
   ;(await shown('post-flow-from-phone')).click()
   expect([choose.mock.calls.length, usePostFlowStore().visible]).toEqual([1, false])
+})
+
+test('a phone that is turned on its side keeps the film and its words', async () => {
+  fakeService({})
+  await open({ width: 390 })
+  const input = await shown('library-input')
+  Object.defineProperty(input, 'files', { value: [new File(['film'], 'film.mp4', { type: 'video/mp4' })] })
+  input.dispatchEvent(new Event('change'))
+  const field = await vi.waitFor(() => document.querySelector('textarea') ?? Promise.reject(new Error('no caption')))
+  field.value = 'Sideways'
+  field.dispatchEvent(new Event('input'))
+  resizeTo(844)
+  await flushPromises()
+  expect([document.querySelector('textarea')?.value, document.querySelectorAll('video')]).toMatchObject([
+    'Sideways',
+    { length: 1 },
+  ])
 })
 
 test('the button in the corner creates what the page is about', async () => {

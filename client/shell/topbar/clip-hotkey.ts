@@ -2,6 +2,7 @@ import { onScopeDispose, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { CapturedKeys } from '../../../shared/bridge/hotkeys.ts'
 import type { ElectronApi } from '../../../shared/bridge/index.ts'
+import { useAwaitedPress } from '../../core/desktop/awaited-press.ts'
 
 const MESSAGE_MS = 4000
 
@@ -12,6 +13,7 @@ export function useClipHotkey(bridge: ElectronApi, button: () => HTMLElement | n
   const isActive = ref(false)
   const isCapturing = ref(false)
   const message = ref('')
+  useAwaitedPress(() => isCapturing.value)
   let stopListening: (() => void) | undefined
   let messageTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -56,8 +58,8 @@ export function useClipHotkey(bridge: ElectronApi, button: () => HTMLElement | n
     if (!isActive.value) return
     message.value = ''
     isCapturing.value = true
-    const onPress = ({ target }: PointerEvent) => {
-      if (!(target instanceof Node && button()?.contains(target))) cancel()
+    const onPress = ({ target, button: pressed }: PointerEvent) => {
+      if (pressed === 0 && !(target instanceof Node && button()?.contains(target))) cancel()
     }
     window.addEventListener('pointerdown', onPress, true)
     const stops = [

@@ -98,8 +98,8 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
   }
 
   function scheduleFallback() {
-    if (Date.now() - fallbackAtMs <= FALLBACK_EVERY_MS) return
-    fallbackAtMs = Date.now()
+    if (performance.now() - fallbackAtMs <= FALLBACK_EVERY_MS) return
+    fallbackAtMs = performance.now()
     fallbackTimer = setTimeout(options.bannerFallback, FALLBACK_AFTER_MS)
   }
 

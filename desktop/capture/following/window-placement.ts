@@ -166,7 +166,7 @@ export function createWindowPlacement({
   let counted = { screens: 0, at: -Infinity }
 
   async function hasOtherScreen() {
-    const now = Date.now()
+    const now = performance.now()
     if (now - counted.at > RECOUNT_MS) {
       // Without a browser nobody knows them, and there is no window to move.
       const screens = await windows.displays().catch(() => [])

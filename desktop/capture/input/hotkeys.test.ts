@@ -79,6 +79,14 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
+test('a key that gave way to another in an edited file keeps its place when that one changes', async () => {
+  stored = { captureKeycode: F7 }
+  const { hotkeys } = createService(fakeHook().hook)
+  expect(hotkeys.keys.bindingOf('clip').keycode).toBe(F6)
+  await hotkeys.keys.bind('capture', { keycode: F8, modifiers: 0 })
+  expect([hotkeys.keys.bindingOf('capture').keycode, hotkeys.keys.bindingOf('clip').keycode]).toEqual([F8, F6])
+})
+
 test('a real press of F7 asks for a clip', async () => {
   const desktop = await startTestDesktop()
   const { hotkeys } = createService(createKeyHook())

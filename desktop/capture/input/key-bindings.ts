@@ -123,3 +123,12 @@ export function loadKeyBindings(stored: StoredKeys): KeyBindings {
   const [capture, clip, quickSnip] = taken as [KeyBinding, KeyBinding, KeyBinding]
   return { capture, clip, quickSnip }
 }
+
+/** What to store of keys that had to give way: read anew, they would move again once another key changes. */
+export function displacedKeys(stored: StoredKeys, bindings: KeyBindings): StoredKeys {
+  const displaced = HOTKEY_ACTIONS.filter((action) => {
+    const wanted = readStored(stored, action) ?? { keycode: usual[action], modifiers: 0 }
+    return !isSameBinding(wanted, bindings[action])
+  })
+  return Object.assign({}, ...displaced.map((action) => storedKeysOf(action, bindings[action])))
+}

@@ -4,6 +4,7 @@ import { createRestartBudget } from '../../platform/sidecar-process.ts'
 import {
   checkKeyboardHotkey,
   checkMouseHotkey,
+  displacedKeys,
   isBindableButton,
   isModifierKey,
   isSameBinding,
@@ -44,7 +45,11 @@ export function createKeyHotkeys({
   slot: RecordingSlot
   fire: (action: HotkeyAction, input: 'keyboard' | 'mouse') => void
 }): KeyHotkeys {
-  let bindings = loadKeyBindings(settings.read())
+  const stored = settings.read()
+  let bindings = loadKeyBindings(stored)
+  const displaced = displacedKeys(stored, bindings)
+  if (Object.keys(displaced).length > 0)
+    settings.write(displaced).catch((error) => console.warn('[hotkey] could not keep the keys that were free', error))
   let recorded: ((press: KeyBinding) => void) | undefined
   let active = false
   let wanted = false

@@ -66,7 +66,7 @@ export function createCaptureBanners(options: {
     const sound = query.mode && sounds[query.mode]
     const heard: BannerQuery = sound && isMuted(sound) ? { ...query, chime: 'off' } : query
     const inGame = overlay()
-    openingUntilMs = Date.now() + LONGEST_OPENING_MS
+    openingUntilMs = performance.now() + LONGEST_OPENING_MS
     try {
       if (inGame?.isGameInjected()) {
         desktop.close()
@@ -111,7 +111,7 @@ export function createCaptureBanners(options: {
       void show({ mode: 'auto-clip-off', ...filled({ hotkey: clipKey().hotkey }) })
     },
     isMuted,
-    isOpening: () => Date.now() < openingUntilMs,
+    isOpening: () => performance.now() < openingUntilMs,
     async withoutBanners(task) {
       picturesBeingTaken += 1
       try {

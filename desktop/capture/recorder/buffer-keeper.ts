@@ -9,6 +9,7 @@ import { chooseCapturePlan, windowTargetOf } from './capture-plan.ts'
 import { isHardwareEncoder } from './encoder-tuning.ts'
 import { learnFromFailedStart } from './failed-start.ts'
 import { createGameMemory, freshLoad } from './game-memory.ts'
+import { createHookWatch } from './hook-watch.ts'
 import { createLoadRelief } from './load-relief.ts'
 import { prepareBuffer, type PreparedBuffer } from './prepare-buffer.ts'
 import { createReconcileLoop } from './reconcile-loop.ts'
@@ -19,13 +20,11 @@ const EXTRA_BUFFER_SECONDS = 10
 const FAILED_STOP_MS = 1_000
 /** A buffer whose game has just ended is about to be disarmed; only one that is still wanted then is started anew. */
 const LOST_BUFFER_MS = 5_000
-const HOOK_DELIVERY_MS = 150_000
 
 /** A buffer that runs. Each has its own record, so that late answers about an earlier one can be told apart. */
 interface ArmedBuffer {
   gameKey: string | undefined
   picture: PreparedBuffer['picture']
-  hookedSinceMs: number
   hasMicrophone: boolean
   hasIsolatedMicrophone: boolean
   /** The hardware encoder at work, when the software encoder could take its place. */
@@ -41,7 +40,7 @@ export interface BufferKeeper {
     game: GameProcess | undefined,
     options?: { gameChanged?: boolean },
   ): void
-  /** The game became known after the buffer was armed for it. */
+  /** The game became known after the buffer was armed, for it or for one that has ended since. */
   noteGameIdentified(window: CaptureWindow | undefined, game: GameProcess | undefined): void
   disarm(): void
   reapplyMicrophone(): void
@@ -103,10 +102,6 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   let hasProbed = false
   let clipLengthSeconds = settings.get('clipLengthSeconds')
 
-  let hasDelivered = false
-  let deliveryTimer: NodeJS.Timeout | undefined
-  /** Since when a hook has been waited for, across a rebuild of the same game's buffer. */
-  let heldHook: { gameKey: string | undefined; sinceMs: number } | undefined
   let rejections = 0
 
   const planNow = () =>
@@ -130,6 +125,11 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
       windowTargetOf(shown, settings.get('captureSourceMode'))?.executable,
     )
   const isRebuildAsked = () => rebuildsAsked !== rebuildsDone
+  const hook = createHookWatch({
+    isReplayActive,
+    isBufferWanted: () => wanted && !isUncertain,
+    giveUp: giveUpHook,
+  })
 
   function setBuffer(next: ArmedBuffer | undefined) {
     buffer = next
@@ -183,7 +183,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
       options.beforeStop?.()
       isUncertain = true // until it has stopped, the package refuses cuts already
       await from.stopReplays()
-      clearTimeout(deliveryTimer)
+      hook.stopped()
       isUncertain = false
       setBuffer(undefined)
     } catch (error) {
@@ -211,7 +211,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
 
       mkdirSync(stagingFolder, { recursive: true })
       clipLengthSeconds = settings.get('clipLengthSeconds')
-      hasDelivered = false
+      hook.expect()
       const replayOptions = {
         bufferSecond: clipLengthSeconds + EXTRA_BUFFER_SECONDS,
         rootFolder: stagingFolder,
@@ -233,17 +233,13 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   function noteStarted(prepared: PreparedBuffer, gameKey: string | undefined) {
     const { picture, hasMicrophone, hasIsolatedMicrophone, hasSoftwareEncoder } = prepared
     const { type } = prepared.settings.videoEncoderSettings
-    const isSameHook = picture.isHooked && heldHook?.gameKey === gameKey
-    const now = Date.now()
     const started: ArmedBuffer = {
       gameKey,
       picture,
-      hookedSinceMs: isSameHook ? (heldHook?.sinceMs ?? now) : now,
       hasMicrophone,
       hasIsolatedMicrophone,
       leavableEncoder: hasSoftwareEncoder && isHardwareEncoder(type) ? type : undefined,
     }
-    heldHook = undefined
     memory.foregroundWorked()
     memory.load.refusals = 0
     rejections = 0
@@ -251,35 +247,13 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     loop.resetRetries()
     relief.noteStarted()
     setBuffer(started)
-    watchDelivery(started)
+    hook.started(gameKey, picture.isHooked)
     console.log('[recorder] replay buffer armed')
     console.log(`[recorder] capture setup: ${prepared.description}`)
   }
 
-  // --- A hooked game that gives no picture ---
-
-  const isHookPending = (of: ArmedBuffer) => of.picture.isHooked && !hasDelivered
-
-  function watchDelivery(of: ArmedBuffer) {
-    clearTimeout(deliveryTimer)
-    if (!isHookPending(of)) return
-    const dueInMs = Math.max(0, of.hookedSinceMs + HOOK_DELIVERY_MS - Date.now())
-    deliveryTimer = setTimeout(() => void checkDelivery(of), dueInMs)
-    deliveryTimer.unref()
-  }
-
-  async function checkDelivery(of: ArmedBuffer) {
-    const applies = () => wanted && buffer === of && isHookPending(of) && !isUncertain
-    if (!applies()) return
-    const isActive = await isReplayActive()
-    if (!applies()) return
-    if (isActive) hasDelivered = true
-    else giveUpHook(of)
-  }
-
-  function giveUpHook({ gameKey }: ArmedBuffer) {
-    clearTimeout(deliveryTimer)
-    memory.hookDeadKey = gameKey
+  function giveUpHook() {
+    memory.hookDeadKey = buffer?.gameKey
     console.warn(
       '[recorder] game capture never delivered — hook blocked or owned by another capture app; rebuilding on window capture',
     )
@@ -288,11 +262,6 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   }
 
   // --- What the package tells ---
-
-  function onDelivered() {
-    hasDelivered = true
-    clearTimeout(deliveryTimer)
-  }
 
   /** A buffer that ended by itself would only be missed at the next clip. */
   async function onPackageError(...details: unknown[]) {
@@ -313,22 +282,20 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
 
   function noteRejectedCut(cutFrom: ArmedBuffer | undefined, detail: string) {
     if (!cutFrom || buffer !== cutFrom || !wanted) return
-    const { gameKey, hookedSinceMs: sinceMs } = cutFrom
-    const isPending = isHookPending(cutFrom)
-    if (isPending && Date.now() - sinceMs >= HOOK_DELIVERY_MS) {
-      void checkDelivery(cutFrom)
+    if (hook.isOverdue()) {
+      void hook.check()
       return
     }
     const isInactive = /not\s*active/i.test(detail)
     if (!isInactive) {
       rejections += 1
       if (rejections < 2) return
-      if (cutFrom.picture.isHooked && hasDelivered) {
-        giveUpHook(cutFrom)
+      if (cutFrom.picture.isHooked && !hook.isPending()) {
+        giveUpHook()
         return
       }
     }
-    heldHook = isPending ? { gameKey, sinceMs } : undefined
+    hook.keepWaiting()
     distrust()
   }
 
@@ -342,23 +309,25 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     void loop.request()
   }
 
+  function arm(nextWindow: CaptureWindow | undefined, nextGame: GameProcess | undefined) {
+    if (hasEnded || !settings.get('clippingEnabled')) return
+    if ((buffer || loop.isRunning) && gameKeyOf(nextGame) !== plannedKey) {
+      memory.load = freshLoad()
+      rebuildsAsked += 1
+    }
+    want(nextWindow, nextGame)
+  }
+
   function disarm() {
     wanted = false
     memory.forget()
-    heldHook = undefined
+    hook.forget()
     loop.resetRetries()
     void loop.request()
   }
 
   return {
-    arm(nextWindow, nextGame) {
-      if (hasEnded || !settings.get('clippingEnabled')) return
-      if ((buffer || loop.isRunning) && gameKeyOf(nextGame) !== plannedKey) {
-        memory.load = freshLoad()
-        rebuildsAsked += 1
-      }
-      want(nextWindow, nextGame)
-    },
+    arm,
     rearmCaptureSource(nextWindow, nextGame, { gameChanged = false } = {}) {
       if (hasEnded || !settings.get('clippingEnabled')) return
       if (gameChanged) memory.load = freshLoad()
@@ -367,7 +336,13 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
       want(nextWindow, nextGame)
     },
     noteGameIdentified(nextWindow, nextGame) {
-      if (!settings.get('clippingEnabled') || !wanted || gameKeyOf(game)) return
+      const knownKey = gameKeyOf(game)
+      const nextKey = gameKeyOf(nextGame)
+      if (!settings.get('clippingEnabled') || !wanted || !nextKey || nextKey === knownKey) return
+      if (knownKey) {
+        arm(nextWindow, nextGame)
+        return
+      }
       const armedExecutable = buffer?.picture.windowExecutable
       const isOtherWindow =
         armedExecutable && nextGame?.executable ? !isSameProgram(armedExecutable, nextGame.executable) : false
@@ -375,7 +350,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
       game = nextGame
       const plan = planNow()
       if (plan === 'foreground' && !isOtherWindow) {
-        plannedKey = gameKeyOf(game) // the buffer records this game already
+        plannedKey = nextKey // the buffer records this game already
         return
       }
       const why = isOtherWindow ? `${plan}, armed on another process window` : plan
@@ -396,17 +371,19 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     noteCut(cutFrom) {
       if (buffer !== cutFrom) return
       rejections = 0
-      onDelivered()
+      hook.delivered()
     },
     noteRejectedCut,
     begin: () => void loop.request(),
     onStatistics,
     onPackageError,
-    onDelivered,
+    onDelivered() {
+      hook.delivered()
+      relief.noteStarted()
+    },
     async end() {
       hasEnded = true
       loop.end()
-      clearTimeout(deliveryTimer)
       wanted = false
       await loop.request()
     },

@@ -46,7 +46,7 @@ export const captureFailureTexts: Readonly<Record<CaptureFailure, string>> = {
     'Your mic was not recorded. Clipping is paused — re-enable "Record microphone audio" to resume.',
   'recorder-unavailable': `Clip recording is unavailable. ${RESTART}`,
   'capture-timeout': 'The clip took too long to save and was dropped. Try a shorter clip length.',
-  'nothing-seen': 'There is nothing to save: your game was minimized all the time.',
+  'nothing-seen': 'There is nothing to save: your game was out of sight all the time.',
   'no-file': 'The recorder finished but produced no file. Check that the clips drive has free space.',
   'capture-rejected': 'The recorder rejected the clip. Rebuilding the buffer — try again in a moment.',
   'recorder-error': `The recorder rejected the clip. ${RESTART}`,

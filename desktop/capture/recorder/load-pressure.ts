@@ -90,7 +90,7 @@ export function createLoadPressure(): LoadPressure {
 
   return {
     record(statistics) {
-      const atMs = Date.now()
+      const atMs = performance.now()
       samples = [
         ...samples.filter((sample) => sample.atMs >= atMs - WINDOW_MS),
         {

@@ -21,7 +21,7 @@ export function createLoadRelief(memory: Pick<GameMemory, 'load'>): LoadRelief {
   let settlesSinceMs = 0
 
   function settle() {
-    settlesSinceMs = Date.now()
+    settlesSinceMs = performance.now()
     pressure.reset()
   }
 
@@ -29,7 +29,7 @@ export function createLoadRelief(memory: Pick<GameMemory, 'load'>): LoadRelief {
     noteStarted: settle,
     judge(statistics, buffer) {
       const overload = pressure.record(statistics)
-      if (!overload || !buffer || Date.now() - settlesSinceMs < SETTLE_MS) return undefined
+      if (!overload || !buffer || performance.now() - settlesSinceMs < SETTLE_MS) return undefined
       const { load } = memory
       const leavableEncoder = load.isSoftware || load.isRefused ? undefined : buffer.leavableEncoder
       const description = describeOverload(overload)

@@ -84,6 +84,18 @@ test('the buffer follows the game: armed once, again for another game, gone on l
   expect(heard).toEqual([true, false, true, false])
 })
 
+test('a game that has restarted is another game, also when nobody saw that the first one had been left', async () => {
+  const { service, starts } = start()
+  service.arm(window, game)
+  await pass(0)
+  service.noteGameIdentified(window, game)
+  await pass(0)
+  expect(starts()).toBe(1)
+  service.noteGameIdentified(window, { ...game, pid: 9 })
+  await pass(0)
+  expect(starts()).toBe(2)
+})
+
 test('while the buffer changes over to another game, no cut is tried that the recorder would refuse', async () => {
   const { service, callsOf } = start({ script: { stopReplays: { delayMs: 500 } } })
   service.arm(window, game)

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { ManifestMoment } from '../../../shared/records/clip-manifest.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import type { ClipLibrary } from '../clip-library.ts'
+import { ownClipId } from '../sources/own-clips.ts'
 import { createPlayer, makeClip } from '../test/library-fixture.ts'
 import { processCapturedClip, type CaptureWitnesses } from './capture-intake.ts'
 import { planExactTrim } from './finish-capture.ts'
@@ -85,8 +86,16 @@ test('a clip whose game service fails is kept all the same', async () => {
 })
 
 test.each([
-  ['stays', () => {}, { facecam: { offsetSec: 0 } }],
-  ['is deleted meanwhile', (path: string) => rmSync(path), undefined],
+  ['stays', async () => {}, { facecam: { offsetSec: 0 } }],
+  ['is deleted meanwhile', async (path: string) => rmSync(path), undefined],
+  [
+    'is trimmed meanwhile',
+    async (path: string) => {
+      await library.scan()
+      expect(await library.trimClip(ownClipId(path), 0.5, 2)).toMatchObject({ ok: true })
+    },
+    { facecam: { offsetSec: 0, inSec: 0.5 } },
+  ],
 ])('all else is known of a clip before its camera is cut, which is kept if the clip %s', async (what, meet, tracks) => {
   const name = `kestova-clip-${what}.mp4`
   const file = library.cameraTracks.pathFor(player.clip(name))
@@ -95,7 +104,7 @@ test.each([
     known = library.readManifest(player.clip(name))?.game?.name
     mkdirSync(dirname(file), { recursive: true })
     writeFileSync(file, 'camera')
-    meet(player.clip(name))
+    await meet(player.clip(name))
     return { facecam: { file, offsetSec: 0 } }
   }
   const { manifest } = await processCapturedClip(

@@ -159,9 +159,11 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
     markers: known,
     match: manifest.match && defined({ ...manifest.match, owGameId: session?.owGameId }),
     ugc: named ?? experience,
+    tracksOwed:
+      window && witnesses.attachTracks ? { clipStartMs: window.startMs, clipEndMs: window.endMs, ...mic } : undefined,
   }
   await attempt('describe the clip', () => witnesses.describeClip(finalPath, entry, manifest))
-  // This takes long: the program may end meanwhile, and the player may edit or delete the clip.
+  // This takes long: the player may edit or delete the clip meanwhile, and what the program's end interrupts is still owed.
   const complete =
     window &&
     (await attempt('attach the clip tracks', async () =>

@@ -19,7 +19,7 @@ beforeEach(async () => {
   player = createPlayer()
   const call: ServiceApi['call'] = async (method, path, options) => {
     const answer = await cloud.api.call(method, path, options)
-    return path.endsWith('/publish') && lostAnswers-- > 0 ? failed('timed out') : answer
+    return path.endsWith('/publish') && lostAnswers-- > 0 ? failed('socket hang up') : answer
   }
   library = player.open({ service: { ...cloud.api, call }, onUploadProgress: cloud.onUploadProgress })
   await makeClip(player.clip('kestova-clip-1700000000000.mp4'))

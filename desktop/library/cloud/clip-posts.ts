@@ -130,32 +130,34 @@ export function createClipPosts(
       return publishUpload(uploadId, { ...others, ...gameOfPost('', game).game })
     }
     const isSameAccount = ledger.watchAccount()
-    const details = await detailsOf(clip, texts)
     const upload = await upToDate(uploadId, known)
+    const details = await detailsOf(clips.find(known.id) ?? clip, texts)
     if (!isSameAccount()) return notSignedIn()
     return upload.ok && upload.uploadId ? publishUpload(upload.uploadId, details) : upload
   }
 
   return {
     async uploadScreenshot(filePath, { caption, game, requestKey }) {
+      const isSameAccount = ledger.watchAccount()
       if (!(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed('file not found')
       const screenshot = (await screenshots.list()).find((each) => each.filePath === filePath)
+      if (!isSameAccount()) return notSignedIn()
       return posts.postScreenshot(filePath, { caption, requestKey, ...gameOfPost(screenshot?.game ?? '', game).game })
     },
     async uploadClip(filePath, texts) {
       const clip = clips.findByPath(filePath)
       if (!clip) return failed('file not found')
       const isSameAccount = ledger.watchAccount()
-      const details = await detailsOf(clip, texts)
       const name = basename(filePath)
       return transfers.run(
         clip.id,
         MAX_DIRECT_POST_BYTES,
-        // The clip may have taken its time: an edit of it had to end first.
-        async ({ file }) =>
-          isSameAccount()
-            ? posts.postClip({ path: file, name, contentType: clipTypeOf(name) }, details)
-            : notSignedIn(),
+        async (transfer) => {
+          const details = await detailsOf(transfer.clip, texts)
+          const file = { path: transfer.file, name, contentType: clipTypeOf(name) }
+          // The clip may have taken its time: an edit of it had to end first.
+          return isSameAccount() ? posts.postClip(file, details) : notSignedIn()
+        },
         postKey(clip.id),
       )
     },

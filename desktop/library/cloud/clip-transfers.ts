@@ -22,13 +22,18 @@ export interface Transfer {
   /** The clip's file, or a silent copy of it. */
   file: string
   signal: AbortSignal
+  /** The clip is no longer as it is sent. */
+  isOutdated(): boolean
   /** Gone when the transfer ends. */
   silentCopyOf(path: string): Promise<string>
 }
 
 /** The way of a clip's file out of the library: unfinished edits first, never with sound that was muted. */
 export interface ClipTransfers {
-  /** One a key, usually the clip's id, at a time. Answers why when the clip cannot be sent, and never throws. */
+  /**
+   * One a key, usually the clip's id, at a time, and only for as long as its player is signed in. Answers why when the
+   * clip cannot be sent, and never throws.
+   */
   run(
     id: string,
     maxBytes: number,
@@ -37,8 +42,8 @@ export interface ClipTransfers {
   ): Promise<UploadResult>
   isRunning(id: string): boolean
   cancel(key: string): void
-  /** Ends the transfer that sends the clip as it was before its last change. */
-  cancelOutdated(id: string): void
+  /** The clip has changed: a transfer that sends it as it was begins anew. */
+  restartOutdated(id: string): void
   /** Runs a task with the file that is sent for the clip. */
   withFile<T>(clip: LibraryClip, use: (file: string) => Promise<T>): Promise<T>
 }
@@ -57,6 +62,14 @@ class NotSent extends Error {
   }
 }
 
+interface RunningTransfer {
+  readonly abort: AbortController
+  /** Known once the transfer has seen the clip. */
+  isOutdated?: () => boolean
+  /** It was stopped to begin anew. */
+  startsAgain?: boolean
+}
+
 async function checkSize(path: string, maxBytes: number) {
   if ((await sizeOf(path)) > maxBytes) throw new NotSent('clip-too-large', 413)
 }
@@ -64,9 +77,10 @@ async function checkSize(path: string, maxBytes: number) {
 export function createClipTransfers(
   core: Pick<LibraryCore, 'access' | 'clips' | 'ffmpegPath' | 'locks' | 'tempFolder'>,
   processing: Pick<ProcessingJobs, 'list' | 'onChange'>,
+  session: () => AbortSignal,
 ): ClipTransfers {
   const { access, clips, ffmpegPath, locks, tempFolder } = core
-  const running = new Map<string, { abort: AbortController; version?: string }>()
+  const running = new Map<string, RunningTransfer>()
 
   const isInTheMaking = (path: string) =>
     processing.list().some(({ filePath }) => filePath && sameFileKey(filePath) === sameFileKey(path))
@@ -119,37 +133,64 @@ export function createClipTransfers(
     }
   }
 
+  async function sendClip(
+    id: string,
+    maxBytes: number,
+    send: (transfer: Transfer) => Promise<UploadResult>,
+    transfer: RunningTransfer,
+    signal: AbortSignal,
+  ): Promise<UploadResult> {
+    try {
+      const clip = await settled(id, signal)
+      const version = versionOf(clip)
+      const { filePath, muted } = clip
+      const isOutdated = () => {
+        const now = clips.find(id)
+        return !now || versionOf(now) !== version
+      }
+      transfer.isOutdated = isOutdated
+      if (!(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed('file not found')
+      return await withSilentCopies(async (silentCopyOf) => {
+        if (!muted) await checkSize(filePath, maxBytes)
+        const file = muted ? await silentCopyOf(filePath) : filePath
+        if (muted) await checkSize(file, maxBytes)
+        return send({ clip, file, signal, isOutdated, silentCopyOf })
+      }, signal)
+    } catch (error) {
+      if (signal.aborted) return aborted()
+      return failed(reasonOf(error, 'read error'), error instanceof NotSent ? error.status : 0)
+    }
+  }
+
   return {
     async run(id, maxBytes, send, key = id) {
       if (!clips.find(id)) return failed('file not found')
       if (running.has(key)) return failed('staging already in progress')
-      const abort = new AbortController()
-      const { signal } = abort
-      running.set(key, { abort })
+      const player = session()
       try {
-        const clip = await settled(id, signal)
-        running.set(key, { abort, version: versionOf(clip) })
-        const { filePath, muted } = clip
-        if (!(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed('file not found')
-        return await withSilentCopies(async (silentCopyOf) => {
-          if (!muted) await checkSize(filePath, maxBytes)
-          const file = muted ? await silentCopyOf(filePath) : filePath
-          if (muted) await checkSize(file, maxBytes)
-          return send({ clip, file, signal, silentCopyOf })
-        }, signal)
-      } catch (error) {
-        if (signal.aborted) return aborted()
-        return failed(reasonOf(error, 'read error'), error instanceof NotSent ? error.status : 0)
+        for (;;) {
+          const transfer: RunningTransfer = { abort: new AbortController() }
+          running.set(key, transfer)
+          const signal = AbortSignal.any([transfer.abort.signal, player])
+          const result = await sendClip(id, maxBytes, send, transfer, signal)
+          if (result.ok || !transfer.startsAgain || player.aborted) return result
+        }
       } finally {
         running.delete(key)
       }
     },
     isRunning: (id) => running.has(id),
-    cancel: (key) => running.get(key)?.abort.abort(),
-    cancelOutdated(id) {
+    cancel(key) {
+      const transfer = running.get(key)
+      if (!transfer) return
+      transfer.startsAgain = false
+      transfer.abort.abort()
+    },
+    restartOutdated(id) {
       const transfer = running.get(id)
-      const clip = clips.find(id)
-      if (transfer?.version && !(clip && versionOf(clip) === transfer.version)) transfer.abort.abort()
+      if (!transfer?.isOutdated?.()) return
+      transfer.startsAgain = true
+      transfer.abort.abort()
     },
     withFile: ({ filePath, muted }, use) =>
       withSilentCopies(async (silentCopyOf) => use(muted ? await silentCopyOf(filePath) : filePath)),

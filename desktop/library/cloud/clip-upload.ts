@@ -6,7 +6,6 @@ import { clampTitle } from '../../../shared/moments.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
 import { renderedSuffixOf } from '../../../shared/rendered-names.ts'
-import { fingerprint } from '../../files/file-print.ts'
 import { hashFile } from '../../files/hash-file.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
 import { cleanTakeDetails } from '../../media/facecam/camera-free-take.ts'
@@ -14,15 +13,10 @@ import type { OnSent } from '../../service/send-file.ts'
 import { isOwn, UNTITLED, type LibraryCore } from '../library-core.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import { MAX_CLOUD_BYTES, sizeOf, type ClipTransfers, type Transfer } from './clip-transfers.ts'
+import type { CloudLink } from './cloud-ledger.ts'
 import type { CloudRecords } from './cloud-records.ts'
 import type { CloudUploads, Companion } from './cloud-upload.ts'
 import { manifestText } from './manifest-text.ts'
-
-/** The copy whose place an upload takes, and the stale mark that it answers. */
-export interface OwedCopy {
-  cloudClipId: string
-  staleSince: number
-}
 
 export interface ClipUploadParts {
   originals: KeptOriginals
@@ -96,16 +90,15 @@ export function createClipUpload(
     if (clip.game !== sent.game) await records.setGame(cloudClipId, gameNameOf(clip))
   }
 
-  async function link(sent: LibraryClip, print: ReturnType<typeof fingerprint>, cloudClipId: string, owed?: OwedCopy) {
+  async function link({ clip: sent, isOutdated }: Transfer, cloudClipId: string, owed: CloudLink | undefined) {
     const { id, filePath } = sent
     await ledger.link(filePath, cloudClipId, owed?.staleSince)
     clips.update(id, { cloudClipId })
-    const now = fingerprint(filePath)
-    const isOutdated = now?.size !== print?.size || now?.mtimeMs !== print?.mtimeMs
-    if (isOutdated) await ledger.markStale(filePath)
+    const mustFollow = isOutdated()
+    if (mustFollow) await ledger.markStale(filePath)
     if (owed) core.changed()
     else void catchUp(sent, cloudClipId)
-    if (isOutdated) onOutdated()
+    if (mustFollow) onOutdated()
   }
 
   async function forget({ id, filePath }: LibraryClip) {
@@ -114,11 +107,13 @@ export function createClipUpload(
     core.changed()
   }
 
-  async function send(transfer: Transfer, owed: OwedCopy | undefined): Promise<UploadResult> {
+  /** Takes the place of the copy that the clip has, if that is older. */
+  async function send(transfer: Transfer): Promise<UploadResult> {
     const { clip, file, signal } = transfer
     const { id, filePath, capturedAt, durationSec = 0, ugc } = clip
     const isSameAccount = ledger.watchAccount()
-    const print = fingerprint(filePath)
+    const known = ledger.linkOf(filePath)
+    const owed = known?.staleSince === undefined ? undefined : known
     const manifest = manifests.read(filePath)
     const result = await uploads.upload(
       {
@@ -140,7 +135,7 @@ export function createClipUpload(
       { signal, onSent: onProgress(id) },
     )
     if (result.ok) {
-      if (isSameAccount()) await link(clip, print, result.cloudClipId, owed)
+      if (isSameAccount()) await link(transfer, result.cloudClipId, owed)
     } else if (!signal.aborted) {
       const { phase, status, message } = result
       console.warn('[media] cloud clip upload failed', { clipId: id, phase, status, message })
@@ -149,6 +144,5 @@ export function createClipUpload(
     return defined(result)
   }
 
-  return (clipId: string, owed?: OwedCopy): Promise<UploadResult> =>
-    transfers.run(clipId, MAX_CLOUD_BYTES, (transfer) => send(transfer, owed))
+  return (clipId: string): Promise<UploadResult> => transfers.run(clipId, MAX_CLOUD_BYTES, send)
 }

@@ -143,6 +143,14 @@ test.each([
   expect(await library.transfers.uploadClipToCloud(id)).toMatchObject({ ok: true })
 })
 
+test('a clip whose arrival was never confirmed is in the cloud once', async () => {
+  const { id } = await listed()
+  const before = (await cloud.clips()).length
+  await cloud.disturb('POST /api/cloud-clips/commit', { cutOff: true })
+  const { cloudClipId } = await library.transfers.uploadClipToCloud(id)
+  expect([await sentHash(cloudClipId), (await cloud.clips()).length]).toEqual([localHash(), before + 1])
+})
+
 test('a busy service is asked again', async () => {
   const { id } = await listed()
   await cloud.disturb('POST /api/cloud-clips/presign', { status: 429, times: 2 })
@@ -167,19 +175,63 @@ test('a copy that the service has lost is forgotten, and found again by its byte
   expect(current()?.cloudClipId).toBe(next)
 })
 
-test('what is published is the clip as it is then, under its current copy', async () => {
+test('what is published is the clip as it is then, without waiting for its new copy', async () => {
   const { id } = await listed()
-  await library.transfers.uploadClipToCloud(id)
-  const { uploadId = '' } = await library.transfers.stageClipUpload(id)
+  const { cloudClipId } = await library.transfers.uploadClipToCloud(id)
+  async function publish(title: string) {
+    const { uploadId = '' } = await library.transfers.stageClipUpload(id)
+    if (title === 'Trimmed') await library.trimClip(id, 0, 1)
+    const answer = await library.transfers.publishStagedClip(uploadId, '', title, 70_000, { gameName: 'Halo' })
+    expect(answer).toMatchObject({ ok: true, postId: expect.any(String) as string })
+    return (await cloud.requests()).findLast(({ route }) => route.endsWith('/publish'))?.body
+  }
+  const details = { posterSeconds: 36_000, gameName: 'Halo' }
+  expect(await publish('Whole')).toEqual({ ...details, title: 'Whole', cloudClipId })
+  await cloud.disturb('POST /api/cloud-clips/commit', { delayMs: 5000 })
+  expect(await publish('Trimmed')).toEqual({ ...details, title: 'Trimmed' })
+  const posts = await cloud.call<{ content: { media: { mediaLink: string }[] }[] }>(
+    'GET',
+    '/api/posts/by-user/player-mirelle',
+  )
+  expect(hashOf(await download(posts.content[0]?.media[0]?.mediaLink ?? ''))).toBe(localHash())
+})
+
+test('a clip that is trimmed while it is saved arrives trimmed', async () => {
+  const { id } = await listed()
+  await cloud.disturb('PUT /storage/:file*', { delayMs: 2000 })
+  const saving = library.transfers.uploadClipToCloud(id)
+  await vi.waitFor(async () => {
+    expect((await cloud.requests()).some(({ route }) => route.startsWith('PUT'))).toBe(true)
+  }, 10_000)
   await library.trimClip(id, 0, 1)
-  const published = await library.transfers.publishStagedClip(uploadId, '', 'Trimmed', 70_000, { gameName: 'Halo' })
-  expect(published).toMatchObject({ ok: true })
-  const publish = (await cloud.requests()).findLast(({ route }) => route.endsWith('/publish'))
-  expect(publish?.body).toEqual({
-    title: 'Trimmed',
-    posterSeconds: 36_000,
-    gameName: 'Halo',
-    cloudClipId: current()?.cloudClipId,
-  })
-  expect(await sentHash(current()?.cloudClipId)).toBe(localHash())
+  const { ok, cloudClipId } = await saving
+  expect([ok, await sentHash(cloudClipId)]).toEqual([true, localHash()])
+  expect(current()).not.toHaveProperty('cloudStale')
+})
+
+test('a token that runs out while a clip is sent costs nothing of what was sent', async () => {
+  await library.stop()
+  library = player.open({ service: cloud.apiWith({ renewed: async () => cloud.token }) })
+  const { id } = await listed()
+  await cloud.disturb('POST /api/cloud-clips/commit', { status: 401 })
+  expect(await library.transfers.uploadClipToCloud(id)).toMatchObject({ ok: true })
+  const routes = (await cloud.requests()).map(({ route, status }) => `${route} ${status}`)
+  expect(routes.filter((route) => /presign|commit/.test(route))).toEqual([
+    'POST /api/cloud-clips/presign 200',
+    'POST /api/cloud-clips/commit 401',
+    'POST /api/cloud-clips/commit 201',
+  ])
+})
+
+test('a clip on its way never ends in the cloud of whoever signs in next', async () => {
+  const session = new AbortController()
+  await library.stop()
+  library = player.open({ service: cloud.apiWith({ session: () => session.signal }) })
+  const { id } = await listed()
+  await cloud.disturb('POST /api/cloud-clips/presign', { status: 429 })
+  const saving = library.transfers.uploadClipToCloud(id)
+  await vi.waitFor(async () => expect(await cloud.requests()).not.toEqual([]), 10_000)
+  session.abort() // the tokens that follow are another player's
+  expect(await saving).toMatchObject({ ok: false, message: 'aborted' })
+  expect((await cloud.clips()).some(({ title }) => !title)).toBe(false)
 })

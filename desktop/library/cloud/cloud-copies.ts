@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs'
+import { defined } from '../../../shared/defined.ts'
 import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { createTurns } from '../../../shared/turns.ts'
 import { hashFile } from '../../files/hash-file.ts'
-import { failed } from '../../service/service-api.ts'
+import { failed, notSignedIn } from '../../service/service-api.ts'
 import type { CloudCopies, LibraryCore } from '../library-core.ts'
 import { postKey } from './clip-transfers.ts'
 import { createClipUpload, type ClipUploadParts } from './clip-upload.ts'
@@ -17,14 +18,16 @@ export interface ClipCloud extends CloudCopies {
   uploadClip(id: string): Promise<UploadResult>
   /** Makes sure that the clip's copy is there and as the clip is now, with its manifest. */
   settle(id: string): Promise<UploadResult>
-  /** The copy that may be named in a post: brought up to date first, nothing while it is not. */
+  /** The same, once an upload that runs already has ended. */
+  settleAfterUpload(id: string): Promise<UploadResult>
+  /** The copy that may be named in a post: nothing while it is older than the clip. */
   currentCopyOf(clip: LibraryClip): Promise<string | undefined>
   findCopy(id: string): Promise<CloudCopyAnswer>
   forgetCopy(clip: LibraryClip): Promise<void>
   linkKnownCopies(rows: readonly CloudRow[]): Promise<void>
   /** Ends when the running search for links has ended. */
   healed(): Promise<void>
-  /** The player has signed in, or has a new token: makes up for a search that the service refused. */
+  /** The player has signed in, or has a new token: makes up for what the service refused, or a sign-out ended. */
   sessionAvailable(): Promise<void>
 }
 
@@ -58,12 +61,13 @@ export function createClipCloud(
   async function uploadOrReplace(id: string): Promise<UploadResult> {
     const found = clips.find(id)
     if (!found) return failed('file not found')
+    const isSameAccount = ledger.watchAccount()
     const clip = linked(found)
     if (clip.cloudClipId && (await owed.isOwed(clip))) {
       const result = await owed.replaceOne(clip)
       if (result.ok || clips.find(id)?.cloudClipId) return result
     }
-    return upload(id)
+    return isSameAccount() ? upload(id) : notSignedIn()
   }
 
   const uploadClip = (id: string) => running.share(id, () => uploadOrReplace(id))
@@ -90,8 +94,10 @@ export function createClipCloud(
     const { cloudClipId } = clip
     const isCurrent = cloudClipId && !(await owed.isOwed(clip))
     const result = isCurrent ? { ok: true, status: 200, cloudClipId } : await uploadClip(id)
-    if (result.ok && !(await syncManifest(clip))) return failed('manifest not saved')
-    return result
+    if (!result.ok) return result
+    if (await owed.isOwed(clip)) return settle(id) // it has changed once more on the way
+    if (!(await syncManifest(clip))) return failed('manifest not saved')
+    return defined({ ...result, cloudLinkedAt: ledger.linkOf(clip.filePath)?.linkedAt })
   }
 
   async function forgetCopy({ id, filePath }: LibraryClip) {
@@ -145,18 +151,21 @@ export function createClipCloud(
   return {
     uploadClip,
     settle,
+    async settleAfterUpload(id) {
+      const isSameAccount = ledger.watchAccount()
+      if (running.has(id)) await uploadClip(id)
+      return isSameAccount() ? settle(id) : notSignedIn()
+    },
     async currentCopyOf(clip) {
       const { cloudClipId } = linked(clip)
-      if (!cloudClipId || !(await owed.isOwed(clip))) return cloudClipId
-      const { ok } = await owed.replaceOne(clip)
-      return ok ? clips.find(clip.id)?.cloudClipId : undefined
+      return (await owed.isOwed(clip)) ? undefined : cloudClipId
     },
     findCopy,
     forgetCopy,
     linkKnownCopies,
     async rewritten({ id, filePath }) {
-      transfers.cancelOutdated(id)
       await ledger.markStale(filePath)
+      transfers.restartOutdated(id)
     },
     isSending: (id) => [id, postKey(id)].some(transfers.isRunning),
     cancelTransfer: (id) => [id, postKey(id)].forEach(transfers.cancel),
@@ -172,7 +181,8 @@ export function createClipCloud(
     healed,
     async sessionAvailable() {
       await healed()
-      if (!isHealed?.()) heal()
+      if (isHealed?.()) unwatched(owed.replaceAll())
+      else heal()
     },
   }
 }

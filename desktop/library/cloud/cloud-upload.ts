@@ -10,6 +10,7 @@ import {
   aborted,
   apiPath,
   failed,
+  isLost,
   notSignedIn,
   reasonOf,
   type Failure,
@@ -205,7 +206,9 @@ export function createCloudUploads({
     const facts = { origin, render, replacesCloudClipId, title, manifest, capturedAt, gameName, robloxUniverseId }
     const durationSec = upload.durationSec > 0 ? upload.durationSec : undefined
     const json = defined({ uploadId, ...facts, durationSec, contentHash: upload.contentHash })
-    return paced(commitInTurn, '/api/cloud-clips/commit', json, signal)
+    const send = () => paced(commitInTurn, '/api/cloud-clips/commit', json, signal)
+    const answer = await send()
+    return isLost(answer) && !signal?.aborted ? send() : answer
   }
 
   return {

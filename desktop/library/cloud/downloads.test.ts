@@ -113,6 +113,29 @@ test('a shared clip comes once, also when it was deleted since', async () => {
   expect(await library.transfers.downloadSharedClips()).toEqual([])
 })
 
+test.each(['secret.txt', 'kestova-facecam-tracks/other.facecam.mp4'])(
+  'a friend’s clip has no camera, though its manifest names %s',
+  async (name) => {
+    const { send } = await upload(await open())
+    const cloudClipId = await send()
+    const { player, library } = await open(await cloud.apiOf('brandt'))
+    const { cameraTracks, manifests } = player.records
+    const file = player.at('userData', name)
+    put('clip.mp4', file)
+    const manifest = JSON.stringify({ capture: {}, tracks: { micSidecarWav: file, facecam: { file } } })
+    await cloud.call('PATCH', `/api/cloud-clips/${cloudClipId}/manifest`, { manifest })
+    await cloud.call('POST', `/api/cloud-clips/${cloudClipId}/share`, { recipientIds: ['player-brandt'] })
+
+    expect(await library.transfers.downloadSharedClips()).toMatchObject([{ ok: true }])
+    expect(await library.copyReceivedClip(library.getClips()[0]?.id ?? '')).toMatchObject({ ok: true })
+    expect(library.getClips()).toHaveLength(2)
+    for (const { filePath } of library.getClips()) {
+      expect(manifests.read(filePath)?.tracks).toEqual({})
+      expect(existsSync(cameraTracks.pathFor(filePath))).toBe(false)
+    }
+  },
+)
+
 test('a shared clip with a long Japanese title comes, and not again when the machine stopped just then', async () => {
   const title = 'あ'.repeat(120)
   const first = await open()

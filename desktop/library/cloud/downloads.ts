@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { z } from 'zod'
-import { defined } from '../../../shared/defined.ts'
+import { defined, patched } from '../../../shared/defined.ts'
 import { clampTitle } from '../../../shared/moments.ts'
+import { parseJson } from '../../../shared/parse-json.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { CloudDownload } from '../../../shared/records/library.ts'
 import { captureTimestamp, freePath, safeCaptureName } from '../../files/capture-names.ts'
@@ -35,15 +36,17 @@ function fileNameOf(row: CloudRow, date: Date) {
   return `${[...names.map(safeCaptureName), captureTimestamp(date)].join(' - ')}${render ? '-styled' : ''}.mp4`
 }
 
-function manifestOf({ manifest = '' }: CloudRow, clipPath: string): ClipManifest | undefined {
-  try {
-    const stored: unknown = JSON.parse(manifest)
-    return z.looseObject({ capture: z.looseObject({}) }).safeParse(stored).success
-      ? parseClipManifest(stored, clipPath)
-      : undefined
-  } catch {
-    return undefined // the clip comes without its facts
-  }
+/** The recordings that a friend's clip had beside it did not come along: their names could only be those of own files. */
+const withoutRecordings = (manifest: ClipManifest): ClipManifest => ({
+  ...manifest,
+  tracks: patched(manifest.tracks, { facecam: undefined, micSidecarWav: undefined }),
+})
+
+function manifestOf(row: CloudRow, clipPath: string): ClipManifest | undefined {
+  const stored = parseJson(row.manifest ?? '')
+  const hasFacts = z.looseObject({ capture: z.looseObject({}) }).safeParse(stored).success
+  const manifest = hasFacts ? parseClipManifest(stored, clipPath) : undefined
+  return manifest && isShared(row) ? withoutRecordings(manifest) : manifest
 }
 
 function entryOf(

@@ -4,7 +4,7 @@ import { defined } from '../../../shared/defined.ts'
 import type { PostGame, UploadResult } from '../../../shared/records/library.ts'
 import { fileForm, type FormFile } from '../../service/file-form.ts'
 import { sendFile, type OnSent } from '../../service/send-file.ts'
-import { apiPath, failed, reasonOf, type Answer, type ServiceApi } from '../../service/service-api.ts'
+import { apiPath, failed, isLost, reasonOf, type Answer, type ServiceApi } from '../../service/service-api.ts'
 import type { GameEvent } from './game-event.ts'
 
 export interface PostDetails extends PostGame, Partial<GameEvent> {
@@ -30,7 +30,6 @@ export interface FeedPosts {
 }
 
 const MAX_POSTER_SECONDS = 36_000
-const LOST_ANSWER = new Set([0, 408, 502, 504])
 
 const ticketAnswer = z.object({
   uploadId: z.string().min(1),
@@ -51,32 +50,32 @@ const fieldsOf = ({ requestKey: _, caption, title, posterSeconds, gameName, ...o
     ...others,
   })
 
-const resultOf = ({ ok, status, ...answer }: Answer): UploadResult =>
-  'message' in answer ? { ok, status, message: answer.message } : { ok, status }
+const madePost = z.object({ postId: z.string() })
 
-export function createFeedPosts(api: ServiceApi, accountKey: () => string | undefined): FeedPosts {
+const resultOf = ({ ok, status, ...answer }: Answer): UploadResult =>
+  'message' in answer
+    ? { ok, status, message: answer.message }
+    : defined({ ok, status, postId: madePost.safeParse(answer.body).data?.postId })
+
+export function createFeedPosts(api: ServiceApi): FeedPosts {
   /** When the answer was lost, the service is asked once more: the post may be there. */
   async function answered(
     { requestKey }: PostDetails,
     send: (headers: Record<string, string>) => Promise<Answer>,
   ): Promise<UploadResult> {
     const headers = { 'idempotency-key': requestKey }
-    const account = accountKey()
+    const player = api.session()
     const answer = await send(headers)
-    const isLost = LOST_ANSWER.has(answer.status) && accountKey() === account
-    return resultOf(isLost ? await send(headers) : answer)
+    return resultOf(isLost(answer) && !player.aborted ? await send(headers) : answer)
   }
 
-  async function post(path: string, file: FormFile, details: PostDetails): Promise<UploadResult> {
-    try {
-      return await answered(details, async (headers) => {
+  const post = (path: string, file: FormFile, details: PostDetails): Promise<UploadResult> =>
+    answered(details, (headers) =>
+      api.postForm(path, async () => {
         const form = await fileForm(file, fieldsOf(details))
-        return api.postForm(path, { ...form, headers: { ...form.headers, ...headers } })
-      })
-    } catch (error) {
-      return failed(reasonOf(error, 'read error'))
-    }
-  }
+        return { ...form, headers: { ...form.headers, ...headers } }
+      }),
+    )
 
   const cancel = (uploadId: string) => void api.call('DELETE', apiPath`/api/posts/clip/staged/${uploadId}`)
 

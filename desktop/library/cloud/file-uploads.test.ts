@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startSignedInService, type SignedInService } from '../../../tests/signed-in-service.ts'
 import type { ClipLibrary } from '../clip-library.ts'
@@ -65,6 +65,12 @@ test('a screenshot is posted, kept in the cloud, and not linked when it changes 
   }, 10_000)
   await library.saveSnipEdits(id, { pngBase64: PIXEL })
   expect(await sending).toMatchObject({ ok: false, message: 'changed-while-sending' })
-  const { cloudClipId } = await uploadScreenshotToCloud(id)
+  const { cloudClipId = '' } = await uploadScreenshotToCloud(id)
   expect((await library.getScreenshots())[0]?.cloudClipId).toBe(cloudClipId)
+
+  appendFileSync(filePath, 'paint') // by another program
+  expect((await library.getScreenshots())[0]).not.toHaveProperty('cloudClipId')
+  const painted = await library.transfers.settleCloudClip(cloudClipId)
+  expect([painted.ok, painted.cloudClipId === cloudClipId]).toEqual([true, false])
+  expect((await library.getScreenshots())[0]?.cloudClipId).toBe(painted.cloudClipId)
 })

@@ -18,12 +18,15 @@ import type { CloudUploads } from './cloud-upload.ts'
 /** Screenshots, and files that the player picked anywhere, on their way into the cloud library. */
 export interface FileUploads {
   uploadScreenshot(id: string): Promise<UploadResult>
+  /** Makes sure that a screenshot's copy shows what its file does. Nothing when no screenshot has this path. */
+  settleScreenshot(path: string): Promise<UploadResult | undefined>
   /** `key` names the upload for its progress and for `cancelPicked`. */
   uploadPicked(filePath: string, key: string, durationSec: number | undefined): Promise<UploadResult>
   cancelPicked(key: string): void
 }
 
 export interface FileUploadsParts {
+  session: () => AbortSignal
   records: CloudRecords
   uploads: CloudUploads
   screenshots: { list(): Promise<readonly ScreenshotRecord[]> }
@@ -34,13 +37,14 @@ export function createFileUploads(
   { access, ledger }: Pick<LibraryCore, 'access' | 'ledger'>,
   parts: FileUploadsParts,
 ): FileUploads {
-  const { records, screenshots, uploads, onProgress } = parts
+  const { records, screenshots, session, uploads, onProgress } = parts
   const running = createSharedTasks<UploadResult>()
   const picked = new Map<string, AbortController>()
 
   const findScreenshot = async (id: string) => (await screenshots.list()).find((each) => each.id === id)
 
   async function sendScreenshot(id: string): Promise<UploadResult> {
+    const signal = session()
     const screenshot = await findScreenshot(id)
     const filePath = screenshot?.filePath ?? ''
     if (!screenshot || !(await access.isAllowed(filePath)) || !existsSync(filePath)) return failed('file not found')
@@ -52,7 +56,7 @@ export function createFileUploads(
         filePath,
         fileName: basename(filePath),
         contentType: contentTypeOf(filePath),
-        contentHash: await hashForUpload(filePath),
+        contentHash: await hashForUpload(filePath, signal),
         durationSec: 0,
         capturedAt,
         gameName: gameNameOf(screenshot),
@@ -60,11 +64,12 @@ export function createFileUploads(
         origin: 'DESKTOP_UPLOAD',
         render: false,
       },
-      { onSent: onProgress(id) },
+      { signal, onSent: onProgress(id) },
     )
     if (!result.ok) {
       const { phase, status, message } = result
-      console.warn('[media] cloud screenshot upload failed', { screenshotId: id, phase, status, message })
+      if (!signal.aborted)
+        console.warn('[media] cloud screenshot upload failed', { screenshotId: id, phase, status, message })
       return defined(result)
     }
     const now = fingerprint(filePath)
@@ -93,9 +98,18 @@ export function createFileUploads(
     return defined(result)
   }
 
+  const uploadScreenshot = (id: string) => running.share(id, () => sendScreenshot(id))
+
   return {
-    uploadScreenshot: (id) => running.share(id, () => sendScreenshot(id)),
+    uploadScreenshot,
+    async settleScreenshot(path) {
+      const screenshot = (await screenshots.list()).find(({ filePath }) => filePath === path)
+      if (!screenshot) return undefined
+      const { id, cloudClipId } = screenshot
+      return cloudClipId ? { ok: true, status: 200, cloudClipId } : uploadScreenshot(id)
+    },
     async uploadPicked(filePath, key, durationSec) {
+      const player = session()
       const contentType = uploadTypeOf(filePath)
       if (!contentType || !isAbsolute(filePath)) return { ...failed('unsupported', 400), phase: 'presign' }
       const stats = await stat(filePath).catch(() => undefined)
@@ -104,7 +118,7 @@ export function createFileUploads(
       const abort = new AbortController()
       picked.set(key, abort)
       try {
-        return await sendPicked(filePath, contentType, key, durationSec, abort.signal)
+        return await sendPicked(filePath, contentType, key, durationSec, AbortSignal.any([abort.signal, player]))
       } finally {
         picked.delete(key)
       }

@@ -18,7 +18,6 @@ import { createTransferHandlers, type TransferHandlers } from './transfer-handle
 
 export interface LibraryCloudParts {
   service: ServiceApi
-  accountKey: () => string | undefined
   onUploadProgress: (progress: UploadProgress) => void
   userData: string
   originals: KeptOriginals
@@ -31,11 +30,11 @@ export function createLibraryCloud(
   core: LibraryCore,
   parts: LibraryCloudParts,
 ): { copies: ClipCloud; handlers: TransferHandlers } {
-  const { service: api, accountKey, onUploadProgress, userData, originals, processing, listScreenshots } = parts
+  const { service: api, onUploadProgress, userData, originals, processing, listScreenshots } = parts
   const { clips, ffmpegPath, ledger, now, tempFolder } = core
   const records = createCloudRecords(api)
   const uploads = createCloudUploads({ api, ffmpegPath, tempFolder, now })
-  const transfers = createClipTransfers(core, processing)
+  const transfers = createClipTransfers(core, processing, api.session)
   const onProgress =
     (clipId: string): OnSent =>
     (sent, total) =>
@@ -63,10 +62,10 @@ export function createLibraryCloud(
         userData,
         isSignedIn: api.isSignedIn,
       }),
-      files: createFileUploads(core, { records, uploads, screenshots, onProgress }),
+      files: createFileUploads(core, { session: api.session, records, uploads, screenshots, onProgress }),
       posts: createClipPosts(core, {
         cloud,
-        posts: createFeedPosts(api, accountKey),
+        posts: createFeedPosts(api),
         transfers,
         screenshots,
         onProgress,

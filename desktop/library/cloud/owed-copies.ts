@@ -1,7 +1,6 @@
 import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
 import { failed } from '../../service/service-api.ts'
 import type { LibraryCore } from '../library-core.ts'
-import type { OwedCopy } from './clip-upload.ts'
 import { fileChangedSince } from './cloud-ledger.ts'
 
 /** Cloud copies that are older than their clips, and the uploads that bring them up to date. */
@@ -16,14 +15,12 @@ export interface OwedCopies {
 
 export function createOwedCopies(
   { clips, ledger }: Pick<LibraryCore, 'clips' | 'ledger'>,
-  upload: (clipId: string, owed: OwedCopy) => Promise<UploadResult>,
+  upload: (clipId: string) => Promise<UploadResult>,
 ): OwedCopies {
   let pass: { paths: Set<string>; ended: Promise<void> } | undefined
 
   async function replace({ id, filePath }: LibraryClip) {
-    const link = ledger.linkOf(filePath)
-    if (link?.staleSince === undefined) return
-    await upload(id, { cloudClipId: link.cloudClipId, staleSince: link.staleSince })
+    if (ledger.linkOf(filePath)?.staleSince !== undefined) await upload(id)
   }
 
   async function runPass(paths: Set<string>) {

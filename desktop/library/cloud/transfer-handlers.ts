@@ -24,6 +24,7 @@ export type TransferHandlers = Pick<
   | 'uploadPickedFileToCloud'
   | 'cancelPickedUpload'
   | 'settleCloudCopy'
+  | 'settleCloudClip'
   | 'pullCloudClip'
   | 'downloadSharedClips'
   | 'downloadCloudClips'
@@ -77,6 +78,13 @@ export function createTransferHandlers(parts: TransferHandlersParts): TransferHa
       files.uploadPicked(text(filePath), text(key), number(durationSec) || undefined),
     cancelPickedUpload: (key) => files.cancelPicked(text(key)),
     settleCloudCopy: (id) => cloud.settle(text(id)),
+    async settleCloudClip(id) {
+      const cloudClipId = text(id)
+      const { path = '' } = ledger.links().find((link) => link.cloudClipId === cloudClipId) ?? {}
+      const clip = clips.findByPath(path)
+      if (clip) return cloud.settleAfterUpload(clip.id)
+      return (await files.settleScreenshot(path)) ?? { ok: true, status: 200, cloudClipId }
+    },
     async pullCloudClip(cloudClipId) {
       const download = await downloads.download(text(cloudClipId))
       const clipId = download.ok ? clips.findByPath(download.path)?.id : undefined

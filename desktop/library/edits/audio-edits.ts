@@ -5,7 +5,7 @@ import { applyMicGain, gainDelta, isAudibleDelta, micGain, remixMic } from '../.
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import { changeManifest, changeOriginal, refused, type ClipRewrites, type Rewrite } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals, Original } from '../rewrites/kept-originals.ts'
-import { createMarkMuted } from './mark-muted.ts'
+import { createClipMarks } from './clip-marks.ts'
 import { returnSound } from './return-sound.ts'
 
 export interface AudioEdits {
@@ -25,25 +25,17 @@ export function createAudioEdits(
   rewrites: ClipRewrites,
 ): AudioEdits {
   const { clips, cloud, index, locks, manifests } = core
-  const markMuted = createMarkMuted(core)
+  const { setMuted } = createClipMarks(core)
 
   function mute(ffmpeg: string, clip: LibraryClip): Rewrite {
-    const { captionsBurnedIn } = manifests.read(clip.filePath) ?? {}
-    // An original from before the captions were drawn cannot give back this clip; this very file can.
-    const isOutdated = captionsBurnedIn || originals.of(clip)?.record.pixelsEdited
     return {
       async make(output, signal) {
         // Before its sound goes, and even when that fails: what is sent never has sound by mistake.
-        await markMuted(clip.id, true)
+        await setMuted(clip.id, true)
         await stripAudio(ffmpeg, { input: clip.filePath, output }, { signal })
       },
-      keep: isOutdated ? 'new-original' : 'first-original',
-      change(facts) {
-        const muted = { ...changeOriginal(facts, { audioStripped: true }), muted: true }
-        if (!captionsBurnedIn) return muted
-        const drawn = changeManifest(muted, { captions: [], captionsBurnedIn: undefined })
-        return { ...drawn, parked: drawn.manifest }
-      },
+      keep: 'first-original',
+      change: (facts) => ({ ...changeOriginal(facts, { audioStripped: true }), muted: true }),
       failure: 'mute could not strip the clip audio',
     }
   }
@@ -89,7 +81,7 @@ export function createAudioEdits(
     const clip = clips.find(id)
     if (!clip || locks.isHeld(id)) return clip
     const edit = await applyToFile(clip, muted)
-    if (!edit) await markMuted(id, muted)
+    if (!edit) await setMuted(id, muted)
     if (!edit?.ok && clip.muted !== clips.find(id)?.muted) {
       await cloud.rewritten(clip)
       cloud.replaceStale()
@@ -134,7 +126,7 @@ export function createAudioEdits(
     async recordMuteOf(id, muted) {
       const clip = clips.find(id)
       if (!clip || clip.muted === muted) return
-      await markMuted(id, muted)
+      await setMuted(id, muted)
       core.changed()
     },
   }

@@ -1,11 +1,14 @@
-import { constants, copyFile, rm } from 'node:fs/promises'
+import { rm } from 'node:fs/promises'
 import { patched } from '../../../shared/defined.ts'
 import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
+import type { ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import type { ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
 import { fingerprint, isSamePrint, type FilePrint } from '../../files/file-print.ts'
-import { moveFile } from '../../files/move-file.ts'
+import { copyBytes, moveFile } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { cutClip, stripAudio } from '../../media/clips/clip-jobs.ts'
+import { isSameCaption } from '../../media/captions/caption-cues.ts'
+import { readDuration } from '../../media/clips/video-duration.ts'
 import { applyMicGain } from '../../media/sound/mic-remix.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import {
@@ -13,10 +16,18 @@ import {
   changeOriginal,
   EditRefused,
   refused,
+  type ClipFacts,
   type ClipRewrites,
   type Rewrite,
 } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
+import { manifestOfOriginal } from './back-in-original.ts'
+
+/** A clip as it was when captions were drawn over it. */
+export interface BurnSource {
+  seen: FilePrint | undefined
+  captions: readonly ManifestCaption[]
+}
 
 /** Rendered pictures that take a clip's place, and the way back. */
 export interface CameraBurns {
@@ -27,8 +38,8 @@ export interface CameraBurns {
    * was edited since its capture is left alone.
    */
   replaceClipForGood(clipPath: string, burnedFile: string): Promise<boolean>
-  /** The same for a version with captions drawn in, unless the clip is another than the one that was `seen`. */
-  replaceClipWithBurn(clipId: string, burnedFile: string, seen?: FilePrint): Promise<boolean>
+  /** The same for a version with captions drawn in, unless the clip is another than the one that was drawn from. */
+  replaceClipWithBurn(clipId: string, burnedFile: string, from: BurnSource): Promise<boolean>
   removeClipCamera(id: string): Promise<ClipEdit>
 }
 
@@ -36,6 +47,15 @@ const withoutCameraTrack: Rewrite['change'] = ({ markers, manifest }) => ({
   markers,
   manifest: manifest && patched(manifest, { tracks: patched(manifest.tracks, { facecam: undefined }) }),
 })
+
+/** The captions go with the original, which does not show them. What was written since then is still to be drawn. */
+function withDrawn(facts: ClipFacts, drawn: readonly ManifestCaption[], originalSec: number | undefined): ClipFacts {
+  if (facts.manifest?.captionsBurnedIn) return facts
+  const parked = manifestOfOriginal(facts, originalSec, drawn)
+  const captions = facts.manifest?.captions.filter((each) => !drawn.some((other) => isSameCaption(each, other)))
+  const marked = changeOriginal({ ...facts, parked }, { pixelsEdited: true, cameraFree: undefined })
+  return changeManifest(marked, { captions })
+}
 
 export function createCameraBurns(
   core: Pick<
@@ -90,24 +110,17 @@ export function createCameraBurns(
     return isPlaced
   }
 
-  function replaceClipWithBurn(clipId: string, burnedFile: string, seen?: FilePrint) {
+  function replaceClipWithBurn(clipId: string, burnedFile: string, { seen, captions }: BurnSource) {
     const clip = clips.find(clipId)
-    return putBurn(
-      clip,
-      burnedFile,
-      (facts) => {
-        if (facts.manifest?.captionsBurnedIn) return facts
-        const drawn = changeOriginal(facts, { pixelsEdited: true, cameraFree: undefined })
-        return changeManifest(drawn, { captions: [] })
+    let originalSec: number | undefined
+    return putBurn(clip, burnedFile, (facts) => withDrawn(facts, captions, originalSec), {
+      async make(output) {
+        if (!clip || !isSamePrint(seen, fingerprint(clip.filePath)))
+          throw new EditRefused('the clip changed during the burn')
+        originalSec = await readDuration(originals.of(clip)?.file ?? clip.filePath)
+        await moveFile(burnedFile, output)
       },
-      {
-        async make(output) {
-          if (clip && seen && !isSamePrint(seen, fingerprint(clip.filePath)))
-            throw new EditRefused('the clip changed during the burn')
-          await moveFile(burnedFile, output)
-        },
-      },
-    )
+    })
   }
 
   async function removeClipCamera(id: string): Promise<ClipEdit> {
@@ -125,7 +138,7 @@ export function createCameraBurns(
       async make(output, signal) {
         const input = original.file
         if (window) await cutClip(ffmpeg, { input, output, ...window }, { signal })
-        else await copyFile(input, output, constants.COPYFILE_FICLONE)
+        else await copyBytes(input, output)
         if (audioStripped) {
           const silent = workFileOf(output)
           await stripAudio(ffmpeg, { input: output, output: silent }, { signal })

@@ -6,9 +6,12 @@ import type { LibraryClip } from '../../../shared/records/library.ts'
 import { clipName } from '../../files/media-folders.ts'
 import { captionedCopyPath } from '../../media/captions/caption-files.ts'
 import type { LibraryCore } from '../library-core.ts'
+import { withCameraTrack } from '../manifests/cut-manifest.ts'
 import type { ClipRewrites } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
-import { createMarkMuted } from './mark-muted.ts'
+import { manifestOfOriginal } from './back-in-original.ts'
+import { withOwnCamera } from './camera-copies.ts'
+import { createClipMarks } from './clip-marks.ts'
 import type { NewClips } from './new-clips.ts'
 
 /** Versions of clips that have their captions in the picture, beside the clips themselves. */
@@ -21,19 +24,31 @@ export interface CaptionedCopies {
 }
 
 export function createCaptionedCopies(
-  core: Pick<LibraryCore, 'clips' | 'folders' | 'index' | 'manifests' | 'settings' | 'written'>,
+  core: Pick<LibraryCore, 'cameraTracks' | 'clips' | 'folders' | 'index' | 'manifests' | 'settings' | 'written'>,
   originals: Pick<KeptOriginals, 'pathFor'>,
   rewrites: Pick<ClipRewrites, 'rewrite' | 'reprobeMicTrack'>,
   newClips: Pick<NewClips, 'add'>,
 ): CaptionedCopies {
-  const { clips, folders, index, manifests } = core
-  const markMuted = createMarkMuted(core)
+  const { cameraTracks, clips, folders, index, manifests } = core
+  const marks = createClipMarks(core)
+
+  /** The camera's recording is of no use to a copy that shows the camera already. */
+  async function manifestFor(path: string, source: ClipManifest) {
+    const manifest = patched(source, { captions: [], captionsBurnedIn: undefined })
+    return source.facecamBurnedIn
+      ? withCameraTrack(manifest, () => undefined)
+      : withOwnCamera(manifest, path, cameraTracks)
+  }
 
   async function replaceEarlier(earlier: LibraryClip, burnedFile: string, clip: LibraryClip, manifest: ClipManifest) {
     const { ok } = await rewrites.rewrite(earlier, {
       make: async () => burnedFile,
       keep: 'nothing',
-      change: () => ({ markers: clip.markers ?? [], manifest, muted: clip.muted === true }),
+      change(facts) {
+        // What was written on the earlier version is in neither picture.
+        const { captions = [] } = manifestOfOriginal(facts, undefined) ?? {}
+        return { markers: clip.markers ?? [], manifest: { ...manifest, captions }, muted: clip.muted === true }
+      },
       failure: 'could not replace the captioned version',
     })
     // Its original shows the version that is no more.
@@ -44,7 +59,7 @@ export function createCaptionedCopies(
   return {
     async addCaptionedCopy(clip, burnedFile, source) {
       const path = captionedCopyPath(clip.filePath)
-      const manifest = patched(source, { captions: [], captionsBurnedIn: undefined })
+      const manifest = await manifestFor(path, source)
       if (existsSync(path) && !clips.findByPath(path)) await core.written()
       const earlier = clips.findByPath(path)
       if (earlier) return (await replaceEarlier(earlier, burnedFile, clip, manifest)) ? path : undefined
@@ -56,7 +71,7 @@ export function createCaptionedCopies(
         await manifests.write(path, manifest)
         await rewrites.reprobeMicTrack(path)
       })
-      if (added?.clip && clip.muted) await markMuted(added.clip.id, true)
+      if (added?.clip && clip.muted) await marks.setMuted(added.clip.id, true)
       return added?.path
     },
   }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, renameSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type Corner, normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
@@ -90,6 +90,17 @@ test('the camera moves to where the player wants it now', async () => {
     expect(await cameras.handlers.burn({ clipId: id })).toMatchObject({ ok: true })
   }
   expect([colorAt(path, 1, ...topLeft), colorAt(path, 1, ...bottomRight)]).toEqual(['lime', 'red'])
+})
+
+test('a captioned copy has a camera of its own, which follows it to another name', async () => {
+  const { path, manifest, id } = await captured()
+  const clip = library.findClip(id)
+  const burned = player.clip('burned.trimming.mp4')
+  copyFileSync(path, burned)
+  const copy = clip && (await library.addCaptionedCopy(clip, burned, manifest))
+  renameSync(copy ?? '', player.clip('Best.mp4'))
+  await library.scan()
+  expect(library.getClips().map(({ hasFacecam }) => hasFacecam)).toEqual([true, true])
 })
 
 test('a burn ends with its clip', async () => {

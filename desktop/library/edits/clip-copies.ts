@@ -1,15 +1,15 @@
 import { existsSync } from 'node:fs'
-import { constants, copyFile, mkdir, rm } from 'node:fs/promises'
-import { dirname, extname } from 'node:path'
-import { patched, type Patch } from '../../../shared/defined.ts'
-import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
+import { rm } from 'node:fs/promises'
+import { extname } from 'node:path'
 import type { ClipCopy, ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
+import { copyBytes } from '../../files/move-file.ts'
 import { cutClip } from '../../media/clips/clip-jobs.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import { refused } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import type { AudioEdits } from './audio-edits.ts'
+import { withOwnCamera } from './camera-copies.ts'
 import type { NewClip, NewClips } from './new-clips.ts'
 
 /** Copies that become clips of the player's own library. */
@@ -20,27 +20,21 @@ export interface ClipCopies {
   copyReceivedClip(id: string): Promise<ClipEdit>
 }
 
-const copyBytes = (from: string, to: string) => copyFile(from, to, constants.COPYFILE_FICLONE)
-
 export function createClipCopies(
   core: Pick<
     LibraryCore,
-    'access' | 'cameraTracks' | 'clips' | 'durationOf' | 'ffmpegPath' | 'index' | 'manifests' | 'settings'
+    'access' | 'cameraTracks' | 'clips' | 'durationOf' | 'ffmpegPath' | 'index' | 'locks' | 'manifests'
   >,
   originals: KeptOriginals,
   newClips: NewClips,
   setClipMuted: AudioEdits['setClipMuted'],
 ): ClipCopies {
-  const { access, cameraTracks, clips, index, manifests, settings } = core
+  const { access, cameraTracks, clips, index, locks, manifests } = core
 
   function earlierCopyOf({ filePath }: LibraryClip) {
-    const hidden = new Set(settings.read().hiddenClipIds)
     return clips.all.find(
       (clip) =>
-        isOwn(clip) &&
-        !hidden.has(clip.id) &&
-        index.read(clip.filePath)?.adoptedFrom === filePath &&
-        existsSync(clip.filePath),
+        isOwn(clip) && !clip.hidden && index.read(clip.filePath)?.adoptedFrom === filePath && existsSync(clip.filePath),
     )
   }
 
@@ -93,28 +87,12 @@ export function createClipCopies(
     return { ok: true, clipId: added.clip.id, copied: true }
   }
 
-  /** The camera's recording goes along too: the source's own one is deleted with the source. */
-  async function copyCamera({ filePath }: LibraryClip, copyPath: string) {
-    const track = manifests.read(filePath)?.tracks.facecam?.file
-    if (!track || !existsSync(track)) return
-    await copyBytes(track, cameraTracks.pathFor(copyPath)).catch((error: unknown) =>
-      console.warn('[media] could not copy the received clip’s camera track', error),
-    )
-  }
-
-  function withOwnCamera(manifest: ClipManifest | undefined, copyPath: string): Patch<ClipManifest> {
-    const file = cameraTracks.pathFor(copyPath)
-    const facecam = manifest?.tracks.facecam
-    return facecam && existsSync(file) ? { tracks: { ...manifest.tracks, facecam: { ...facecam, file } } } : {}
-  }
-
   /** The original goes along, so that the copy can be reverted by itself. */
   async function copyOriginal(source: LibraryClip, copyPath: string) {
     const original = originals.of(source)
     if (!original) return
     const file = originals.pathFor(copyPath)
     try {
-      await mkdir(dirname(file), { recursive: true })
       await copyBytes(original.file, file)
     } catch (error) {
       console.warn('[media] could not copy the received clip’s original', error)
@@ -122,11 +100,12 @@ export function createClipCopies(
       return
     }
     const parked = manifests.readParked(source.filePath)
-    await manifests.park(copyPath, parked && patched(parked, withOwnCamera(parked, copyPath)))
+    await manifests.park(copyPath, parked && (await withOwnCamera(parked, copyPath, cameraTracks)))
     await index.patch(copyPath, { original: original.record })
   }
 
   async function copyReceivedClip(id: string): Promise<ClipEdit> {
+    await locks.ended(id) // until then the file and what is known of it may not belong together
     const source = clips.find(id)
     if (!source) return refused('clip not found')
     if (!isOwn(source) || !(await access.isAllowed(source.filePath))) return refused('file unavailable')
@@ -134,9 +113,9 @@ export function createClipCopies(
     if (!copy) return refused('copy failed')
     const { game, title, capturedAt, markers } = index.read(source.filePath) ?? {}
     const added = await newClips.add(copy, { game, title, capturedAt, markers }, async (path) => {
-      await copyCamera(source, path)
-      const own = withOwnCamera(manifests.read(source.filePath), path)
-      if (!(await manifests.copy(source.filePath, path, own))) await seedManifest(path, source)
+      const manifest = manifests.read(source.filePath)
+      if (manifest) await manifests.write(path, await withOwnCamera(manifest, path, cameraTracks))
+      else await seedManifest(path, source)
       await copyOriginal(source, path)
     })
     if (!added) return refused('copy failed')

@@ -121,17 +121,19 @@ export function createClipTexts(
       const clip = clips.find(id)
       if (!clip || !isOwn(clip)) return refused('clip not found')
       const { filePath, durationSec } = clip
-      if (!(await access.isAllowed(filePath))) return refused('file unavailable')
       const shown = () => index.read(filePath)?.original?.window
       const seen = shown()
-      const markers = await turns.take(filePath, () =>
-        storeMarkers(clip, markersAfterEdit(cleanUserMarkers(wanted, durationSec), seen, shown())),
-      )
-      if (!markers) return refused('markers not saved')
-      const kept = markers.length > 0 ? markers : undefined
+      const stored = await turns.take(filePath, async () => {
+        // Not before: an edit may just be putting another file in the clip's place.
+        if (!(await access.isAllowed(filePath))) return refused('file unavailable')
+        const own = markersAfterEdit(cleanUserMarkers(wanted, durationSec), seen, shown())
+        return (await storeMarkers(clip, own)) ?? refused('markers not saved')
+      })
+      if ('ok' in stored) return stored
+      const kept = stored.length > 0 ? stored : undefined
       cloud.syncManifest(clips.update(id, { markers: kept }) ?? patched(clip, { markers: kept }))
       core.changed()
-      return { ok: true, markers }
+      return { ok: true, markers: stored }
     },
   }
 }

@@ -1,9 +1,9 @@
-import type { Patch } from '../../../shared/defined.ts'
-import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
+import type { ClipManifest, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip, ProcessingStage } from '../../../shared/records/library.ts'
-import { fingerprint, isSamePrint, type FilePrint } from '../../files/file-print.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import type { ProcessingJobs } from '../list/processing.ts'
+import { cutCaptions } from '../manifests/cut-manifest.ts'
+import type { ManifestChange } from '../manifests/manifest-store.ts'
 
 /** What services need that draw into clips, read them for long or know more about them. */
 export interface ClipWork {
@@ -12,12 +12,10 @@ export interface ClipWork {
   readManifest(clipPath: string): ClipManifest | undefined
   /** Makes sure that a clip has a manifest. False for clips of other programs, which get none. */
   prepareManifest(clip: LibraryClip): Promise<boolean>
-  /** Changes the manifest of a clip as long as its file is the one that was seen; nothing when it stays as it was. */
-  changeManifest(
-    clip: Pick<LibraryClip, 'id' | 'filePath'>,
-    patch: Patch<ClipManifest>,
-    seen: FilePrint | undefined,
-  ): Promise<ClipManifest | undefined>
+  /** Waits for an edit that is putting another file in the clip's place. Nothing when the manifest stays as it was. */
+  changeManifest(clip: Pick<LibraryClip, 'id' | 'filePath'>, change: ManifestChange): Promise<ClipManifest | undefined>
+  /** The captions that are part of the clip's picture, which its manifest has no more. */
+  drawnCaptions(clipPath: string): readonly ManifestCaption[]
   /** Reads a clip's files for long. Edits may go on beside that, and the signal ends it when the clip is deleted. */
   readClip<T>(id: string, read: (signal: AbortSignal) => Promise<T>): Promise<T>
   /** Like `readClip`, for work that makes a new version of the clip: the list shows it as busy meanwhile. */
@@ -29,10 +27,10 @@ export interface ClipWork {
 }
 
 export function createClipWork(
-  core: Pick<LibraryCore, 'changed' | 'clips' | 'durationOf' | 'locks' | 'manifests'>,
+  core: Pick<LibraryCore, 'changed' | 'clips' | 'durationOf' | 'index' | 'locks' | 'manifests'>,
   processing: Pick<ProcessingJobs, 'run'>,
 ): ClipWork {
-  const { clips, locks, manifests } = core
+  const { clips, index, locks, manifests } = core
   return {
     findClip: clips.find,
     findClipAt: clips.findByPath,
@@ -43,14 +41,22 @@ export function createClipWork(
       if (manifests.read(filePath)) return true
       return Boolean(await manifests.seed(filePath, { capturedAt, durationSec: await core.durationOf(clip) }))
     },
-    async changeManifest({ id, filePath }, patch, seen) {
-      const stored = await manifests.patch(filePath, patch, () => isSamePrint(seen, fingerprint(filePath)))
+    async changeManifest({ id, filePath }, change) {
+      const stored = await manifests.patch(filePath, change)
       const captionCount = stored?.captions.length
       if (captionCount !== undefined && captionCount !== clips.find(id)?.captionCount) {
         clips.update(id, { captionCount })
         core.changed()
       }
       return stored
+    },
+    drawnCaptions(clipPath) {
+      const { pixelsEdited, window } = index.read(clipPath)?.original ?? {}
+      const original = pixelsEdited && manifests.readParked(clipPath)
+      if (!original) return []
+      return window
+        ? cutCaptions(original.captions, window.startSec, window.endSec - window.startSec)
+        : original.captions
     },
     readClip: locks.read,
     workOnClip: ({ id, filePath }, stage, work) => processing.run(stage, { filePath }, () => locks.read(id, work)),

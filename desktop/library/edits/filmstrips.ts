@@ -57,7 +57,7 @@ function createStripCache(limit: number) {
   }
 }
 
-const belongsTo = (id: string) => (key: string) => key === id || key.startsWith(`${id}|`)
+const belongsTo = (id: string) => (key: string) => key.startsWith(`${id}|`)
 
 type Core = Pick<LibraryCore, 'access' | 'clips' | 'durationOf' | 'ffmpegPath' | 'locks' | 'tempFolder'>
 
@@ -73,6 +73,8 @@ export function createFilmstrips(
     const files = filesOf(clip)
     return { input: clip.filePath, ...(files && { files }) }
   }
+  /** An import may change the files of a recording at any time. */
+  const keyOf = (clip: LibraryClip) => [clip.id, clip.mediaUrl, JSON.stringify(filesOf(clip))].join('|')
 
   async function extract(
     clip: LibraryClip,
@@ -101,7 +103,7 @@ export function createFilmstrips(
     async getTrimFilmstrip(id) {
       const clip = clips.find(id)
       if (!clip) return null
-      return whole.get(id, () =>
+      return whole.get(keyOf(clip), () =>
         extract(clip, 0, (ffmpeg, output, durationSec) =>
           writeFilmstrip(ffmpeg, { ...sourceOf(clip), output, durationSec }),
         ),
@@ -111,7 +113,7 @@ export function createFilmstrips(
       const clip = clips.find(id)
       const isWindow = Number.isFinite(endSec) && startSec >= 0 && endSec > startSec
       if (!clip || !isWindow || !Number.isInteger(frames) || frames < 1 || frames > MAX_FRAMES) return null
-      const key = [id, startSec.toFixed(3), endSec.toFixed(3), frames].join('|')
+      const key = [keyOf(clip), startSec.toFixed(3), endSec.toFixed(3), frames].join('|')
       return windows.get(key, () =>
         extract(clip, startSec, async (ffmpeg, output, durationSec) => {
           const window = { frames, startSec, endSec: Math.min(endSec, durationSec), durationSec }

@@ -47,9 +47,10 @@ function trimmedFacts(facts: ClipFacts, range: TrimSection): ClipFacts {
   const sliced = facts.manifest && sliceManifest(facts.manifest, range.startSec, range.endSec)
   const markers = cutMarkers(facts.markers, range.startSec, range.endSec - range.startSec)
   const trimmed = { ...facts, markers, manifest: sliced }
+  if (!sliced?.captionsBurnedIn) return changeOriginal(trimmed, { window })
   // Captions that are part of the picture need not be drawn again.
-  const drawn = sliced?.captionsBurnedIn ? { captions: [], captionsBurnedIn: undefined } : {}
-  return changeManifest(changeOriginal(trimmed, { window }), drawn)
+  const drawn = changeManifest(trimmed, { captions: [], captionsBurnedIn: undefined })
+  return changeOriginal(drawn, { window, pixelsEdited: true })
 }
 
 async function checkLength(path: string, ranges: readonly TrimSection[]) {

@@ -20,9 +20,13 @@ export interface ClipEntry {
   markers?: ClipMarker[]
   match?: ClipMatch
   ugc?: ClipExperience
+  muted?: true
+  /** The player wants to see it no more. */
+  hidden?: true
   /** The cloud clip that was downloaded as this clip. */
   cloudClipId?: string
   original?: KeptOriginal
+  tracksOwed?: OwedTracks
   /** The other program's file of which this clip is a copy. */
   adoptedFrom?: string
   /** The clip's file as it was last seen. */
@@ -31,6 +35,16 @@ export interface ClipEntry {
   missingSince?: string
   /** The clip's former name, until all that belongs to it has come along. */
   movedFrom?: string
+}
+
+/** When a capture was recorded whose other tracks, such as the camera's, are still to be added to it. */
+export interface OwedTracks {
+  /** Epoch milliseconds. */
+  clipStartMs: number
+  clipEndMs: number
+  micStreamIndex?: number
+  /** The file that was captured. */
+  file?: FilePrint
 }
 
 /** Whether an entry speaks of this file. Another one may have got the clip's name since the last scan. */
@@ -105,6 +119,7 @@ const original = z
   })
   .optional()
   .catch(undefined)
+const print = z.object({ size: z.number(), mtimeMs: z.number() }).optional().catch(undefined)
 const entry = z.looseObject({
   game: text,
   gamePicked: onlyTrue,
@@ -123,10 +138,16 @@ const entry = z.looseObject({
     })
     .optional()
     .catch(undefined),
+  muted: onlyTrue,
+  hidden: onlyTrue,
   cloudClipId: text,
   original,
   adoptedFrom: text,
-  file: z.object({ size: z.number(), mtimeMs: z.number() }).optional().catch(undefined),
+  tracksOwed: z
+    .object({ clipStartMs: z.number(), clipEndMs: z.number(), micStreamIndex: z.number().optional(), file: print })
+    .optional()
+    .catch(undefined),
+  file: print,
   missingSince: text,
   movedFrom: text,
 })

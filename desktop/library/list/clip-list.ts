@@ -58,12 +58,18 @@ export function createClipList(
     sources.filter(({ firstParty }) => firstParty || settings.read().clipsConsent === 'enabled')
 
   function withChoices(found: readonly LibraryClip[], isFirstParty: boolean): LibraryClip[] {
-    const { mutedClipIds, importedClipTitles = {} } = settings.read()
-    const muted = new Set(mutedClipIds)
+    const { hiddenClipIds, mutedClipIds, importedClipTitles = {} } = settings.read()
+    const [hidden, muted] = [new Set(hiddenClipIds), new Set(mutedClipIds)]
     return found.map((clip) => {
+      if (isOwn(clip)) return clip
       if (!isFirstParty) sourceTitles.set(clip.id, clip.title)
       const ownTitle = !isFirstParty && Object.hasOwn(importedClipTitles, clip.id) && importedClipTitles[clip.id]
-      return { ...clip, muted: muted.has(clip.id), ...(ownTitle && { title: ownTitle }) }
+      return defined({
+        ...clip,
+        muted: muted.has(clip.id),
+        hidden: hidden.has(clip.id) || undefined,
+        title: ownTitle || clip.title,
+      })
     })
   }
 
@@ -121,11 +127,10 @@ export function createClipList(
     getClips() {
       if (!hasDesktopCapture) return []
       if (accountKey() !== linksStampedFor) stampLinks(clips.all)
-      const hidden = new Set(settings.read().hiddenClipIds)
       const links = new Map(ledger.links().map((link) => [link.path, link]))
       const stages = stagesByFile()
       return clips.all
-        .filter(({ id }) => !hidden.has(id))
+        .filter(({ hidden }) => !hidden)
         .map((clip) => {
           const stage = stages.size > 0 ? stages.get(sameFileKey(clip.filePath)) : undefined
           const link = clip.cloudClipId ? links.get(clip.filePath) : undefined
@@ -137,11 +142,10 @@ export function createClipList(
     },
     getPendingClips() {
       if (!hasDesktopCapture) return []
-      const hidden = new Set(settings.read().hiddenClipIds)
       return processing.list().flatMap(({ id, stage, startedAtMs, filePath, sourceClipId }) => {
         const file = filePath && sameFileKey(filePath)
         const clip = file ? clips.all.find((each) => sameFileKey(each.filePath) === file) : undefined
-        return clip && hidden.has(clip.id) ? [] : [defined({ id, stage, startedAtMs, clipId: clip?.id, sourceClipId })]
+        return clip?.hidden ? [] : [defined({ id, stage, startedAtMs, clipId: clip?.id, sourceClipId })]
       })
     },
     async summary() {

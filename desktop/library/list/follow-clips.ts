@@ -5,7 +5,7 @@ import { freePath } from '../../files/capture-names.ts'
 import { findMoved, isSamePrint, printOf, type FilePrint } from '../../files/file-print.ts'
 import { canBeRead } from '../../files/folders.ts'
 import { clipName } from '../../files/media-folders.ts'
-import { moveFile } from '../../files/move-file.ts'
+import { copyBytes, moveFile } from '../../files/move-file.ts'
 import type { LibraryCore } from '../library-core.ts'
 import { withCameraTrack } from '../manifests/cut-manifest.ts'
 import type { ClipRewrites } from '../rewrites/clip-rewrites.ts'
@@ -13,6 +13,7 @@ import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import type { ClipFiles } from '../sources/clip-files.ts'
 import { ownClipId } from '../sources/own-clips.ts'
 import { isInPlace, type ClipEntries, type ClipEntry } from './clip-index.ts'
+import { createTakeOverMarks } from './take-over-marks.ts'
 
 /*
  * Players sort and rename their clips in the file manager. What is kept of a clip lies under the clip's name, and
@@ -43,7 +44,7 @@ export function createFollowClips(
   rewrites: Pick<ClipRewrites, 'isUnderWay'>,
   clipFiles: Pick<ClipFiles, 'read'>,
 ): FollowClips {
-  const { cameraTracks, clips, folders, index, ledger, manifests, settings } = core
+  const { cameraTracks, clips, folders, index, ledger, manifests } = core
   const pathOf = (name: string) => join(folders.clips, name)
   const idOf = (name: string) => ownClipId(pathOf(name))
   const isUnderWay = (name: string) => rewrites.isUnderWay(pathOf(name))
@@ -73,20 +74,28 @@ export function createFollowClips(
   }
 
   /** The parked manifest comes first: the other one tells whether all of this is done. */
-  async function bringCamera(clip: string) {
+  async function bringCamera(from: string, clip: string) {
     const place = cameraTracks.pathFor(clip)
     const manifest = manifests.read(clip)
     const track = manifest?.tracks.facecam?.file
-    if (!track || track === place || !cameraTracks.holds(track)) return
-    if (existsSync(track)) await moveFile(track, place)
+    if (!track || track === place) return
+    const isOwn = track === cameraTracks.pathFor(from) // captioned copies once had that of their clip
+    if (existsSync(track)) await (isOwn ? moveFile : copyBytes)(track, place)
     const parked = manifests.readParked(clip)
-    if (parked) await manifests.park(clip, withCameraTrack(parked, place))
-    await manifests.patch(clip, withCameraTrack(manifest, place))
+    if (parked)
+      await manifests.park(
+        clip,
+        withCameraTrack(parked, () => place),
+      )
+    await manifests.patch(
+      clip,
+      withCameraTrack(manifest, () => place),
+    )
   }
 
   async function bringAlong(from: string, to: string) {
     await manifests.move(from, to)
-    await bringCamera(to)
+    await bringCamera(from, to)
     await bringOriginal(from, to)
   }
 
@@ -94,17 +103,6 @@ export function createFollowClips(
   async function bringOriginal(from: string, to: string) {
     const [old, place] = [originals.pathFor(from), originals.pathFor(to)]
     if (existsSync(old) && !existsSync(place)) await moveFile(old, place)
-  }
-
-  async function moveMarks(moves: readonly Move[]) {
-    const ids = new Map(moves.map(([from, to]) => [idOf(from), idOf(to)]))
-    const { hiddenClipIds = [], mutedClipIds = [] } = settings.read()
-    if (![...hiddenClipIds, ...mutedClipIds].some((id) => ids.has(id))) return
-    const moved = (list: readonly string[] = []) => list.map((id) => ids.get(id) ?? id)
-    await settings.update((now) => ({
-      hiddenClipIds: moved(now.hiddenClipIds),
-      mutedClipIds: moved(now.mutedClipIds),
-    }))
   }
 
   const patchEntries = (patches: ReadonlyMap<string, Patch<ClipEntry>>) =>
@@ -125,7 +123,6 @@ export function createFollowClips(
       }
     }
     if (done.length === 0) return
-    await moveMarks(done)
     await ledger.move(new Map(done.map(([from, to]) => [pathOf(from), pathOf(to)])))
     await patchEntries(new Map(done.map(([, to]) => [to, { movedFrom: undefined }])))
   }
@@ -186,7 +183,8 @@ export function createFollowClips(
     await manifests.copy(former, clip)
     await manifests.park(clip, manifests.readParked(former))
     if (!existsSync(former)) await bringOriginal(former, clip)
-    return patched(entry, { original: existsSync(originals.pathFor(clip)) ? entry.original : undefined })
+    const original = existsSync(originals.pathFor(clip)) ? entry.original : undefined
+    return patched(entry, { original, hidden: undefined, muted: undefined })
   }
 
   async function noteFiles(files: Files, isWaiting: (name: string) => boolean) {
@@ -204,12 +202,17 @@ export function createFollowClips(
     if (patches.size > 0) await patchEntries(patches)
   }
 
+  const takeOverMarks = createTakeOverMarks(core)
+  let hasTakenOver = false
   return async function followClips() {
     if (!(await canBeRead(folders.clips))) return []
+    if (!hasTakenOver) await takeOverMarks() // before the clips that were moved since get other names
     await finishMoves()
     const files = new Map((await clipFiles.read()).map(({ path, stats }) => [clipName(folders, path), printOf(stats)]))
     const waiting = new Set((await followFiles(files)).flat())
     await noteFiles(files, (name) => waiting.has(name))
+    if (!hasTakenOver) await takeOverMarks() // of clips that had no entry yet
+    hasTakenOver = true
     return [...waiting].filter(isUnderWay).map(idOf)
   }
 }

@@ -1,4 +1,4 @@
-import { defined } from '../../../shared/defined.ts'
+import { defined, patched } from '../../../shared/defined.ts'
 import type { CaptionWord, ClipManifest, FacecamTrack, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 
 /** Moves cues into a cut that begins at `startSec` and lasts `length`; what lies outside is dropped. */
@@ -8,7 +8,8 @@ const cutCues = <Cue extends CaptionWord>(cues: readonly Cue[], startSec: number
     .filter((cue) => cue.endSec > 0 && cue.startSec < length)
     .map((cue) => ({ ...cue, startSec: Math.max(0, cue.startSec), endSec: Math.min(length, cue.endSec) }))
 
-function cutCaptions(captions: readonly ManifestCaption[], startSec: number, length: number): ManifestCaption[] {
+/** Moves captions, with their words, into a cut; what lies outside is dropped. */
+export function cutCaptions(captions: readonly ManifestCaption[], startSec: number, length: number): ManifestCaption[] {
   return captions.flatMap(({ words = [], ...caption }) => {
     const kept = cutCues(words, startSec, length)
     return cutCues([caption], startSec, length).map((cut) => (kept.length > 0 ? { ...cut, words: kept } : cut))
@@ -31,10 +32,15 @@ export function cutFacecam({ inSec = 0, offsetSec, ...track }: FacecamTrack, sta
   return defined({ ...track, offsetSec: Math.max(0, -late), inSec: nextIn > 0 ? nextIn : undefined })
 }
 
-/** The manifest with its camera's recording in another place. */
-export function withCameraTrack(manifest: ClipManifest, file: string): ClipManifest {
+/** The manifest with its camera's recording in another place; without it when that has none. */
+export function withCameraTrack(manifest: ClipManifest, place: (file: string) => string | undefined): ClipManifest {
   const { facecam } = manifest.tracks
-  return facecam ? { ...manifest, tracks: { ...manifest.tracks, facecam: { ...facecam, file } } } : manifest
+  const file = facecam && place(facecam.file)
+  if (file === facecam?.file) return manifest
+  return {
+    ...manifest,
+    tracks: patched(manifest.tracks, { facecam: facecam && file ? { ...facecam, file } : undefined }),
+  }
 }
 
 /** The manifest of the stretch from `startSec` to `endSec` of its clip. */

@@ -4,21 +4,27 @@ import { basename, join } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import { createTurns, type Turns } from '../../../shared/turns.ts'
+import { cameraTracks } from '../../files/camera-tracks.ts'
+import { pathInside } from '../../files/folders.ts'
 import { createJsonFile, type JsonFile } from '../../files/json-file.ts'
 import { clipName, type MediaFolders } from '../../files/media-folders.ts'
 import { moveFile } from '../../files/move-file.ts'
 import { pathWithEnding } from '../../files/name-length.ts'
+import { withCameraTrack } from './cut-manifest.ts'
 import { foreignFields, parseClipManifest } from './parse-manifest.ts'
 
 /** Texts and styles are typed; one write holds what came within this time. */
 const PATCH_DELAY_MS = 400
+
+/** A patch, or what makes it from the manifest as it stands when its turn comes; nothing leaves that alone. */
+export type ManifestChange = Patch<ClipManifest> | ((now: ClipManifest) => Patch<ClipManifest> | undefined)
 
 /** One file of facts a clip, given by the clip's path. Patches wait for their turn; whoever has the turn writes. */
 export interface ClipManifests {
   read(clip: string): ClipManifest | undefined
   write(clip: string, manifest: ClipManifest): Promise<boolean>
   /** Lays fields over the stored manifest; nothing for a clip without one, or when they do not apply by then. */
-  patch(clip: string, patch: Patch<ClipManifest>, applies?: () => boolean): Promise<ClipManifest | undefined>
+  patch(clip: string, change: ManifestChange, applies?: () => boolean): Promise<ClipManifest | undefined>
   /** Like `patch`, written a moment later together with what else came. `read` sees it at once. */
   schedulePatch(clip: string, patch: Patch<ClipManifest>): void
   /** Writes what waits, of one clip or of all. */
@@ -47,6 +53,7 @@ export function createClipManifests({
   turns?: Turns
 }): ClipManifests {
   const folder = join(userData, 'kestova-manifests')
+  const tracks = cameraTracks({ userData, folders })
   const files = new Map<string, JsonFile<StoredManifest>>()
   const waiting = new Map<string, { clip: string; patch: Patch<ClipManifest>; timer: NodeJS.Timeout }>()
 
@@ -55,6 +62,13 @@ export function createClipManifests({
   const parkedName = (clip: string) => pathWithEnding(nameOf(clip), '.json.original')
 
   const pathOf = (fileName: string) => join(folder, fileName)
+  const isOwnFile = (path: string) => [userData, folders.clips].some((own) => pathInside(own, path) !== undefined)
+  /** The camera's recording is wherever the player's home is now. Files of other places are never looked at. */
+  function placed(manifest: ClipManifest) {
+    const { micSidecarWav: voice } = manifest.tracks
+    const kept = !voice || isOwnFile(voice) ? manifest.tracks : patched(manifest.tracks, { micSidecarWav: undefined })
+    return withCameraTrack({ ...manifest, tracks: kept }, tracks.fromStored)
+  }
   function fileOf(clip: string, fileName: string): JsonFile<StoredManifest> {
     const known = files.get(fileName)
     if (known) return known
@@ -63,8 +77,9 @@ export function createClipManifests({
       parse(stored) {
         const manifest = parseClipManifest(stored, clip)
         if (!manifest) throw new TypeError('the file holds no manifest')
-        return manifest
+        return placed(manifest)
       },
+      format: (manifest) => manifest && withCameraTrack(manifest, tracks.toStored),
       empty: () => undefined,
       warn: (message, error, during) => console.warn(`[manifest] failed to ${during} a clip manifest:`, message, error),
     })
@@ -88,7 +103,7 @@ export function createClipManifests({
   }
 
   async function store(clip: string, change: (now: StoredManifest) => ClipManifest) {
-    const ok = await main(clip).update((now) => ({ ...change(now), clipBasename: basename(clip) }))
+    const ok = await main(clip).update((now) => placed({ ...change(now), clipBasename: basename(clip) }))
     return ok ? main(clip).current : undefined
   }
 
@@ -99,12 +114,13 @@ export function createClipManifests({
     return pending?.patch
   }
 
-  const patch = (clip: string, change: Patch<ClipManifest>, applies = () => true) =>
+  const patch = (clip: string, change: ManifestChange, applies = () => true) =>
     turns.take(clip, async () => {
-      if (!applies()) return undefined
+      const now = read(clip)
+      const latest = now && applies() ? (typeof change === 'function' ? change(now) : change) : undefined
+      if (!latest) return undefined
       const earlier = takeWaiting(clip)
-      if (!main(clip).current) return undefined
-      return store(clip, (now) => patched(now as ClipManifest, { ...earlier, ...change }))
+      return store(clip, (stored) => patched(stored as ClipManifest, { ...earlier, ...latest }))
     })
 
   async function flushOne(clip: string) {
@@ -155,7 +171,7 @@ export function createClipManifests({
     },
     readParked: (clip) => parked(clip).current,
     async park(clip, manifest) {
-      if (manifest) return parked(clip).write({ ...manifest, clipBasename: basename(clip) })
+      if (manifest) return parked(clip).write(placed({ ...manifest, clipBasename: basename(clip) }))
       await drop(parkedName(clip))
       return true
     },

@@ -99,3 +99,17 @@ test('patches of one moment become one write, and a rewrite keeps foreign fields
     captionStyle: { italic: true },
   })
 })
+
+test('a manifest names no files but those that Kestova keeps', () => {
+  const folder = join(userData, 'kestova-manifests')
+  const voice = join(userData, 'voice.wav')
+  mkdirSync(folder, { recursive: true })
+  const file = '//server/share/film.mp4'
+  for (const [name, tracks] of Object.entries({
+    foreign: { micSidecarWav: file, facecam: { file } },
+    own: { micSidecarWav: voice },
+  }))
+    writeFileSync(join(folder, `${name}.mp4.json`), JSON.stringify({ tracks }))
+  const manifests = createClipManifests({ userData, folders: { clips: '/clips' } })
+  expect(['foreign.mp4', 'own.mp4'].map((clip) => manifests.read(clip)?.tracks)).toEqual([{}, { micSidecarWav: voice }])
+})

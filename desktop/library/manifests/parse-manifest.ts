@@ -90,7 +90,7 @@ function parseContext(value: unknown): MomentContext | undefined {
   return kept.length > 0 ? (Object.fromEntries(kept) as MomentContext) : undefined
 }
 
-const momentHandles = z.object({ preSec: z.number(), postSec: z.number() })
+const momentHandles = z.object({ preSec: z.number(), postSec: z.number() }).optional() // a failure takes its time
 
 export function parseManifestMoment(value: unknown): ManifestMoment | undefined {
   const stored = record(value)

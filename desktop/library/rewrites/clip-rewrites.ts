@@ -9,7 +9,6 @@ import { workFileOf } from '../../files/video-names.ts'
 import { micTracks } from '../../media/sound/mic-remix.ts'
 import { probeStreams } from '../../media/tool/probe-streams.ts'
 import type { Filmstrips } from '../edits/filmstrips.ts'
-import { createMarkMuted } from '../edits/mark-muted.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import { parseKeptOriginal, parseMarkers, type KeptOriginal } from '../list/clip-index.ts'
 import { parseClipManifest } from '../manifests/parse-manifest.ts'
@@ -31,8 +30,8 @@ export interface ClipFacts {
 export interface Rewrite {
   /** Writes the new file, or answers the path of one that is there already. */
   make: (output: string, signal: AbortSignal) => Promise<string | void>
-  /** What the clip's present file is kept as: its original unless it has one, its original in any case, or nothing. */
-  keep: 'first-original' | 'new-original' | 'nothing'
+  /** Whether the clip's present file is kept as its original, unless it has one. */
+  keep: 'first-original' | 'nothing'
   /** The facts that go with the new file. `original` is there when the clip has one or gets one now. */
   change: (facts: ClipFacts) => ClipFacts
   /** What is answered when the new file cannot be made. */
@@ -82,15 +81,13 @@ export function createClipRewrites(
     | 'locks'
     | 'manifests'
     | 'now'
-    | 'settings'
     | 'turns'
     | 'written'
   >,
   originals: KeptOriginals,
   filmstrips: Pick<Filmstrips, 'settle' | 'forget'>,
 ): ClipRewrites {
-  const { access, cloud, folders, index, locks, manifests, turns } = core
-  const markMuted = createMarkMuted(core)
+  const { access, clips, cloud, folders, index, locks, manifests, turns } = core
 
   const guarded = createGuardedSwap<ClipFacts>({
     clipsFolder: folders.clips,
@@ -99,12 +96,17 @@ export function createClipRewrites(
     async storeFacts(clipPath, { markers, original, manifest, parked, muted }) {
       const file = fingerprint(clipPath)
       const stored = await Promise.all([
-        index.patch(clipPath, { markers: markers.length > 0 ? markers : undefined, original, file }),
+        index.patch(clipPath, {
+          markers: markers.length > 0 ? markers : undefined,
+          original,
+          file,
+          ...(muted !== undefined && { muted: muted || undefined }),
+        }),
         manifest ? manifests.write(clipPath, manifest) : true,
         // One that could not be read just now stays for as long as the original does.
         parked || !original ? manifests.park(clipPath, parked) : true,
       ])
-      if (muted !== undefined) await markMuted(ownClipId(clipPath), muted)
+      if (muted !== undefined) clips.update(ownClipId(clipPath), { muted })
       return stored.every(Boolean)
     },
     onRecovered: core.ledger.markStale,
@@ -163,7 +165,7 @@ export function createClipRewrites(
       if (!index.isCurrent(filePath)) return 'undone'
       // Of a clip that Kestova only found, the file's own time is all that tells this, and the new file has another.
       if (!index.read(filePath)?.capturedAt) await index.patch(filePath, { capturedAt: clip.capturedAt })
-      const keeps = rewrite.keep === 'new-original' || (rewrite.keep === 'first-original' && !originals.of(clip))
+      const keeps = rewrite.keep === 'first-original' && !originals.of(clip)
       const facts = rewrite.change(factsOf(filePath, keeps))
       const tracks = facts.manifest && patched(facts.manifest.tracks, { micStreamIndex })
       return guarded.swap({

@@ -5,6 +5,7 @@ import { freePath } from '../../files/capture-names.ts'
 import type { MediaFolders } from '../../files/media-folders.ts'
 import { moveFile } from '../../files/move-file.ts'
 import { ASIDE_ENDING, isVideoFile, isWorkFile } from '../../files/video-names.ts'
+import { filmBytes } from '../../media/clips/film-bytes.ts'
 import { findMp4Box } from '../../media/clips/mp4-boxes.ts'
 import type { LibraryCore } from '../library-core.ts'
 import { findVideos } from '../sources/video-files.ts'
@@ -38,9 +39,9 @@ export const sweepClipsFolder = ({ clips }: Folders) =>
 async function isWhole(path: string) {
   const file = await open(path)
   try {
-    const { size } = await file.stat()
+    const film = await filmBytes(file)
     const hasHeader = ['.mp4', '.mov'].includes(extname(path).toLowerCase())
-    return size > 0 && (!hasHeader || (await findMp4Box(file, 0, size, 'moov')) !== undefined)
+    return film.size > 0 && (!hasHeader || (await findMp4Box(film, 0, film.size, 'moov')) !== undefined)
   } finally {
     await file.close()
   }

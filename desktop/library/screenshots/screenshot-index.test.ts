@@ -39,7 +39,7 @@ test('screenshots of one second get names of their own', async () => {
   expect(index.count()).toBe(2)
 })
 
-test('an absent drive costs no title, even when an empty folder stands in for it', async () => {
+test('neither an absent drive nor a move costs a title, even when an empty folder stands in for the drive', async () => {
   const shot = await save()
   await index.setTitle(shot?.id ?? '', ' My title ')
   renameSync(folder, `${folder}-away`)
@@ -49,6 +49,9 @@ test('an absent drive costs no title, even when an empty folder stands in for it
   rmSync(folder, { recursive: true })
   renameSync(`${folder}-away`, folder)
   expect(await index.list(folder)).toMatchObject([{ title: 'My title' }])
+  renameSync(folder, `${folder}-moved`)
+  const lists = await Promise.all([index.list(`${folder}-moved`), index.list(`${folder}-moved`)])
+  expect(lists).toMatchObject([[{ title: 'My title' }], [{ title: 'My title' }]])
 })
 
 test('a picture copied into the folder is listed, but does not count as taken', async () => {
@@ -71,7 +74,7 @@ test('a new picture gets a new address; what is no picture changes nothing', asy
   const id = shot?.id ?? ''
   await index.replaceImage(id, png(1, 1).toString('base64'))
   expect(await index.replaceImage(id, png(2, 3).toString('base64'))).toMatchObject({ width: 2, height: 3 })
-  expect(index.find(id)?.mediaUrl).toMatch(/\?v=2$/)
+  expect(index.find(id)?.mediaUrl).toMatch(/\?v=2-/)
   expect(await index.replaceImage(id, 'bm8gcGljdHVyZQ==')).toBeUndefined()
   expect(readFileSync(shot?.filePath ?? '').equals(png(2, 3))).toBe(true)
 })

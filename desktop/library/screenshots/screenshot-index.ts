@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { z } from 'zod'
 import { defined, patched, type Patch } from '../../../shared/defined.ts'
 import { clampTitle } from '../../../shared/moments.ts'
@@ -10,7 +10,14 @@ import { createJsonFile } from '../../files/json-file.ts'
 import { replaceFile } from '../../files/replace-file.ts'
 import { newestFirst } from '../library-core.ts'
 import { describePicture, findNew, pngSize } from './screenshot-files.ts'
-import { isPlaceholder, parseScreenshot, recordOf, screenshotId, type StoredScreenshot } from './screenshot-record.ts'
+import {
+  isPlaceholder,
+  isUntouched,
+  parseScreenshot,
+  recordOf,
+  screenshotId,
+  type StoredScreenshot,
+} from './screenshot-record.ts'
 
 export interface NewScreenshot {
   pngBase64: string
@@ -26,7 +33,7 @@ export interface NewScreenshot {
 /** What is known of the pictures in the screenshots folder. */
 export interface ScreenshotIndex {
   save(screenshot: NewScreenshot): Promise<ScreenshotRecord | undefined>
-  /** Newest first. Pictures that appeared in the folder are taken in. */
+  /** Newest first. Pictures that appeared in the folder are taken in; those that moved there keep their records. */
   list(folder: string): Promise<ScreenshotRecord[]>
   /** How many the player took with Kestova. */
   count(): number
@@ -47,7 +54,13 @@ interface StoredIndex {
   screenshots: StoredScreenshot[]
 }
 
-export function createScreenshotIndex({ userData }: { userData: string }): ScreenshotIndex {
+export interface ScreenshotIndexOptions {
+  userData: string
+  /** Hears where pictures are now, by where they were, before their records say so. */
+  onMoved?: (paths: ReadonlyMap<string, string>) => Promise<void>
+}
+
+export function createScreenshotIndex({ userData, onMoved }: ScreenshotIndexOptions): ScreenshotIndex {
   const file = createJsonFile<StoredIndex>({
     path: join(userData, 'kestova-media-index.json'),
     parse: (stored) => ({
@@ -100,9 +113,31 @@ export function createScreenshotIndex({ userData }: { userData: string }): Scree
     }
   }
 
+  /** The folder may have moved with the player's home, or been chosen anew: what is in it goes by its name. */
+  async function followMoved(folder: string) {
+    const { screenshots } = file.current
+    const known = new Set(screenshots.filter((each) => !isUntouched(each)).map(({ filePath }) => filePath))
+    const formerPlaces = new Map(
+      screenshots
+        .filter(({ filePath }) => !existsSync(filePath))
+        .map(({ filePath }) => [join(folder, basename(filePath)), filePath] as const)
+        .filter(([path]) => !known.has(path) && existsSync(path)),
+    )
+    if (formerPlaces.size === 0) return
+    const moved = new Map([...formerPlaces].map(([path, former]) => [former, path]))
+    await onMoved?.(moved)
+    await update((all) => {
+      const places = new Set(all.map(({ filePath }) => moved.get(filePath)))
+      return all
+        .filter(({ filePath }) => !places.has(filePath))
+        .map((each) => ({ ...each, filePath: moved.get(each.filePath) ?? each.filePath }))
+    })
+  }
+
   return {
     save,
     async list(folder) {
+      await followMoved(folder)
       const found = await findNew(folder, file.current.screenshots)
       if (found.length > 0)
         await update((all) => {

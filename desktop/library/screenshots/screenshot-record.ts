@@ -2,7 +2,8 @@ import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
 import { cleanGameTitle } from '../../../shared/game-title.ts'
 import type { ScreenshotRecord } from '../../../shared/records/library.ts'
-import { mediaUrl } from '../../files/media-url.ts'
+import { fingerprint } from '../../files/file-print.ts'
+import { fileVersion, mediaUrl } from '../../files/media-url.ts'
 import { pathId } from '../sources/clip-source.ts'
 
 /** What is stored of a screenshot. */
@@ -55,12 +56,22 @@ export const screenshotId = (path: string) => pathId('snip-', path)
 export const isPlaceholder = ({ backfilled, game, processName, windowTitle }: StoredScreenshot) =>
   backfilled === true || (game === 'Unknown' && !processName && !windowTitle)
 
+/** Only the picture itself would be missed. */
+export const isUntouched = (stored: StoredScreenshot): boolean =>
+  isPlaceholder(stored) && !stored.title && !stored.gamePicked
+
+/** Changes also when another program has painted over the picture. */
+function versionOf({ filePath, rev = 0 }: StoredScreenshot): string {
+  const print = fingerprint(filePath)
+  return print ? `${rev}-${fileVersion(print)}` : String(rev)
+}
+
 export const recordOf = (stored: StoredScreenshot): ScreenshotRecord =>
   defined({
     id: screenshotId(stored.filePath),
     kind: 'snip' as const,
     filePath: stored.filePath,
-    mediaUrl: mediaUrl(stored.filePath, stored.rev ? String(stored.rev) : undefined),
+    mediaUrl: mediaUrl(stored.filePath, versionOf(stored)),
     game: stored.gamePicked ? stored.game : cleanGameTitle(stored.game) || stored.game,
     title: stored.title,
     capturedAt: stored.capturedAt,

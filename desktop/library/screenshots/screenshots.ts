@@ -1,5 +1,6 @@
 import { clampTitle } from '../../../shared/moments.ts'
 import type { ScreenshotRecord } from '../../../shared/records/library.ts'
+import { fileChangedSince } from '../cloud/cloud-ledger.ts'
 import { pickedGameName } from '../edits/clip-texts.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { ScreenshotIndex } from './screenshot-index.ts'
@@ -26,10 +27,12 @@ export function createScreenshots(
 
   return {
     async getScreenshots() {
-      const cloudIds = new Map(ledger.links().map(({ path, cloudClipId }) => [path, cloudClipId]))
+      const links = new Map(ledger.links().map((link) => [link.path, link]))
       return (await index.list(folder())).map((screenshot) => {
-        const cloudClipId = cloudIds.get(screenshot.filePath)
-        return cloudClipId ? { ...screenshot, cloudClipId } : screenshot
+        const link = links.get(screenshot.filePath)
+        // What another program has painted over is another picture than its copy.
+        if (!link || fileChangedSince(link.path, link)) return screenshot
+        return { ...screenshot, cloudClipId: link.cloudClipId }
       })
     },
     async deleteScreenshot(id) {

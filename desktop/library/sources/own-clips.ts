@@ -71,7 +71,8 @@ export function ownClipsSource(
       ugc: entry.ugc,
       sessionId: manifest?.session?.id,
       hasOriginal,
-      muted: false,
+      muted: entry.muted === true,
+      hidden: entry.hidden,
       renderedAt: renderedSuffixOf(path) && fileTime,
     })
   }

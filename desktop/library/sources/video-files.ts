@@ -85,7 +85,8 @@ export function createFileFacts(): FileFacts {
 }
 
 const FILES_AT_ONCE = 16
-const FILES_BETWEEN_OTHER_WORK = 20
+/** A key that is pressed meanwhile, or a page that loads, waits no longer. */
+const MAX_BUSY_MS = 8
 
 /** Reads files side by side, in the order of the list; what gives nothing is left out. */
 export async function readFiles<File, T>(
@@ -94,10 +95,13 @@ export async function readFiles<File, T>(
 ): Promise<T[]> {
   const found: (T | undefined)[] = Array.from({ length: files.length })
   const queue = files.entries()
+  let busySince = performance.now()
   const worker = async () => {
     for (const [index, file] of queue) {
       found[index] = await read(file)
-      if (index % FILES_BETWEEN_OTHER_WORK === 0) await otherWork()
+      if (performance.now() - busySince < MAX_BUSY_MS) continue
+      await otherWork()
+      busySince = performance.now()
     }
   }
   await Promise.all(Array.from({ length: FILES_AT_ONCE }, worker))

@@ -40,7 +40,7 @@ export function vodTitle(vod: VodRecord, locale?: string): string {
   return `Stream ${date}`
 }
 
-function summaryOf(vod: VodRecord): VodSummary {
+function summaryOf(vod: VodRecord, { stats }: FileFacts): VodSummary {
   const { socialScan, socialMoments = [], pins = [], moments } = vod
   return defined({
     sessionClientId: vod.sessionClientId,
@@ -54,7 +54,10 @@ function summaryOf(vod: VodRecord): VodSummary {
     interrupted: vod.interrupted,
     socialScan: socialScan?.state === 'done' ? undefined : socialScan?.state,
     socialMomentCount: socialScan?.state === 'done' ? socialMoments.length : undefined,
-    files: vodFilesLeft(vod).map(({ path, ...range }) => ({ mediaUrl: mediaUrl(path), ...range })),
+    files: vodFilesLeft(vod).map(({ path, ...range }) => {
+      const now = stats(path)
+      return { mediaUrl: mediaUrl(path, now && fileVersion(now)), ...range }
+    }),
   })
 }
 
@@ -80,7 +83,7 @@ export function vodClipsSource(vods: StreamVods, facts: FileFacts, locale?: stri
       sourceId: VOD_SOURCE,
       sourceName: 'Stream VOD',
       markers: vods.markers(vod),
-      vod: summaryOf(vod),
+      vod: summaryOf(vod, facts),
       muted: false,
     })
   }

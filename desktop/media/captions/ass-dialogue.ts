@@ -1,16 +1,9 @@
-import { captionBoxPadding, type ResolvedCaptionStyle } from '../../../shared/captions/resolved-style.ts'
+import { captionBoxPadding } from '../../../shared/captions/caption-effects.ts'
+import type { ResolvedCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import type { Size } from '../composition/checks.ts'
 import { decimal } from '../tool/arg-list.ts'
 import { assTime } from './ass-text.ts'
-
-/** A line of a caption for as long as it stands unchanged, in hundredths of a second. */
-export interface CaptionPiece {
-  start: number
-  end: number
-  /** The caption appears with it. */
-  isFirst: boolean
-  isLast: boolean
-}
+import { animationTiming, type CaptionPiece } from './caption-pieces.ts'
 
 /** Looks are drawn one above the other, each with a style of its own. */
 export interface CaptionLayerStyle {
@@ -20,13 +13,6 @@ export interface CaptionLayerStyle {
   /** Given for a box: how far it reaches beyond the letters, and how transparent it is, in two hexadecimal digits. */
   box?: { horizontal: number; vertical: number; alpha: string } | undefined
 }
-
-const ANIMATIONS = {
-  none: { ms: 0, hasExit: false },
-  pop: { ms: 160, hasExit: false },
-  fade: { ms: 150, hasExit: true },
-  rise: { ms: 200, hasExit: true },
-} as const
 
 /** How far the letters stay from the frame's edges; a box around them goes up to its own place. */
 export function captionMargins(style: ResolvedCaptionStyle, { width, height }: Size): { side: number; edge: number } {
@@ -46,18 +32,6 @@ function captionAnchorPoint(style: ResolvedCaptionStyle, renderSize: Size): { x:
     x: Math.round(x + style.offsetXPercent * width),
     y: Math.round(y + style.offsetYPercent * height),
   }
-}
-
-/** How long a piece takes to come and to go, in milliseconds. */
-export function animationTiming(
-  animation: ResolvedCaptionStyle['animation'],
-  { start, end, isFirst, isLast }: CaptionPiece,
-): { in: number; out: number } {
-  const { ms, hasExit } = ANIMATIONS[animation]
-  const exits = hasExit && isLast
-  const length = (end - start) * 10
-  const duration = Math.min(ms, isFirst && exits ? Math.floor(length / 2) : length)
-  return { in: isFirst ? duration : 0, out: exits ? duration : 0 }
 }
 
 /** The lines that draw a piece, one a layer. The text is escaped already; it may hold colours of its own. */

@@ -18,6 +18,11 @@ const isTooShort = ({ startSec, endSec }: Span) => endSec - startSec < MIN_CUE_S
 const isSameCue = (a: CaptionWord, b: CaptionWord) =>
   a.startSec === b.startSec && a.endSec === b.endSec && a.text === b.text
 
+/** Whether two times are one, perhaps after seconds were taken from it and added again. */
+export const isSameTime = (a: number, b: number): boolean => Math.abs(a - b) < CUE_SLACK_SEC
+export const isSameCaption = (a: CaptionWord, b: CaptionWord): boolean =>
+  a.text === b.text && isSameTime(a.startSec, b.startSec) && isSameTime(a.endSec, b.endSec)
+
 /** The submitted words that the host timed itself, as far as they lie inside the cue. */
 function knownWords(submitted: readonly CaptionWord[], cue: Span, stored: readonly ManifestCaption[]): CaptionWord[] {
   if (submitted.length === 0) return []
@@ -66,7 +71,7 @@ const clamp = ({ startSec, endSec }: Span, limitSec: number): Span => {
   return { startSec: start, endSec: Math.min(Math.max(endSec, start), limitSec) }
 }
 
-const inOrder = (cues: readonly ManifestCaption[]) =>
+export const inOrder = (cues: readonly ManifestCaption[]): ManifestCaption[] =>
   cues.toSorted((a, b) => a.startSec - b.startSec || a.endSec - b.endSec)
 
 /** Moves each cue behind the one before it; a cue for which no time is left is dropped. */
@@ -118,14 +123,17 @@ export function validateCues(
   durationSec: number,
 ): { ok: true; cues: ManifestCaption[] } | CueProblem {
   if (!Array.isArray(sent)) return { ok: false, reason: 'not-an-array' }
-  if (sent.length > MAX_CUES) return { ok: false, reason: 'too-many-cues' }
+  // What speech has brought may be more and longer: it must not keep the player from editing the rest.
+  if (sent.length > Math.max(MAX_CUES, stored.length)) return { ok: false, reason: 'too-many-cues' }
+  const storedTexts = new Set(stored.map(({ text }) => text))
   const limitSec = durationSec > 0 ? durationSec : Infinity
   const cues: ManifestCaption[] = []
   for (const [index, value] of sent.entries()) {
     const { data } = submittedCue.safeParse(value)
     if (!data) return { ok: false, reason: 'bad-cue', index }
     const cue = { ...data, text: data.text.replaceAll(/\r\n?/g, '\n') }
-    if (cue.text.length > MAX_CAPTION_LENGTH) return { ok: false, reason: 'text-too-long', index }
+    if (cue.text.length > MAX_CAPTION_LENGTH && !storedTexts.has(cue.text))
+      return { ok: false, reason: 'text-too-long', index }
     const span = clamp(cue, limitSec)
     if (!isTooShort(span)) cues.push(describeCue(cue, span, stored))
     else if (!stored.some((known) => isSameCue(known, data))) return { ok: false, reason: 'bad-cue', index }

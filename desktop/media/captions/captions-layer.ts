@@ -7,6 +7,7 @@ import type { CaptionsLayer } from '../composition/composition.ts'
 import { argList } from '../tool/arg-list.ts'
 import { runFfmpeg } from '../tool/run-ffmpeg.ts'
 import { captionDocument } from './caption-document.ts'
+import { type DrawCaptions, writeCaptionFilm } from './caption-film.ts'
 import { pageLikeFont } from './page-like-font.ts'
 
 /** Captions as a layer of a composition, in a folder of their own until the job is done. */
@@ -25,6 +26,8 @@ export interface CaptionsToWrite {
   frame: Size
   /** The font's own file; without one the system's fonts stand in. */
   fontFile?: string | undefined
+  /** Draws them as the studio shows them. Where it cannot, the media tool writes them with its own letters. */
+  draw?: DrawCaptions | undefined
 }
 
 const PACK_TIMEOUT_MS = 30_000
@@ -50,17 +53,31 @@ async function pack(ffmpegPath: string, captions: string, font: string | undefin
   await runFfmpeg(ffmpegPath, args, PACK_TIMEOUT_MS, 'captions')
 }
 
+async function film(folder: string, { cues, style, frame, draw }: CaptionsToWrite): Promise<CaptionsLayer | undefined> {
+  if (!draw) return undefined
+  const source = join(folder, 'captions.png')
+  try {
+    await writeCaptionFilm(source, cues, { style, frame, draw })
+    return { kind: 'captions', source, isFilm: true }
+  } catch (error) {
+    console.warn('[captions] no page drew the captions; the media tool writes them', error)
+    return undefined
+  }
+}
+
+async function text(folder: string, { ffmpegPath, cues, style, frame, fontFile }: CaptionsToWrite) {
+  const [document, source] = [join(folder, 'captions.ass'), join(folder, 'captions.mkv')]
+  await writeFile(document, captionDocument(cues, style, frame))
+  await pack(ffmpegPath, document, fontFile && (await writeFont(fontFile, folder)), source)
+  return { kind: 'captions', source } as const
+}
+
 /** Nothing when there is no text to draw. */
 export async function writeCaptionsLayer(captions: CaptionsToWrite): Promise<WrittenCaptions | undefined> {
-  const { ffmpegPath, makeFolder, cues, style, frame, fontFile } = captions
-  if (cues.every(({ text }) => text.trim() === '')) return undefined
-  const document = captionDocument(cues, style, frame)
-  const jobFolder = await makeFolder()
-  const [text, source] = [join(jobFolder, 'captions.ass'), join(jobFolder, 'captions.mkv')]
-  await writeFile(text, document)
-  await pack(ffmpegPath, text, fontFile && (await writeFont(fontFile, jobFolder)), source)
+  if (captions.cues.every((cue) => cue.text.trim() === '')) return undefined
+  const folder = await captions.makeFolder()
   return {
-    layer: { kind: 'captions', source },
-    remove: () => rm(jobFolder, { recursive: true, force: true }),
+    layer: (await film(folder, captions)) ?? (await text(folder, captions)),
+    remove: () => rm(folder, { recursive: true, force: true }),
   }
 }

@@ -77,6 +77,7 @@ test('a line is drawn anew for each word that lights up, and what it holds stays
 })
 
 const cue = (startSec: number, endSec: number, text = 'gg') => ({ startSec, endSec, text })
+const LONG = 'x'.repeat(121)
 
 test.each<[string, unknown[], object]>([
   ['a cue that reaches past the end', [cue(18, 25)], [{ startSec: 18, endSec: 20, edited: true }]],
@@ -84,8 +85,9 @@ test.each<[string, unknown[], object]>([
   ['one dragged over its neighbour', [cue(4, 6), cue(4.5, 5.5)], [cue(4, 6), { startSec: 6, endSec: 7 }]],
   ['times that differ by a rounding', [cue(1, 2.004), cue(2, 3)], [cue(1, 2.004), cue(2, 3)]],
   ['a stored cue that is too short', [cue(9, 9.05)], []],
+  ['a stored cue that is too long to be typed', [cue(12, 14, LONG)], [cue(12, 14, LONG)]],
 ])('%s', (_, sent, cues) => {
-  expect(validateCues(sent, [cue(9, 9.05)], 20)).toMatchObject({ ok: true, cues })
+  expect(validateCues(sent, [cue(9, 9.05), cue(11, 14, LONG)], 20)).toMatchObject({ ok: true, cues })
 })
 
 test.each<[unknown, object]>([
@@ -93,7 +95,7 @@ test.each<[unknown, object]>([
   [Array.from({ length: 2001 }), { reason: 'too-many-cues' }],
   [[cue(1, 2), cue(3, 3.05)], { reason: 'bad-cue', index: 1 }],
   [[cue(1, Number.NaN)], { reason: 'bad-cue', index: 0 }],
-  [[cue(1, 2, 'x'.repeat(121))], { reason: 'text-too-long', index: 0 }],
+  [[cue(1, 2, LONG)], { reason: 'text-too-long', index: 0 }],
 ])('cues that cannot be stored: %#', (sent, problem) => {
   expect(validateCues(sent, [], 20)).toEqual({ ok: false, ...problem })
 })

@@ -1,4 +1,4 @@
-import { CAPTION_LINE_HEIGHT } from '../../../shared/captions/resolved-style.ts'
+import { CAPTION_LINE_HEIGHT } from '../../../shared/captions/caption-effects.ts'
 
 const FONT_HEADER = 12
 const FONT_ENTRY = 16

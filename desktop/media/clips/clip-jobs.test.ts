@@ -154,6 +154,21 @@ test('a filmstrip goes on in the next file of a recording', async () => {
   expect([80, 240].map((x) => colorAt(output, 0, x))).toEqual(['yellow', 'red'])
 })
 
+test('a recording of many hours is drawn in parts, none of which is left behind', async () => {
+  const [input, output] = [at('evening.mkv'), at('evening.png')]
+  const colors = ['red', 'lime', 'blue'].flatMap(
+    (color) => argList`-f lavfi -i ${`color=${color}:s=32x18:r=0.1:d=10800`}`,
+  )
+  execFileSync(ffmpegPath, [
+    ...argList`-v error`,
+    ...colors,
+    ...argList`-filter_complex concat=n=3 -c:v libx264 ${input}`,
+  ])
+  await writeFilmstrip(ffmpegPath, { input, output, durationSec: 32_400, frames: 3 })
+  expect([80, 240, 400].map((x) => colorAt(output, 0, x))).toEqual(['red', 'lime', 'blue'])
+  expect(readdirSync(folder).filter((name) => name.startsWith('evening'))).toEqual(['evening.mkv', 'evening.png'])
+})
+
 test('a poster is taken from the first seconds', async () => {
   await writePoster(ffmpegPath, { input: clip, output: at('poster.jpg'), durationSec: 4 })
   expect(colorAt(at('poster.jpg'), 0)).toBe('red')

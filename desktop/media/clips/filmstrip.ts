@@ -1,15 +1,19 @@
+import { rm } from 'node:fs/promises'
 import { argList } from '../tool/arg-list.ts'
-import { runJob, type JobControls } from '../tool/run-ffmpeg.ts'
+import { runJob, type JobControls, type MediaJob } from '../tool/run-ffmpeg.ts'
 import { readFrameSec } from './steady-frames.ts'
 
 const FRAME_WIDTH = 160
 const NATURAL_SHAPE = `scale=${FRAME_WIDTH}:-1`
 /** For recordings that may have changed their shape on the way: frames in a row are of one height. */
 const COMMON_SHAPE = `scale=${FRAME_WIDTH}:90:force_original_aspect_ratio=decrease,pad=${FRAME_WIDTH}:90:(ow-iw)/2:(oh-ih)/2`
+const AS_DRAWN = 'null'
 const WHOLE_CLIP_FRAMES = 12
 const TIMEOUT_MS = 30_000
 /** Longer clips are sought frame by frame; reading all of them would take too long. */
 const MAX_READ_SEC = 60
+/** The media tool remembers where each frame of an open file lies: for so much video in a hundred megabytes. */
+const OPEN_AT_ONCE_SEC = 6 * 3600
 /** Nearer to its end, a file may have no frame left. */
 const END_SEC = 0.1
 
@@ -31,30 +35,76 @@ export interface FilmstripWindow {
   durationSec: number
 }
 
-/** Draws evenly spaced frames of a stretch side by side into one picture. */
-export function filmstripArgs(
-  { input, files = [], output, frames, startSec, endSec, durationSec }: FilmstripWindow,
-  shape = NATURAL_SHAPE,
-): string[] {
-  const whole = { path: input, fromSec: 0, untilSec: durationSec }
-  const numbers = Array.from({ length: frames }, (_, index) => index)
-  const inputs = numbers.flatMap((frame) => {
-    const atSec = startSec + (frame * (endSec - startSec)) / frames
-    const { path, fromSec, untilSec } = files.findLast((file) => file.fromSec <= atSec) ?? files[0] ?? whole
-    const inFile = Math.max(0, Math.min(atSec, untilSec - END_SEC) - fromSec)
-    return argList`-ss ${inFile.toFixed(3)} -i ${path}`
-  })
-  const scaled = numbers.map((frame) => `[${frame}:v]${shape}[f${frame}]`)
-  const stacked =
-    frames > 1 ? `${numbers.map((frame) => `[f${frame}]`).join('')}hstack=inputs=${frames}[strip]` : '[f0]copy[strip]'
-  const graph = [...scaled, stacked].join(';')
-  return ['-y', ...inputs, ...argList`-filter_complex ${graph} -map [strip] -frames:v 1 -update 1 ${output}`]
+interface Still {
+  path: string
+  /** In the file. */
+  atSec: number
 }
 
+/** Evenly spaced. */
+function stillsOf({ input, files = [], frames, startSec, endSec, durationSec }: FilmstripWindow): Still[] {
+  const whole = { path: input, fromSec: 0, untilSec: durationSec }
+  return Array.from({ length: frames }, (_, frame) => {
+    const atSec = startSec + (frame * (endSec - startSec)) / frames
+    const { path, fromSec, untilSec } = files.findLast((file) => file.fromSec <= atSec) ?? files[0] ?? whole
+    return { path, atSec: Math.max(0, Math.min(atSec, untilSec - END_SEC) - fromSec) }
+  })
+}
+
+/** Each one's arguments for the media tool. */
+type Inputs = readonly (readonly string[])[]
+
+/** Puts the first picture of each input beside the one before. */
+function rowJob(inputs: Inputs, shape: string, output: string): MediaJob {
+  const shaped = inputs.map((_, place) => `[${place}:v]${shape}[f${place}]`)
+  const row = inputs.map((_, place) => `[f${place}]`).join('')
+  const joined = inputs.length > 1 ? `${row}hstack=inputs=${inputs.length}[strip]` : '[f0]copy[strip]'
+  const graph = [...shaped, joined].join(';')
+  const args = [
+    '-y',
+    ...inputs.flatMap((input) => ['-threads', '1', ...input]), // each thread would hold some pictures more
+    ...argList`-filter_complex ${graph} -map [strip] -frames:v 1 -update 1 ${output}`,
+  ]
+  return { args, timeoutMs: TIMEOUT_MS, label: 'filmstrip' }
+}
+
+/** Draws two parts of a row at a time, and puts them together. */
+async function drawInParts(
+  draw: (inputs: Inputs, output: string, shape?: string) => Promise<void>,
+  rows: readonly Inputs[],
+  output: string,
+) {
+  const parts = rows.map((inputs, place) => ({ inputs, path: `${output}.${place}.png` }))
+  const waiting = [...parts]
+  async function drawNext() {
+    for (let part = waiting.shift(); part; part = waiting.shift()) await draw(part.inputs, part.path)
+  }
+  const drawing = [drawNext(), drawNext()]
+  try {
+    await Promise.all(drawing)
+    const drawn = parts.map(({ path }) => ['-i', path])
+    await draw(drawn, output, AS_DRAWN)
+  } finally {
+    waiting.length = 0
+    await Promise.allSettled(drawing)
+    await Promise.all(parts.map(({ path }) => rm(path, { force: true })))
+  }
+}
+
+/** Draws evenly spaced frames of a stretch side by side into one picture. */
 export async function writeFilmstripWindow(ffmpegPath: string, window: FilmstripWindow, controls?: JobControls) {
-  const isSteady = !window.files && (await readFrameSec(window.input))
-  const shape = isSteady ? NATURAL_SHAPE : COMMON_SHAPE
-  await runJob(ffmpegPath, { args: filmstripArgs(window, shape), timeoutMs: TIMEOUT_MS, label: 'filmstrip' }, controls)
+  const { input, files, output, durationSec } = window
+  const isSteady = !files && (await readFrameSec(input))
+  const ownShape = isSteady ? NATURAL_SHAPE : COMMON_SHAPE
+  const stills = stillsOf(window).map(({ path, atSec }) => argList`-ss ${atSec.toFixed(3)} -i ${path}`)
+  const lengths = files?.map(({ fromSec, untilSec }) => untilSec - fromSec) ?? [durationSec]
+  const atOnce = Math.max(1, Math.floor(OPEN_AT_ONCE_SEC / Math.max(...lengths)))
+  const draw = (inputs: Inputs, to: string, shape = ownShape) => runJob(ffmpegPath, rowJob(inputs, shape, to), controls)
+  if (stills.length <= atOnce) return draw(stills, output)
+  const rows = Array.from({ length: Math.ceil(stills.length / atOnce) }, (_, row) =>
+    stills.slice(row * atOnce, (row + 1) * atOnce),
+  )
+  return drawInParts(draw, rows, output)
 }
 
 /** Draws the whole clip as one row of small frames. */

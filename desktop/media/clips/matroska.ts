@@ -1,4 +1,4 @@
-import type { FileHandle } from 'node:fs/promises'
+import type { FilmBytes } from './film-bytes.ts'
 
 /*
  * What .mkv and .webm files are made of: elements with an id, a size and either a value or more elements. Both numbers
@@ -16,6 +16,12 @@ const BLOCK_GROUP = 0xa0
 const BLOCK = 0xa1
 
 const MAX_ELEMENT_HEADER_BYTES = 12
+const MAX_NUMBER_BYTES = 8
+/** Pictures may hold the bytes of a cluster's id too, but hardly ever do. */
+const MAX_TRIES = 16
+const MAX_ELEMENTS_BEFORE_TIME = 4
+/** More than recorders put into one cluster. */
+const MAX_BLOCKS = 20_000
 /** Holds the last cluster of any clip that was made for watching. */
 const TAIL_BYTES = 8 * 1024 * 1024
 const USUAL_TIME_SCALE = 1_000_000
@@ -45,14 +51,9 @@ function elementAt(bytes: Buffer, at = 0): Element | undefined {
 const numberAt = (bytes: Buffer, start: number, end: number, before = 0) =>
   bytes.subarray(start, end).reduce((value, byte) => value * 256 + byte, before)
 
-async function read(file: FileHandle, start: number, length: number) {
-  const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, start)
-  return buffer.subarray(0, bytesRead)
-}
-
-async function find(file: FileHandle, id: number, { contentStart: start, end }: Omit<Element, 'id'>) {
+async function find(film: FilmBytes, id: number, { contentStart: start, end }: Omit<Element, 'id'>) {
   for (let position = start; position < end;) {
-    const element = elementAt(await read(file, position, MAX_ELEMENT_HEADER_BYTES))
+    const element = elementAt(await film.at(position, MAX_ELEMENT_HEADER_BYTES))
     if (!element) return undefined
     const found = { id: element.id, contentStart: position + element.contentStart, end: position + element.end }
     if (found.id === id) return found
@@ -61,50 +62,66 @@ async function find(file: FileHandle, id: number, { contentStart: start, end }: 
   return undefined
 }
 
-const readValue = (file: FileHandle, { contentStart, end }: Element) =>
-  read(file, contentStart, Math.min(8, end - contentStart))
+const readValue = (film: FilmBytes, { contentStart, end }: Element) =>
+  film.at(contentStart, Math.min(MAX_NUMBER_BYTES, end - contentStart))
 
-/** The time of a cluster's last block, in the file's own unit. */
-function lastTimeIn(bytes: Buffer, start: number): number | undefined {
+function* elementsFrom(bytes: Buffer, start: number) {
+  for (let element = elementAt(bytes, start); element; element = elementAt(bytes, element.end)) {
+    yield element
+    if (element.end >= bytes.length) return
+  }
+}
+
+/** When a block is shown, counted from its cluster's time; 0 for other elements. */
+function blockTime(bytes: Buffer, element: Element) {
+  const block = element.id === BLOCK_GROUP ? elementAt(bytes, element.contentStart) : element
+  const timeAt = block && block.contentStart + lengthAt(bytes, block.contentStart)
+  const isBlock = timeAt && (block.id === SIMPLE_BLOCK || block.id === BLOCK) && timeAt + 2 <= bytes.length
+  return isBlock ? bytes.readInt16BE(timeAt) : 0
+}
+
+/** The time of a cluster's last block, in the file's own unit. Nothing where only the bytes of its id stand. */
+function lastTimeOf(bytes: Buffer, cluster: Element): number | undefined {
   let clusterTime: number | undefined
   let last = 0
-  for (let element = elementAt(bytes, start); element; element = elementAt(bytes, element.end)) {
+  let elements = 0
+  for (const element of elementsFrom(bytes, cluster.contentStart)) {
     const { id, contentStart, end } = element
-    if (id === CLUSTER_TIME) clusterTime = numberAt(bytes, contentStart, end)
-    const block = id === BLOCK_GROUP ? elementAt(bytes, contentStart) : element
-    const timeAt = block && block.contentStart + lengthAt(bytes, block.contentStart)
-    if (timeAt && (block.id === SIMPLE_BLOCK || block.id === BLOCK) && timeAt + 2 <= bytes.length)
-      last = Math.max(last, bytes.readInt16BE(timeAt))
-    if (end >= bytes.length) break
+    if (id === CLUSTER_TIME) clusterTime = numberAt(bytes, contentStart, Math.min(end, contentStart + MAX_NUMBER_BYTES))
+    last = Math.max(last, blockTime(bytes, element))
+    elements += 1
+    if (elements > (clusterTime === undefined ? MAX_ELEMENTS_BEFORE_TIME : MAX_BLOCKS)) return undefined
   }
   return clusterTime === undefined ? undefined : clusterTime + last
 }
 
 /** Live recordings do not say how long they became; their last cluster does. */
-async function lastTime(file: FileHandle, size: number) {
-  const tail = await read(file, Math.max(0, size - TAIL_BYTES), Math.min(size, TAIL_BYTES))
+async function lastTime(film: FilmBytes) {
+  const tail = await film.at(Math.max(0, film.size - TAIL_BYTES), TAIL_BYTES)
   const id = Buffer.alloc(4)
   id.writeUInt32BE(CLUSTER)
-  for (let at = tail.lastIndexOf(id); at >= 0; at = at > 0 ? tail.lastIndexOf(id, at - 1) : -1) {
-    const cluster = elementAt(tail, at)
-    const time = cluster && lastTimeIn(tail, cluster.contentStart)
+  let at = tail.length
+  for (let tries = 0; tries < MAX_TRIES && at > 0; tries += 1) {
+    at = tail.lastIndexOf(id, at - 1)
+    const cluster = at < 0 ? undefined : elementAt(tail, at)
+    const time = cluster && lastTimeOf(tail, cluster)
     if (time !== undefined) return time
   }
   return undefined
 }
 
 /** In seconds; nothing for files of another kind. */
-export async function matroskaDuration(file: FileHandle, size: number): Promise<number | undefined> {
-  if (elementAt(await read(file, 0, MAX_ELEMENT_HEADER_BYTES))?.id !== HEADER) return undefined
-  const segment = await find(file, SEGMENT, { contentStart: 0, end: size })
-  const info = segment && (await find(file, INFO, { ...segment, end: Math.min(segment.end, size) }))
+export async function matroskaDuration(film: FilmBytes): Promise<number | undefined> {
+  if (elementAt(await film.at(0, MAX_ELEMENT_HEADER_BYTES))?.id !== HEADER) return undefined
+  const segment = await find(film, SEGMENT, { contentStart: 0, end: film.size })
+  const info = segment && (await find(film, INFO, { ...segment, end: Math.min(segment.end, film.size) }))
   if (!info) return undefined
-  const scaleElement = await find(file, TIME_SCALE, info)
-  const scaleValue = scaleElement && (await readValue(file, scaleElement))
+  const scaleElement = await find(film, TIME_SCALE, info)
+  const scaleValue = scaleElement && (await readValue(film, scaleElement))
   const scale = scaleValue ? numberAt(scaleValue, 0, scaleValue.length) : USUAL_TIME_SCALE
-  const stated = await find(file, DURATION, info)
-  const value = stated && (await readValue(file, stated))
+  const stated = await find(film, DURATION, info)
+  const value = stated && (await readValue(film, stated))
   const duration = value && (value.length === 4 ? value.readFloatBE() : value.readDoubleBE())
-  const units = duration || (await lastTime(file, size))
+  const units = duration || (await lastTime(film))
   return units === undefined ? undefined : (units * scale) / NS_PER_SEC
 }

@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { readMp4Duration } from './mp4-boxes.ts'
+import { readFrameSec } from './steady-frames.ts'
+import { readDuration } from './video-duration.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'kestova-boxes-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -28,4 +30,18 @@ test.each<[string, Buffer[], number | undefined]>([
   const path = join(folder, name)
   writeFileSync(path, Buffer.concat(boxes))
   expect(await readMp4Duration(path)).toBe(expected)
+})
+
+/** A header, a segment without an end, and nothing about it. */
+const matroska = Buffer.from('1a45dfa3801853806701ffffffffffffff1549a96680', 'hex')
+
+test.each([
+  ['boxes', Buffer.alloc(0), box('free', u32())],
+  ['tracks', u32(0, 0x6d6f6f76), box('trak', u32())],
+  ['elements', Buffer.from('1a45dfa380', 'hex'), Buffer.from('ec80', 'hex')],
+  ['clusters', matroska, Buffer.from('1f43b67580', 'hex')],
+])('a film of a million bytes in empty %s keeps nobody busy', async (name, head, part) => {
+  const path = join(folder, name)
+  writeFileSync(path, Buffer.concat([head, Buffer.alloc(1_000_000, part)]))
+  expect([await readDuration(path), await readFrameSec(path)]).toEqual([undefined, undefined])
 })

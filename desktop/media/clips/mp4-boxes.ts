@@ -1,4 +1,4 @@
-import { open, type FileHandle } from 'node:fs/promises'
+import { readFilm, type FilmBytes } from './film-bytes.ts'
 
 /** Where a box's content lies in its file. */
 export interface Mp4Box {
@@ -11,20 +11,19 @@ const MAX_DURATION_SEC = 86_400
 
 /** Finds the first box of a type between two positions. Reads box headers alone; a damaged file ends the search. */
 export async function findMp4Box(
-  file: FileHandle,
+  film: FilmBytes,
   start: number,
   end: number,
   type: string,
 ): Promise<Mp4Box | undefined> {
-  const header = Buffer.alloc(LONG_HEADER_BYTES)
   let position = start
   while (end - position >= 8) {
-    const { bytesRead } = await file.read(header, 0, Math.min(LONG_HEADER_BYTES, end - position), position)
-    if (bytesRead < 8) return undefined
+    const header = await film.at(position, Math.min(LONG_HEADER_BYTES, end - position))
+    if (header.length < 8) return undefined
     let size = header.readUInt32BE(0)
     let headerBytes = 8
     if (size === 1) {
-      if (bytesRead < LONG_HEADER_BYTES) return undefined
+      if (header.length < LONG_HEADER_BYTES) return undefined
       size = Number(header.readBigUInt64BE(8))
       headerBytes = LONG_HEADER_BYTES
     } else if (size === 0) size = end - position
@@ -36,30 +35,24 @@ export async function findMp4Box(
   return undefined
 }
 
-/** A clip's length in seconds from its movie header; nothing when it has none that makes sense. */
-export async function readMp4Duration(path: string): Promise<number | undefined> {
-  let file: FileHandle | undefined
-  try {
-    file = await open(path)
-    const movie = await findMp4Box(file, 0, (await file.stat()).size, 'moov')
-    const header = movie && (await findMp4Box(file, movie.contentStart, movie.end, 'mvhd'))
-    if (!header) return undefined
-    const content = Buffer.alloc(32)
-    const length = Math.min(content.length, header.end - header.contentStart)
-    const { bytesRead } = await file.read(content, 0, length, header.contentStart)
-    return parseMovieHeader(content.subarray(0, bytesRead))
-  } catch {
-    return undefined // the caller lists the clip without a length
-  } finally {
-    await file?.close()
-  }
+/** A length that a film can have; nothing for what a damaged one says. */
+export const filmLength = (sec: number | undefined) =>
+  sec !== undefined && sec > 0 && sec <= MAX_DURATION_SEC ? sec : undefined
+
+/** In seconds, from the movie header; nothing for files of another kind. */
+export async function mp4Duration(film: FilmBytes): Promise<number | undefined> {
+  const movie = await findMp4Box(film, 0, film.size, 'moov')
+  const header = movie && (await findMp4Box(film, movie.contentStart, movie.end, 'mvhd'))
+  return header && parseMovieHeader(await film.at(header.contentStart, Math.min(32, header.end - header.contentStart)))
 }
+
+/** A clip's length in seconds from its movie header; nothing when it has none that makes sense. */
+export const readMp4Duration = (path: string): Promise<number | undefined> => readFilm(path, mp4Duration)
 
 function parseMovieHeader(content: Buffer) {
   const isLong = content[0] === 1
   if (content.length < (isLong ? 32 : 20)) return undefined
   const timeScale = content.readUInt32BE(isLong ? 20 : 12)
   const duration = isLong ? Number(content.readBigUInt64BE(24)) : content.readUInt32BE(16)
-  const sec = duration / timeScale
-  return sec > 0 && sec <= MAX_DURATION_SEC ? sec : undefined
+  return filmLength(duration / timeScale)
 }

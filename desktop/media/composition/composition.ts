@@ -1,6 +1,8 @@
 import { toNamespacedPath } from 'node:path'
 import type { TrimSection } from '../../../shared/records/library.ts'
+import { EMPTY_START_SEC } from '../captions/animated-png.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
+import type { ColorMatrix } from '../tool/probe-streams.ts'
 import { basePicture, type BaseFit } from './base-picture.ts'
 import { CompositionError, evenPixels, requirePath, share, type Size } from './checks.ts'
 import { borderShape, drawBorder, facecamCrop, placeFacecam, type FacecamPlace } from './facecam-picture.ts'
@@ -31,14 +33,20 @@ export interface CaptionsLayer extends LayerBase {
   kind: 'captions'
   /** The captions are drawn just below layers of this kind. */
   under?: 'facecam' | 'overlay-video' | undefined
+  /** The source is a transparent film of them, and not their text. */
+  isFilm?: boolean | undefined
 }
 
 export type CompositionLayer = FacecamLayer | OverlayVideoLayer | CaptionsLayer
 
 export interface CompositionEncode extends Size, BaseFit {
+  /** How the input stores its colours; as films in high definition do, unless given. */
+  colors?: ColorMatrix | undefined
   preset?: string | undefined
   crf?: number | undefined
   gopFrames?: number | undefined
+  /** A game beside it needs the other processors. */
+  mostThreads?: number | undefined
 }
 
 /** One run of ffmpeg that draws layers over a clip. */
@@ -79,15 +87,17 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
   for (const [index, layer] of layers.toSorted((a, b) => rankOf(a) - rankOf(b)).entries()) {
     const number = index + 1
     requirePath(layer.source, layer.kind)
-    if (layer.kind === 'captions') steps.push(`[${running}]subtitles=filename=${escapePath(layer.source)}[v${number}]`)
+    if (layer.kind === 'captions' && !layer.isFilm)
+      steps.push(`[${running}]subtitles=filename=${escapePath(layer.source)}[v${number}]`)
     else {
-      const decoder = layer.kind === 'overlay-video' && layer.alpha ? ['-c:v', 'libvpx-vp9'] : []
-      const layerInput = addInput(...decoder, '-i', layer.source)
+      const layerInput = addInput(...readerOf(layer), '-i', layer.source)
       inputOfLayer.set(layer, layerInput)
       const drawn =
         layer.kind === 'facecam'
           ? facecamSteps(layer, frame, layerInput, number, (image) => addInput('-i', image))
-          : overlayVideoSteps(layer, frame, layerInput, number)
+          : layer.kind === 'captions'
+            ? captionFilmSteps(encode, layerInput, number)
+            : overlayVideoSteps(layer, frame, layerInput, number)
       steps.push(...drawn.steps, `[${running}][l${number}]${overlay(drawn.position, layer)}[v${number}]`)
     }
     running = `v${number}`
@@ -96,16 +106,18 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
 
   const cues = cueInputs(audio, inputs.length)
   const sound = mixAudio(audio, { layers, inputs: inputOfLayer }, cues.sounds)
-  const { preset = 'veryfast', crf = 20, gopFrames = 60 } = encode
+  const { preset = 'veryfast', crf = 20, gopFrames = 60, mostThreads } = encode
   return [
     '-y',
     ...inputs.flat(),
     ...cues.args,
+    ...(mostThreads ? ['-filter_complex_threads', '1'] : []),
     '-filter_complex',
     [...steps, ...sound.steps].join(';'),
     '-map',
     '[vout]',
     ...sound.args,
+    ...(mostThreads ? ['-threads', String(mostThreads)] : []),
     ...argList`-c:v libx264 -preset ${preset} -crf ${crf} -g ${gopFrames} -keyint_min ${gopFrames}`,
     ...argList`-movflags +faststart ${output}`,
   ]
@@ -130,6 +142,12 @@ function escapePath(path: string) {
     .replaceAll(/[\\',;[\]]/g, String.raw`\$&`)
 }
 
+/** How a layer's file is to be read, where the tool would not find out. */
+function readerOf(layer: CompositionLayer): string[] {
+  if (layer.kind === 'captions') return ['-f', 'apng']
+  return layer.kind === 'overlay-video' && layer.alpha ? ['-c:v', 'libvpx-vp9'] : []
+}
+
 const opacityStep = ({ opacity = 1 }: LayerBase) =>
   opacity === 1 ? '' : `,format=rgba,colorchannelmixer=aa=${decimal(share(opacity, 'layer opacity'))}`
 
@@ -140,6 +158,13 @@ function overlayVideoSteps(layer: OverlayVideoLayer, { width, height }: Size, in
     steps: [`[${input}:v]scale=${width}:${height}${opacityStep(layer)}${start}[l${number}]`],
     position: 'x=0:y=0:format=auto',
   }
+}
+
+/** A film made of plain red, green and blue must be told which colours the clip means. */
+function captionFilmSteps({ colors = 'bt709' }: CompositionEncode, input: number, number: number) {
+  const timing = `setpts=PTS-${decimal(EMPTY_START_SEC)}/TB`
+  const picture = `scale=out_color_matrix=${colors}:out_range=tv,format=yuva420p`
+  return { steps: [`[${input}:v]${timing},${picture}[l${number}]`], position: 'x=0:y=0' }
 }
 
 function facecamSteps(
@@ -178,7 +203,7 @@ function skipTo(inSec: number) {
   return `trim=start=${decimal(from)},setpts=PTS-${decimal(inSec)}/TB,`
 }
 
-function overlay(position: string, layer: FacecamLayer | OverlayVideoLayer) {
+function overlay(position: string, layer: CompositionLayer) {
   const { startSec = 0 } = layer
   const conditions = startSec > 0 ? [`gte(t,${decimal(startSec)})`] : []
   if (layer.kind === 'facecam' && layer.shows) conditions.push(showsCondition(layer.shows))

@@ -153,18 +153,20 @@ export function drawBorder(shape: BorderShape, size: Size, prefix: string, from:
     label = result
   }
   const still = (color: string) => `color=c=${color}:s=${size.width}x${size.height}:r=30,trim=end_frame=1`
+  // The camera's track stores its colours so.
+  const asCamera = 'out_color_matrix=bt709:out_range=tv,format=yuva420p'
   const mask = (alpha: string) => `${still('black')},format=gray,geq=lum=${alpha.replaceAll(',', String.raw`\,`)}`
 
   if (shape.color) {
     const innerRadius = Math.max(0, shape.radius - shape.thickness)
     const distance = distanceToInset(shape.thickness + innerRadius)
     const alpha = innerRadius >= 1 ? `255*clip(${distance}-${innerRadius}+0.5,0,1)` : `255*gt(${distance},0)`
-    steps.push(`${still(shape.color)},format=yuva420p[${prefix}bc]`, `${mask(alpha)}[${prefix}bm]`)
+    steps.push(`${still(shape.color)},format=rgb24,scale=${asCamera}[${prefix}bc]`, `${mask(alpha)}[${prefix}bm]`)
     steps.push(`[${prefix}bc][${prefix}bm]alphamerge[${prefix}band]`)
     onto(`${prefix}band`, `${prefix}b`)
   }
   if (imageInput !== undefined) {
-    steps.push(`[${imageInput}:v]scale=${size.width}:${size.height},format=rgba[${prefix}img]`)
+    steps.push(`[${imageInput}:v]scale=${size.width}:${size.height}:${asCamera}[${prefix}img]`)
     onto(`${prefix}img`, `${prefix}i`)
   }
   if (shape.radius > 0) {

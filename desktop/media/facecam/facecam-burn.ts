@@ -25,6 +25,7 @@ export interface FacecamBurn {
   micGainDelta?: number | undefined
   micMixGain?: number | undefined
   borderPicturePath?: FindBorderPicture | undefined
+  mostThreads?: number | undefined
 }
 
 const FALLBACK_SIZE = { width: 1920, height: 1080 }
@@ -49,7 +50,7 @@ export async function runFacecamBurn(ffmpegPath: string, burn: FacecamBurn, cont
     output,
     layers: [layer],
     audio: { mode: muteAudio ? 'mute' : soundMode } as const,
-    encode: (probe && videoSize(probe)) ?? FALLBACK_SIZE,
+    encode: { ...((probe && videoSize(probe)) ?? FALLBACK_SIZE), mostThreads: burn.mostThreads },
   }
   await runCompositeWithBorderFallback(ffmpegPath, job, durationSec, controls)
   const { micGainDelta: delta, micMixGain: gain } = burn

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs'
 import type { FacecamBurnResult } from '../../../shared/bridge/facecam.ts'
 import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
+import { createTurns } from '../../../shared/turns.ts'
 import type { CameraTracks } from '../../files/camera-tracks.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import type { CameraFreeTake } from './camera-free-take.ts'
@@ -28,11 +29,15 @@ export interface FacecamBurnsOptions {
   borderPicturePath: FindBorderPicture
 }
 
+/** After a capture the game goes on: it keeps the other processors, and clips take turns. */
+const THREADS_BESIDE_GAME = 2
+
 export const hasUsableFacecamTrack = ({ tracks: { facecam } }: ClipManifest, durationSec: number) =>
   Boolean(facecam?.file) && (facecam?.offsetSec ?? 0) < durationSec
 
 export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
   const { tracks, readManifest, borderPicturePath } = options
+  const turns = createTurns()
   /** Paths of the clips that are being burned. */
   const inFlight = new Set<string>()
 
@@ -78,7 +83,7 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
     facecam: FacecamTrack,
     clipPath: string,
     place: PlaceBurn,
-    signal?: AbortSignal,
+    { signal, mostThreads }: { signal?: AbortSignal | undefined; mostThreads?: number } = {},
   ): Promise<FacecamBurnResult> {
     if (inFlight.has(clipPath)) return { ok: false, reason: 'already-running' }
     if (!isTrackThere(facecam)) return { ok: false, reason: 'facecam-missing' }
@@ -98,6 +103,7 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
       micGainDelta: take.micGainDelta,
       micMixGain: manifest.tracks.micMixGain,
       borderPicturePath,
+      mostThreads,
     }
     const render = (output: string) => runFacecamBurn(ffmpegPath, { ...job, output }, { signal })
     return burnBeside(clipPath, render, (output) => place(clipPath, output, layout))
@@ -110,14 +116,16 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
       const { facecam } = manifest.tracks
       if (!facecam || facecam.fromFrame || !hasUsableFacecamTrack(manifest, manifest.capture.durationSec))
         return { ok: false, reason: 'no-facecam' }
-      return burn(manifest, facecam, clipPath, place, signal)
+      return burn(manifest, facecam, clipPath, place, { signal })
     },
 
     async maybeBurnFacecam(manifest, clipPath, place, signal) {
       const { facecam } = manifest.tracks
       if (!facecam || !hasUsableFacecamTrack(manifest, manifest.capture.durationSec) || !existsSync(clipPath))
         return false
-      const result = await burn(manifest, facecam, clipPath, place, signal)
+      const result = await turns.take('after capture', () =>
+        burn(manifest, facecam, clipPath, place, { signal, mostThreads: THREADS_BESIDE_GAME }),
+      )
       if (!result.ok) console.warn('[facecam] the camera was not burned into the clip', { reason: result.reason })
       return result.ok
     },

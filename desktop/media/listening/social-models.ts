@@ -1,7 +1,10 @@
 import { messageOf } from '../../../shared/message-of.ts'
 import type { ListeningModels } from './listening-models.ts'
 
-/** Fetches what finds the social moments of a stream. The first model is enough to begin; the second is large. */
+/**
+ * Fetches what finds the social moments of a stream. The first model is enough to begin; the second is large, and not
+ * every build has it.
+ */
 export interface SocialModelDownloader {
   /** Does nothing while it is still at it. `onStage` is told when each of the models is there. */
   ensure(onStage: () => void): void
@@ -15,7 +18,8 @@ export function createSocialModelDownloader(
   let running: AbortController | undefined
 
   async function download({ signal }: AbortController, onStage: () => void) {
-    for (const name of ['classifier', 'laughter'] as const) {
+    const wanted = models.isNamed('laughter') ? (['classifier', 'laughter'] as const) : (['classifier'] as const)
+    for (const name of wanted) {
       await models.ensure([name], { signal, onDownload: (file) => log(`downloading ${file}`) })
       if (signal.aborted) return
       onStage()

@@ -13,6 +13,7 @@ import {
   holdsTimedWords,
   readTranscript,
   remapToRecording,
+  splitLongLines,
 } from './transcript.ts'
 import { followVoice } from './word-timing.ts'
 
@@ -74,7 +75,7 @@ async function transcribe(job: ListeningJob, aids: Aids, controls: JobControls) 
   }
   await rm(`${outputBase}.json`, { force: true })
   const segments = await runWhisper(job.toolPath, transcription, job.durationSec, controls)
-  const lines = readTranscript(await readFile(`${outputBase}.json`))
+  const lines = splitLongLines(readTranscript(await readFile(`${outputBase}.json`)))
   if (aids.vad && segments.length === 0 && holdsTimedWords(lines))
     throw new Error('whisper wrote words but logged no VAD segments')
   return { aids, segments, cues: cuesOfTranscript(remapToRecording(lines, segments)) }

@@ -30,6 +30,8 @@ export interface VadSegment {
   vadEndSec: number
 }
 
+/** The longest line that is good to read. The tool ends lines at spaces alone, which some languages do not write. */
+export const MAX_LINE_CHARS = 42
 const MIN_TIMEOUT_MS = 300_000
 const TIMEOUT_MS_PER_SEC = 20_000
 const MAX_THREADS = 4
@@ -44,7 +46,7 @@ function whisperArgs(options: Transcription): string[] {
     wavFile,
     outputBase,
     language = 'auto',
-    maxLineChars = 42,
+    maxLineChars = MAX_LINE_CHARS,
     dtwPreset,
     vadModelPath,
     prompt,

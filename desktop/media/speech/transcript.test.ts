@@ -2,7 +2,14 @@ import { expect, test } from 'vitest'
 import type { ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import { speechPrompt } from './game-words.ts'
 import { FRAME_SEC, measureLoudness } from './loudness.ts'
-import { cuesOfTranscript, dropNoise, findUnheardTail, readTranscript, remapToRecording } from './transcript.ts'
+import {
+  cuesOfTranscript,
+  dropNoise,
+  findUnheardTail,
+  readTranscript,
+  remapToRecording,
+  splitLongLines,
+} from './transcript.ts'
 import { followVoice } from './word-timing.ts'
 
 const token = (text: string, from: number, to: number, heard = -1) => ({ text, offsets: { from, to }, t_dtw: heard })
@@ -48,6 +55,14 @@ test('a letter that two pieces share is whole again', () => {
   const [before = '', between = '', after = ''] = text.split(/START|END/)
   const file = Buffer.concat([Buffer.from(before), start, Buffer.from(between), end, Buffer.from(after)])
   expect(cuesOfTranscript(readTranscript(file))[0]?.words?.[0]?.text).toBe('café')
+})
+
+test('a line without spaces becomes several, each at its own time', () => {
+  const text = '待って後ろに敵がいるよ、早く回復して。'.repeat(4)
+  const tokens = Array.from(text, (letter, index) => token(letter, index * 100, index * 100 + 100))
+  const cues = cuesOfTranscript(splitLongLines(read(line(text, 0, text.length * 100, ...tokens))))
+  expect(cues.map((cue) => cue.text)).toEqual([text.slice(0, 38), text.slice(38)])
+  expect(cues.map(({ startSec }) => startSec)).toEqual([0, 3.8])
 })
 
 test('words are timed by how the model listened, and follow one another', () => {

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { CaptionWord, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
-import type { VadSegment } from './speech-to-text.ts'
+import { mayBeginLine } from '../../../shared/captions/line-breaks.ts'
+import { MAX_LINE_CHARS, type VadSegment } from './speech-to-text.ts'
 
 /** A piece of a word as the speech tool heard it; all times in seconds. */
 interface Token {
@@ -118,6 +119,32 @@ export function remapToRecording(
     return endSec > startSec ? { ...line, tokens, startSec, endSec } : { ...line, tokens }
   })
 }
+
+const textOf = (tokens: readonly Token[]) => decode(tokens.map(({ bytes }) => bytes).join('')).trim()
+const isWhole = (text: string) => !text.includes('\uFFFD')
+
+/** Splits lines that the tool could not end in time into equal ones. */
+export const splitLongLines = (lines: readonly TranscriptLine[]): TranscriptLine[] =>
+  lines.flatMap((line) => {
+    const tokens = line.tokens.filter((token) => !isSpecial(token))
+    const isTimed = tokens.every(({ startSec, endSec }) => startSec !== undefined && endSec !== undefined)
+    if (line.text.length <= MAX_LINE_CHARS || !isTimed) return [line]
+    const length = line.text.length / Math.ceil(line.text.length / MAX_LINE_CHARS)
+    const pieces: Token[][] = []
+    for (const token of tokens) {
+      const piece = pieces.at(-1) ?? []
+      const text = textOf(piece)
+      const isFull = text.length >= length && isWhole(text) && mayBeginLine(decode(token.bytes).trimStart())
+      if (isFull || pieces.length === 0) pieces.push([token])
+      else piece.push(token)
+    }
+    return pieces.map((piece) => ({
+      text: textOf(piece),
+      startSec: piece[0]?.startSec,
+      endSec: piece.at(-1)?.endSec,
+      tokens: piece,
+    }))
+  })
 
 interface HeardWord {
   bytes: string

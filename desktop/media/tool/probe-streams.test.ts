@@ -30,6 +30,7 @@ Input #1, wav, from 'other.wav':
         width: 1280,
         height: 720,
         fps: 59.94,
+        colors: 'bt709',
         handlerName: 'VideoHandler',
       },
       {

@@ -1,4 +1,5 @@
 import { startProcess } from '../../processes/start-process.ts'
+import { plainInputs } from './plain-inputs.ts'
 
 export type StreamKind = 'video' | 'audio' | 'subtitle' | 'data' | 'other'
 
@@ -8,6 +9,9 @@ export interface HdrColors {
   primaries: string
   transfer: string
 }
+
+/** The two ways in which pictures of usual brightness store red, green and blue. */
+export type ColorMatrix = 'bt601' | 'bt709'
 
 export interface StreamRecord {
   /** The stream's number within its file. */
@@ -23,6 +27,8 @@ export interface StreamRecord {
   /** The picture lies on its side in the file, as phones record it; ffmpeg puts it upright. */
   isTurned?: true
   fps?: number
+  /** Given where the file says it. */
+  colors?: ColorMatrix
   hdr?: HdrColors
   language?: string
   title?: string
@@ -36,6 +42,7 @@ export interface ProbeResult {
   streams: StreamRecord[]
 }
 
+const MIN_HD_HEIGHT = 720
 const PROBE_TIMEOUT_MS = 15_000
 const MAX_BANNER_CHARS = 256_000
 
@@ -61,7 +68,7 @@ export function probeStreams(ffmpegPath: string, file: string): Promise<ProbeRes
     }
     let child
     try {
-      child = startProcess(ffmpegPath, ['-hide_banner', '-i', file])
+      child = startProcess(ffmpegPath, plainInputs(['-hide_banner', '-i', file]))
     } catch (error) {
       giveUp('ffmpeg spawn failed', error)
       return
@@ -158,6 +165,7 @@ export function parseStreamLine(description: string): Omit<StreamRecord, 'index'
   const sampleRate = /(\d+) Hz/.exec(description)?.[1]
   const size = firstMatch(/^(\d+)x(\d+)/)
   const fps = firstMatch(/^(\d+(?:\.\d+)?) fps/)?.[1]
+  const [, matrix = ''] = /\((?:tv|pc), (bt709|bt470bg|smpte170m)\b/.exec(description) ?? []
   const [, space, primaries, transfer] = /([\w-]+)\/([\w-]+)\/(smpte2084|arib-std-b67)/.exec(description) ?? []
   return {
     codec: /^[^\s(]*/.exec(parts[0] ?? '')?.[0] ?? '',
@@ -167,6 +175,7 @@ export function parseStreamLine(description: string): Omit<StreamRecord, 'index'
     ...(sampleRate ? { sampleRateHz: Number(sampleRate) } : {}),
     ...(size ? { width: Number(size[1]), height: Number(size[2]) } : {}),
     ...(fps ? { fps: Number(fps) } : {}),
+    ...(matrix ? { colors: matrix === 'bt709' ? matrix : 'bt601' } : {}),
     ...(space && primaries && transfer ? { hdr: { space, primaries, transfer } } : {}),
   }
 }
@@ -182,3 +191,9 @@ export function videoSize(probe: ProbeResult): { width: number; height: number }
 
 /** Frames a second of the picture. */
 export const frameRate = (probe: ProbeResult) => probe.streams.find(({ kind, fps }) => kind === 'video' && fps)?.fps
+
+/** How the picture stores its colours. Players take small pictures that don't say it for old ones. */
+export function colorMatrix(probe: ProbeResult): ColorMatrix {
+  const { colors, height = MIN_HD_HEIGHT } = probe.streams.find(({ kind }) => kind === 'video') ?? {}
+  return colors ?? (height < MIN_HD_HEIGHT ? 'bt601' : 'bt709')
+}

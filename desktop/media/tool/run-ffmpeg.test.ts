@@ -1,10 +1,17 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { expect, test } from 'vitest'
-import { ffmpegPath } from '../test/clips.ts'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { ffmpegPath, makeClip } from '../test/clips.ts'
 import { argList } from './arg-list.ts'
+import { probeStreams } from './probe-streams.ts'
 import { runFfmpeg, runFfmpegStreaming } from './run-ffmpeg.ts'
 import { anyMediaJobRunning, killAllMediaJobs } from './run-process.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'kestova-ffmpeg-'))
+afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 const endless = argList`-re -f lavfi -i testsrc -f null -`
 const noise = (sec: number) => argList`-f lavfi -i anoisesrc=d=${sec}:r=8000 -f u8 pipe:1`
@@ -26,6 +33,18 @@ test('a run ends on time-out, on abort, at shutdown, and with a missing program'
   expect(anyMediaJobRunning()).toBe(false)
   await expect(run).rejects.toThrow('ffmpeg test exited null')
   await expect(runFfmpeg('/nowhere/ffmpeg', [], 9000, 'test')).rejects.toThrow('ENOENT')
+})
+
+test.each([
+  ['a playlist', '#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\nprivate.ts\n#EXT-X-ENDLIST\n'],
+  ['a list of parts', 'ffconcat version 1.0\nfile private.ts\n'],
+])('a clip that is really %s shows no other files', async (_, content) => {
+  makeClip(join(folder, 'private.ts'))
+  const clip = join(folder, 'clip.mp4')
+  writeFileSync(clip, content)
+  expect(await probeStreams(ffmpegPath, clip)).toBeUndefined()
+  const copy = argList`-y -i ${clip} -c copy ${join(folder, 'copy.mp4')}`
+  await expect(runFfmpeg(ffmpegPath, copy, 9000, 'copy')).rejects.toThrow('not on whitelist')
 })
 
 const diskFull = () => Promise.reject(new Error('disk full'))

@@ -2,6 +2,7 @@ import type { ChildProcessWithoutNullStreams } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import type { Readable, Transform, Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { plainInputs } from './plain-inputs.ts'
 import { closeInput, runProcess, SHOWN_TAIL_CHARS, type ProcessOptions, type RunResult } from './run-process.ts'
 
 /** What every media job lets its caller do while it runs. */
@@ -26,7 +27,7 @@ export async function runFfmpeg(
   label: string,
   options?: ProcessOptions,
 ): Promise<RunResult> {
-  const result = await runProcess(ffmpegPath, args, timeoutMs, `ffmpeg ${label}`, options)
+  const result = await runProcess(ffmpegPath, plainInputs(args), timeoutMs, `ffmpeg ${label}`, options)
   if (UNFINISHED_FILE.test(result.stderrTail))
     throw new Error(`ffmpeg ${label} left an unfinished file: ${result.stderrTail.trim().slice(-SHOWN_TAIL_CHARS)}`)
   return result

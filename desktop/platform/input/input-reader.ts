@@ -4,7 +4,7 @@ import { followHost } from '../sidecar-process.ts'
 import { createPadReader, type PadReader } from './pad-reader.ts'
 import { loadSdl } from './sdl.ts'
 
-/** A press is never noticed later than this. */
+/** With a controller in play, a press is never noticed later than this. */
 const ACTIVE_POLL_MS = 8
 /** Enough to notice controllers that come and go. */
 const IDLE_POLL_MS = 250
@@ -28,13 +28,20 @@ function start(): PadReader {
 }
 
 const reader = start()
-reader.poll()
-let timer = setInterval(reader.poll, IDLE_POLL_MS)
+let isActive = false
+let timer: NodeJS.Timeout | undefined
+
+function poll() {
+  reader.poll()
+  clearTimeout(timer)
+  timer = setTimeout(poll, isActive && reader.hasPads() ? ACTIVE_POLL_MS : IDLE_POLL_MS)
+}
+poll()
 
 followHost((line) => {
   const request = JSON.parse(line) as InputReaderRequest
   if (request.cmd !== 'set-active') return
-  reader.setActive(request.active)
-  clearInterval(timer)
-  timer = setInterval(reader.poll, request.active ? ACTIVE_POLL_MS : IDLE_POLL_MS)
+  isActive = request.active
+  reader.setActive(isActive)
+  poll()
 })

@@ -61,6 +61,7 @@ const padTypes = [
 export interface PadReader {
   /** Reports everything that happened since the last call. */
   poll(): void
+  hasPads(): boolean
   setActive(active: boolean): void
 }
 
@@ -155,6 +156,7 @@ export function createPadReader(
         else if (kind === AXIS_MOVED) moveTrigger(which, triggers[event.readUInt8(12)], event.readInt16LE(16))
       }
     },
+    hasPads: () => pads.size > 0,
     setActive(wanted) {
       active = wanted
     },

@@ -7,6 +7,14 @@ const libraryNames =
 /** Makes a function of SDL2 callable from its C declaration. */
 export type Sdl = (declaration: string) => ReturnType<ReturnType<typeof load>['func']>
 
+export function hasSdl(): boolean {
+  try {
+    return Boolean(loadSdl())
+  } catch {
+    return false
+  }
+}
+
 /** Throws when this machine has no SDL2. */
 export function loadSdl(): Sdl {
   let problem: unknown

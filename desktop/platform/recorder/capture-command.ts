@@ -1,7 +1,7 @@
 import { argList } from '../../media/tool/arg-list.ts'
 import type { AudioSource, CaptureSettings } from '../game-platform.ts'
 import type { SoundSystem } from './sound-system.ts'
-import type { ToolFeatures } from './tool-features.ts'
+import { type EncoderFeature, SOFTWARE_ENCODER, type ToolFeatures } from './tool-features.ts'
 
 const FIRST_TRACK = 1
 const TRACKS = [1, 2, 4, 8, 16, 32]
@@ -25,13 +25,13 @@ export function pictureArguments(
   start: RunStart,
 ): string[] {
   const { fps, maxHeight } = videoSettings
+  const encoder = features.encoders.find(({ type }) => type === videoEncoderSettings.type) ?? SOFTWARE_ENCODER
   return [
     ...commonArguments,
     ...quickInput(PICTURE_QUEUE),
-    ...argList`-framerate ${fps}`,
     ...input,
-    ...argList`-vf setpts=${since(start)},${fitPicture(maxHeight)} -r ${fps} ${features.frameRateMode} cfr`,
-    ...encoderArguments(videoEncoderSettings, fps, features),
+    ...argList`-vf setpts=${since(start)},${fitPicture(maxHeight, encoder)} -r ${fps} ${features.frameRateMode} cfr`,
+    ...encoderArguments(encoder, videoEncoderSettings, fps),
     ...streamOutput(start),
   ]
 }
@@ -65,7 +65,7 @@ export function soundArguments(
     ...argList`-filter_complex ${filters.join(';')}`,
     ...tracks.flatMap((_, track) => argList`-map [track${track}]`),
     // A sound device that falls silent must not hold up the others for long.
-    ...argList`-c:a aac -b:a 160k -ar ${SOUND_RATE} -ac 2 -pes_payload_size 0 -max_interleave_delta 1000000`,
+    ...argList`-c:a aac -aac_coder fast -b:a 160k -ar ${SOUND_RATE} -ac 2 -pes_payload_size 0 -max_interleave_delta 1000000`,
     ...streamOutput(start),
   ]
 }
@@ -83,28 +83,27 @@ const streamOutput = ({ streamMs }: RunStart) => [
 ]
 
 /** Players take the colours of a picture for BT.709. */
-function fitPicture(maxHeight: number | undefined) {
+function fitPicture(maxHeight: number | undefined, encoder: EncoderFeature) {
   const height = maxHeight ? `min(trunc(ih/2)*2,${maxHeight})` : 'trunc(ih/2)*2'
   return [
     `scale=w=-2:h='${height}':flags=bicubic:out_color_matrix=bt709:out_range=tv`,
-    'format=yuv420p',
+    encoder === SOFTWARE_ENCODER ? 'format=yuv420p' : 'format=nv12', // all that some graphics cards take
     'setparams=range=tv:colorspace=bt709:color_primaries=bt709:color_trc=bt709',
   ].join()
 }
 
 function encoderArguments(
-  { type, bitrate = 8_000, keyint_sec: keyframeSeconds = 1, preset }: CaptureSettings['videoEncoderSettings'],
+  encoder: EncoderFeature,
+  { bitrate = 8_000, keyint_sec: keyframeSeconds = 1, preset }: CaptureSettings['videoEncoderSettings'],
   frameRate: number,
-  { encoders }: ToolFeatures,
 ) {
-  const codec = encoders.find((encoder) => encoder.type === type)?.codec ?? 'libx264'
   const interval = Math.round(keyframeSeconds * frameRate)
   const limits = argList`-maxrate ${bitrate}k -bufsize ${bitrate * 2}k -g ${interval}`
   const chosenPreset = typeof preset === 'string' ? argList`-preset ${preset}` : []
-  if (codec !== 'libx264') return [...argList`-c:v ${codec} -b:v ${bitrate}k`, ...chosenPreset, ...limits]
+  if (encoder !== SOFTWARE_ENCODER) return [...encoder.codec, ...argList`-b:v ${bitrate}k`, ...chosenPreset, ...limits]
   // An even quality: a calm picture takes a fraction of the bitrate, and of the processor.
   const quality = argList`-crf 22 -keyint_min ${interval} -sc_threshold 0`
   // Looking three pictures ahead saves a fifth of the size; more would keep a new clip waiting for its end.
   const ahead = argList`-threads 2 -bf 1 -x264-params rc-lookahead=3:sync-lookahead=0`
-  return [...argList`-c:v libx264 -preset veryfast`, ...chosenPreset, ...quality, ...ahead, ...limits]
+  return [...encoder.codec, ...argList`-preset veryfast`, ...chosenPreset, ...quality, ...ahead, ...limits]
 }

@@ -1,106 +1,123 @@
 import { once } from 'node:events'
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { FIRST_FURTHER_PIPE, startProcess } from '../../processes/start-process.ts'
-import type { PictureSource } from '../../runtime/windows/desktop.ts'
 import type { CaptureSettings, RecorderStatistics } from '../game-platform.ts'
 import { createLineSplitter, stopAndWait } from '../sidecar-process.ts'
+import { pictureEnvironment } from '../window-picture.ts'
 import { pictureArguments, soundArguments } from './capture-command.ts'
-import { createPictureRing, type PictureCut } from './picture-ring.ts'
-import type { PictureFinder } from './picture-source.ts'
-import { createSoundRing } from './sound-ring.ts'
+import type { PictureFinder, SeenPicture } from './picture-source.ts'
+import { NothingRecorded, type RecorderTool } from './recorder-tools.ts'
 import type { SoundSystem } from './sound-system.ts'
-import type { ToolFeatures } from './tool-features.ts'
-import { createToolReport } from './tool-report.ts'
+import { createTape, type Tape } from './tape.ts'
+import { createToolReport, type ToolReport } from './tool-report.ts'
+import { watchWallClock } from './wall-clock.ts'
 
-/** The tool needs about this long until its first picture. */
-const TOOL_START_MS = 300
-/** Times in the streams begin here, because the muxer would shift a stream with times before zero. */
-const STREAM_LEAD_MS = 1_000
 const LOOK_EVERY_MS = 150
 const FIRST_PICTURE_TIMEOUT_MS = 10_000
 const STALLED_AFTER_MS = 3_000
+/** No game draws so seldom while it moves. */
+const STILL_AFTER_MS = 500
 const STOP_TIMEOUT_MS = 2_000
-/** How long a cut waits for its end when the machine is too busy to record in time. */
-const CATCH_UP_MS = 2_000
-/** The last pictures of a game that has just closed are what the player wants; later, only what there was lately. */
-const MAX_BEHIND_MS = 5_000
 const RESTART_AFTER_MS = 500
 const MAX_RESTARTS_IN_A_ROW = 5
 
 interface CaptureRun {
-  ffmpegPath: string
+  tool: RecorderTool
   /** For the seconds held; removed at the end. */
   folder: string
   keepMs: number
   settings: CaptureSettings
   trackMask: number
-  features: ToolFeatures
   picture: PictureFinder
   soundSystem: SoundSystem
+  /** Ends when nobody reads a cut any more: what it was taken from goes only then. */
+  untilSaved(): Promise<unknown>
   onStatistics(statistics: RecorderStatistics): void
+  /** The first picture is there: of all, or since the recording began anew. */
+  onStarted(): void
   /** The recording ended by itself and does not come back. */
   onLost(error: Error): void
 }
 
-export interface CaptureCut extends PictureCut {
-  /** What was heard meanwhile, with the times of the same clock. */
-  sound(): Promise<Buffer>
-  startTimeEpoch: number
-  /**
-   * To be asked once the parts are read. When the pictures ended before the cut did, because the game's window closed,
-   * this is one of the same length that ends with them.
-   */
-  earlier(): CaptureCut | undefined
-}
-
-export interface RunningCapture {
-  /** The last moments before now. Its end is still on the way through the encoder and follows within a fraction of a second. */
-  cut(pastMs: number): CaptureCut | undefined
-  /** Ends the recording at once; what it holds can be cut until `keepUntil` settles. */
-  stop(keepUntil?: Promise<unknown>): Promise<void>
+export interface RunningCapture extends Pick<Tape, 'cut'> {
+  /** Ends the recording at once. */
+  stop(): Promise<void>
 }
 
 /**
- * Records until it is stopped. Resolves with the first picture. Picture and sound come from a tool each: one for the
- * picture knows a single size and is followed by another when that changes, while the sound goes on without a gap.
+ * Records until it is stopped. Resolves with the first picture, or once it is clear that there is nothing to see yet: a
+ * game that is covered, minimised or locked away makes a pause, at any time. Picture and sound come from a tool each: one
+ * for the picture knows a single size and is followed by another when that changes, while the sound goes on without a gap.
  */
 export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
-  const { settings, features, trackMask, soundSystem } = run
-  const pictures = createPictureRing(run)
-  const sounds = createSoundRing(run)
+  const { settings, trackMask, soundSystem } = run
   const stopping = new AbortController()
   const { signal } = stopping
   const tools = new Set<ReturnType<typeof startProcess>>()
+  let tapes = 0
+  let tape = newTape()
+  let renewStill: (() => void) | undefined
+  let hasBegun = false
+  let answerStart: (() => void) | undefined
+  const start = new Promise<void>((resolve) => (answerStart = resolve))
 
-  /** The wall-clock time at which the recording's own clock stood at zero. */
-  const zeroMs = Date.now() + TOOL_START_MS - STREAM_LEAD_MS
-  const startAt = (streamMs: number) => ({ streamMs, wallClockMs: zeroMs + streamMs })
-  let isSeeing = false
+  function noteBegun() {
+    hasBegun = true
+    answerStart?.()
+  }
 
-  function startTool(args: readonly string[], onStatistics: CaptureRun['onStatistics'], furtherInputs = 0) {
-    const tool = startProcess(run.ffmpegPath, args, { furtherInputs })
+  function newTape() {
+    tapes += 1
+    return createTape({ folder: join(run.folder, String(tapes)), keepMs: run.keepMs })
+  }
+
+  /** The tools count by the wall clock. After a leap they would fill the hours between with copies of one picture. */
+  function beginAnew() {
+    console.log('[recorder] the clock has leapt, as after sleep — recording anew')
+    const before = tape
+    tape = newTape()
+    for (const tool of tools) tool.kill('SIGKILL')
+    before.end()
+    void run.untilSaved().then(before.clear)
+  }
+
+  function startTool(args: readonly string[], report: ToolReport, furtherInputs?: number) {
+    const tool = startProcess(run.tool.path, args, { furtherInputs, environment: pictureEnvironment })
     tools.add(tool)
-    const report = createToolReport(onStatistics)
     tool.stderr.setEncoding('utf8').on('data', createLineSplitter(report.take))
     const ended = once(tool, 'close').finally(() => tools.delete(tool))
     return { tool, complaint: ended.then(report.lastComplaint) }
   }
 
   /** Runs the tool until its picture changes or something fails. */
-  async function recordPicture(picture: PictureSource) {
-    const start = startAt(Date.now() + TOOL_START_MS - zeroMs)
-    const input = run.picture.inputOf(picture)
-    const { tool, complaint } = startTool(pictureArguments(input, settings, features, start), run.onStatistics)
+  async function recordPicture(picture: SeenPicture, to: Tape) {
+    const { asksWindow } = picture.way
+    const args = pictureArguments(picture.input, settings, run.tool, to.pictureStart({ isOnlyOne: asksWindow }))
+    const report = createToolReport(run.onStatistics, asksWindow ? settings.videoSettings.fps : undefined)
+    const { tool, complaint } = startTool(args, report)
     // Counted in looks, not by the clock: a host that was busy for seconds has not read the pictures that came.
     let looksLeft = FIRST_PICTURE_TIMEOUT_MS / LOOK_EVERY_MS
-    let seen: PictureSource | undefined = picture
+    let seen: SeenPicture | undefined = picture
     let hasPicture = false
+    let wroteAtMs = 0
+    let isRenewed = false
+
+    /** A window that stands still draws nothing. Another tool gets its picture all the same, and nothing is missed. */
+    function renew() {
+      isRenewed = asksWindow && hasPicture
+      tool.kill('SIGKILL')
+    }
+    renewStill = () => {
+      if (asksWindow && hasPicture && performance.now() - wroteAtMs > STILL_AFTER_MS) renew()
+    }
 
     async function look() {
       looksLeft -= 1
-      if (looksLeft < 0) tool.kill('SIGKILL')
+      if (looksLeft < 0) renew()
       const now = await run.picture.find().catch(() => undefined)
       // A window that is being dragged has many sizes; the one that it keeps counts.
       if (!isDeepStrictEqual(now, picture) && isDeepStrictEqual(now, seen)) tool.kill()
@@ -108,48 +125,62 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     }
     const looking = setInterval(() => void look(), LOOK_EVERY_MS)
 
-    pictures.beginStream()
+    to.pictures.beginStream()
     tool.stdout.on('data', (chunk: Buffer) => {
       hasPicture = true
-      isSeeing = true
+      wroteAtMs = performance.now()
+      to.isSeeing = true
       looksLeft = STALLED_AFTER_MS / LOOK_EVERY_MS
-      pictures.write(chunk)
+      const isFirst = !to.pictures.span
+      to.pictures.write(chunk)
+      if (!isFirst || !to.pictures.span) return
+      noteBegun()
+      run.onStarted()
     })
     const lastWords = await complaint.finally(() => clearInterval(looking))
-    isSeeing = false
+    to.isSeeing = isRenewed
     return { hasPicture, lastWords }
   }
 
   async function keepPictures() {
     let failures = 0
-    let tried: PictureSource | undefined
+    let before: SeenPicture | undefined
     while (!signal.aborted) {
       const picture = await run.picture.find()
       if (signal.aborted) return
-      if (!picture && !pictures.span) throw new Error('there is nothing to see of what is to be recorded')
-      if (picture) {
-        console.log(`[recorder] recording a picture of ${picture.width}x${picture.height}`)
-        const { hasPicture, lastWords } = await recordPicture(picture)
-        // A size that is out of date by the time the tool has started is no failure.
-        failures = !hasPicture && isDeepStrictEqual(picture, tried) ? failures + 1 : 0
-        tried = picture
-        if (!pictures.span || failures > MAX_RESTARTS_IN_A_ROW)
-          throw new Error(lastWords || 'the recording ended by itself')
-        if (hasPicture) continue
+      if (!picture) {
+        tape.isSeeing = false
+        noteBegun() // with a pause
+        await sleep(RESTART_AFTER_MS)
+        continue
       }
+      if (!isDeepStrictEqual(picture, before))
+        console.log(`[recorder] recording a picture of ${picture.width}x${picture.height} by ${picture.way.name}`)
+      before = picture
+      const to = tape
+      const { hasPicture, lastWords } = await recordPicture(picture, to)
+      if (hasPicture || to !== tape) {
+        failures = 0
+        continue
+      }
+      // A size that is out of date by the time the tool has started is no failure.
+      failures = isDeepStrictEqual(await run.picture.find(), picture) ? failures + 1 : 0
+      if (failures > (hasBegun ? MAX_RESTARTS_IN_A_ROW : 0))
+        throw new NothingRecorded(lastWords || 'the recording ended by itself', picture)
       await sleep(RESTART_AFTER_MS)
     }
   }
 
   async function keepSounds() {
     const { outputs = [], inputs = [] } = settings.audioSettings
-    const sources = soundSystem.canHear(features) ? [...outputs, ...inputs] : []
+    const sources = soundSystem.canHear(run.tool) ? [...outputs, ...inputs] : []
     for (let failures = 0; !signal.aborted; failures += 1) {
-      // Players pass over a gap in the sound and play the rest too early, so the next tool begins with silence.
-      const start = startAt(sounds.endMs ?? STREAM_LEAD_MS)
-      const args = soundArguments(sources, trackMask, soundSystem.inputOf, start)
-      const { tool, complaint } = startTool(args, () => {}, soundSystem.feed && sources.length)
-      const endFeed = soundSystem.feed?.(tool.stdio.slice(FIRST_FURTHER_PIPE) as Writable[], sources, start.wallClockMs)
+      const { sounds, soundStart } = tape
+      const from = soundStart()
+      const args = soundArguments(sources, trackMask, soundSystem.inputOf, from)
+      const report = createToolReport()
+      const { tool, complaint } = startTool(args, report, soundSystem.feed && sources.length)
+      const endFeed = soundSystem.feed?.(tool.stdio.slice(FIRST_FURTHER_PIPE) as Writable[], sources, from.wallClockMs)
       sounds.beginStream()
       tool.stdout.on('data', (chunk: Buffer) => {
         failures = 0
@@ -161,25 +192,21 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     }
   }
 
-  async function firstPicture() {
-    const giveUpAt = Date.now() + FIRST_PICTURE_TIMEOUT_MS
-    while (!pictures.span) {
-      if (Date.now() > giveUpAt) throw new Error('the recording shows no picture')
-      await sleep(20, undefined, { signal })
-    }
-  }
-
-  async function stop(keepUntil?: Promise<unknown>) {
+  async function stop() {
     stopping.abort()
+    endWatch()
     await Promise.all([...tools].map((tool) => stopAndWait(tool, STOP_TIMEOUT_MS)))
+    tape.end()
     run.picture.close()
-    await keepUntil
-    await pictures.clear()
+    await run.untilSaved()
+    await tape.clear()
+    await rm(run.folder, { recursive: true, force: true })
   }
 
+  const endWatch = watchWallClock(beginAnew)
   const recording = Promise.all([keepPictures(), keepSounds()])
   try {
-    await Promise.race([recording, firstPicture()])
+    await Promise.race([recording, start])
   } catch (error) {
     recording.catch(() => {}) // it ends with the same failure, or because it is stopped
     await stop()
@@ -191,40 +218,11 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     run.onLost(error)
   })
 
-  function cutUntil(endMs: number, pastMs: number): CaptureCut | undefined {
-    const isComing = isSeeing
-    let seenUntilMs = endMs
-    async function catchUpPictures() {
-      await catchUp(() => !isSeeing || (pictures.span?.endMs ?? endMs) >= endMs)
-      if (isComing) seenUntilMs = pictures.span?.endMs ?? endMs
-    }
-    const cut = pictures.cut(endMs - pastMs, catchUpPictures())
-    if (!cut) return undefined
-    return {
-      ...cut,
-      startTimeEpoch: zeroMs + cut.startMs,
-      async sound() {
-        await catchUp(() => tools.size === 0 || (sounds.endMs ?? 0) >= endMs)
-        return sounds.cut(cut.startMs, endMs)
-      },
-      earlier: () => (seenUntilMs < endMs ? cutUntil(seenUntilMs, pastMs) : undefined),
-    }
-  }
-
   return {
     cut(pastMs) {
-      const nowMs = Date.now() - zeroMs
-      const seenUntilMs = pictures.span?.endMs ?? 0
-      if (isSeeing) return cutUntil(nowMs, pastMs)
-      const behindMs = nowMs - seenUntilMs
-      // Sound alone would be no clip, and no edit finds a picture in it.
-      return cutUntil(seenUntilMs, behindMs > MAX_BEHIND_MS ? pastMs - behindMs : pastMs)
+      renewStill?.()
+      return tape.cut(pastMs)
     },
     stop,
   }
-}
-
-async function catchUp(isThere: () => boolean) {
-  const giveUpAt = Date.now() + CATCH_UP_MS
-  while (!isThere() && Date.now() < giveUpAt) await sleep(5)
 }

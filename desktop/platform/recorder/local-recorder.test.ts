@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises'
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -7,7 +7,7 @@ import { promisify } from 'node:util'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { findMediaTool } from '../../media/tool/media-tool.ts'
 import { audioStreams, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
-import type { Replay, ReplayOptions, SettingsBuilder } from '../game-platform.ts'
+import { NOTHING_SEEN, type Replay, type ReplayOptions, type SettingsBuilder } from '../game-platform.ts'
 import { loudness } from '../test/loudness.ts'
 import { openDesktop, type Desktop } from '../../runtime/windows/desktop.ts'
 import { startTestDesktop, type TestDesktop } from '../test/test-desktop.ts'
@@ -54,14 +54,19 @@ afterAll(async () => {
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'kestova-replay-'))
-  recorder = createLocalRecorder({ ffmpegPath: ffmpeg, desktop: opened.windows })
+  recorder = createLocalRecorder({
+    findTools: () => [ffmpeg],
+    desktop: opened.windows,
+    bufferFolder: join(folder, 'buffer'),
+  })
 })
 afterEach(async () => {
+  vi.restoreAllMocks()
   await recorder.close()
   await rm(folder, { recursive: true, force: true })
 })
 
-const options = (): ReplayOptions => ({ bufferSecond: 20, rootFolder: folder })
+const options = (): ReplayOptions => ({ bufferSecond: 20, rootFolder: join(folder, 'clips') })
 
 async function start(choose: (builder: SettingsBuilder) => SettingsBuilder, more: Partial<ReplayOptions> = {}) {
   const builder = await recorder.createSettingsBuilder({ includeDefaultAudioSources: false })
@@ -86,7 +91,7 @@ test('saves the last seconds with their true length and start, the microphone al
   const askedAt = Date.now()
   const replay = await save('kestova-clip-1', 4_300)
 
-  const file = join(folder, 'kestova-clip-1.mp4')
+  const file = join(folder, 'clips', 'kestova-clip-1.mp4')
   expect(replay).toMatchObject({ filePath: file })
   expect(replay?.duration).toBeGreaterThanOrEqual(4_300)
   // The bench measures these closely; here a busy machine may be a second late.
@@ -123,8 +128,6 @@ test('without a microphone source nothing of the microphone is in the file', asy
 })
 
 test('a second buffer is refused while one runs, a cut while none does, and a stop leaves only clips', async () => {
-  const NO_PROCESS = 2 ** 30
-  await mkdir(join(folder, `.replay-${NO_PROCESS}`))
   await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
   await expect(start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))).rejects.toMatchObject({
     code: -997,
@@ -134,10 +137,11 @@ test('a second buffer is refused while one runs, a cut while none does, and a st
   await sleep(1_500)
   const lastClip = save('clip-before-the-stop', 1_000)
   await recorder.stopReplays()
-  expect(await lastClip).toMatchObject({ filePath: join(folder, 'clip-before-the-stop.mp4') })
+  expect(await lastClip).toMatchObject({ filePath: join(folder, 'clips', 'clip-before-the-stop.mp4') })
   expect(await recorder.getReplayState()).toBe('stopped')
   await expect(save('clip', 1_000)).rejects.toThrow('not active')
-  expect(await readdir(folder)).toEqual(['clip-before-the-stop.mp4'])
+  expect(await readdir(join(folder, 'clips'))).toEqual(['clip-before-the-stop.mp4'])
+  expect(await readdir(join(folder, 'buffer'))).toEqual([])
 })
 
 const fewPixels = ['-frames:v', '1', '-vf', 'format=rgb24,scale=8:8', '-f', 'rawvideo', '-']
@@ -179,6 +183,34 @@ test('a recording follows its window to another size, and keeps what it has when
   const later = await save('later', 10_000)
   expect(later?.duration).toBeGreaterThan(0)
   expect(later?.duration).toBeLessThan(4_600)
+})
+
+test('a window that is minimised when the recording begins is only a pause', async () => {
+  const player = await openPicture('Hidden', 'testsrc2=size=320x240:rate=30')
+  await execute('xdotool', ['search', '--name', '^Hidden$', 'windowminimize', '--sync'])
+  await start((builder) => builder.addWindowSource({ executable: 'ffplay', windowTitle: 'Hidden' }))
+  expect(await save('nothing', 1_000)).toMatchObject({ error: NOTHING_SEEN })
+  await execute('wmctrl', ['-a', 'Hidden'])
+  await vi.waitUntil(async () => ((await save('clip', 1_000))?.duration ?? 0) >= 1_000, 20_000)
+  player.kill()
+})
+
+test('after the machine has slept, the next seconds are recorded', async () => {
+  const SLEPT_MS = 1e12
+  // Only this process believes that it has slept: one digit of the times that it tells its tool is another one's.
+  const tool = join(folder, 'tool')
+  await writeFile(tool, `#!/bin/bash\nexec ${ffmpeg} "\${@//PTS-2/PTS-1}"`, { mode: 0o755 })
+  recorder = createLocalRecorder({
+    findTools: () => [tool],
+    desktop: opened.windows,
+    bufferFolder: join(folder, 'buffer'),
+  })
+  await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
+  const { now } = Date
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + SLEPT_MS)
+  await vi.waitUntil(async () => ((await save('clip', 2_000))?.duration ?? 0) >= 2_000, 20_000)
+  const last = await save('last', 2_000)
+  expect(Math.abs((last?.startTimeEpoch ?? 0) + 2_000 - Date.now())).toBeLessThan(3_000)
 })
 
 test('a clip shows the true colours of its window, and nothing that lies over it', async () => {

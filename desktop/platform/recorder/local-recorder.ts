@@ -1,9 +1,9 @@
 import { EventEmitter } from 'node:events'
-import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { DesktopWindows } from '../../runtime/windows/desktop.ts'
-import { isRunning } from '../../processes/is-running.ts'
+import { VIDEO_ENCODERS } from '../../../shared/video-encoders.ts'
+import { createJobFolders } from '../../files/job-folders.ts'
 import {
   ALREADY_RUNNING,
   type CaptureSettings,
@@ -15,15 +15,24 @@ import {
   type ReplayOptions,
 } from '../game-platform.ts'
 import { startCapture, type RunningCapture } from './capture.ts'
-import { followMonitor, followWindow, listRecordableWindows, listRecorderMonitors } from './picture-source.ts'
+import {
+  findFullScreenGame,
+  followMonitor,
+  followWindow,
+  listRecordableWindows,
+  listRecorderMonitors,
+  type PictureFinder,
+  seeWith,
+} from './picture-source.ts'
+import { createRecorderTools, NothingRecorded, type RecorderTool } from './recorder-tools.ts'
 import { saveReplay } from './save-replay.ts'
 import { createSettingsBuilder, type ChosenPicture } from './settings-builder.ts'
 import { findSoundSystem } from './sound-system.ts'
-import { readToolFeatures, type ToolFeatures } from './tool-features.ts'
+import { type EncoderFeature, SOFTWARE_ENCODER } from './tool-features.ts'
 
+/** Whether players can choose it. */
+const isOffered = ({ type }: EncoderFeature) => VIDEO_ENCODERS.some((encoder) => encoder === type)
 const SAVE_TIMEOUT_MS = 5_000
-/** The folder of a running buffer; the number of its process follows. */
-const BUFFER_PREFIX = '.replay-'
 
 export interface LocalRecorder extends RecorderPackage {
   /** Ends a running buffer and removes its files. */
@@ -31,79 +40,101 @@ export interface LocalRecorder extends RecorderPackage {
 }
 
 interface LocalRecorderOptions {
-  ffmpegPath: string
+  /** The best media tool first. Others may come while the program runs. */
+  findTools: () => readonly string[]
   desktop: DesktopWindows
+  /** The seconds held wait here, because the player may move the folder of clips during a game. */
+  bufferFolder: string
 }
 
 interface ReplayBuffer {
   capture: RunningCapture
+  tool: RecorderTool
   rootFolder: string
 }
 
 /** Keeps the last seconds of the screen or of one window, and of the sound, with the media tool alone. */
-export function createLocalRecorder({ ffmpegPath, desktop }: LocalRecorderOptions): LocalRecorder {
+export function createLocalRecorder({ findTools, desktop, bufferFolder }: LocalRecorderOptions): LocalRecorder {
   const events = new EventEmitter<RecorderEvents>()
+  const makeBufferFolder = createJobFolders(bufferFolder)
   const soundSystem = findSoundSystem()
   const listSounds = async () => (await soundSystem).listDevices()
   const pictures = new WeakMap<CaptureSettings, ChosenPicture>()
-  let features: Promise<ToolFeatures> | undefined
+  const tools = createRecorderTools({ findPaths: findTools, ways: desktop.pictureWays })
   let buffer: ReplayBuffer | undefined
   /** A buffer that starts or stops; another may not start meanwhile. */
   let changing = false
   /** Cuts that are not files yet. A game that is left right after the clip key must not take the clip along. */
   const saving = new Set<Promise<unknown>>()
-
-  const readFeatures = () => {
-    features ??= readToolFeatures(ffmpegPath).catch((error: unknown) => {
-      features = undefined
-      throw error
-    })
-    return features
-  }
+  const untilSaved = () => Promise.race([Promise.all(saving), sleep(SAVE_TIMEOUT_MS, undefined, { ref: false })])
 
   async function queryInformation(): Promise<RecorderInformation> {
     const [monitors, sounds, { encoders }] = await Promise.all([
       listRecorderMonitors(desktop),
       listSounds(),
-      readFeatures(),
+      tools.choose(),
     ])
     return {
       monitors,
       audio: { inputDevices: sounds.inputs, outputDevices: sounds.outputs },
-      video: { encoders: encoders.map(({ type, name }) => ({ type, name })), adapters: [] },
+      video: { encoders: encoders.filter(isOffered).map(({ type, name }) => ({ type, name })), adapters: [] },
     }
   }
 
-  function follow(settings: CaptureSettings) {
+  async function findPicture(settings: CaptureSettings, tool: RecorderTool): Promise<PictureFinder> {
     const chosen = pictures.get(settings)
     if (!chosen) throw new Error('these settings were not built by this recorder')
-    return 'monitor' in chosen ? followMonitor(desktop, chosen.monitor) : followWindow(desktop, chosen.window)
+    const { fps: frameRate, maxHeight } = settings.videoSettings
+    const see = seeWith(tool, { frameRate, maxHeight })
+    if ('window' in chosen) return followWindow(desktop, chosen.window, see)
+    // Nothing else gets into the picture of a window.
+    const game = tool.ways[0]?.asksWindow ? await findFullScreenGame(desktop, chosen.monitor) : undefined
+    return game ? followWindow(desktop, game, see) : followMonitor(desktop, chosen.monitor, see)
+  }
+
+  async function follow(settings: CaptureSettings, tool: RecorderTool): Promise<PictureFinder> {
+    const picture = await findPicture(settings, tool)
+    return { ...picture, find: async () => ((await desktop.isLocked()) ? undefined : picture.find()) }
+  }
+
+  /** What shows no picture makes room for the next best: an encoder, a way to see the desktop, at last the tool itself. */
+  async function record(options: ReplayOptions, settings: CaptureSettings): Promise<ReplayBuffer> {
+    const tool = await tools.choose()
+    const { type, preset: _, ...common } = settings.videoEncoderSettings
+    if (!tool.encoders.some((encoder) => encoder.type === type))
+      settings.videoEncoderSettings = { ...common, type: SOFTWARE_ENCODER.type }
+    const learn = async (error: unknown) =>
+      error instanceof NothingRecorded && tools.learn(tool, settings.videoEncoderSettings.type, error)
+    try {
+      const capture = await startCapture({
+        tool,
+        folder: await makeBufferFolder(),
+        keepMs: options.bufferSecond * 1000,
+        settings,
+        trackMask: options.audioTrack ?? 1,
+        picture: await follow(settings, tool),
+        soundSystem: await soundSystem,
+        untilSaved,
+        onStatistics: (statistics) => events.emit('stats', statistics),
+        onStarted: () => events.emit('replays-started'),
+        async onLost(error) {
+          if (buffer?.capture === capture) buffer = undefined
+          await learn(error)
+          if (events.listenerCount('error') > 0) events.emit('error', error)
+        },
+      })
+      return { capture, tool, rootFolder: options.rootFolder }
+    } catch (error) {
+      if (await learn(error)) return record(options, settings)
+      throw error
+    }
   }
 
   async function startReplays(options: ReplayOptions, settings: CaptureSettings) {
     if (buffer || changing) throw recorderError('a replay buffer is already running', ALREADY_RUNNING, 'AlreadyRunning')
     changing = true
     try {
-      const tool = await readFeatures()
-      await mkdir(options.rootFolder, { recursive: true })
-      await removeLeftBuffers(options.rootFolder)
-      const capture = await startCapture({
-        ffmpegPath,
-        folder: join(options.rootFolder, `${BUFFER_PREFIX}${process.pid}`),
-        keepMs: options.bufferSecond * 1000,
-        settings,
-        trackMask: options.audioTrack ?? 1,
-        features: tool,
-        picture: follow(settings),
-        soundSystem: await soundSystem,
-        onStatistics: (statistics) => events.emit('stats', statistics),
-        onLost(error) {
-          if (buffer?.capture === capture) buffer = undefined
-          if (events.listenerCount('error') > 0) events.emit('error', error)
-        },
-      })
-      buffer = { capture, rootFolder: options.rootFolder }
-      events.emit('replays-started')
+      buffer = await record(options, settings)
     } finally {
       changing = false
     }
@@ -121,7 +152,7 @@ export function createLocalRecorder({ ffmpegPath, desktop }: LocalRecorderOption
     if (!running) return
     changing = true
     try {
-      await running.capture.stop(Promise.race([Promise.all(saving), sleep(SAVE_TIMEOUT_MS, undefined, { ref: false })]))
+      await running.capture.stop()
     } finally {
       changing = false
     }
@@ -137,7 +168,7 @@ export function createLocalRecorder({ ffmpegPath, desktop }: LocalRecorderOption
         listRecorderMonitors(desktop),
         listRecordableWindows(desktop),
         listSounds(),
-        readFeatures(),
+        tools.choose(),
       ])
       return createSettingsBuilder(options, { monitors, windows, sounds, encoders }, (settings, picture) =>
         pictures.set(settings, picture),
@@ -148,24 +179,17 @@ export function createLocalRecorder({ ffmpegPath, desktop }: LocalRecorderOption
     async captureReplay({ fileName, pastDuration }, done) {
       if (!buffer) throw recorderError('the replay buffer is not active', -1, 'NotActive')
       // The caller learns at once that the cut is taken; the file follows.
-      const { capture, rootFolder } = buffer
+      const { capture, tool, rootFolder } = buffer
       const output = join(rootFolder, `${fileName}.mp4`)
-      const save = saveReplay({ ffmpegPath, capture, pastMs: pastDuration, output }).catch((error: Error): Replay => ({
-        error: error.message,
-      }))
+      const save = saveReplay({ ffmpegPath: tool.path, capture, pastMs: pastDuration, output }).catch(
+        (error: Error): Replay => ({ error: error.message }),
+      )
       saving.add(save)
       void answer(save, done)
     },
     getReplayState: async () => (buffer ? 'active' : 'stopped'),
     close: stopReplays,
   }
-}
-
-/** A host that was killed leaves its buffer behind. */
-async function removeLeftBuffers(rootFolder: string) {
-  for (const name of await readdir(rootFolder))
-    if (name.startsWith(BUFFER_PREFIX) && !isRunning(Number(name.slice(BUFFER_PREFIX.length))))
-      await rm(join(rootFolder, name), { recursive: true, force: true })
 }
 
 function recorderError(message: string, code: number, codeStr: string): RecorderError {

@@ -25,7 +25,11 @@ export interface RecorderMeasures {
 export async function measureRecorder({ ffmpegPath }: { ffmpegPath: string }): Promise<RecorderMeasures> {
   const folder = await mkdtemp(join(tmpdir(), 'kestova-bench-'))
   const desktop = await openDesktop()
-  const recorder = createLocalRecorder({ ffmpegPath, desktop: desktop.windows })
+  const recorder = createLocalRecorder({
+    findTools: () => [ffmpegPath],
+    desktop: desktop.windows,
+    bufferFolder: join(folder, 'buffer'),
+  })
   try {
     const { monitors } = await recorder.queryInformation()
     const builder = await recorder.createSettingsBuilder({ includeDefaultAudioSources: true })

@@ -1,10 +1,11 @@
 import { execFileSync } from 'node:child_process'
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { ffmpegPath } from '../../media/test/clips.ts'
 import { argList } from '../../media/tool/arg-list.ts'
-import { createPictureRing } from './picture-ring.ts'
+import { createPictureRing, type PictureRing } from './picture-ring.ts'
 
 const TABLES_BYTES = 3 * 188
 
@@ -15,6 +16,30 @@ function makeStream(seconds: number, startSecond = 0) {
   const stream = argList`-muxdelay 0 -output_ts_offset ${startSecond} -f mpegts pipe:1`
   return execFileSync(ffmpegPath, [...picture, ...stream], { maxBuffer: 2 ** 26 })
 }
+
+async function readCut(ring: PictureRing) {
+  const cut = ring.cut(0, Promise.resolve())
+  const parts: Buffer[] = []
+  for await (const part of cut?.parts ?? []) parts.push(part)
+  cut?.release()
+  return Buffer.concat(parts)
+}
+
+test('what fits into the memory stays off the disk, and the rest is read back from there', async () => {
+  const stream = makeStream(4)
+  const read = async (memoryBytes: number, files: number) => {
+    const folder = join(newTempFolder('ring'), 'buffer')
+    const ring = createPictureRing({ folder, keepMs: 60_000, memoryBytes })
+    ring.write(stream)
+    await vi.waitFor(() => expect(readdirSync(folder)).toHaveLength(files))
+    const content = await readCut(ring)
+    await ring.clear()
+    return content
+  }
+  const inMemory = await read(stream.length, 0)
+  expect(inMemory.length).toBeGreaterThan(stream.length / 2)
+  expect((await read(0, 3)).equals(inMemory)).toBe(true)
+})
 
 test('a clip ends when it was asked for, however late its reader begins', async () => {
   const stream = makeStream(4)
@@ -36,16 +61,17 @@ test('a clip ends when it was asked for, however late its reader begins', async 
 
 test('a clip whose window was hidden when it was to begin starts with the next picture', async () => {
   const ring = newRing()
-  ring.beginStream()
-  ring.write(makeStream(2, 10))
-  ring.beginStream()
-  ring.write(makeStream(2, 20))
+  for (const second of [10, 12.5, 20]) {
+    ring.beginStream()
+    ring.write(makeStream(2, second))
+  }
   const startOf = (ms: number) => {
     const cut = ring.cut(ms, Promise.resolve())
     cut?.release()
     return cut?.startMs
   }
   expect(startOf(11_500)).toBe(11_500)
+  expect(startOf(12_250)).toBeCloseTo(11_900, -2) // while the size changes, the last picture stands
   expect(startOf(15_000)).toBeCloseTo(20_000, -2)
   await ring.clear()
 })

@@ -2,11 +2,26 @@ import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createStreamReader, TICKS_PER_MS } from './transport-stream.ts'
 
+/** When the window changes its size, the next tool sees it again within this time. */
+const LONGEST_CHANGE_MS = 1_500
+
+/** Half a minute at the usual quality fits, and the disk has nothing to do for hours. */
+const MEMORY_BYTES = 64 * 1024 * 1024
+
+interface PictureRingOptions {
+  /** For what does not fit into the memory. */
+  folder: string
+  keepMs: number
+  memoryBytes?: number
+}
+
 /** The pictures from one that stands by itself up to the next such. */
 interface Group {
   startMs: number
   startTicks: number
   endMs: number
+  /** A clip can begin in it up to here: players leave out a picture that was there before the clip. */
+  lastStartMs: number
   path: string
   /** Kept in memory while it isn't on the disk, for good when the disk refuses it. */
   data: Buffer | undefined
@@ -38,7 +53,7 @@ export interface PictureRing {
   clear(): Promise<void>
 }
 
-export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: number }): PictureRing {
+export function createPictureRing({ folder, keepMs, memoryBytes = MEMORY_BYTES }: PictureRingOptions): PictureRing {
   const stream = createStreamReader()
   const groups: Group[] = []
   const folderReady = mkdir(folder, { recursive: true })
@@ -47,7 +62,7 @@ export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: 
   let isDiskRefusing = false
   let current: { startMs: number; startTicks: number; chunks: Buffer[]; bytes: number; wholeBytes: number } | undefined
   let endMs = 0
-  /** Where the stream before this one ended; undefined once this one has begun. Nothing was seen in between. */
+  /** Where the stream before this one ended; undefined once this one has begun. */
   let gapFromMs: number | undefined
 
   function append(data: Buffer) {
@@ -56,18 +71,27 @@ export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: 
     current.bytes += data.length
   }
 
-  function closeGroup(groupEndMs: number) {
+  function closeGroup(nextStartMs: number) {
     if (!current) return
     const { startMs, startTicks, chunks } = current
     const path = join(folder, `${String((groupCount += 1)).padStart(8, '0')}.ts`)
-    const group: Group = { startMs, startTicks, endMs: groupEndMs, path, data: Buffer.concat(chunks) }
+    const seenUntilMs = gapFromMs ?? nextStartMs
+    const group: Group = {
+      startMs,
+      startTicks,
+      endMs: nextStartMs - seenUntilMs > LONGEST_CHANGE_MS ? seenUntilMs : nextStartMs,
+      lastStartMs: seenUntilMs - 1,
+      path,
+      data: Buffer.concat(chunks),
+    }
     groups.push(group)
     void store(group)
     dropOld()
   }
 
   async function store(group: Group) {
-    if (!group.data) return
+    const inMemory = groups.reduce((bytes, { data }) => bytes + (data?.length ?? 0), 0)
+    if (!group.data || inMemory <= memoryBytes) return
     try {
       await folderReady
       await writeFile(group.path, group.data)
@@ -83,7 +107,7 @@ export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: 
   function dropOld() {
     if (cutsInUse.size > 0) return
     const firstKept = groups.findIndex((group) => group.endMs > endMs - keepMs)
-    for (const { path } of groups.splice(0, Math.max(0, firstKept))) void rm(path, { force: true })
+    for (const { path, data } of groups.splice(0, Math.max(0, firstKept))) if (!data) void rm(path, { force: true })
   }
 
   function write(chunk: Buffer) {
@@ -95,7 +119,7 @@ export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: 
       endMs = wholeUntilMs
       if (!isKeyframe) continue
       append(data.subarray(taken, offset))
-      closeGroup(gapFromMs ?? ms)
+      closeGroup(ms)
       gapFromMs = undefined
       taken = offset
       current = { startMs: ms, startTicks: ticks, chunks: [], bytes: 0, wholeBytes: 0 }
@@ -136,7 +160,7 @@ export function createPictureRing({ folder, keepMs }: { folder: string; keepMs: 
       if (!current || wantedStartMs >= endMs) return undefined
       const index = groups.findIndex((group) => group.endMs > wantedStartMs)
       const first = groups[index] ?? current
-      const startMs = Math.max(wantedStartMs, first.startMs)
+      const startMs = Math.max(first.startMs, Math.min(wantedStartMs, groups[index]?.lastStartMs ?? wantedStartMs))
       const startTicks = first.startTicks + (startMs - first.startMs) * TICKS_PER_MS
       const held = groups.length
       // Whoever reads may be slow to begin: the clip ends now all the same.

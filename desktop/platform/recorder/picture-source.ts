@@ -1,14 +1,35 @@
-import type { DesktopWindows, PictureSource } from '../../runtime/windows/desktop.ts'
+import type { DesktopWindows, PictureOptions, PictureSource, PictureWay } from '../../runtime/windows/desktop.ts'
 import type { RecorderMonitor } from '../game-platform.ts'
 import { describeProcess } from '../process-details.ts'
+import type { RecorderTool } from './recorder-tools.ts'
+
+export interface SeenPicture {
+  width: number
+  height: number
+  way: PictureWay
+  /** The media tool's arguments that open it. */
+  input: readonly string[]
+}
 
 /** Where the picture is that a recording was made for, whatever size it takes on. */
 export interface PictureFinder {
   /** Undefined while there is nothing to see. */
-  find(): Promise<PictureSource | undefined>
-  /** The media tool's arguments that open it. */
-  inputOf(picture: PictureSource): string[]
+  find(): Promise<SeenPicture | undefined>
   close(): void
+}
+
+/** Sees a picture in the best way that can show it; `place` says where it is for each. */
+export type See = (place: (way: PictureWay) => Promise<PictureSource | undefined>) => Promise<SeenPicture | undefined>
+
+export function seeWith({ ways }: RecorderTool, options: PictureOptions): See {
+  return async (place) => {
+    for (const way of ways) {
+      const picture = await place(way)
+      const input = picture && way.inputOf(picture, options)
+      if (input) return { width: picture.width, height: picture.height, way, input }
+    }
+    return undefined
+  }
 }
 
 export interface RecordableWindow {
@@ -43,16 +64,23 @@ export async function listRecordableWindows(desktop: DesktopWindows): Promise<re
 }
 
 /** A game may change its video mode, and with it the size of the monitor. */
-export function followMonitor(desktop: DesktopWindows, { id }: RecorderMonitor): PictureFinder {
-  return {
-    find: async () => (await listRecorderMonitors(desktop)).find((monitor) => monitor.id === id)?.rect,
-    inputOf: desktop.mediaInput,
-    close() {},
+export function followMonitor(desktop: DesktopWindows, { id }: RecorderMonitor, see: See): PictureFinder {
+  async function find() {
+    const monitor = (await listRecorderMonitors(desktop)).find((each) => each.id === id)
+    return monitor && see(async () => monitor.rect)
   }
+  return { find, close() {} }
+}
+
+/** The game that has a monitor to itself. */
+export async function findFullScreenGame(desktop: DesktopWindows, { rect }: RecorderMonitor) {
+  const front = await desktop.foreground()
+  if (!front?.fullscreen || front.left !== rect.left || front.top !== rect.top) return undefined
+  return (await listRecordableWindows(desktop)).find(({ id }) => id === front.id)
 }
 
 /** A game may also put another window in the place of the one that it began with. */
-export function followWindow(desktop: DesktopWindows, { id, pid }: RecordableWindow): PictureFinder {
+export function followWindow(desktop: DesktopWindows, { id, pid }: RecordableWindow, see: See): PictureFinder {
   let kept: { id: number; letGo: Promise<(() => void) | undefined> } | undefined
   let hasClosed = false
 
@@ -61,7 +89,7 @@ export function followWindow(desktop: DesktopWindows, { id, pid }: RecordableWin
     kept = undefined
   }
 
-  async function find(): Promise<PictureSource | undefined> {
+  async function find() {
     const ofGame = (await desktop.list()).filter((window) => window.pid === pid)
     const current = ofGame.find((window) => window.id === (kept?.id ?? id)) ?? ofGame[0]
     const window = current && (await desktop.read(current.id))
@@ -71,12 +99,11 @@ export function followWindow(desktop: DesktopWindows, { id, pid }: RecordableWin
       kept = { id: window.id, letGo: desktop.keepPicture(window.id) }
       await kept.letGo
     }
-    return desktop.pictureOf(window)
+    return see((way) => way.pictureOf(window))
   }
 
   return {
     find,
-    inputOf: desktop.mediaInput,
     close() {
       hasClosed = true
       letGo()

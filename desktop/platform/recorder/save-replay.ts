@@ -1,12 +1,14 @@
-import { rm, writeFile } from 'node:fs/promises'
 import { once } from 'node:events'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { moveFile } from '../../files/move-file.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import { argList } from '../../media/tool/arg-list.ts'
 import { startProcess } from '../../processes/start-process.ts'
 import { NOTHING_SEEN, type Replay } from '../game-platform.ts'
-import type { CaptureCut, RunningCapture } from './capture.ts'
+import type { RunningCapture } from './capture.ts'
+import type { CaptureCut } from './tape.ts'
 import { TICKS_PER_MS } from './transport-stream.ts'
 
 /** With its usual short queue the tool mostly sleeps when it reads two inputs. */
@@ -19,6 +21,20 @@ interface SaveOptions {
   output: string
 }
 
+/** As much as a media tool reads at once. An old one that gets less to begin with loses its way back to the first pictures. */
+const PIECE_BYTES = 32 * 1024
+
+async function* inLargePieces(parts: AsyncIterable<Buffer>) {
+  let held: Buffer = Buffer.alloc(0)
+  for await (const part of parts) {
+    const piece = held.length > 0 ? Buffer.concat([held, part]) : part
+    const isLarge = piece.length >= PIECE_BYTES
+    if (isLarge) yield piece
+    held = isLarge ? Buffer.alloc(0) : piece
+  }
+  yield held
+}
+
 /** Whoever asked for the clip has given it up by then. */
 const SAVE_TIMEOUT_MS = 15_000
 
@@ -29,6 +45,7 @@ export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOp
   const unfinished = `${output}.part`
   const signal = AbortSignal.timeout(SAVE_TIMEOUT_MS)
   try {
+    await mkdir(dirname(output), { recursive: true }) // the player may have moved it since the last clip
     await writeClip(ffmpegPath, cut, unfinished, signal)
     const earlier = cut.earlier()
     if (earlier) await writeClip(ffmpegPath, earlier, unfinished, signal)
@@ -38,6 +55,7 @@ export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOp
     const { startTimeEpoch } = earlier ?? cut
     return { filePath: output, duration: Math.round(seconds * 1000), startTimeEpoch: Math.round(startTimeEpoch) }
   } catch (error) {
+    cut.release()
     await rm(unfinished, { force: true })
     throw error
   }
@@ -61,7 +79,7 @@ async function writeClip(ffmpegPath: string, cut: CaptureCut, file: string, sign
     const feed = async () => {
       // The tool opens the sound only after the first pictures.
       await writeFile(sound, await cut.sound(), { signal })
-      await pipeline(cut.parts, tool.stdin, { signal })
+      await pipeline(inLargePieces(cut.parts), tool.stdin, { signal })
     }
     const [[code]] = await Promise.all([ended, feed()])
     if (code !== 0) throw new Error(complaint || `the media tool ended with ${code}`)

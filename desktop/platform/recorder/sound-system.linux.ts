@@ -5,6 +5,8 @@ import type { AudioDevice } from '../game-platform.ts'
 import type { SoundDevices, SoundSystem } from './sound-system.ts'
 
 const LIST_TIMEOUT_MS = 3_000
+/** Fifty milliseconds. Smaller ones wake the machine all the time; a new clip would have to wait for larger ones. */
+const PIECE_BYTES = 9_600
 const execute = promisify(execFile)
 
 const NO_SOUND: SoundDevices = { inputs: [], outputs: [] }
@@ -18,8 +20,8 @@ interface ServerSource {
 
 export const soundSystem: SoundSystem = {
   listDevices,
-  canHear: ({ pulse }) => pulse,
-  inputOf: ({ id }) => argList`-f pulse -sample_rate 48000 -channels 2 -fragment_size 3840 -i ${id}`,
+  canHear: (tool) => tool.opens('pulse'),
+  inputOf: ({ id }) => argList`-f pulse -sample_rate 48000 -channels 2 -fragment_size ${PIECE_BYTES} -i ${id}`,
 }
 
 async function listDevices(): Promise<SoundDevices> {

@@ -6,7 +6,7 @@ import { defaultDevice, type Direction, listDevices, openStream, type SoundStrea
 import { createEvenSound, type EvenSound, SOUND_RATE } from './even-sound.ts'
 import type { SoundSystem } from './sound-system.ts'
 
-const READ_EVERY_MS = 20
+const READ_EVERY_MS = 50
 const LOOK_FOR_DEVICE_MS = 1_000
 
 /** Stands for whichever output the player hears, also when that changes in the middle of a game. */

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { VideoEncoder } from '../../../shared/video-encoders.ts'
+import { argList } from '../../media/tool/arg-list.ts'
 import { type GraphicsCard, mayHaveCard } from './graphics-cards-by-system.ts'
 
 const execute = promisify(execFile)
@@ -8,29 +9,41 @@ const PROBE_TIMEOUT_MS = 8_000
 
 /** What the media tool of this machine can do for a recording. */
 export interface ToolFeatures {
+  /** Those that work, the one to take first. */
   encoders: readonly EncoderFeature[]
-  /** Whether it hears the system's sound server. */
-  pulse: boolean
+  /** Whether it has a device or source of that name. */
+  opens(name: string): boolean
   /** The option that asks for an even frame rate; old versions know only the first name. */
   frameRateMode: '-vsync' | '-fps_mode'
 }
 
-interface EncoderFeature {
-  type: VideoEncoder
+export interface EncoderFeature {
+  /** Players choose among the encoders that settings know; the system's own is taken where none of those works. */
+  type: VideoEncoder | 'h264_mf'
   name: string
-  codec: string
+  /** The tool's arguments that choose it. */
+  codec: readonly string[]
+}
+
+export const SOFTWARE_ENCODER: EncoderFeature = {
+  type: 'obs_x264',
+  name: 'Software (x264)',
+  codec: argList`-c:v libx264`,
 }
 
 /** The replay buffer is a transport stream, which does not carry AV1. */
-const knownEncoders: readonly (EncoderFeature & { card?: GraphicsCard })[] = [
-  { type: 'obs_nvenc_h264_tex', name: 'NVIDIA H.264', codec: 'h264_nvenc', card: 'nvidia' },
-  { type: 'obs_nvenc_hevc_tex', name: 'NVIDIA HEVC', codec: 'hevc_nvenc', card: 'nvidia' },
-  { type: 'h264_texture_amf', name: 'AMD H.264', codec: 'h264_amf', card: 'amd' },
-  { type: 'h265_texture_amf', name: 'AMD HEVC', codec: 'hevc_amf', card: 'amd' },
-  { type: 'obs_qsv11_v2', name: 'Intel H.264', codec: 'h264_qsv', card: 'intel' },
-  { type: 'obs_qsv11_hevc', name: 'Intel HEVC', codec: 'hevc_qsv', card: 'intel' },
-  { type: 'obs_x264', name: 'Software (x264)', codec: 'libx264' },
+const cardEncoders: readonly (EncoderFeature & { card?: GraphicsCard })[] = [
+  { type: 'obs_nvenc_h264_tex', name: 'NVIDIA H.264', codec: argList`-c:v h264_nvenc`, card: 'nvidia' },
+  { type: 'obs_nvenc_hevc_tex', name: 'NVIDIA HEVC', codec: argList`-c:v hevc_nvenc`, card: 'nvidia' },
+  { type: 'h264_texture_amf', name: 'AMD H.264', codec: argList`-c:v h264_amf`, card: 'amd' },
+  { type: 'h265_texture_amf', name: 'AMD HEVC', codec: argList`-c:v hevc_amf`, card: 'amd' },
+  { type: 'obs_qsv11_v2', name: 'Intel H.264', codec: argList`-c:v h264_qsv`, card: 'intel' },
+  { type: 'obs_qsv11_hevc', name: 'Intel HEVC', codec: argList`-c:v hevc_qsv`, card: 'intel' },
+  // Without this option Windows would encode on the processor.
+  { type: 'h264_mf', name: 'Windows H.264', codec: argList`-c:v h264_mf -hw_encoding 1` },
 ]
+
+const isListed = (name: string, list: string) => new RegExp(String.raw`^ *\S+ +${name} `, 'm').test(list)
 
 export async function readToolFeatures(ffmpegPath: string): Promise<ToolFeatures> {
   const ask = async (...args: string[]) => {
@@ -40,22 +53,27 @@ export async function readToolFeatures(ffmpegPath: string): Promise<ToolFeatures
     })
     return answer.stdout
   }
-  const [codecs, devices, options] = await Promise.all([ask('-encoders'), ask('-devices'), ask('-h', 'long')])
-  const offered = knownEncoders.filter(
-    ({ codec, card }) => codecs.includes(` ${codec} `) && (!card || mayHaveCard(card)),
+  const [codecs, devices, filters, options] = await Promise.all([
+    ask('-encoders'),
+    ask('-devices'),
+    ask('-filters'),
+    ask('-h', 'long'),
+  ])
+  const offered = cardEncoders.filter(
+    ({ codec: [, name = ''], card }) => isListed(name, codecs) && (!card || mayHaveCard(card)),
   )
   // The tool lists the encoders it was built with; only a try shows whether the graphics card has them.
-  const working = await Promise.all(offered.map(({ codec, card }) => !card || encodesOneFrame(ffmpegPath, codec)))
+  const working = await Promise.all(offered.map(({ codec }) => encodesOneFrame(ffmpegPath, codec)))
   return {
-    encoders: offered.filter((_, index) => working[index]).map(({ type, name, codec }) => ({ type, name, codec })),
-    pulse: /^ D.? *pulse /m.test(devices),
+    encoders: [...offered.filter((_, index) => working[index]), SOFTWARE_ENCODER],
+    opens: (name) => isListed(name, devices) || isListed(name, filters),
     frameRateMode: options.includes('-fps_mode') ? '-fps_mode' : '-vsync',
   }
 }
 
-async function encodesOneFrame(ffmpegPath: string, codec: string) {
-  const picture = ['-f', 'lavfi', '-i', 'nullsrc=s=320x240', '-frames:v', '1']
-  const args = ['-v', 'error', ...picture, '-c:v', codec, '-f', 'null', '-']
+async function encodesOneFrame(ffmpegPath: string, codec: readonly string[]) {
+  const picture = argList`-v error -f lavfi -i nullsrc=s=1280x720 -frames:v 1 -pix_fmt nv12`
+  const args = [...picture, ...codec, '-f', 'null', '-']
   return execute(ffmpegPath, args, { timeout: PROBE_TIMEOUT_MS, windowsHide: true }).then(
     () => true,
     () => false,

@@ -7,13 +7,34 @@ const STATISTICS_EVERY_MS = 2_000
 const LATE_PART = 0.05
 
 /** Reads what the tool says about its progress, line by line, and remembers its last complaint. */
-export function createToolReport(onStatistics: (statistics: RecorderStatistics) => void) {
+export interface ToolReport {
+  take(line: string): void
+  lastComplaint(): string
+}
+
+/**
+ * With an even source, pictures that are repeated or dropped came late. One that sends pictures at will, for a recording of
+ * `frameRate`, has them repeated all the time: there it is late when the recording falls behind the clock.
+ */
+export function createToolReport(
+  onStatistics: (statistics: RecorderStatistics) => void = () => {},
+  frameRate?: number,
+): ToolReport {
   const counters: Record<string, number> = {}
   let lastComplaint = ''
   let toldAt = performance.now()
   let timesBefore = processorTimes()
   let framesBefore = 0
   let missedBefore = 0
+  let firstAt: number | undefined
+
+  function missedPictures() {
+    const { frame = 0, dup_frames: late = 0, drop_frames: dropped = 0 } = counters
+    if (!frameRate) return { late, dropped }
+    const now = performance.now()
+    firstAt ??= now - (frame * 1000) / frameRate
+    return { late: Math.max(0, Math.round(((now - firstAt) * frameRate) / 1000) - frame), dropped: 0 }
+  }
 
   function tellStatistics() {
     if (performance.now() - toldAt < STATISTICS_EVERY_MS) return
@@ -21,9 +42,10 @@ export function createToolReport(onStatistics: (statistics: RecorderStatistics) 
     const times = processorTimes()
     const busy = (times.busy - timesBefore.busy) / Math.max(1, times.all - timesBefore.all)
     timesBefore = times
-    const { frame = 0, dup_frames: late = 0, drop_frames: dropped = 0 } = counters
+    const { frame = 0 } = counters
+    const { late, dropped } = missedPictures()
     const missed = late + dropped
-    const isBehind = missed - missedBefore > LATE_PART * (frame - framesBefore)
+    const isBehind = frame > framesBefore && missed - missedBefore > LATE_PART * (frame - framesBefore)
     framesBefore = frame
     missedBefore = missed
     onStatistics({

@@ -56,8 +56,7 @@ const FLAGS = [
   '--disable-sync',
   '--disable-search-engine-choice-screen',
   `--disable-features=${QUIET_FEATURES.join(',')}`,
-  // A window behind the game still has clips to list and events to answer.
-  '--disable-backgrounding-occluded-windows',
+  // A window behind the game draws nothing, but still has clips to list and events to answer.
   '--disable-renderer-backgrounding',
   '--disable-background-timer-throttling',
   '--autoplay-policy=no-user-gesture-required',
@@ -131,11 +130,16 @@ async function tryStart({ executable, profileFolder, proxyPort, openToTests, ext
     child.once('exit', () => resolve())
     child.once('error', () => resolve())
   })
+  const end = new AbortController()
   const kill = () => {
+    end.abort()
     if (child.exitCode === null && child.signalCode === null) processGroups.kill(child)
   }
   process.once('exit', kill)
-  void ended.then(() => process.off('exit', kill))
+  void ended.then(() => {
+    process.off('exit', kill)
+    end.abort()
+  })
 
   const devtools = createDevtools(child.stdio[3] as Writable, child.stdio[4] as Readable)
   const answered = await Promise.race([
@@ -155,8 +159,9 @@ async function tryStart({ executable, profileFolder, proxyPort, openToTests, ext
   return {
     pid: child.pid,
     devtools,
-    openWindow: (address) => void startAgain(program, profileFolder, [...common, `--app=${address}`]),
+    openWindow: (address) => void startAgain(program, profileFolder, [...common, `--app=${address}`], end.signal),
     async stop() {
+      end.abort()
       await devtools.send('Browser.close').catch(() => {})
       await Promise.race([ended, delay(STOP_MS, undefined, { ref: false })])
       kill()

@@ -1,7 +1,7 @@
 /** What shows the browser's windows. */
 interface Display {
   isThere(): boolean
-  /** What a browser has to be told for its windows there. */
+  /** What a browser has to be told there, at each of its starts. */
   browserFlags: readonly string[]
 }
 
@@ -9,6 +9,11 @@ const displays: Partial<Record<NodeJS.Platform, Display>> = {
   linux: {
     isThere: () => Boolean(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY']),
     browserFlags: ['--ozone-platform=x11', '--class=Kestova'],
+  },
+  win32: {
+    isThere: () => true,
+    // A browser that starts itself anew, outside a compatibility layer or without administrator rights, loses its pipe.
+    browserFlags: ['--edge-skip-compat-layer-relaunch', '--do-not-de-elevate'],
   },
 }
 

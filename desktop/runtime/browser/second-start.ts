@@ -24,10 +24,18 @@ async function tellRunning(profileFolder: string, command: readonly string[]): P
   }
 }
 
-/** Starts the browser once more, which opens a window in the running one. Its socket spares a whole start. */
-export async function startAgain(program: string, profileFolder: string, args: readonly string[]): Promise<void> {
-  if (await tellRunning(profileFolder, [program, ...args])) return
-  spawn(program, args, { stdio: 'ignore' }).on('error', (error) =>
-    console.warn('[runtime] could not open a window', error.message),
-  )
+/**
+ * Starts the browser once more, which opens a window in the running one. Its socket spares a whole start. The signal says
+ * when that one has ended: a second start would stay in its place, and keep the profile from the next.
+ */
+export async function startAgain(
+  program: string,
+  profileFolder: string,
+  args: readonly string[],
+  signal: AbortSignal,
+): Promise<void> {
+  if ((await tellRunning(profileFolder, [program, ...args])) || signal.aborted) return
+  spawn(program, args, { stdio: 'ignore', signal }).on('error', (error) => {
+    if (!signal.aborted) console.warn('[runtime] could not open a window', error.message)
+  })
 }

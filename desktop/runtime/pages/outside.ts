@@ -21,12 +21,23 @@ export function createAllowedOrigins(patterns: readonly string[]) {
     )
 }
 
-const HOP_HEADERS = new Set(['proxy-connection', 'proxy-authorization', 'connection', 'keep-alive'])
+const HOP_HEADERS = new Set(['proxy-connection', 'proxy-authorization', 'connection', 'keep-alive', 'trailer'])
+
+/** Nothing for a request that Node reads, but would not send. */
+function requestLike({ method, headers }: IncomingMessage, url: URL) {
+  const kept = Object.fromEntries(Object.entries(headers).filter(([name]) => !HOP_HEADERS.has(name)))
+  try {
+    return httpRequest(url, { method, headers: kept })
+  } catch {
+    return undefined
+  }
+}
 
 /** Passes a plain request on. Nothing is held back, so event streams arrive as they are sent. */
 export function forward(request: IncomingMessage, answer: ServerResponse, url: URL) {
-  const headers = Object.fromEntries(Object.entries(request.headers).filter(([name]) => !HOP_HEADERS.has(name)))
-  const passed = httpRequest(url, { method: request.method, headers }, (response) => {
+  const passed = requestLike(request, url)
+  if (!passed) return void answer.writeHead(400).end()
+  passed.on('response', (response) => {
     answer.writeHead(response.statusCode ?? 502, response.headers)
     answer.flushHeaders()
     response.pipe(answer)

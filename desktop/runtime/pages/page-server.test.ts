@@ -35,6 +35,8 @@ test.each([
   'GET https://service.test:1/ HTTP/1.1',
   'GET ftp://service.test:1/ HTTP/1.1',
   'CONNECT refused.test:443 HTTP/1.1',
+  'GET http://a%name@service.test:1/ HTTP/1.1',
+  'GET http://service.test:1/ HTTP/1.1\r\nTrailer: any',
 ])('%s, broken off at once, leaves the pages standing', async (line) => {
   const broken = connect(server.port, '127.0.0.1')
   await new Promise<void>((sent) => broken.write(`${line}\r\nHost: any\r\n\r\n`, () => sent()))

@@ -35,9 +35,16 @@ koffi.struct('FileOperation', {
 const operate = koffi.load('shell32.dll').func('int SHFileOperationW(_Inout_ FileOperation* operation)')
 
 async function moveToTrash(path: string) {
-  const list = Buffer.from(`${path}\0\0`, 'utf16le')
-  const operation = { what: DELETE, from: list, flags: TO_BIN_QUIETLY, wasAborted: 0 }
-  const nothing = { window: null, to: null, names: null, title: null }
-  const result = (await promisify(operate.async)({ ...nothing, ...operation })) as number
+  const operation = {
+    window: null,
+    what: DELETE,
+    from: Buffer.from(`${path}\0\0`, 'utf16le'),
+    to: null,
+    flags: TO_BIN_QUIETLY,
+    wasAborted: 0, // Windows answers here
+    names: null,
+    title: null,
+  }
+  const result = (await promisify(operate.async)(operation)) as number
   return result === 0 && operation.wasAborted === 0
 }

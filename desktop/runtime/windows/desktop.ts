@@ -41,15 +41,33 @@ export interface DesktopWindows {
   focus(id: number): Promise<void>
   /** The primary one first. */
   monitors(): Promise<readonly Monitor[]>
+  /** Whether the system hides the player's desktop: behind its lock, or while it asks for more rights. */
+  isLocked(): Promise<boolean>
   /**
    * Lets the whole of a window be recorded, also what others cover or what lies off the screen. Answers how to end that;
    * undefined where the desktop cannot do it.
    */
   keepPicture(id: number): Promise<(() => void) | undefined>
+  /** How the media tool can see this desktop, the best way first. Every tool knows the last. */
+  readonly pictureWays: readonly PictureWay[]
+}
+
+export interface PictureWay {
+  /** What the media tool calls it. */
+  name: string
+  /** It shows what a window draws, whenever that draws; the others look at the screen at an even pace. */
+  asksWindow: boolean
   /** What a recording of a window shows; undefined while there is nothing of it to see. */
   pictureOf(window: DesktopWindow): Promise<PictureSource | undefined>
-  /** The media tool's arguments that open a picture; its options for a frame rate or the pointer go before them. */
-  mediaInput(picture: PictureSource): string[]
+  /** The tool's arguments that open a picture, with the times of the wall clock; undefined when it is not to be had so. */
+  inputOf(picture: PictureSource, options: PictureOptions): string[] | undefined
+}
+
+export interface PictureOptions {
+  frameRate: number
+  /** Lines; a way that makes pictures smaller without the processor does so. */
+  maxHeight?: number | undefined
+  hidesPointer?: boolean
 }
 
 /** What the system's desktop does for this program, with one side for each system. */

@@ -104,6 +104,8 @@ export async function preparePage(
     followLinks(browser.devtools, session, (address) => isOwn(address) || listeners.onOutsideAddress(address)),
     session.send('Inspector.enable'),
     session.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
+    // It draws before it shows, while the browser takes it for covered by the game.
+    options.alwaysOnTop && session.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
     options.backgroundColor &&
       session.send('Emulation.setDefaultBackgroundColorOverride', { color: parseColor(options.backgroundColor) }),
     session.send('Runtime.runIfWaitingForDebugger'),

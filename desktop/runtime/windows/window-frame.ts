@@ -3,7 +3,10 @@ import type { WindowOptions } from '../runtime.ts'
 
 /** What a desktop can do for a window that the browser cannot. */
 export interface WindowFrame {
-  /** Cuts the window to its shape. To be done again when its size has changed: the browser then undoes it. */
+  /**
+   * Leaves nothing of the window but its shape, or its page. To be done again when its size has changed: the browser then
+   * undoes it.
+   */
   shape(): Promise<void>
   /** Lets a window with a shape build up, above the others. Until then it is out of sight. */
   appear(steps: number): Promise<void>

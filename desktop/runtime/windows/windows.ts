@@ -39,7 +39,8 @@ const toDisplay = (screen: Protocol.Emulation.ScreenInfo): Display => ({
   scaleFactor: screen.devicePixelRatio,
 })
 
-const letIn = ({ devtools }: BrowserProcess, url: string, cookie: HostPageServer['cookie']) =>
+/** Lets the browser's pages reach the host's own. */
+export const letIn = ({ devtools }: BrowserProcess, url: string, cookie: HostPageServer['cookie']) =>
   devtools.send('Storage.setCookies', { cookies: [{ ...cookie, url, httpOnly: true, sameSite: 'Strict' }] })
 
 export function createWindows(options: WindowsOptions): HostWindows {

@@ -179,6 +179,7 @@ export function settingsHandlers({
     ensureCameraAccess: () => camera.ensureAccess(),
     getCameraAccess: () => camera.access(),
     openCameraPrivacySettings: () => camera.openPrivacySettings(),
+    getFacecamFailing: () => camera.isFailing(),
     getFacecamDevice: read('facecamDeviceId'),
     async setFacecamDevice(deviceId, label) {
       const chosen = isFilledText(deviceId)

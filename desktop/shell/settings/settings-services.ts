@@ -64,6 +64,8 @@ export interface Camera extends Refreshable {
   access(): Promise<{ state: 'granted' | 'undetermined' | 'denied' | 'unknown'; canPrompt: boolean }>
   ensureAccess(): Promise<'granted' | 'denied' | 'unknown'>
   openPrivacySettings(): Promise<boolean>
+  /** It could not be recorded, or not go on. */
+  isFailing(): boolean
   /** Lets the player choose a picture to frame the camera with. */
   chooseBorder(): Promise<FacecamBorderChoice>
   borderPreview(image: string): Promise<string | null>

@@ -42,6 +42,7 @@ function openPage({ clippingSwitched = nothing, voiceClip = noVoiceClip }: Parti
         access: async () => ({ state: 'unknown', canPrompt: false }),
         ensureAccess: async () => 'unknown',
         openPrivacySettings: async () => false,
+        isFailing: () => false,
         chooseBorder: async () => ({ ok: false, problem: 'cancelled' }),
         borderPreview: async () => null,
       },

@@ -50,6 +50,31 @@ test('a tampered file reads as signed out', () => {
 
 const tokenWith = (payload: object) => `x.${Buffer.from(JSON.stringify(payload)).toString('base64url')}.y`
 
+test('a session outlives its tokens, and ends with another player', () => {
+  const store = createTokenStore({ folder, secrets: secrets() })
+  const signIn = (sub: string, token: number) =>
+    store.store({ accessToken: tokenWith({ sub, token }), refreshToken: '' })
+  signIn('ada', 1)
+  const ada = store.session()
+  signIn('ada', 2)
+  expect(ada.aborted).toBe(false)
+  signIn('grace', 1)
+  const grace = store.session()
+  expect([ada.aborted, grace.aborted]).toEqual([true, false])
+  store.clear()
+  expect(grace.aborted).toBe(true)
+})
+
+test('a refused token is renewed once for all who wait for another', async () => {
+  const askForTokens = vi.fn<() => void>()
+  const store = createTokenStore({ folder, secrets: secrets(), askForTokens })
+  store.store(tokens)
+  const waiting = [store.renewed('a.b.c'), store.renewed('a.b.c')]
+  store.store({ accessToken: 'next', refreshToken: 'r' })
+  expect(await Promise.all([...waiting, store.renewed('a.b.c')])).toEqual(['next', 'next', 'next'])
+  expect(askForTokens).toHaveBeenCalledTimes(1)
+})
+
 test.each([
   ['a readable token', tokenWith({ sub: 'abc' }), 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad'],
   ['no subject', tokenWith({ name: 'abc' }), undefined],

@@ -12,7 +12,13 @@ export interface TokenStore extends EncryptedRecord<DesktopTokens> {
   accessToken(): string | undefined
   /** Names the signed-in account in local files without telling who it is. */
   accountKey(): string | undefined
+  /** Aborted once the player of now has signed out, or somebody else has signed in. */
+  session(): AbortSignal
+  /** The token that takes the place of one that the service refused. Nothing when none comes. */
+  renewed(refused: string): Promise<string | undefined>
 }
+
+const RENEWAL_MS = 20_000
 
 const tokens = z.object({ accessToken: z.string(), refreshToken: z.string().catch('') })
 const claims = z.object({ sub: z.string().min(1) })
@@ -28,7 +34,14 @@ export function accountKeyOf(accessToken: string): string | undefined {
   }
 }
 
-export function createTokenStore({ folder, secrets }: { folder: string; secrets: Secrets }): TokenStore {
+export interface TokenStoreOptions {
+  folder: string
+  secrets: Secrets
+  /** Asks whoever signs the player in for new tokens, which then come through `store`. */
+  askForTokens?: () => void
+}
+
+export function createTokenStore({ folder, secrets, askForTokens }: TokenStoreOptions): TokenStore {
   const record = createEncryptedRecord({
     path: join(folder, 'kestova-auth.bin'),
     label: 'auth',
@@ -36,14 +49,52 @@ export function createTokenStore({ folder, secrets }: { folder: string; secrets:
     validate: (value) => tokens.safeParse(value).data,
     secrets,
   })
+  let session = new AbortController()
+  let renewal: Promise<void> | undefined
+  let onRenewed: (() => void) | undefined
+
   const accessToken = () => record.read()?.accessToken
+  function accountKey() {
+    const token = accessToken()
+    return token === undefined ? undefined : accountKeyOf(token)
+  }
+
+  function endSession() {
+    session.abort()
+    session = new AbortController()
+  }
+
+  /** Ends without a token when the provider is out of reach. */
+  const nextToken = (ask: () => void) =>
+    new Promise<void>((done) => {
+      onRenewed = done
+      setTimeout(done, RENEWAL_MS).unref()
+      ask()
+    })
+
   return {
     ...record,
     prepare: () => secrets.prepare(),
     accessToken,
-    accountKey() {
+    accountKey,
+    session: () => session.signal,
+    store(next) {
+      const before = accessToken()
+      if (before !== undefined && accountKeyOf(before) !== accountKeyOf(next.accessToken)) endSession()
+      const isStored = record.store(next)
+      if (next.accessToken !== before) onRenewed?.()
+      return isStored
+    },
+    clear() {
+      record.clear()
+      endSession()
+      onRenewed?.()
+    },
+    async renewed(refused) {
+      if (accessToken() === refused && askForTokens)
+        await (renewal ??= nextToken(askForTokens).finally(() => (renewal = undefined)))
       const token = accessToken()
-      return token === undefined ? undefined : accountKeyOf(token)
+      return token === refused ? undefined : token
     },
   }
 }

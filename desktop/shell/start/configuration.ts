@@ -23,14 +23,14 @@ export interface HostConfiguration {
   gifProvider: { address: string; key: string }
   /** Where past broadcasts are fetched from, for players who have no recording of their own. */
   twitch: { graphqlUrl: string; playlistUrl: string; clientId: string }
-  /** The folder of the models that tell sounds apart. */
-  listeningModelUrl: string
+  /** Has the models that tell sounds apart, in place of their publishers. */
+  listeningModelUrl: string | undefined
   /** Other origins whose pictures and films pages show, such as those of the GIFs or of the service's own storage. */
   mediaOrigins: readonly string[]
   /** This program's name at Discord; without one, Discord is told nothing. */
   discordApplicationId: string
-  /** Where the models come from that write down speech, and how each is told from a forged or damaged one. */
-  speechModels: { address: string; files: SpeechModelFiles }
+  /** What has the models that write down speech in place of their publisher, and which of them are others. */
+  speechModels: { address: string | undefined; files: SpeechModelFiles }
   /** Places that the client leads to; the web site stands in for those that are not named. */
   links: Partial<Record<keyof typeof LINKS, string>>
 }
@@ -79,6 +79,7 @@ function checkAddress(name: string, text: string): string {
 /** The addresses of the environment; without any, those of the local service. */
 export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfiguration {
   const read = (name: string, usual: string) => checkAddress(name, environment[name] || usual)
+  const readOptional = (name: string) => (environment[name] ? checkAddress(name, environment[name]) : undefined)
   const serviceUrl = read('KESTOVA_SERVICE_URL', LOCAL_SERVICE)
   const releaseKey = environment['KESTOVA_RELEASE_KEY']
   return {
@@ -104,12 +105,12 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
       playlistUrl: read('KESTOVA_TWITCH_PLAYLIST_URL', 'https://usher.ttvnw.net'),
       clientId: environment['KESTOVA_TWITCH_CLIENT_ID'] || TWITCH_WEB_CLIENT_ID,
     },
-    listeningModelUrl: read('KESTOVA_LISTENING_MODEL_URL', `${serviceUrl}/social-models`),
+    listeningModelUrl: readOptional('KESTOVA_LISTENING_MODEL_URL'),
     mediaOrigins: (environment['KESTOVA_MEDIA_ORIGINS']?.split(',') ?? [])
       .filter(Boolean)
       .map((origin) => checkAddress('KESTOVA_MEDIA_ORIGINS', origin)),
     speechModels: {
-      address: read('KESTOVA_SPEECH_MODEL_URL', `${serviceUrl}/speech-models`),
+      address: readOptional('KESTOVA_SPEECH_MODEL_URL'),
       files: readSpeechModels(environment['KESTOVA_SPEECH_MODELS']),
     },
     links: Object.fromEntries(

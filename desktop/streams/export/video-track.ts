@@ -1,4 +1,4 @@
-import { open, type FileHandle } from 'node:fs/promises'
+import { readFilm } from '../../media/clips/film-bytes.ts'
 import { findMp4Box } from '../../media/clips/mp4-boxes.ts'
 
 /** Times count from the start of what is played. */
@@ -11,28 +11,23 @@ export interface VideoTrackIndex {
 const MAX_INDEX_BYTES = 64 * 1024 * 1024
 /** Twelve hours at 120 frames a second. */
 const MAX_SAMPLES = 12 * 3600 * 120
+/** Side by side; a recording has one for each of its streams, and a dozen for what is in them. */
+const MAX_BOXES = 200
 const ROUNDING_SEC = 0.000001
 
 /** Where an MP4 can be cut without encoding it again. Nothing for all other files, and for those that are damaged. */
-export async function readVideoTrackIndex(path: string): Promise<VideoTrackIndex | undefined> {
-  let file: FileHandle | undefined
-  try {
-    file = await open(path)
-    const movie = await findMp4Box(file, 0, (await file.stat()).size, 'moov')
+export const readVideoTrackIndex = (path: string): Promise<VideoTrackIndex | undefined> =>
+  readFilm(path, async (film) => {
+    const movie = await findMp4Box(film, 0, film.size, 'moov')
     const length = movie ? movie.end - movie.contentStart : 0
     if (!movie || length === 0 || length > MAX_INDEX_BYTES) return undefined
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, movie.contentStart)
-    return bytesRead === length ? parseVideoKeyframes(buffer) : undefined
-  } catch {
-    return undefined // then it is encoded again
-  } finally {
-    await file?.close()
-  }
-}
+    const content = await film.at(movie.contentStart, length)
+    return content.length === length ? parseVideoKeyframes(content) : undefined
+  })
 
 function boxesIn(content: Buffer) {
   const boxes: { type: string; content: Buffer }[] = []
-  for (let start = 0; content.length - start >= 8;) {
+  for (let start = 0; content.length - start >= 8 && boxes.length < MAX_BOXES;) {
     const isLong = content.readUInt32BE(start) === 1
     const headerBytes = isLong ? 16 : 8
     const size = isLong ? Number(content.readBigUInt64BE(start + 8)) : content.readUInt32BE(start)
@@ -110,8 +105,9 @@ function parseVideoKeyframes(movie: Buffer): VideoTrackIndex | undefined {
   const { times, end } = showTimes(tables)
   const secondOf = (ticks: number) => edit.leadSec + (ticks - edit.mediaStart) / ticksPerSec(header)
   const marked = findBox(tables, 'stss')
+  const marks = marked ? Math.min(marked.readUInt32BE(4), times.length) : 0
   const starts = marked
-    ? Array.from({ length: marked.readUInt32BE(4) }, (_, row) => times[marked.readUInt32BE(8 + row * 4) - 1])
+    ? Array.from({ length: marks }, (_, row) => times[marked.readUInt32BE(8 + row * 4) - 1])
     : [...times] // every picture stands for itself
   const keyframes = starts
     .flatMap((ticks) => (ticks === undefined ? [] : [secondOf(ticks)]))

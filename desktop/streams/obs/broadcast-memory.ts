@@ -30,7 +30,15 @@ const lastSeen = z.object({
   atMs: z.number(),
   /** The stream that was live. */
   session: session.optional(),
-  recording: written.extend({ startedByKestova: z.boolean(), session: session.optional() }).optional(),
+  recording: written
+    .extend({
+      startedByKestova: z.boolean(),
+      session: session.optional(),
+      /** It has been told as lost sight of. */
+      isTold: z.boolean().optional(),
+    })
+    .optional(),
+  recordDirectory: z.string().optional(),
 })
 
 /** What OBS did when it was last heard of. */

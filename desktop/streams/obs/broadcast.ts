@@ -9,12 +9,10 @@ import { watchCamera } from './camera-watch.ts'
 import type { ObsClient } from './obs-client.ts'
 import type { ObsAnswer } from './obs-protocol.ts'
 import type { ObsStatusBoard } from './obs-status.ts'
-import { createRecordingLog, type RecordingLog } from './recording-log.ts'
+import { createRecordingLog, MAX_WRITING_DELAY_MS, type RecordingLog } from './recording-log.ts'
 import type { RecordingSetup } from './recording-setup.ts'
 
 const RESUME_WINDOW_MS = 120_000
-/** OBS may wait that long for the stream's next key frame before it begins to write. */
-const MAX_WRITING_DELAY_MS = 10_000
 
 interface RunningRecording {
   log: RecordingLog
@@ -23,6 +21,8 @@ interface RunningRecording {
   session: StreamSession | undefined
   /** Kestova has told OBS to end it. */
   isEnding?: boolean
+  /** It was told as lost sight of. */
+  isTold?: boolean
 }
 
 interface Connection {
@@ -39,10 +39,11 @@ interface DroppedBroadcast {
 
 function recall({ atMs, session, recording }: LastSeenBroadcast): DroppedBroadcast {
   if (!recording) return { atMs, session, recording }
-  const { startedByKestova, session: recorded, ...written } = recording
+  const { startedByKestova, isTold = false, session: recorded, ...written } = recording
   // The stream that was live and the one that was recorded are mostly the same, and end together.
   const ownSession = recorded?.id === session?.id ? session : recorded
-  return { atMs, session, recording: { log: createRecordingLog(written), startedByKestova, session: ownSession } }
+  const log = createRecordingLog(written)
+  return { atMs, session, recording: { log, startedByKestova, isTold, session: ownSession } }
 }
 
 /**
@@ -76,9 +77,10 @@ export function createBroadcast({
   function remember() {
     const now = { atMs: Date.now(), session, recording }
     const { atMs, session: live, recording: running } = (!session && !recording && dropped) || now
-    const { log, startedByKestova = false, session: recorded } = running ?? {}
-    const lastRecording = log && defined({ ...log.written, startedByKestova, session: recorded })
-    void memory.write(defined({ atMs, session: live, recording: lastRecording }))
+    const { log, startedByKestova = false, isTold, session: recorded } = running ?? {}
+    const lastRecording = log && defined({ ...log.written, startedByKestova, isTold, session: recorded })
+    const { recordDirectory } = status.current
+    void memory.write(defined({ atMs, session: live, recording: lastRecording, recordDirectory }))
   }
 
   function noteChange() {
@@ -168,14 +170,14 @@ export function createBroadcast({
     void stopOwnRecording()
   }
 
-  function finishRecording({ interrupted }: { interrupted: boolean }) {
-    if (!recording) return
-    const { log, startedByKestova, session: recorded } = recording
-    const files = log.filesUntil(Date.now())
+  function tellRecording(
+    { log, startedByKestova, session: recorded }: RunningRecording,
+    endedMs: number,
+    interrupted: boolean,
+  ) {
+    const files = log.filesUntil(endedMs)
     const { recordDirectory } = status.current
-    recording = undefined
     console.log(`[obs] recording ${interrupted ? 'interrupted' : 'finished'}: ${files.length} segment(s)`)
-    noteChange()
     recordingFinished.tell({
       sessionClientId: recorded?.id ?? null,
       streamStartedMs: recorded?.startedMs ?? null,
@@ -185,6 +187,24 @@ export function createBroadcast({
       startedByKestova,
       interrupted,
     })
+  }
+
+  function finishRecording({ interrupted }: { interrupted: boolean }) {
+    if (!recording) return
+    const finished = recording
+    finished.isTold = interrupted
+    recording = undefined
+    noteChange()
+    tellRecording(finished, Date.now(), interrupted)
+  }
+
+  /** Hands on what was recorded while this program was away, unless it is known to go on. */
+  function tellUnseen() {
+    const unseen = dropped?.recording
+    if (!dropped || !unseen || unseen.isTold || unseen === recording) return
+    unseen.isTold = true
+    remember()
+    tellRecording(unseen, dropped.atMs, true)
   }
 
   function recordingStopped(path: string | null) {
@@ -217,11 +237,16 @@ export function createBroadcast({
     }
   }
 
-  /** Whether it ran when OBS was last heard of. Pauses may have gone unseen since, or last since then. */
+  /**
+   * Whether it ran when OBS was last heard of. Pauses may have gone unseen since, or last since then; but one that is
+   * shorter than it was began after a crash of OBS.
+   */
   function isDroppedRecording(outputDuration: number) {
     if (!dropped?.recording) return false
+    const { log } = dropped.recording
+    if (outputDuration < log.writtenMs(dropped.atMs) - MAX_WRITING_DELAY_MS) return false
     const unseenMs = Date.now() - dropped.atMs
-    const missingMs = Math.abs(dropped.recording.log.writtenMs() - outputDuration)
+    const missingMs = Math.abs(log.writtenMs(Date.now()) - outputDuration)
     return Math.min(unseenMs - outputDuration, missingMs) < MAX_WRITING_DELAY_MS
   }
 
@@ -252,6 +277,7 @@ export function createBroadcast({
     const [stream, record] = [await client.call('GetStreamStatus'), await client.call('GetRecordStatus')]
     if (record.outputActive && !recording) adoptRecording(record)
     if (stream.outputActive && !session) adoptStream(stream)
+    tellUnseen()
     dropped = undefined
     noteChange()
     void stopOwnRecording()
@@ -278,6 +304,8 @@ export function createBroadcast({
       })
     },
     adoptOutputs,
+    tellUnseen,
+    remember,
 
     /** The connection has ended. What ran may go on unseen, but is told as ended. */
     lose() {

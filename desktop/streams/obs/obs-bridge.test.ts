@@ -179,6 +179,69 @@ describe('when things go wrong', () => {
     await expectTrueTimes(recordings[0])
   })
 
+  test.each([
+    ['OBS is still there', false],
+    ['OBS has gone too', true],
+  ])('a recording that ended while Kestova was away is handed on, once, although %s', async (_, hasGone) => {
+    bridge.start()
+    await until({ state: 'connected' })
+    program.goLive()
+    await until({ recording: true })
+    const { sessionClientId } = bridge.status()
+    await pass(500)
+    bridge.stop()
+    program.endStream()
+    await program.stopRecording()
+    if (hasGone) await program.close()
+    for (let starts = 0; starts < 2; starts++) {
+      openBridge()
+      expect(bridge.status().recordDirectory).toBe(join(folder, 'videos'))
+      bridge.start()
+      await until({ state: hasGone ? 'disconnected' : 'connected' })
+      await pass(500)
+      bridge.stop()
+    }
+    const files = [{ path: join(folder, 'videos', 'stream 1.mkv') }]
+    expect(recordings).toMatchObject([{ sessionClientId, interrupted: true, files }])
+  })
+
+  test('a file that OBS began while it was out of reach has its own time', async () => {
+    bridge.start()
+    await until({ state: 'connected' })
+    program.startRecording()
+    await until({ recording: true })
+    await pass(1000)
+    bridge.disconnect()
+    await program.splitFile()
+    await pass(1000)
+    await bridge.connect()
+    await program.stopRecording()
+    await until({ recording: false })
+    const files = ['stream 1.mkv', 'stream 2.mkv'].map((name) => ({ path: join(folder, 'videos', name) }))
+    expect(recordings[1]).toMatchObject({ interrupted: false, files })
+    await expectTrueTimes(recordings[1])
+  })
+
+  test('after a crash of OBS, its next recording is another', async () => {
+    const [path, startedMs] = [join(folder, 'crashed.mkv'), Date.now() - 3600_000]
+    const session = { id: 'before', startedMs, endedMs: null }
+    const recording = { files: [{ path, t0Ms: startedMs }], pauses: [], startedByKestova: true, session }
+    await createBroadcastMemory({ folder }).write({ atMs: Date.now(), session, recording })
+    openBridge()
+    program.goLive()
+    program.startRecording()
+    bridge.start()
+    await until({ state: 'connected', recording: true })
+    const { sessionClientId } = bridge.status()
+    await program.stopRecording()
+    await until({ recording: false })
+    expect(recordings).toMatchObject([
+      { sessionClientId: 'before', files: [{ path }] },
+      { sessionClientId, files: [{ path: join(folder, 'videos', 'stream 1.mkv') }] },
+    ])
+    expect(sessionClientId).not.toBe('before')
+  })
+
   test('of two streams in quick succession each has its own recording', async () => {
     bridge.start()
     await until({ state: 'connected' })

@@ -48,6 +48,7 @@ export interface ObsBridgeOptions {
 
 export function createObsBridge({ settings, readConfig, credentials, memory }: ObsBridgeOptions): ObsBridge {
   const status = createObsStatusBoard()
+  status.change({ recordDirectory: memory.current.recordDirectory })
   const broadcast = createBroadcast({ status, settings, memory })
   const warnings = createNews<ObsHealthWarning>()
   let client: ObsClient | undefined
@@ -58,6 +59,12 @@ export function createObsBridge({ settings, readConfig, credentials, memory }: O
   let staysAway = false
 
   const setState = (state: ObsStatus['state'], lastError?: ObsProblem) => status.change({ state, lastError })
+
+  /** Nobody can ask OBS what became of its last recording. */
+  function missed(state: 'disconnected' | 'auth-failed', problem: ObsProblem) {
+    setState(state, problem)
+    broadcast.tellUnseen()
+  }
 
   function retryIn(delayMs: number) {
     clearTimeout(retry)
@@ -89,13 +96,14 @@ export function createObsBridge({ settings, readConfig, credentials, memory }: O
     console.warn('[obs] OBS rejected the password')
     const current = readConfig().password
     if (current !== null && current !== password) return attempt({ port, password: current })
-    setState('auth-failed', 'auth-failed')
+    missed('auth-failed', 'auth-failed')
   }
 
   async function readRecordDirectory(from: ObsClient) {
     try {
       const { recordDirectory } = await from.call('GetRecordDirectory')
       status.change({ recordDirectory })
+      broadcast.remember()
     } catch (error) {
       if (from.isOpen) console.warn(`[obs] GetRecordDirectory failed: ${messageOf(error)}`)
     }
@@ -136,7 +144,7 @@ export function createObsBridge({ settings, readConfig, credentials, memory }: O
     const choice = resolveObsConnection(explicit, credentials.read(), readConfig())
     if ('problem' in choice) {
       status.change({ port: null })
-      setState('disconnected', choice.problem)
+      missed('disconnected', choice.problem)
       return retryIn(SETTINGS_RETRY_MS)
     }
     const { port, password } = choice
@@ -152,7 +160,7 @@ export function createObsBridge({ settings, readConfig, credentials, memory }: O
       client = undefined
       const failure = error instanceof ObsConnectError ? error.kind : 'socket'
       if (failure === 'auth') return refused(choice)
-      setState('disconnected', failure === 'protocol' ? 'protocol' : 'unreachable')
+      missed('disconnected', failure === 'protocol' ? 'protocol' : 'unreachable')
       return retryAfter(failure)
     }
     protocolFailures = 0

@@ -43,6 +43,8 @@ test('the newer file says first whether OBS records whenever it streams, and no 
   const detected = detectObs()
   expect(detected).toMatchObject({ obsInstalled: true, recordWhenStreaming: true, websocket: { passwordKnown: true } })
   expect(JSON.stringify(detected)).not.toContain('secret')
+  withObsFiles({ 'global.ini': '[General]\nFirstRun=true' })
+  expect(detectObs().recordWhenStreaming).toBe(false)
   withObsFiles({})
   expect(detectObs()).toMatchObject({ obsInstalled: false, recordWhenStreaming: null, websocket: { found: false } })
 })

@@ -52,8 +52,6 @@ function parseIni(text: string): ReadonlyMap<string, IniSection> {
   return sections
 }
 
-const iniSection = (file: string, name: string) => parseIni(readObsFile(file) ?? '').get(name)
-
 function parseIniBool(value: string | undefined): boolean | undefined {
   if (/^(?:true|1)$/i.test(value ?? '')) return true
   return /^(?:false|0)$/i.test(value ?? '') ? false : undefined
@@ -77,7 +75,7 @@ function readPluginConfig(): ObsWebSocketConfig | undefined {
 }
 
 function readGlobalIni(): ObsWebSocketConfig | undefined {
-  const section = iniSection('global.ini', 'OBSWebSocket')
+  const section = parseIni(readObsFile('global.ini') ?? '').get('OBSWebSocket')
   return (
     section && {
       found: true,
@@ -94,10 +92,13 @@ export const readObsWebSocketConfig = (): ObsWebSocketConfig =>
   readPluginConfig() ??
   readGlobalIni() ?? { found: false, enabled: false, port: DEFAULT_PORT, authRequired: true, password: null }
 
-const readRecordWhenStreaming = () =>
-  ['user.ini', 'global.ini']
-    .map((file) => parseIniBool(iniSection(file, 'BasicWindow')?.get('RecordWhenStreaming')))
-    .find((value) => value !== undefined) ?? null
+/** OBS writes it down only once it has been switched on. Null when OBS keeps no settings here. */
+function readRecordWhenStreaming() {
+  const texts = ['user.ini', 'global.ini'].flatMap((file) => readObsFile(file) ?? [])
+  if (texts.length === 0) return null
+  const written = texts.map((text) => parseIniBool(parseIni(text).get('BasicWindow')?.get('RecordWhenStreaming')))
+  return written.find((value) => value !== undefined) ?? false
+}
 
 export function detectObs(): Omit<ObsDetection, 'credentialsStored'> {
   const { password, ...websocket } = readObsWebSocketConfig()

@@ -1,6 +1,9 @@
+import { existsSync, statSync } from 'node:fs'
 import type { RecordedFile } from '../stream-events.ts'
 import type { WrittenRecording } from './broadcast-memory.ts'
 
+/** OBS may wait that long for the stream's next key frame before it begins to write. */
+export const MAX_WRITING_DELAY_MS = 10_000
 const MAX_START_ERROR_MS = 1000
 
 /** The recording that runs: its files and pauses on the wall clock. */
@@ -9,11 +12,11 @@ export interface RecordingLog {
   /** OBS goes on in another file. */
   addFile(path: string | null): void
   setPaused(isPaused: boolean): void
-  /** How much it holds by now, unless it was paused or ended unseen. */
-  writtenMs(): number
+  /** How much it held at a time, unless it was paused or ended unseen. */
+  writtenMs(atMs: number): number
   /** OBS begins to write some seconds after it says so, but knows how much it has written to all files together. */
   correctStart(recordedMs: number): void
-  /** OBS names a file for certain only once it is closed. */
+  /** OBS names a file for certain only once it is closed. It may have begun that one while nobody listened. */
   nameLastFile(path: string): void
   /** The files as they stand when the recording ends, or is lost sight of. */
   filesUntil(endedMs: number): RecordedFile[]
@@ -27,7 +30,8 @@ export function createRecordingLog(written: WrittenRecording): RecordingLog {
       .map((pause) => ({ fromMs: Math.max(pause.fromMs, fromMs), untilMs: Math.min(pause.untilMs, untilMs) }))
       .filter((pause) => pause.untilMs > pause.fromMs)
 
-  const pausedMs = () => pausesWithin(0, Date.now()).reduce((sum, pause) => sum + pause.untilMs - pause.fromMs, 0)
+  const pausedMs = (untilMs: number) =>
+    pausesWithin(0, untilMs).reduce((sum, pause) => sum + pause.untilMs - pause.fromMs, 0)
 
   return {
     written,
@@ -38,18 +42,23 @@ export function createRecordingLog(written: WrittenRecording): RecordingLog {
       if (isPaused && !wasPaused) pauses.push({ fromMs: Date.now(), untilMs: Infinity })
       if (!isPaused && wasPaused) last.untilMs = Date.now()
     },
-    writtenMs: () => Date.now() - (files[0]?.t0Ms ?? 0) - pausedMs(),
+    writtenMs: (atMs) => atMs - (files[0]?.t0Ms ?? 0) - pausedMs(atMs),
     correctStart(recordedMs) {
       const [start] = files
       if (!start) return
-      const t0Ms = Date.now() - recordedMs - pausedMs()
+      const t0Ms = Date.now() - recordedMs - pausedMs(Date.now())
       if (Math.abs(t0Ms - start.t0Ms) <= MAX_START_ERROR_MS) return
       console.log(`[obs] recording start moved by ${t0Ms - start.t0Ms} ms from the output duration`)
       start.t0Ms = t0Ms
     },
     nameLastFile(path) {
       const last = files.at(-1)
-      if (last) last.path = path
+      if (!last) return
+      const createdMs = statSync(path, { throwIfNoEntry: false })?.birthtimeMs ?? last.t0Ms
+      const isAnother =
+        last.path === null ? createdMs - last.t0Ms > MAX_WRITING_DELAY_MS : last.path !== path && existsSync(last.path)
+      if (isAnother) files.push({ path, t0Ms: createdMs })
+      else last.path = path
     },
     filesUntil: (endedMs) =>
       files.map((file, index) => {

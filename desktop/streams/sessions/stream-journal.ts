@@ -31,6 +31,8 @@ export interface JournalSession {
   sessionClientId: string
   startedMs: number | null
   endedMs: number | null
+  /** When it was last noted to go on. */
+  seenMs: number
   moments: readonly LineOf<'m'>[]
   games: readonly LineOf<'g'>[]
   facecam: readonly LineOf<'c'>[]
@@ -51,6 +53,11 @@ export interface StreamJournal {
 
 const inOrder = <Line extends { atMs: number }>(entries: readonly Line[]) => entries.toSorted((a, b) => a.atMs - b.atMs)
 
+function timeOf(line: JournalLine) {
+  if (line.t === 'start') return line.startedMs
+  return line.t === 'end' ? line.endedMs : line.atMs
+}
+
 function sessionOf(sessionClientId: string, lines: readonly JournalLine[]): JournalSession {
   const all = <Kind extends JournalLine['t']>(kind: Kind) =>
     lines.filter((line): line is LineOf<Kind> => line.t === kind)
@@ -59,6 +66,7 @@ function sessionOf(sessionClientId: string, lines: readonly JournalLine[]): Jour
     sessionClientId,
     startedMs: starts.length > 0 ? Math.min(...starts) : null,
     endedMs: all('end').at(-1)?.endedMs ?? null,
+    seenMs: lines.reduce((latest, line) => Math.max(latest, timeOf(line)), 0),
     moments: inOrder(all('m')),
     games: inOrder(all('g')),
     facecam: inOrder(all('c')),

@@ -1,7 +1,7 @@
 /** Plays OBS: speaks its protocol over a real websocket and writes real recordings. */
 import { createHash, randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { OBSEventTypes } from 'obs-websocket-js/json'
@@ -22,6 +22,10 @@ interface ProgramOptions {
   writesAfterMs?: number
   /** How it writes its paths to others. */
   tellPath?: (path: string) => string
+  /** Before 30.2, OBS tells of no file but the first. */
+  tellsFiles?: boolean
+  /** The one that a crashed program had before. */
+  port?: number
 }
 
 export interface SceneItem {
@@ -58,12 +62,19 @@ function createStopwatch() {
   }
 }
 
+interface Recording {
+  time: ReturnType<typeof createStopwatch>
+  firstPath: string
+  file: RecordingFile
+  fileStartsMs: number
+}
+
 export type StreamingProgram = Awaited<ReturnType<typeof startStreamingProgram>>
 
 export async function startStreamingProgram(options: ProgramOptions) {
-  const { folder, password, settingsFolder, writesAfterMs = 0, tellPath = (path) => path } = options
+  const { folder, password, settingsFolder, writesAfterMs = 0, tellPath = (path) => path, tellsFiles = true } = options
   mkdirSync(folder, { recursive: true })
-  const server = new WebSocketServer({ host: '127.0.0.1', port: 0 })
+  const server = new WebSocketServer({ host: '127.0.0.1', port: options.port ?? 0 })
   await once(server, 'listening')
   const { port } = server.address() as AddressInfo
   const clients = new Set<WebSocket>()
@@ -73,8 +84,8 @@ export async function startStreamingProgram(options: ProgramOptions) {
   const scenes = new Map<string, SceneItem[]>([['Scene', []]])
   let freeMb = 500_000
   let stream: ReturnType<typeof createStopwatch> | undefined
-  let recording: { time: ReturnType<typeof createStopwatch>; file: RecordingFile; fileStartsMs: number } | undefined
-  let files = 0
+  let recording: Recording | undefined
+  let files = readdirSync(folder).length
 
   if (settingsFolder) {
     const ownFolder = join(settingsFolder, 'obs-studio', 'plugin_config', 'obs-websocket')
@@ -117,7 +128,8 @@ export async function startStreamingProgram(options: ProgramOptions) {
   }
 
   function startRecording() {
-    recording = { time: createStopwatch(), file: nextFile(), fileStartsMs: writesAfterMs }
+    const file = nextFile()
+    recording = { time: createStopwatch(), firstPath: file.path, file, fileStartsMs: writesAfterMs }
     tellRecording('STARTING')
     tellRecording('STARTED', tellPath(recording.file.path))
   }
@@ -126,10 +138,10 @@ export async function startStreamingProgram(options: ProgramOptions) {
     if (!recording) return
     grow()
     tellRecording('STOPPING')
-    const { file } = recording
+    const { file, firstPath } = recording
     await file.close()
     recording = undefined
-    tellRecording('STOPPED', tellPath(file.path))
+    tellRecording('STOPPED', tellPath(tellsFiles ? file.path : firstPath))
   }
 
   function setPaused(isPaused: boolean) {
@@ -145,7 +157,7 @@ export async function startStreamingProgram(options: ProgramOptions) {
     const before = recording.file
     recording.file = nextFile()
     recording.fileStartsMs = recording.time.elapsedMs()
-    tell('RecordFileChanged', { newOutputPath: tellPath(recording.file.path) })
+    if (tellsFiles) tell('RecordFileChanged', { newOutputPath: tellPath(recording.file.path) })
     await before.close()
   }
 

@@ -14,13 +14,14 @@ test.each([
   ['three minutes before any', -23, -3, undefined],
   ['in two, mostly in the later one', 5, 40, 'long'],
   ['long ago, and copied during one', 5, -60, undefined],
+  ['after one whose end was not seen', 30, 40, undefined],
 ])('a file recorded %s', (_, fromMin, untilMin, wanted) => {
   const streams: StreamSpan[] = [
-    { sessionClientId: 'short', startedMs: 0, endedMs: 10 * MINUTE_MS },
-    { sessionClientId: 'long', startedMs: 15 * MINUTE_MS, endedMs: null },
+    { sessionClientId: 'short', startedMs: 0, endedMs: 10 * MINUTE_MS, seenMs: 0 },
+    { sessionClientId: 'long', startedMs: 15 * MINUTE_MS, endedMs: null, seenMs: 25 * MINUTE_MS },
   ]
   const file = { path: '', sizeBytes: 1, createdMs: fromMin * MINUTE_MS, modifiedMs: untilMin * MINUTE_MS }
-  expect(streamOf(file, streams, 60 * MINUTE_MS)?.sessionClientId).toBe(wanted)
+  expect(streamOf(file, streams)?.sessionClientId).toBe(wanted)
 })
 
 let folder: string
@@ -52,7 +53,9 @@ afterEach(() => void vi.useRealTimers())
 
 test('a recording goes to its stream, at the time at which it was made', async () => {
   const createdMs = Date.now()
-  streams = [{ sessionClientId: 'one', startedMs: createdMs - 30 * MINUTE_MS, endedMs: createdMs + MINUTE_MS }]
+  streams = [
+    { sessionClientId: 'one', startedMs: createdMs - 30 * MINUTE_MS, endedMs: createdMs + MINUTE_MS, seenMs: 0 },
+  ]
   writeFileSync(at('part two.mkv'), 'video')
   await wait(20)
   appendFileSync(at('part two.mkv'), 'and more')
@@ -66,7 +69,7 @@ test('a recording goes to its stream, at the time at which it was made', async (
 test('a stream that is live waits for its own recording', async () => {
   writeFileSync(at('before.mkv'), 'video')
   minutesLater(5)
-  streams = [{ sessionClientId: 'one', startedMs: Date.now() - 4 * MINUTE_MS, endedMs: null }]
+  streams = [{ sessionClientId: 'one', startedMs: Date.now() - 4 * MINUTE_MS, endedMs: null, seenMs: 0 }]
   openStream = 'one'
   expect(await open().scan()).toEqual([])
   expect(importRecording).not.toHaveBeenCalled()
@@ -82,12 +85,12 @@ test('other files are offered until the player has chosen, and never while they 
   const recorder = openSync(at('paused.mkv'), 'a')
   expect(await open().scan()).toEqual([])
   minutesLater(5)
-  expect((await open().scan()).map(({ path }) => path).toSorted()).toEqual([at('mine.mp4'), at('unwanted.flv')])
+  expect(((await open().scan()) ?? []).map(({ path }) => path).toSorted()).toEqual([at('mine.mp4'), at('unwanted.flv')])
   closeSync(recorder)
 
   const found = open()
   await found.dismiss(at('unwanted.flv'))
-  expect((await found.scan()).map(({ path }) => path).toSorted()).toEqual([at('mine.mp4'), at('paused.mkv')])
+  expect(((await found.scan()) ?? []).map(({ path }) => path).toSorted()).toEqual([at('mine.mp4'), at('paused.mkv')])
   expect(await found.importFound(at('notes.txt'))).toBeUndefined()
   expect(importRecording).not.toHaveBeenCalled()
   await found.importFound(at('mine.mp4'))

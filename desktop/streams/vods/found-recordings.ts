@@ -1,11 +1,10 @@
 import { existsSync } from 'node:fs'
-import { stat } from 'node:fs/promises'
 import type { FoundRecording, VodRecord } from '../../../shared/records/vod.ts'
 import { isBeingWritten } from '../../files/open-writers.ts'
 import { createNews, type Listen } from '../../../shared/news.ts'
 import type { RecordingImport } from './recording-import.ts'
-import { videosIn } from './recording-folder.ts'
-import { type VodIndex, vodIdOf } from './vod-index.ts'
+import { describeRecording, videosIn } from './recording-folder.ts'
+import { filesOf, type VodIndex, vodIdOf } from './vod-index.ts'
 
 /** Younger files may still be on their way. */
 const QUIET_MS = 2 * 60_000
@@ -19,12 +18,17 @@ export interface StreamSpan {
   startedMs: number
   /** Null when its end was not seen. */
   endedMs: number | null
+  /** Until when it is known to have gone on. */
+  seenMs: number
 }
 
 /** Recordings that the streaming program made while nobody followed it. */
 export interface FoundRecordings {
-  /** Looks through the program's folder. What was recorded during a known stream becomes its recording. */
-  scan(): Promise<readonly FoundRecording[]>
+  /**
+   * Looks through the program's folder. What was recorded during a known stream becomes its recording. Nothing when
+   * there is no folder to look through.
+   */
+  scan(): Promise<readonly FoundRecording[] | undefined>
   /** The files that belong to no stream, for the player to choose from. */
   offered(): readonly FoundRecording[]
   importFound(path: string): Promise<VodRecord | undefined>
@@ -32,28 +36,17 @@ export interface FoundRecordings {
   onChanged: Listen<readonly FoundRecording[]>
 }
 
-async function describeFile(path: string): Promise<FoundRecording | undefined> {
-  const stats = await stat(path).catch(() => undefined)
-  if (!stats?.size) return undefined
-  const modifiedMs = Math.floor(stats.mtimeMs)
-  return { path, sizeBytes: stats.size, createdMs: Math.floor(stats.birthtimeMs) || modifiedMs, modifiedMs }
-}
-
 const overlap = (a: { from: number; until: number }, b: { from: number; until: number }) =>
   Math.min(a.until, b.until) - Math.max(a.from, b.from)
 
-/** The stream during which most of a file was recorded. A copied file is younger than what it holds. */
-export function streamOf(
-  { createdMs, modifiedMs }: FoundRecording,
-  streams: readonly StreamSpan[],
-  now = Date.now(),
-): StreamSpan | undefined {
-  const recorded = { from: Math.min(createdMs, modifiedMs), until: modifiedMs }
-  const shared = (stream: StreamSpan) =>
-    overlap(recorded, {
-      from: stream.startedMs - SESSION_SLACK_MS,
-      until: (stream.endedMs ?? now) + SESSION_SLACK_MS,
-    })
+/** A copied file is younger than what it holds. */
+const startOf = ({ createdMs, modifiedMs }: FoundRecording) => Math.min(createdMs, modifiedMs)
+
+/** The stream during which most of a file was recorded. */
+export function streamOf(file: FoundRecording, streams: readonly StreamSpan[]): StreamSpan | undefined {
+  const recorded = { from: startOf(file), until: file.modifiedMs }
+  const shared = ({ startedMs, endedMs, seenMs }: StreamSpan) =>
+    overlap(recorded, { from: startedMs - SESSION_SLACK_MS, until: (endedMs ?? seenMs) + SESSION_SLACK_MS })
   const [best] = streams.toSorted((a, b) => shared(b) - shared(a))
   return best && shared(best) >= 0 ? best : undefined
 }
@@ -72,7 +65,12 @@ export function createFoundRecordings(options: {
 }): FoundRecordings {
   const { index, importer, folder, isOpen, journaled } = options
   const changed = createNews<readonly FoundRecording[]>()
-  const offered = index.offeredRecordings
+
+  /** Some may have turned out since to belong to a stream. */
+  function offered() {
+    const known = filesOf(index.list())
+    return index.offeredRecordings().filter(({ path }) => !known.has(path))
+  }
 
   async function changeOffered(change: Parameters<VodIndex['noteFound']>[0]) {
     await index.noteFound(change)
@@ -89,24 +87,22 @@ export function createFoundRecordings(options: {
       .flatMap(({ sessionClientId, streamStartedMs: startedMs, streamEndedMs, segments }) =>
         segments.length > 0 || startedMs === null || known.has(sessionClientId)
           ? []
-          : [{ sessionClientId, startedMs, endedMs: streamEndedMs }],
+          : [{ sessionClientId, startedMs, endedMs: streamEndedMs, seenMs: startedMs }],
       )
-    return [...streams, ...waiting]
+    return [...streams, ...waiting].map((stream) =>
+      isOpen(stream.sessionClientId) ? { ...stream, endedMs: null, seenMs: Date.now() } : stream,
+    )
   }
 
   /** Files that are new and finished, and up to when the folder has been looked through. */
   async function findNew(root: string) {
-    const segments = index.list().flatMap((vod) => vod.segments)
-    const known = new Set([
-      ...index.dismissedRecordings(),
-      ...segments.flatMap(({ path, originalPath }) => [path, originalPath]),
-    ])
+    const known = new Set([...index.dismissedRecordings(), ...filesOf(index.list())])
     const since = index.lastScanMs() ?? -Infinity
     const quietMs = Date.now() - QUIET_MS
     let scannedMs = quietMs
     const files: FoundRecording[] = []
     for (const path of await videosIn(root)) {
-      const file = known.has(path) ? undefined : await describeFile(path)
+      const file = known.has(path) ? undefined : await describeRecording(path)
       if (!file || file.modifiedMs <= since || file.modifiedMs > quietMs) continue
       // It may never change again, and yet must be found once it is finished.
       if (await isBeingWritten(path)) scannedMs = Math.min(scannedMs, file.modifiedMs - 1)
@@ -119,7 +115,7 @@ export function createFoundRecordings(options: {
     offered,
     async scan() {
       const root = folder()
-      if (!root || !existsSync(root)) return offered()
+      if (!root || !existsSync(root)) return undefined
       const { files, known, scannedMs: searchedMs } = await findNew(root)
       let scannedMs = searchedMs
       const streams = await streamsWithoutRecording()
@@ -160,7 +156,7 @@ export function createFoundRecordings(options: {
         offeredRecordings: without(offeredRecordings, path),
         dismissedRecordings: dismissedRecordings.filter((each) => each !== path),
       }))
-      return importer.importRecording(path, { startedMs: file.createdMs, endedMs: file.modifiedMs })
+      return importer.importRecording(path, { startedMs: startOf(file), endedMs: file.modifiedMs })
     },
     async dismiss(path) {
       if (!offered().some((each) => each.path === path)) return offered()

@@ -35,7 +35,10 @@ test('a recording that was renamed or moved is found again, and another file nev
   expect(paths()?.[1]).toBe(at('Ranked night.mp4'))
 
   makeClip(at('another.mp4'), { colors: ['red', 'blue'] })
-  renameSync(at('Ranked night.mp4'), join(newTempFolder('elsewhere'), 'two.mp4'))
+  const movedVideos = newTempFolder('elsewhere')
+  renameSync(at('Ranked night.mp4'), join(movedVideos, 'two.mp4'))
   await followMovedRecordings(index)
   expect(paths()?.[1]).toBe(at('Ranked night.mp4'))
+  await followMovedRecordings(index, [movedVideos])
+  expect(paths()?.[1]).toBe(join(movedVideos, 'two.mp4'))
 })

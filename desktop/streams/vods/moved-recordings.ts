@@ -20,13 +20,19 @@ function folderNow(path: string) {
   return existsSync(folder) ? folder : dirname(folder)
 }
 
-/** Finds recordings again that were renamed, or moved to another folder that holds recordings. */
-export async function followMovedRecordings(index: Pick<VodIndex, 'list' | 'update'>): Promise<void> {
+/**
+ * Finds recordings again that were renamed, or moved to another folder that holds recordings. `usualFolders` are looked
+ * through too: the player's videos may have moved as a whole.
+ */
+export async function followMovedRecordings(
+  index: Pick<VodIndex, 'list' | 'update'>,
+  usualFolders: readonly string[] = [],
+): Promise<void> {
   const segments = index.list().flatMap((vod) => vod.segments)
   const lost = new Set(segments.filter(isLost))
   if (lost.size === 0) return
   const known = new Set(segments.flatMap(({ path, originalPath }) => [path, originalPath]))
-  const folders = new Set(segments.map(({ path }) => folderNow(path)))
+  const folders = new Set([...segments.map(({ path }) => folderNow(path)), ...usualFolders])
   const files = new Set((await Promise.all([...folders].map((folder) => videosIn(folder)))).flat())
 
   for (const path of files) {

@@ -1,5 +1,6 @@
-import { readdir } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import type { FoundRecording } from '../../../shared/records/vod.ts'
 import { isWorkFile } from '../../files/video-names.ts'
 import { isClipsFolder } from '../export/export-folder.ts'
 
@@ -15,4 +16,12 @@ export async function videosIn(folder: string, depth = 2): Promise<string[]> {
     return entry.isFile() && RECORDING.test(entry.name) && !isWorkFile(entry.name) ? [path] : []
   })
   return (await Promise.all(found)).flat()
+}
+
+/** Nothing for a file that is gone or empty. */
+export async function describeRecording(path: string): Promise<FoundRecording | undefined> {
+  const stats = await stat(path).catch(() => undefined)
+  if (!stats?.size) return undefined
+  const modifiedMs = Math.floor(stats.mtimeMs)
+  return { path, sizeBytes: stats.size, createdMs: Math.floor(stats.birthtimeMs) || modifiedMs, modifiedMs }
 }

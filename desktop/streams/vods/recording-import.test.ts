@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { openSync, closeSync, existsSync, readdirSync } from 'node:fs'
+import { openSync, closeSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { ffmpegPath, makeClip } from '../../media/test/clips.ts'
@@ -103,6 +104,27 @@ test('a recording that was lost sight of while it was paused is left alone until
   await recording.close()
   await vi.waitFor(() => expect(index.get('vod-one')?.state).toBe('ready'), { timeout: 20_000 })
   expect(await readDuration(at('paused.mp4'))).toBeCloseTo(3, 1)
+})
+
+test('a recording that went on in further files without a word is imported as a whole', async () => {
+  const film = readFileSync(makeClip(at('film.mkv')))
+  await wait(2500) // what is older is of another evening
+  const t0Ms = Date.now()
+  // OBS may copy a file to MP4 once it has closed it.
+  for (const name of ['one.mkv', 'two.mkv', 'three.mkv', 'three.mp4']) {
+    writeFileSync(at(name), film)
+    await wait(100)
+  }
+  await importer.recordingFinished({
+    sessionClientId: 'one',
+    streamStartedMs: t0Ms,
+    streamEndedMs: t0Ms + 10_000,
+    files: [{ path: at('one.mkv'), t0Ms, endedMs: t0Ms + 10_000 }],
+    startedByKestova: true,
+    interrupted: false,
+  })
+  const files = index.get('vod-one')?.segments.map(({ path }) => path)
+  expect(files).toEqual(['one.mp4', 'two.mp4', 'three-2.mp4'].map(at))
 })
 
 test('an unreadable file fails its import and keeps the file; a retry takes it up again', async () => {

@@ -12,7 +12,8 @@ import type { FinishedRecording, StreamEnd, StreamStart } from '../stream-events
 import { createFilePreparation } from './file-preparation.ts'
 import { createImportQueue } from './import-queue.ts'
 import { containerOf } from './ready-segment.ts'
-import { type VodChange, type VodIndex, vodIdOf } from './vod-index.ts'
+import { findUntoldFiles } from './untold-files.ts'
+import { filesOf, type VodChange, type VodIndex, vodIdOf } from './vod-index.ts'
 
 /** How often a recording is looked at that goes on although nobody follows it any more. */
 const RECHECK_MS = 5000
@@ -153,8 +154,18 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
     }))
   }
 
+  /** A recording may have gone on in files that nobody told of. */
+  async function addUntoldFiles(vod: VodRecord) {
+    const known = filesOf(index.list())
+    const untold = await findUntoldFiles(vod, (path) => known.has(path))
+    if (untold.length === 0) return vod
+    console.log(`[vod] the recording of ${vod.id} goes on in ${untold.map(({ path }) => path).join(', ')}`)
+    return update(vod.id, ({ segments }) => ({ segments: inOrder([...segments, ...untold]) }))
+  }
+
   async function importVod(id: string, signal: AbortSignal) {
-    const vod = index.get(id)
+    const told = index.get(id)
+    const vod = told && (await addUntoldFiles(told))
     if (!vod || vod.segments.length === 0) return
     if (vod.state === 'ready' && !vod.segments.some((each) => needsWork(each) && existsSync(each.path))) return
     if (await isStillRecorded(vod)) {

@@ -22,6 +22,8 @@ const DAY_MS = 24 * 3600_000
 let lines: object[]
 let removed: string[]
 let game: string
+/** The streaming program's, once it is known. */
+let folder: string | undefined
 let index: VodIndex
 let importer: RecordingImport
 let notes: StreamNotes
@@ -35,6 +37,7 @@ beforeEach(() => {
   let active: string | null = null
   lines = []
   removed = []
+  folder = undefined
   refreshLibrary.mockReset()
   const journal: StreamJournal = {
     ...noStreamSessions.journal,
@@ -49,6 +52,7 @@ beforeEach(() => {
         sessionClientId: 'forgotten',
         startedMs: Date.now() - 8 * DAY_MS,
         endedMs: null,
+        seenMs: 0,
         moments: [],
         games: [],
         facecam: [],
@@ -88,7 +92,7 @@ beforeEach(() => {
     found: createFoundRecordings({
       index,
       importer,
-      folder: () => undefined,
+      folder: () => folder,
       isOpen: () => false,
       journaled: () => [],
     }),
@@ -128,8 +132,11 @@ test('the library is read once for changes that come together', async () => {
   await vi.waitFor(() => expect(refreshLibrary).toHaveBeenCalledOnce(), { timeout: 3000 })
 })
 
-test('a stream that never got a recording is forgotten after a week', async () => {
+test('a stream that never got a recording is forgotten after a week, but not before one was looked for', async () => {
   await importer.streamStarted({ sessionClientId: 'forgotten', startedMs: Date.now() - 8 * DAY_MS })
+  await coordinator.scanFolder()
+  expect([removed.length, index.list().length]).toEqual([0, 1])
+  folder = newTempFolder('recordings')
   await coordinator.scanFolder()
   expect([removed, index.list()]).toEqual([['forgotten'], []])
 })

@@ -12,6 +12,7 @@ import { pruneVods } from './vod-storage.ts'
 /** The start of the program has better things to do than to look for recordings. */
 const LAUNCH_DELAY_MS = 20_000
 const REFRESH_DELAY_MS = 750
+const RESCAN_DELAY_MS = 150_000
 const MAX_JOURNAL_AGE_MS = 7 * 24 * 3600_000
 
 export interface VodCoordinatorOptions {
@@ -49,6 +50,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
   const endings: (() => void)[] = []
   let refresh: NodeJS.Timeout | undefined
   let launch: NodeJS.Timeout | undefined
+  let rescan: NodeJS.Timeout | undefined
 
   function refreshIfShown(vod: VodRecord) {
     const summary = summaryOf(vod)
@@ -81,9 +83,15 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
   }
 
   async function scanFolder() {
-    await found.scan()
-    await forgetOldStreams()
+    // Until its recording could have been found, a stream keeps what happened in it.
+    if (await found.scan()) await forgetOldStreams()
     return found.offered()
+  }
+
+  /** Once the files of a recording that has just ended count as finished. */
+  function scanLater() {
+    clearTimeout(rescan)
+    rescan = setTimeout(() => void scanFolder(), RESCAN_DELAY_MS).unref()
   }
 
   async function prune() {
@@ -121,7 +129,10 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
           void sessions.streamStopped(stream)
           void twitchImports.streamStopped(stream, isRecording)
         }),
-        source.onRecordingFinished((recording) => void importer.recordingFinished(recording)),
+        source.onRecordingFinished((recording) => {
+          void importer.recordingFinished(recording)
+          if (recording.files.some(({ path }) => path === null)) scanLater()
+        }),
         source.onCameraChanged(({ sessionClientId, atMs, region }) => {
           if (journal.activeSessionId() === sessionClientId) journal.recordFacecam({ atMs, region })
         }),
@@ -138,6 +149,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
     stop() {
       clearTimeout(launch)
       clearTimeout(refresh)
+      clearTimeout(rescan)
       for (const end of endings.splice(0)) end()
       importer.stop()
       twitchImports.stop()

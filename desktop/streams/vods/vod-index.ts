@@ -11,6 +11,14 @@ export type VodChange = VodPatch | ((now: VodRecord) => VodPatch | undefined)
 /** One recording a stream. */
 export const vodIdOf = (sessionClientId: string) => `vod-${sessionClientId}`
 
+/** All files of some recordings, with those that they were converted from. */
+export const filesOf = (vods: readonly VodRecord[]): ReadonlySet<string> =>
+  new Set(
+    vods.flatMap(({ segments }) =>
+      segments.flatMap(({ path, originalPath }) => (originalPath === undefined ? [path] : [path, originalPath])),
+    ),
+  )
+
 /** The recordings of the player's streams, as this machine remembers them. Changes answer what was kept. */
 export interface VodIndex {
   /** In the order in which they were added. */

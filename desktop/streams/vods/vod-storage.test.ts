@@ -34,13 +34,14 @@ test('a recording that cannot be deleted keeps all its files and its record', as
   expect(vodStorage(index.list())).toEqual({ vodCount: 1, bytes: 6e9, folders: [folder] })
 })
 
-test('old recordings go, except those that failed, are in use or are younger', async () => {
+test('old recordings go, except those that failed, are in use, are younger or were imported lately', async () => {
   await addVod('old')
   await addVod('watched')
   await addVod('failed', { state: 'failed' })
   await addVod('young', { streamStartedMs: STREAM_START_MS + 2 * 24 * 3600_000 })
   const now = STREAM_START_MS + 31 * 24 * 3600_000
+  await addVod('imported', { importedAt: new Date(now - 60_000).toISOString() })
   expect(await pruneVods({ index, keep: 30, isInUse: ({ id }) => id === 'watched', now })).toBe(1)
-  expect(index.list().map(({ id }) => id)).toEqual(['watched', 'failed', 'young'])
+  expect(index.list().map(({ id }) => id)).toEqual(['watched', 'failed', 'young', 'imported'])
   expect(readdirSync(folder)).not.toContain('old.mp4')
 })

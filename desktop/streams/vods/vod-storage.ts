@@ -5,7 +5,7 @@ import type { VodSettings, VodStorage } from '../../../shared/bridge/vod.ts'
 import type { VodRecord } from '../../../shared/records/vod.ts'
 import { moveFile, whileLocked } from '../../files/move-file.ts'
 import { pathWithEnding } from '../../files/name-length.ts'
-import type { VodIndex } from './vod-index.ts'
+import { filesOf, type VodIndex } from './vod-index.ts'
 
 const DAY_MS = 24 * 3600 * 1000
 /** While its files step aside together, so that one that cannot go keeps all of them. */
@@ -37,14 +37,20 @@ async function deleteTogether(paths: readonly string[]) {
 
 /** Deletes a recording's files and its record; false when a file cannot go, which keeps everything. */
 export async function deleteVod(index: Pick<VodIndex, 'remove'>, vod: VodRecord): Promise<boolean> {
-  const files = [...vod.segments.flatMap(({ path, originalPath }) => [path, originalPath]), vod.posterPath]
+  const files = [...filesOf([vod]), ...(vod.posterPath === undefined ? [] : [vod.posterPath])]
   try {
-    await deleteTogether([...new Set(files)].filter((path) => path !== undefined && existsSync(path)) as string[])
+    await deleteTogether(files.filter(existsSync))
   } catch (error) {
     console.warn(`[vod] could not delete the files of ${vod.id}`, error)
     return false
   }
   return index.remove(vod.id)
+}
+
+/** An old recording that is imported today is kept as long as a new one. */
+function keptSinceMs({ streamStartedMs, segments, importedAt }: VodRecord) {
+  const startedMs = streamStartedMs ?? segments[0]?.t0Ms
+  return startedMs === undefined ? undefined : Math.max(startedMs, Date.parse(importedAt ?? '') || 0)
 }
 
 /** Deletes the recordings that are older than the player keeps them. One in use waits for the next time. */
@@ -58,8 +64,8 @@ export async function pruneVods(options: {
   if (keep === 'forever') return 0
   let pruned = 0
   for (const vod of index.list()) {
-    const startedMs = vod.streamStartedMs ?? vod.segments[0]?.t0Ms
-    const isExpired = vod.state === 'ready' && startedMs !== undefined && now - startedMs > keep * DAY_MS
+    const sinceMs = keptSinceMs(vod)
+    const isExpired = vod.state === 'ready' && sinceMs !== undefined && now - sinceMs > keep * DAY_MS
     if (isExpired && !isInUse(vod) && (await deleteVod(index, vod))) pruned += 1
   }
   if (pruned > 0) console.log(`[vod] pruned ${pruned} VOD(s) older than ${keep} days`)

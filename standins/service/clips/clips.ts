@@ -33,6 +33,8 @@ export function createClips({ store, files }: { store: Store; files: Files }) {
       return clip
     },
 
+    madeFrom: (player: Player, uploadId: string) =>
+      clips.find((clip) => clip.uploadId === uploadId && clip.ownerId === player.userId),
     add: (clip: CloudClip) => clips.put(clip),
     /** A clip that has been removed meanwhile stays so. */
     change: (clip: CloudClip, fields: Partial<CloudClip>) =>

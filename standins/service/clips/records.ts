@@ -4,6 +4,8 @@ import type { Companion, MediaKind } from '../media/records.ts'
 export interface CloudClip {
   cloudClipId: string
   ownerId: string
+  /** The upload that brought its file. */
+  uploadId?: string | undefined
   file: string
   poster?: string | undefined
   filmstrip?: string | undefined

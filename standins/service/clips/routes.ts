@@ -1,7 +1,9 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { nameKeyOf } from '../../../shared/game-title.ts'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { findExperience } from '../games/catalogue.ts'
+import { createOnce } from '../http/once.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import { STORAGE_BYTES } from '../media/uploads.ts'
@@ -95,6 +97,13 @@ export function clipRoutes(service: Service): Route[] {
     return order ? found.toSorted(order) : found
   }
 
+  const finishing = createSharedTasks<CloudClip>()
+
+  /** Who lost the answer asks again, and gets the same clip. */
+  const finishOnce = async (player: Player, body: z.infer<typeof commit>) =>
+    clips.madeFrom(player, body.uploadId) ??
+    finishing.share(`${player.userId} ${body.uploadId}`, () => finishUpload(player, body))
+
   async function finishUpload(player: Player, body: z.infer<typeof commit>) {
     const { uploadId, robloxUniverseId, matchId, matchStartedAt, replacesCloudClipId, contentHash, ...facts } = body
     const replaced = replacesCloudClipId ? clips.findOwn(player, replacesCloudClipId) : undefined
@@ -109,6 +118,7 @@ export function clipRoutes(service: Service): Route[] {
       ...replaced,
       ...facts,
       ...(robloxUniverseId !== undefined && { ugc: findExperience(String(robloxUniverseId)) }),
+      uploadId,
       file: upload.file,
       poster: upload.poster ?? (isImage ? upload.file : undefined),
       filmstrip: undefined,
@@ -120,7 +130,7 @@ export function clipRoutes(service: Service): Route[] {
     })
     if (replaced) await uploads.discard(replaced)
     if (!clip.poster) void addPoster(clip)
-    return view(clip)
+    return clip
   }
 
   async function addPoster(clip: CloudClip) {
@@ -160,8 +170,11 @@ export function clipRoutes(service: Service): Route[] {
     return result
   }
 
+  const shares = new Map<string, ReturnType<typeof share>>()
+  const shareOnce = createOnce((requestKey) => shares.get(requestKey))
+
   function deliver(player: Player, clip: CloudClip, userId: string) {
-    const { postId, shareToken, ...shared } = clip
+    const { postId, shareToken, uploadId, ...shared } = clip
     const copy = clips.add({
       ...shared,
       cloudClipId: randomUUID(),
@@ -241,7 +254,7 @@ export function clipRoutes(service: Service): Route[] {
     route(
       'POST /api/cloud-clips/commit',
       { access: 'player', body: commit, perMinute: 120 },
-      async ({ player, body }) => reply(201, await finishUpload(player, body)),
+      async ({ player, body }) => reply(201, view(await finishOnce(player, body))),
     ),
 
     route('GET /api/cloud-clips/:id', { access: 'player' }, ({ player, params }) =>
@@ -306,7 +319,7 @@ export function clipRoutes(service: Service): Route[] {
         if (clip.status !== 'READY') throw new Refusal(409, 'NOT_READY', 'The clip is still being made')
         const isInside = startSeconds < endSeconds && endSeconds <= (clip.durationSec ?? Infinity) + 0.5
         if (!isInside || clip.mediaKind === 'IMAGE') throw new Refusal(400, 'BAD_RANGE', 'The clip has no such part')
-        const { postId, shareToken, filmstrip, ...source } = clip
+        const { postId, shareToken, filmstrip, uploadId, ...source } = clip
         const part = clips.add({
           ...source,
           cloudClipId: randomUUID(),
@@ -336,10 +349,15 @@ export function clipRoutes(service: Service): Route[] {
     route(
       'POST /api/cloud-clips/:id/share',
       { access: 'player', body: z.object({ recipientIds: z.array(z.string()).min(1).max(MAX_RECIPIENTS) }) },
-      ({ player, params, body }) => {
+      (call) => {
+        const { player, params, body } = call
         const clip = clips.findOwn(player, params.id)
         if (clip.origin === 'SHARE_CONNECT') throw forbidden('Clips from friends stay between you')
-        return share(player, clip, body.recipientIds)
+        return shareOnce(call, async (requestKey) => {
+          const result = share(player, clip, body.recipientIds)
+          shares.set(requestKey, result)
+          return result
+        })
       },
     ),
   ]

@@ -39,6 +39,7 @@ export function createComments({ store, people, contentReports }: CommentsOption
   return {
     shownOn,
     findFor,
+    madeBy: (requestKey: string) => comments.find((comment) => comment.requestKey === requestKey),
     add: (comment: Comment) => comments.put(comment),
     setLiked({ commentId, likerIds }: Comment, { userId }: Player, isLiked: boolean) {
       const others = likerIds.filter((id) => id !== userId)

@@ -12,6 +12,8 @@ export interface Comment {
   /** Set on replies: the comment at the top that they answer. */
   parentCommentId?: string | undefined
   authorId: string
+  /** The key of the request that made it, behind its player's id. */
+  requestKey?: string | undefined
   createdAt: string
   body?: string | undefined
   /** The path of a GIF or picture on this service, whose address may change. */

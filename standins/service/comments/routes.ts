@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
+import { createOnce } from '../http/once.ts'
 import { pageOf } from '../http/paging.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
-import { reply, route, type Route } from '../http/router.ts'
+import { reply, route, type Call, type Route } from '../http/router.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import type { Comment, CommentTarget } from './records.ts'
@@ -15,6 +16,8 @@ const newComment = z
     parentCommentId: z.string().optional(),
   })
   .refine(({ body, gifUrl }) => body || gifUrl, 'There is neither text nor picture')
+
+const PICTURE_FOLDERS = ['/gifs/files/', '/storage/']
 
 const BASES = { posts: 'POST', ratings: 'RATING', playlists: 'PLAYLIST' } as const
 
@@ -33,10 +36,12 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
     return { comment, owner }
   }
 
-  /** Pictures come from this service, so that nobody learns who reads a comment. */
+  /** Pictures come from this service, so that nobody learns who reads a comment, and only from where it keeps them. */
   function pathOfGif(gifUrl: string) {
-    if (!gifUrl.startsWith(`${url}/`)) throw new Refusal(400, 'FOREIGN_PICTURE', 'This picture is not on Kestova')
-    return gifUrl.slice(url.length)
+    const { origin, pathname, search } = new URL(gifUrl)
+    const isPicture = origin === url && PICTURE_FOLDERS.some((folder) => pathname.startsWith(folder))
+    if (!isPicture) throw new Refusal(400, 'FOREIGN_PICTURE', 'This picture is not on Kestova')
+    return pathname + search
   }
 
   function findParent(viewer: Viewer, id: string, commentId: string) {
@@ -45,20 +50,28 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
     return comment
   }
 
-  function write(player: Player, id: string, { gifUrl, ...fields }: z.infer<typeof newComment>) {
+  const once = createOnce(comments.madeBy)
+
+  async function write(call: Call<string, 'player'>, id: string, { gifUrl, ...fields }: z.infer<typeof newComment>) {
+    const { player } = call
     const owner = targets.findCommented(player, targetOf(id))
     if (owner.locked) throw forbidden('Nobody may comment here')
     const parent = fields.parentCommentId ? findParent(player, id, fields.parentCommentId) : undefined
-    const comment = comments.add({
-      ...fields,
-      commentId: randomUUID(),
-      target: targetOf(id),
-      authorId: player.userId,
-      createdAt: new Date(now()).toISOString(),
-      gif: gifUrl && pathOfGif(gifUrl),
-      likerIds: [],
+    const gif = gifUrl && pathOfGif(gifUrl)
+    const comment = await once(call, async (requestKey) => {
+      const added = comments.add({
+        ...fields,
+        commentId: randomUUID(),
+        target: targetOf(id),
+        authorId: player.userId,
+        requestKey,
+        createdAt: new Date(now()).toISOString(),
+        gif,
+        likerIds: [],
+      })
+      announce(player, added, { ownerId: owner.ownerId, slug: owner.slug, parent })
+      return added
     })
-    announce(player, comment, { ownerId: owner.ownerId, slug: owner.slug, parent })
     return reply(201, commentView(service, comment, player))
   }
 
@@ -128,8 +141,8 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
         return pageOf(replies, query, (comment) => commentView(service, comment, player))
       },
     ),
-    route(`POST /api/${base}/:id/comments`, { access, body: newComment, perMinute: 30 }, ({ player, params, body }) =>
-      write(player, params.id, body),
+    route(`POST /api/${base}/:id/comments`, { access, body: newComment, perMinute: 30 }, (call) =>
+      write(call, call.params.id, call.body),
     ),
     route(`PATCH /api/${base}/:id/comments/:commentId/like`, { access }, ({ player, params }) =>
       like(player, params.id, params.commentId, true),

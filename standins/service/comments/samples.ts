@@ -1,6 +1,7 @@
 import { chance, pick, pickSome } from '../data/sample-random.ts'
 import { idOf, samplePlayerIds } from '../people/samples.ts'
 import { samplePlaylists } from '../playlists/samples.ts'
+import { samplePostId } from '../posts/sample-ids.ts'
 import { samplePosts } from '../posts/samples.ts'
 import { sampleReviews } from '../reviews/samples.ts'
 import type { Comment, CommentTarget } from './records.ts'
@@ -9,24 +10,24 @@ const MINUTE_MS = 60_000
 
 /** The first word under the best-known posts. */
 const firstWords: Readonly<Record<string, [author: string, body: string]>> = {
-  'post-1': ['Tamsin', 'I stopped breathing at 0:51'],
-  'post-3': ['Brandt', 'Closed for renovation'],
-  'post-5': ['halvard', 'It was you'],
-  'post-7': ['IlseVanDoorn', 'You are hired'],
+  [samplePostId(1)]: ['Tamsin', 'I stopped breathing at 0:51'],
+  [samplePostId(3)]: ['Brandt', 'Closed for renovation'],
+  [samplePostId(5)]: ['halvard', 'It was you'],
+  [samplePostId(7)]: ['IlseVanDoorn', 'You are hired'],
 }
 
 /** How many comments a post has; the others have few, or none. */
 const longThreads: Readonly<Record<string, number>> = {
-  'post-1': 45,
-  'post-3': 31,
-  'post-4': 22,
-  'post-5': 12,
-  'post-7': 7,
-  'post-10': 38,
+  [samplePostId(1)]: 45,
+  [samplePostId(3)]: 31,
+  [samplePostId(4)]: 22,
+  [samplePostId(5)]: 12,
+  [samplePostId(7)]: 7,
+  [samplePostId(10)]: 38,
 }
 
 /** Under this one nobody answers anybody, and under that one everybody answers the first. */
-const [LOOSE_TALK, ONE_TALK] = ['post-1', 'post-10']
+const [LOOSE_TALK, ONE_TALK] = [samplePostId(1), samplePostId(10)]
 
 const bodies = [
   'no way',

@@ -1,4 +1,5 @@
 import { dirname } from 'node:path'
+import { FILM_FORMATS } from '../../../shared/content-types.ts'
 import { makeFolder } from '../data/table.ts'
 import type { Files } from './files.ts'
 import type { MediaTool } from './media-tool.ts'
@@ -21,7 +22,9 @@ export function createClipMedia({ files, tool, whenMade }: ClipMediaOptions) {
     const file = name.replace(/\.\w+$/, ending)
     makeFolder(dirname(files.pathOf(file)))
     await whenMade(source)
-    await tool.run([...before, '-i', files.pathOf(source), ...args, files.pathOf(file)])
+    // A playlist would show whoever sent it other players' files.
+    const plain = ['-format_whitelist', FILM_FORMATS.join(',')]
+    await tool.run([...before, ...plain, '-i', files.pathOf(source), ...args, files.pathOf(file)])
     return file
   }
 

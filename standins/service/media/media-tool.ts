@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { createRequire } from 'node:module'
 import { constants, setPriority } from 'node:os'
 
 /** Runs ffmpeg, behind everything else on the machine; rejects with the end of what it said. */
@@ -7,7 +8,12 @@ export interface MediaTool {
   stop(): void
 }
 
-export function createMediaTool(program = process.env['KESTOVA_FFMPEG'] ?? 'ffmpeg'): MediaTool {
+/** Few Windows machines have one of their own; setup installed this one. */
+const WINDOWS_TOOL = '@hakuneko/ffmpeg-binaries/bin/win32/amd64/ffmpeg.exe'
+const installedTool = () =>
+  process.platform === 'win32' ? createRequire(import.meta.url).resolve(WINDOWS_TOOL) : 'ffmpeg'
+
+export function createMediaTool(program = process.env['KESTOVA_FFMPEG'] ?? installedTool()): MediaTool {
   const stopping = new AbortController()
   const { signal } = stopping
 

@@ -1,4 +1,5 @@
 import { idOf } from '../people/samples.ts'
+import { samplePostId } from '../posts/sample-ids.ts'
 import type { Notification } from './records.ts'
 
 const HOUR_MS = 3_600_000
@@ -21,7 +22,7 @@ const samples: readonly Sample[] = [
     'Tamsin',
     'Tamsin liked your post',
     'Threading the ring at full burn',
-    { postId: 'post-7', summary: 'liked your post' },
+    { postId: samplePostId(7), summary: 'liked your post' },
   ],
   [
     'POST_COMMENTED',
@@ -30,7 +31,7 @@ const samples: readonly Sample[] = [
     'IlseVanDoorn',
     'IlseVanDoorn commented on your post',
     'You are hired',
-    { postId: 'post-7', summary: 'commented on your post' },
+    { postId: samplePostId(7), summary: 'commented on your post' },
   ],
   [
     'CLIP_SHARED',
@@ -59,7 +60,7 @@ const samples: readonly Sample[] = [
     'juno_exe',
     'juno_exe mentioned you',
     'Four idiots and a tent.',
-    { postId: 'post-5', summary: 'mentioned you in a post' },
+    { postId: samplePostId(5), summary: 'mentioned you in a post' },
   ],
   [
     'NEW_CONNECTION_POST',
@@ -68,7 +69,7 @@ const samples: readonly Sample[] = [
     'okto_9',
     'okto_9 posted',
     'First try, no flask',
-    { postId: 'post-10', summary: 'posted a clip' },
+    { postId: samplePostId(10), summary: 'posted a clip' },
   ],
   [
     'COMMENT_REPLIED',
@@ -77,7 +78,7 @@ const samples: readonly Sample[] = [
     'Brandt',
     'Brandt replied to you',
     'Closed for renovation',
-    { postId: 'post-3', summary: 'replied to your comment' },
+    { postId: samplePostId(3), summary: 'replied to your comment' },
   ],
   [
     'PLAYLIST_LIKE_MILESTONE',

@@ -52,17 +52,30 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
     return settings
   }
 
+  const isBlocked = (oneId: string, otherId: string) =>
+    (blocks.get(`${oneId} ${otherId}`) ?? blocks.get(`${otherId} ${oneId}`)) !== undefined
+
   function refuseHiddenList(viewer: Viewer, userId: string) {
+    if (viewer?.userId === userId) return
     const { hideFollowerCount, privateAccount } = settingsOfKnown(userId)
-    if ((hideFollowerCount || privateAccount) && viewer?.userId !== userId) throw forbidden('This list is private')
+    const isKeptOut = viewer !== undefined && isBlocked(viewer.userId, userId)
+    if (hideFollowerCount || privateAccount || isKeptOut) throw forbidden('This list is private')
+  }
+
+  function maySeeFriends(viewer: Viewer, userId: string) {
+    const { connectionPrivacy, privateAccount } = settingsOfKnown(userId)
+    if (viewer?.userId === userId) return true
+    if (viewer && isBlocked(viewer.userId, userId)) return false
+    if (connectionPrivacy === 'CONNECTIONS_ONLY') return viewer !== undefined && isFriend(viewer.userId, userId)
+    const isAdmitted = !privateAccount || (viewer !== undefined && state(viewer.userId, userId).following)
+    return connectionPrivacy === 'VISIBLE_TO_ALL' && isAdmitted
   }
 
   return {
     state,
     isFriend,
     isFollowing: (viewer: Viewer, userId: string) => viewer !== undefined && state(viewer.userId, userId).following,
-    isBlocked: (oneId: string, otherId: string) =>
-      (blocks.get(`${oneId} ${otherId}`) ?? blocks.get(`${otherId} ${oneId}`)) !== undefined,
+    isBlocked,
     hasBlocked: (player: Player, userId: string) => blocks.get(`${player.userId} ${userId}`) !== undefined,
     counts: (userId: string) => ({ followers: followersOf(userId).length, following: followedBy(userId).length }),
     mutualFriendCount: (oneId: string, otherId: string) =>
@@ -77,12 +90,7 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
       return followedBy(userId)
     },
     friendsFor(viewer: Viewer, userId: string) {
-      const { connectionPrivacy } = settingsOfKnown(userId)
-      const mayLook =
-        viewer?.userId === userId ||
-        connectionPrivacy === 'VISIBLE_TO_ALL' ||
-        (connectionPrivacy === 'CONNECTIONS_ONLY' && viewer !== undefined && isFriend(viewer.userId, userId))
-      if (!mayLook) throw forbidden('This list is private')
+      if (!maySeeFriends(viewer, userId)) throw forbidden('This list is private')
       return friendsOf(userId)
     },
 

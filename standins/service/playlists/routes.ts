@@ -15,8 +15,9 @@ const LIKES_A_MINUTE = 30
 const fields = z.object({
   title: z.string().trim().min(1).max(100),
   description: z.string().trim().max(500).optional(),
-  isPrivate: z.boolean().default(false),
+  isPrivate: z.boolean(),
 })
+const newPlaylist = fields.extend({ isPrivate: z.boolean().default(false) })
 const item = z.object({ title: z.string().trim().max(200).default(''), externalGameId: z.string() })
 
 function refuseTooMany(items: readonly unknown[]) {
@@ -86,7 +87,7 @@ export function playlistRoutes(service: Service): Route[] {
     route('GET /api/playlists/:playlistId', { access: 'visitor' }, ({ player, params }) =>
       playlistView(service, playlists.findFor(player, params.playlistId), player),
     ),
-    route('POST /api/playlists', { access, body: fields, perMinute: 30 }, ({ player, body }) => {
+    route('POST /api/playlists', { access, body: newPlaylist, perMinute: 30 }, ({ player, body }) => {
       const time = new Date(now()).toISOString()
       const playlist = playlists.add({
         ...body,

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { PLAIN_BYTES } from '../../../shared/content-types.ts'
-import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { findExperience, findGame, games } from '../games/catalogue.ts'
+import { createOnce } from '../http/once.ts'
 import { Refusal, forbidden } from '../http/refusal.ts'
 import { reply, route, type Call, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import type { Post, PostMedia } from './records.ts'
+import { MAX_CAPTION, type Post, type PostMedia } from './records.ts'
 import { postView } from './views.ts'
 
 const MAX_DIRECT_BYTES = 99 * 1024 * 1024
@@ -19,7 +19,7 @@ const text = (max: number) => z.string().trim().max(max).optional()
 
 /** What a player says about a post; forms carry it as texts. */
 const postFields = z.object({
-  caption: text(2000),
+  caption: text(MAX_CAPTION),
   title: text(200),
   posterSeconds: z.coerce.number().min(0).max(36_000).optional(),
   eventCategory: text(100),
@@ -46,16 +46,11 @@ const announcement = z.object({
 export function publishingRoutes(service: Service): Route[] {
   const { posts, clips, follows, uploads, notifications, clipMedia, settings, now } = service
 
-  const making = createSharedTasks<Post>()
+  const madeOnce = createOnce(posts.madeBy)
 
-  /** A request that is repeated with its key, because its answer was lost, is answered with the post that it made. */
-  async function once({ player, request }: Call<string, 'player'>, make: () => Promise<Post>) {
-    const key = request.headers['idempotency-key']?.toString() ?? randomUUID()
-    const requestKey = `${player.userId} ${key}`
-    const post =
-      posts.madeBy(requestKey) ??
-      (await making.share(requestKey, async () => posts.change(await make(), { requestKey })))
-    return reply(201, postView(service, post, player))
+  async function once(call: Call<string, 'player'>, make: () => Promise<Post>) {
+    const post = await madeOnce(call, async (requestKey) => posts.change(await make(), { requestKey }))
+    return reply(201, postView(service, post, call.player))
   }
 
   function publish(player: Player, fields: PostFields, media: readonly PostMedia[]) {

@@ -1,6 +1,9 @@
 import type { Experience } from '../games/records.ts'
 import type { MediaKind } from '../media/records.ts'
 
+/** Letters. */
+export const MAX_CAPTION = 2200
+
 export interface Post {
   postId: string
   slug: string

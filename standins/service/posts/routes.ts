@@ -7,7 +7,7 @@ import { STORAGE_BYTES } from '../media/uploads.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { hashtagsOf } from './hashtags.ts'
-import type { Post } from './records.ts'
+import { MAX_CAPTION, type Post } from './records.ts'
 import { postView, reactionView } from './views.ts'
 
 const REACTIONS = ['LIKE', 'FUNNY', 'SHOCKED', 'SAD'] as const
@@ -92,7 +92,10 @@ export function postRoutes(service: Service): Route[] {
     ),
     route(
       'PATCH /api/posts/:postId',
-      { access, body: z.object({ caption: z.string().trim().max(2000) }) },
+      {
+        access,
+        body: z.object({ caption: z.string().trim().max(MAX_CAPTION), title: z.string().trim().max(200).optional() }),
+      },
       ({ player, params, body }) =>
         postView(service, posts.change(posts.findToEdit(player, params.postId), body), player),
     ),

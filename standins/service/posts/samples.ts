@@ -3,6 +3,7 @@ import { findGame } from '../games/catalogue.ts'
 import { gameNameOf, posterOfFilm, sampleFilms, sizeOfFilm } from '../media/sample-films.ts'
 import { idOf, samplePlayerIds } from '../people/samples.ts'
 import type { Post, PostMedia } from './records.ts'
+import { samplePostId } from './sample-ids.ts'
 import { anyGameTitles, captions, titles } from './sample-titles.ts'
 import { winCards } from './sample-win-cards.ts'
 
@@ -170,7 +171,7 @@ const film = (name: string): PostMedia => ({
 
 const firstSamples = (now: number): Post[] =>
   firstPosts.map((post, index) => ({
-    postId: `post-${index + 1}`,
+    postId: samplePostId(index + 1),
     slug: slugOf(post.title, index + 1),
     authorId: idOf(post.author),
     createdAt: new Date(now - post.hours * HOUR_MS).toISOString(),
@@ -219,7 +220,7 @@ function sampleReactions(postId: string) {
 function moreSamples(now: number): Post[] {
   return Array.from({ length: MORE_POSTS }, (_, index) => {
     const number = firstPosts.length + 1 + index
-    const postId = `post-${number}`
+    const postId = samplePostId(number)
     const createdAt = now - (3.3 + index * 2.1 + chance('time', number)) * HOUR_MS
     const card = chance('card', number) < 0.1 ? winCards[index % winCards.length] : undefined
     const main = card?.picture ?? films[index % films.length] ?? ''

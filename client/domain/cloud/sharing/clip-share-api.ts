@@ -1,5 +1,6 @@
-import { api, authJsonConfig, path } from '../../../core/service/http.ts'
-import { orNull } from '../../../core/service/quiet.ts'
+import { api, authJsonConfig, path, withRequestKey } from '../../../core/service/http.ts'
+import { orNull, retryOnceWhenLost } from '../../../core/service/quiet.ts'
+import { beginAttempt } from '../../../core/session/attempts.ts'
 
 export const MAX_SHARE_RECIPIENTS = 10
 
@@ -13,11 +14,19 @@ export interface ShareResult {
 
 /** Sends a cloud clip to other players. Answers null where it failed. */
 export const cloudClipShareApi = () => ({
-  share: (cloudClipId: string, recipientIds: readonly string[]) =>
-    orNull(
-      api.post<ShareResult>(path`/api/cloud-clips/${cloudClipId}/share`, { recipientIds }, authJsonConfig()),
+  async share(cloudClipId: string, recipientIds: readonly string[]): Promise<ShareResult | null> {
+    // Asked once more, the service would only say that they have the clip.
+    const { requestKey, end } = beginAttempt(`share ${cloudClipId} ${recipientIds}`, recipientIds)
+    const options = withRequestKey(authJsonConfig(), requestKey)
+    const result = await orNull(
+      retryOnceWhenLost(() =>
+        api.post<ShareResult>(path`/api/cloud-clips/${cloudClipId}/share`, { recipientIds }, options),
+      ),
       'Failed to share a cloud clip:',
-    ),
+    )
+    if (result) end()
+    return result
+  },
   /** Who has the clip already. */
   recipients: (cloudClipId: string) =>
     orNull(

@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { watchPlayer } from '../../../core/service/http.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { LibraryItem } from '../../captures/items.ts'
 import { settleCloudClip, settleCloudCopy } from '../settled-copy.ts'
@@ -29,8 +30,11 @@ export function useClipCopy(clip: ClipToShare) {
 
   async function find(): Promise<string | null> {
     const { item, cloudClipId: knownId, ensureCloud } = clip
-    if (!item && !knownId) return (await ensureCloud?.()) ?? null
-    const { ok, status, cloudClipId } = await (item ? settleCloudCopy(item) : settleCloudClip(knownId ?? ''))
+    const isSamePlayer = watchPlayer()
+    const savedId = item ? undefined : knownId || (await ensureCloud?.())
+    if (!isSamePlayer() || !(item || savedId)) return null
+    const { ok, status, cloudClipId } = await (item ? settleCloudCopy(item) : settleCloudClip(savedId ?? ''))
+    if (!isSamePlayer()) return null
     if (ok && cloudClipId) return cloudClipId
     toast.showError(t(`pages.captures.${status === STATUS_TOO_LARGE ? 'cloudTooLarge' : 'cloudFailed'}`))
     return null

@@ -4,6 +4,7 @@ import type { UploadResult } from '../../../../shared/records/library.ts'
 import { getBridge } from '../../../core/build.ts'
 import { fetchWithProgress } from '../../../core/service/fetch-with-progress.ts'
 import { authJsonConfig, failureText, httpStatusOf, isRateLimited, longTimeoutApi } from '../../../core/service/http.ts'
+import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import {
   contentHash,
   dropStagedUpload,
@@ -84,7 +85,9 @@ async function transfer(
 async function commit(body: object, signal: AbortSignal | undefined): Promise<WebUpload> {
   for (let retries = 0; ; retries += 1) {
     try {
-      const clip = await longTimeoutApi.post<CloudClip>('/api/cloud-clips/commit', body, authJsonConfig())
+      const clip = await retryOnceWhenLost(() =>
+        longTimeoutApi.post<CloudClip>('/api/cloud-clips/commit', body, authJsonConfig()),
+      )
       return { status: 'uploaded', clip }
     } catch (error) {
       if (!isRateLimited(error) || retries === UPLOAD_COMMIT_RETRIES) return refused(error, 'commit')

@@ -1,5 +1,6 @@
 import { onScopeDispose } from 'vue'
 import { productEvents } from '../../../core/analytics/product-events.ts'
+import { watchPlayer } from '../../../core/service/http.ts'
 import { useGuestGate } from '../../../core/session/guest-gate.ts'
 import type { Post, ReactionKind } from '../post.ts'
 import { usePostsApi, type ReactionResult } from '../posts-api.ts'
@@ -11,6 +12,8 @@ const PICKER_PAUSE_MS = 250
 
 /** What is under way for one post, from the first press until the service has answered the last. */
 interface PostLine {
+  /** What waits here is never sent in another's name. */
+  isSamePlayer: () => boolean
   confirmed: ReactionState
   waiting?: { timer: number; send: () => void } | undefined
   inFlight: number
@@ -36,7 +39,7 @@ export function usePostReactions() {
 
   async function send(post: Post, line: PostLine, wanted: ReactionKind | undefined, via: Via) {
     await turnOf(wanted ? via : 'unlike')
-    const answer = await call(post.postId, wanted, via)
+    const answer = line.isSamePlayer() ? await call(post.postId, wanted, via) : null
     if (answer) {
       line.confirmed = withAnswer(withReaction(line.confirmed, wanted), answer)
       if (wanted) productEvents.reactionAdded(wanted, via)
@@ -51,7 +54,12 @@ export function usePostReactions() {
     if (!gate.requireSignIn('react')) return
     const state = reactionStateOf(post)
     const wanted = wantedFor(viewerReactionOf(state))
-    const line = lines.get(post.postId) ?? { confirmed: state, inFlight: 0, last: Promise.resolve() }
+    const line = lines.get(post.postId) ?? {
+      isSamePlayer: watchPlayer(),
+      confirmed: state,
+      inFlight: 0,
+      last: Promise.resolve(),
+    }
     lines.set(post.postId, line)
     window.clearTimeout(line.waiting?.timer)
     line.waiting = undefined

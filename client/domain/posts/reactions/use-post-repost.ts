@@ -1,4 +1,5 @@
 import { productEvents } from '../../../core/analytics/product-events.ts'
+import { watchPlayer } from '../../../core/service/http.ts'
 import { useGuestGate } from '../../../core/session/guest-gate.ts'
 import type { Post } from '../post.ts'
 import { usePostsApi } from '../posts-api.ts'
@@ -15,11 +16,13 @@ export function usePostRepost() {
     const { postId, reposted = false, repostCount } = post
     if (!gate.requireSignIn('repost') || underWay.has(postId)) return
     underWay.add(postId)
+    const isSamePlayer = watchPlayer()
     post.reposted = !reposted
     post.repostCount = Math.max(0, (repostCount ?? 0) + (reposted ? -1 : 1))
 
     await turnOf(reposted ? 'unrepost' : 'repost')
-    const answer = await (reposted ? api.unrepostPost(postId) : api.repostPost(postId))
+    const repost = reposted ? api.unrepostPost : api.repostPost
+    const answer = isSamePlayer() ? await repost(postId) : null
     Object.assign(
       post,
       answer ? { reposted: answer.reposted, repostCount: answer.repostCount } : { reposted, repostCount },

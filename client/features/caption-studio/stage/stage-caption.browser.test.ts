@@ -16,6 +16,7 @@ test.each([
       captionStyle: resolveCaptionStyle({ align, boxWidthPercent: 0.3 }),
       atSec: 0,
       pictureHeight: 360,
+      aspect: 16 / 9,
       picture: null,
       safe: { left: 0, top: 0, width: 1, height: 1 },
       editable: false,

@@ -63,15 +63,16 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
   ) {
     if (isBusy.value) return
     isBusy.value = true
+    const userId = cloud.userId.value
     const tally = { done: 0, failed: 0 }
     for (const item of items) {
-      if (isGone) break
+      if (isGone || userId !== cloud.userId.value) break
       const isDone = await step(item).catch(() => false)
       tally[isDone ? 'done' : 'failed'] += 1
     }
     isBusy.value = false
     selection.exit()
-    await report(tally)
+    if (userId === cloud.userId.value) await report(tally)
   }
 
   async function save() {

@@ -43,7 +43,9 @@ export function useCloudActions(options: CloudActionsOptions) {
   /** Answers nothing when the item is on its way already. */
   const upload = (item: LibraryItem) =>
     saving.during(item.id, async () => {
+      const userId = cloud.userId.value
       const answer = await send(item)
+      if (userId !== cloud.userId.value) return undefined
       if (answer?.ok && answer.cloudClipId) {
         cloud.link(item.id, answer.cloudClipId)
         onSaved(item)
@@ -78,7 +80,9 @@ export function useCloudActions(options: CloudActionsOptions) {
       toast.showInfo(t('pages.captures.postBusy'))
       return undefined
     }
+    const userId = cloud.userId.value
     const answer = await upload(item)
+    if (userId !== cloud.userId.value) return undefined
     if (!answer?.ok || !answer.cloudClipId) {
       await explainRefusal(answer?.status)
       return undefined

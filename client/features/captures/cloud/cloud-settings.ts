@@ -14,11 +14,13 @@ export interface CloudSettings extends ClipCloudChoices {
 interface CloudSettingsOptions {
   cloud: CloudCopies
   cloudChoices: CloudChoices
+  /** How many clips and pictures lie in the library. */
+  captureCount(): number
   sweep: () => Promise<void>
 }
 
 /** Asks players once what the cloud is to do by itself, and starts that. */
-export function useCloudSettings({ cloud, cloudChoices, sweep }: CloudSettingsOptions) {
+export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: CloudSettingsOptions) {
   const toast = useKestovaToast()
   const autoDownload = useAutoDownload()
   const { choices, loaded, available, load, save: saveChoices } = cloudChoices
@@ -47,6 +49,10 @@ export function useCloudSettings({ cloud, cloudChoices, sweep }: CloudSettingsOp
     hasBegun = true
     if (mustAsk) isOpen.value = true
     else void sweep()
+  })
+  // What is captured while the page is open belongs in the cloud, too.
+  watch(captureCount, (count, before) => {
+    if (hasBegun && choices.value.answered && count > before) void sweep()
   })
 
   async function save({ autoDownload: wantsDownloads, ...wanted }: CloudSettings) {

@@ -127,6 +127,16 @@ export function useCloudCopies(local: LocalCaptures) {
     links.value = kept
   })
 
+  // A picture that was painted over since has no copy until the host names one.
+  watch(local.screenshots, (listed, before) => {
+    const addresses = new Map(before.map(({ id, mediaUrl }) => [id, mediaUrl]))
+    const changed = listed.filter(({ id, mediaUrl }) => links.value.has(id) && addresses.get(id) !== mediaUrl)
+    if (changed.length === 0) return
+    const kept = new Map(links.value)
+    for (const { id } of changed) kept.delete(id)
+    links.value = kept
+  })
+
   const rememberPins = () =>
     savePinnedClips(
       userId.value,

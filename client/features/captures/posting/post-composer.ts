@@ -10,6 +10,7 @@ import { isClip, isVod, type LibraryItem } from '../../../domain/captures/items.
 import { type CloudClip, MAX_CLIP_SEC, MAX_POST_BYTES } from '../../../domain/cloud/index.ts'
 import { postClipAction } from '../../../domain/posts/compose/post-clip.ts'
 import { detectedGame, type PostStatus } from '../../../domain/posts/compose/post-details.ts'
+import { postOnce } from '../../../domain/posts/post-once.ts'
 import { usePostsApi } from '../../../domain/posts/posts-api.ts'
 import { type CloudActions, STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
 import type { FileEdits } from '../actions/file-edits.ts'
@@ -17,7 +18,7 @@ import type { Questions } from '../actions/questions.ts'
 import type { CloudCopies } from '../library/cloud-copies.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import type { Viewer } from '../viewer.ts'
-import { sendClip, sendScreenshot, type CapturePost, type PostOutcome } from './send-post.ts'
+import { sendClip, sendScreenshot, titleOf, type CapturePost, type PostOutcome } from './send-post.ts'
 import { useStagedUploads } from './staged-uploads.ts'
 
 /** A recording ends with its last frame, a little after the second that was asked for. */
@@ -101,7 +102,6 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
       coverSeconds: undefined,
       upload: isClip(item) ? uploads.start(item.id) : undefined,
       isPosting: false,
-      requestKey: crypto.randomUUID(),
     })
     void refreshStorage()
   }
@@ -116,18 +116,29 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     else toast.showError(t('pages.captures.rename.failed'))
   }
 
-  async function send(current: CapturePost, isSameUser: () => boolean): Promise<PostOutcome> {
+  async function publish(current: CapturePost, requestKey: string, isSameUser: () => boolean): Promise<PostOutcome> {
     const { item } = current
-    if (!isClip(item)) return sendScreenshot(local, item, current)
-    await renaming
+    if (!isClip(item)) return sendScreenshot(local, item, current, requestKey)
     current.upload ??= uploads.start(item.id)
     const outcome = await sendClip(local, current.upload, current, {
+      requestKey,
       isSameUser,
       onDirect: () => toast.showInfo(text('stagingFallback')),
     })
     // The next try needs the clip there.
     if (!outcome.ok && isSameUser() && current.upload.state === 'failed') current.upload = uploads.start(item.id)
     return outcome
+  }
+
+  async function send(current: CapturePost, isSameUser: () => boolean): Promise<PostOutcome> {
+    await renaming
+    const { item } = current
+    const caption = current.caption.trim()
+    // Once its file has changed, it makes another post.
+    const thing = `capture ${item.mediaUrl} ${isClip(item) && item.muted}`
+    const words = isClip(item) ? { caption, title: titleOf(current) ?? '' } : { caption }
+    const outcome = await postOnce(thing, words, (requestKey) => publish(current, requestKey, isSameUser))
+    return outcome ?? { ok: false, status: 0 }
   }
 
   function onPosted(current: CapturePost) {

@@ -2,6 +2,7 @@ import type { LibraryClip, ScreenshotRecord, UploadResult } from '../../../../sh
 import { itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
 import { MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
 import type { GameChoice } from '../../../domain/posts/compose/post-details.ts'
+import type { Post } from '../../../domain/posts/post.ts'
 import { STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import type { StagedUpload } from './staged-uploads.ts'
@@ -15,12 +16,12 @@ export interface CapturePost {
   coverSeconds: number | undefined
   upload: StagedUpload | undefined
   isPosting: boolean
-  /** By which the service knows that another try is for the same post. */
-  readonly requestKey: string
 }
 
 /** How posting ended: well, or with a text of `pages.captures.upload` or of the host that says why not. */
-export type PostOutcome = { ok: true } | { ok: false; status: number; textKey?: string; message?: string }
+export type PostOutcome =
+  | { ok: true; post?: Pick<Post, 'postId'> }
+  | { ok: false; status: number; textKey?: string; message?: string }
 
 const MUTE_FAILED = 'mute-strip-failed'
 const textKeys: Readonly<Record<string, string>> = {
@@ -35,7 +36,7 @@ const OUT_OF_STORAGE = refused('outOfStorage', STATUS_NO_ROOM)
 const isSentence = (text: string, status: number) => status > 0 && text !== '' && !/^\s*[[{<]/.test(text)
 
 function outcomeOf(answer: UploadResult | undefined): PostOutcome {
-  if (answer?.ok) return { ok: true }
+  if (answer?.ok) return { ok: true, ...(answer.postId && { post: { postId: answer.postId } }) }
   const { status = 0, message = '' } = answer ?? {}
   if (status === STATUS_NO_ROOM) return OUT_OF_STORAGE
   const textKey = textKeys[message]
@@ -48,8 +49,15 @@ const answered = (call: Promise<UploadResult> | undefined) => Promise.resolve(ca
 const gameOf = ({ game }: CapturePost) =>
   game && { gameName: game.name, ...(game.externalGameId && { externalGameId: game.externalGameId }) }
 
-export const sendScreenshot = async (local: LocalCaptures, { filePath }: ScreenshotRecord, draft: CapturePost) =>
-  outcomeOf(await answered(local.uploadSnip(filePath, draft.caption, gameOf(draft), draft.requestKey)))
+/** Nothing for a post without one. */
+export const titleOf = ({ item, includeTitle }: CapturePost) => (includeTitle ? itemTitle(item) : undefined)
+
+export const sendScreenshot = async (
+  local: LocalCaptures,
+  { filePath }: ScreenshotRecord,
+  draft: CapturePost,
+  requestKey: string,
+) => outcomeOf(await answered(local.uploadSnip(filePath, draft.caption, gameOf(draft), requestKey)))
 
 function reasonAgainstDirect({ fileSize }: LibraryClip, { failure }: StagedUpload): PostOutcome | undefined {
   if (failure?.message === MUTE_FAILED) return refused('muteStripFailed')
@@ -65,12 +73,12 @@ export async function sendClip(
   local: LocalCaptures,
   upload: StagedUpload,
   draft: CapturePost,
-  { isSameUser, onDirect }: { isSameUser: () => boolean; onDirect: () => void },
+  { requestKey, isSameUser, onDirect }: { requestKey: string; isSameUser: () => boolean; onDirect: () => void },
 ): Promise<PostOutcome> {
   await upload.ended
   const clip = draft.item as LibraryClip
-  const title = draft.includeTitle ? itemTitle(clip) : undefined
-  const texts = [draft.caption, title, draft.coverSeconds, gameOf(draft), draft.requestKey] as const
+  const title = titleOf(draft)
+  const texts = [draft.caption, title, draft.coverSeconds, gameOf(draft), requestKey] as const
   if (upload.uploadId && isSameUser()) {
     const answer = await answered(local.publishStagedClip(upload.uploadId, ...texts))
     if (!answer || answer.ok || answer.uploadId) {

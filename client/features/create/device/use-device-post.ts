@@ -2,8 +2,11 @@ import { useObjectUrl } from '@vueuse/core'
 import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { productEvents } from '../../../core/analytics/product-events.ts'
+import { watchPlayer } from '../../../core/service/http.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { contentHash } from '../../../domain/captures/upload-files.ts'
 import { type DevicePostFailure, MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
+import { postOnce } from '../../../domain/posts/post-once.ts'
 import type { Post } from '../../../domain/posts/post.ts'
 import { usePostsApi } from '../../../domain/posts/posts-api.ts'
 
@@ -27,8 +30,6 @@ export function useDevicePost(onPosted: (post: Post) => void) {
   const file = shallowRef<File>()
   const preview = useObjectUrl(file)
   const caption = ref('')
-  /** By which the service knows that another try is for the same post. */
-  let requestKey = ''
   /** Undefined while nothing is sent. */
   const percent = ref<number>()
   const isVideo = computed(() => VIDEO_TYPES.has(file.value?.type ?? ''))
@@ -39,7 +40,6 @@ export function useDevicePost(onPosted: (post: Post) => void) {
     if (isFilm && chosen.size > MAX_DIRECT_POST_BYTES) return toast.showError(t(failureKeys['too-large']))
     file.value = chosen
     caption.value = ''
-    requestKey = crypto.randomUUID()
   }
 
   function cancel() {
@@ -48,11 +48,24 @@ export function useDevicePost(onPosted: (post: Post) => void) {
 
   const onProgress = (share: number) => (percent.value = Math.round(share * 100))
 
+  async function send(chosen: File) {
+    const { name, size, lastModified } = chosen
+    // Phones give the same picture another name and time whenever it is chosen.
+    const thing = `file ${(await contentHash(chosen)) ?? [name, size, lastModified]}`
+    const words = caption.value.trim()
+    return postOnce(thing, { caption: words }, async (requestKey) => {
+      const answer = await createPostFromDevice(chosen, words, onProgress, requestKey)
+      return answer.status === 'ok' ? { ...answer, post: answer.data } : answer
+    })
+  }
+
   async function post() {
     if (!file.value || percent.value !== undefined) return
     percent.value = 0
-    const answer = await createPostFromDevice(file.value, caption.value, onProgress, requestKey)
+    const isSamePlayer = watchPlayer()
+    const answer = (await send(file.value)) ?? { status: 'error' }
     percent.value = undefined
+    if (!isSamePlayer()) return
     if (answer.status !== 'ok') return toast.showError(t(failureKeys[answer.status]))
     productEvents.postPublished('device', isVideo.value ? 1 : 0)
     toast.showSuccess(t(isVideo.value ? 'social.postFromLibrary.clipPosted' : 'social.postFromLibrary.posted'))

@@ -1,4 +1,4 @@
-import { effectScope } from 'vue'
+import { effectScope, shallowRef } from 'vue'
 import { expect, test } from 'vitest'
 import type { LibraryClip } from '../../../../shared/records/library.ts'
 import { playedFiles, type PlayedFile } from './played-files.ts'
@@ -6,11 +6,11 @@ import { useEditorPlayer } from './use-editor-player.ts'
 
 const ONE_FILE = [{ src: 'a.mp4', fromSec: 0, untilSec: Infinity }]
 
-function openPlayer(files: readonly PlayedFile[] = ONE_FILE) {
+function openPlayer(files: () => readonly PlayedFile[] = () => ONE_FILE) {
   const player = effectScope().run(() =>
     useEditorPlayer({
       clipId: () => 'a',
-      files: () => files,
+      files,
       isSilent: () => false,
       loop: () => undefined,
       onMetadata() {},
@@ -69,10 +69,22 @@ test('the next clip plays as loud as the one before', () => {
   expect(videoOf(player).volume).toBe(0.3)
 })
 
+test('a recording that could not be played yet plays once it is ready', () => {
+  const files = shallowRef([{ src: 'stream.mkv', fromSec: 0, untilSec: Infinity }])
+  const player = openPlayer(() => files.value)
+  player.listeners.error()
+  player.attach(null)
+  expect(player.failed).toBe(true)
+  files.value = [{ src: 'stream.mp4', fromSec: 0, untilSec: Infinity }]
+  expect(player.failed).toBe(false)
+  videoOf(player)
+  expect(player.isReady).toBe(true)
+})
+
 const THREE_FILES = [0, 10, 20].map((fromSec) => ({ src: `${fromSec}.mp4`, fromSec, untilSec: fromSec + 10 }))
 
 test('a recording of which one file is gone plays the others', () => {
-  const player = openPlayer(THREE_FILES)
+  const player = openPlayer(() => THREE_FILES)
   videoOf(player)
   player.seek(14)
   player.listeners.error()
@@ -85,7 +97,7 @@ test('a recording of which one file is gone plays the others', () => {
 })
 
 test('a recording of several files plays as one', () => {
-  const player = openPlayer(THREE_FILES)
+  const player = openPlayer(() => THREE_FILES)
   const video = videoOf(player)
   expect(player.duration).toBe(30)
 
@@ -104,7 +116,7 @@ test('a recording of several files plays as one', () => {
 
 test('the last file that is left of a stream plays at its own time', () => {
   const files = [{ mediaUrl: 'b.mp4', fromSec: 600, untilSec: 610 }]
-  const player = openPlayer(playedFiles({ mediaUrl: 'b.mp4', vod: { files } } as unknown as LibraryClip))
+  const player = openPlayer(() => playedFiles({ mediaUrl: 'b.mp4', vod: { files } } as unknown as LibraryClip))
   const video = videoOf(player)
   player.seek(605)
   expect([player.duration, video.currentTime]).toEqual([610, 5])

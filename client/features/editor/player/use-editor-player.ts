@@ -72,7 +72,10 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
   const fileIndex = ref(0)
   const file = computed(() => files()[fileIndex.value])
   const fromSec = () => file.value?.fromSec ?? 0
-  const src = computed(() => (released.value ? undefined : file.value?.src))
+  const fileSrc = computed(() => file.value?.src)
+  const src = computed(() => (released.value ? undefined : fileSrc.value))
+  // Of a recording's files, one may be gone, or not be finished yet.
+  watch(fileSrc, () => (failed.value = false), { flush: 'sync' })
 
   /** Not while another file of the same recording is still to be loaded. */
   const hasOpened = (element: HTMLVideoElement) => element.readyState > 0 && element.getAttribute('src') === src.value
@@ -87,7 +90,6 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
     const index = fileIndexAt(files(), time.value)
     if (index !== fileIndex.value) {
       if (element && hasOpened(element)) still.value = pictureOf(element)
-      failed.value = false // of a recording's files, one may be gone
       fileIndex.value = index
     }
     if (!element || !hasOpened(element)) keepPlace()
@@ -203,6 +205,7 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
 
   /** The next version of the clip goes on from here. */
   function keepPlace(cutSec = 0) {
+    if (!hasMetadata.value) return
     lastPlace = {
       clipId: clipId(),
       atSec: time.value,
@@ -261,6 +264,8 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
     still,
     isReady,
     shape,
+    /** Of the file that holds the playhead, also while it is closed. */
+    fileSrc,
     src,
     attach,
     listeners: {

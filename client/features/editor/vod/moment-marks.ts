@@ -1,46 +1,55 @@
-import type { Span } from '../timeline/span.ts'
+import { clampToBounds, type Span } from '../timeline/span.ts'
 import type { StreamMoment } from './stream-moments.ts'
 
-/** What a timeline draws of moments: those too close to tell apart share one mark. */
+/** What a timeline draws of moments: those whose marks would cover each other share one, whatever their kinds. */
 
-const CLOSE_PX = 14
+const SINGLE_PX = 14
+const DIGIT_PX = 9
+const COUNT_EDGE_PX = 10
 
 type Run = [StreamMoment, ...StreamMoment[]]
 
 export interface MomentMark {
   key: string
-  /** In order of time; one, or several of the same category. */
+  /** In order of time. */
   moments: Readonly<Run>
   atSec: number
   startSec: number
   endSec: number
 }
 
-/** The time that marks need between each other. */
-export const clusterGapSec = (viewSec: number, laneWidthPx: number) =>
-  viewSec > 0 && laneWidthPx > 0 ? (CLOSE_PX * viewSec) / laneWidthPx : 0
+/** The time that a pixel of a lane covers; 0 until the lane has a width. */
+export const secPerPixel = (viewSec: number, laneWidthPx: number) =>
+  viewSec > 0 && laneWidthPx > 0 ? viewSec / laneWidthPx : 0
 
-function markOf(run: Run): MomentMark {
-  const startSec = run[0].offsetSec
-  const endSec = run.at(-1)?.offsetSec ?? startSec
-  return { key: run[0].id, moments: run, atSec: (startSec + endSec) / 2, startSec, endSec }
-}
+const markWidthPx = (count: number) =>
+  count > 1 ? COUNT_EDGE_PX + DIGIT_PX * Math.max(2, `${count}`.length) : SINGLE_PX
 
-/** The moments are in order of time. */
-export function clusterMoments(moments: readonly StreamMoment[], gapSec: number): MomentMark[] {
-  const runs: Run[] = []
-  const lastOfCategory = new Map<string, Run>()
-  for (const moment of moments) {
-    const run = lastOfCategory.get(moment.category)
-    if (run && moment.offsetSec - (run.at(-1)?.offsetSec ?? 0) < gapSec) {
-      run.push(moment)
-      continue
-    }
-    const next: Run = [moment]
-    runs.push(next)
-    lastOfCategory.set(moment.category, next)
+/** The moments are in order of time. Marks at either end of the lane stand wholly inside it. */
+export function marksOf(
+  moments: readonly StreamMoment[],
+  { secPerPx, durationSec }: { secPerPx: number; durationSec: number },
+): MomentMark[] {
+  function place(from: number, until: number) {
+    const [startSec = 0, endSec = 0] = [moments[from]?.offsetSec, moments[until - 1]?.offsetSec]
+    const halfSec = (markWidthPx(until - from) / 2) * secPerPx
+    const inside = { min: halfSec, max: Math.max(halfSec, durationSec - halfSec) }
+    return { from, until, startSec, endSec, halfSec, atSec: clampToBounds((startSec + endSec) / 2, inside) }
   }
-  return runs.map(markOf).toSorted((a, b) => a.atSec - b.atSec)
+  const placed: ReturnType<typeof place>[] = []
+  for (const index of moments.keys()) {
+    let mark = place(index, index + 1)
+    for (let before = placed.at(-1); before; before = placed.at(-1)) {
+      if (mark.atSec - before.atSec >= mark.halfSec + before.halfSec) break
+      placed.pop()
+      mark = place(before.from, mark.until)
+    }
+    placed.push(mark)
+  }
+  return placed.map(({ from, until, atSec, startSec, endSec }) => {
+    const run = moments.slice(from, until) as Run
+    return { key: run[0].id, moments: run, atSec, startSec, endSec }
+  })
 }
 
 /** Those in the view, and one on either side for the keys to go on to. */
@@ -52,9 +61,14 @@ export function marksAround(marks: readonly MomentMark[], { startSec, endSec }: 
   return marks.slice(Math.max(0, firstAfter(startSec) - 1), firstAfter(endSec) + 1)
 }
 
-/** Between two moments in order; infinite for fewer. */
+/** Between two moments in order that do not fall together; infinite without such. */
 export const smallestGap = (moments: readonly StreamMoment[]) =>
-  Math.min(...moments.slice(1).map(({ offsetSec }, place) => offsetSec - (moments[place]?.offsetSec ?? 0)))
+  Math.min(
+    ...moments
+      .slice(1)
+      .map(({ offsetSec }, place) => offsetSec - (moments[place]?.offsetSec ?? 0))
+      .filter((gapSec) => gapSec > 0),
+  )
 
-/** So many pixels lie between the closest of a cluster once the timeline has zoomed into it. */
-export const SPLIT_PX = CLOSE_PX * 1.5
+/** So many pixels lie between the closest that share a mark once the timeline has zoomed into it. */
+export const SPLIT_PX = SINGLE_PX * 1.5

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { VodMoment, VodRecord } from '../../../../shared/records/vod.ts'
-import { clusterGapSec, clusterMoments, smallestGap } from './moment-marks.ts'
+import { marksOf, secPerPixel } from './moment-marks.ts'
 import { sampleStream } from './sample-stream.ts'
-import { mergeMoments } from './stream-moments.ts'
+import { mergeMoments, type StreamMoment } from './stream-moments.ts'
 
 const goal = (sec: number): VodMoment => ({
   externalId: `goal-${sec}`,
@@ -52,13 +52,54 @@ test('moments of the service stand where they were recorded, and nowhere if they
   ])
 })
 
-test('moments of one kind that would touch share a mark', () => {
-  const gap = clusterGapSec(1000, 1000)
-  const moments = mergeMoments(sampleStream({ moments: [0, 10, 20, 40].map(goal) }))
-  expect(clusterMoments(moments, gap).map(({ moments: held, atSec }) => [held.length, atSec])).toEqual([
-    [3, 10],
-    [1, 40],
-  ])
-  expect(clusterMoments(moments, 0)).toHaveLength(4)
-  expect([smallestGap(moments), smallestGap([])]).toEqual([10, Infinity])
+const kill = (sec: number): StreamMoment => ({ id: `kill-${sec}`, offsetSec: sec, source: 'gep', category: 'kill' })
+
+test.each([
+  [
+    'stand alone where there is room',
+    [100, 120],
+    [
+      [1, 100],
+      [1, 120],
+    ],
+  ],
+  [
+    'share a mark where they would touch',
+    [100, 110, 200],
+    [
+      [2, 105],
+      [1, 200],
+    ],
+  ],
+  [
+    'are never hidden by the count beside them',
+    [100, 110, 122, 200],
+    [
+      [3, 111],
+      [1, 200],
+    ],
+  ],
+  [
+    'stand wholly inside the lane',
+    [0, 1000],
+    [
+      [1, 7],
+      [1, 993],
+    ],
+  ],
+])('moments %s', (_, seconds, expected) => {
+  const marks = marksOf(seconds.map(kill), { secPerPx: 1, durationSec: 1000 })
+  expect(marks.map(({ moments, atSec }) => [moments.length, atSec])).toEqual(expected)
+})
+
+test('a whole evening of moments of all kinds stays readable', () => {
+  const moments = Array.from({ length: 1000 }, (_, n) => ({
+    ...kill(n * 21.6),
+    category: ['kill', 'ace', 'goal'][n % 3] ?? '',
+  }))
+  const marks = marksOf(moments, { secPerPx: secPerPixel(21_600, 800), durationSec: 21_600 })
+  expect(marks.length).toBeGreaterThan(10)
+  expect(marks.flatMap(({ moments: held }) => held)).toEqual(moments)
+  const pixels = marks.map(({ atSec }) => atSec / 27)
+  expect(Math.min(...pixels.slice(1).map((x, place) => x - (pixels[place] ?? 0)))).toBeGreaterThan(28)
 })

@@ -15,8 +15,8 @@ afterEach(() => void vi.useRealTimers())
 
 const clipOf = (sessionClientId: string) => ({ id: sessionClientId, vod: { sessionClientId } }) as LibraryClip
 
-/** The editor on a recording of ten minutes. The host keeps what it is sent until it `refuses`. */
-async function openEditor(facts: Partial<VodRecord> = {}) {
+/** The editor on a recording, of ten minutes unless told otherwise. The host keeps what it is sent until it `refuses`. */
+async function openEditor(facts: Partial<VodRecord> = {}, duration = 600) {
   const host = { record: sampleStream(facts), refuses: false }
   const keep = (field: keyof VodRecord) =>
     vi.fn<(id: string, value: unknown) => Promise<VodRecord | undefined>>(async (_id, value) => {
@@ -33,7 +33,7 @@ async function openEditor(facts: Partial<VodRecord> = {}) {
   }
   fakeBridge({ vod })
   const clip = ref(clipOf('one'))
-  const player = { duration: 600, time: 0 } as EditorPlayer
+  const player = { duration, time: 0 } as EditorPlayer
   let editor: ReturnType<typeof useStreamEditor> | undefined
   const component = {
     setup() {
@@ -99,4 +99,22 @@ test('a section without a moment can go into an export, until it is cut elsewher
   editor.setSections([section(0, 11)])
   await flushPromises()
   expect([...editor.selection.selected]).toEqual(['kill'])
+})
+
+test('around the moments of a long stream as many sections are cut as it can keep', async () => {
+  const moments = Array.from({ length: 400 }, (_, n) => ({
+    externalId: `${n}`,
+    atMs: 0,
+    offsetMs: n * 60_000,
+    category: 'kill',
+    source: 'gep' as const,
+  }))
+  const { editor, vod } = await openEditor({ moments }, 24_000)
+  const { added, isFull } = editor.cutAround(editor.moments)
+  expect([added.length, isFull]).toEqual([250, true])
+  expect(editor.sections).toHaveLength(250)
+  await vi.advanceTimersByTimeAsync(400)
+  expect(vod.setCuts).toHaveBeenCalledOnce()
+  expect(editor.cutAround(editor.moments.slice(0, 3))).toEqual({ added: [], isFull: false })
+  expect(editor.cutAround(editor.moments.slice(-1))).toEqual({ added: [], isFull: true })
 })

@@ -7,7 +7,7 @@ import { getBridge } from '../../../core/build.ts'
 import type { TwitchStatus } from '../../../domain/integrations/integrations-api.ts'
 import type { EditorPlayer } from '../player/use-editor-player.ts'
 import { setRegionAt } from './camera-regions.ts'
-import { addSectionAround, sectionAt, type CutSection, type IndexedSection } from './cut-sections.ts'
+import { addSectionAround, fitsCutPlan, type CutSection, type IndexedSection } from './cut-sections.ts'
 import { clipWindowAround, mergeMoments, momentLabel, momentsInRange, type StreamMoment } from './stream-moments.ts'
 import { useExportSelection } from './use-export-selection.ts'
 import { useMomentEdits } from './use-moment-edits.ts'
@@ -58,13 +58,19 @@ export function useStreamEditor({ clip, player, twitch }: StreamEditorOptions) {
     selection: reactive(selection),
     edits: reactive(useMomentEdits(session)),
 
-    /** Cuts a section around each moment that lies in none; answers the one with the first moment if there are new ones. */
-    cutAround(wanted: readonly StreamMoment[]): CutSection | undefined {
-      let next: readonly CutSection[] = cuts.sections.value
-      for (const { offsetSec } of wanted)
-        next = addSectionAround(next, offsetSec, clipWindowAround(offsetSec, durationSec.value), durationSec.value)
-      if (next === cuts.sections.value || !cuts.apply(next)) return undefined
-      return next[sectionAt(next, wanted[0]?.offsetSec ?? 0)]
+    /** Cuts a section around each moment that lies in none, as far as the recording can keep more. */
+    cutAround(wanted: readonly StreamMoment[]): { added: readonly CutSection[]; isFull: boolean } {
+      const before: readonly CutSection[] = cuts.sections.value
+      let next = before
+      let isFull = false
+      for (const { offsetSec } of wanted) {
+        const around = clipWindowAround(offsetSec, durationSec.value)
+        const more = addSectionAround(next, offsetSec, around, durationSec.value)
+        if (fitsCutPlan(more, durationSec.value)) next = more
+        else isFull = true
+      }
+      if (next !== before) cuts.apply(next)
+      return { added: next.filter((section) => !before.includes(section)), isFull }
     },
     /** Sections are named after the first moment that they hold. */
     named: (sections: readonly IndexedSection[]): IndexedSection[] =>

@@ -2,11 +2,9 @@ import { useEventListener } from '@vueuse/core'
 import { reactive, ref } from 'vue'
 import { HOTKEY_ACTIONS, type CapturedKeys, type Hotkey, type HotkeyAction } from '../../../../shared/bridge/hotkeys.ts'
 import { getBridge } from '../../../core/build.ts'
+import { useAwaitedPress } from '../../../core/desktop/awaited-press.ts'
 import { DESKTOP_SETTING_CHANGED } from '../../../core/navigation/settings-sheet.ts'
 import { usePressCapture } from './press-capture.ts'
-
-/** The page may see a press a little later than the host, which tells of it. */
-const LATE_PRESS_MS = 300
 
 const operations = {
   capture: ['getCaptureHotkey', 'setCaptureHotkey'],
@@ -25,7 +23,7 @@ export function useKeyRebind() {
     begin: (action) => bridge?.beginHotkeyCapture(action),
     cancel: () => bridge?.cancelHotkeyCapture(),
   })
-  let heardAt = 0
+  const isAwaited = useAwaitedPress(() => capture.listening)
 
   function show(action: HotkeyAction, hotkey: Hotkey | null | undefined) {
     if (!hotkey) return
@@ -43,7 +41,7 @@ export function useKeyRebind() {
     ['keydown', 'keyup', 'mousedown', 'mouseup', 'auxclick'],
     (event: KeyboardEvent | MouseEvent) => {
       const isPlainClick = event instanceof MouseEvent && (event.button === 0 || event.button === 2)
-      if (isPlainClick || (!capture.listening && Date.now() - heardAt > LATE_PRESS_MS)) return
+      if (isPlainClick || !isAwaited.value) return
       event.preventDefault()
       event.stopImmediatePropagation()
     },
@@ -55,7 +53,7 @@ export function useKeyRebind() {
     names,
     active,
     capture,
-    start: (action: HotkeyAction) => capture.start(action, () => (heardAt = Date.now())),
+    start: (action: HotkeyAction) => capture.start(action),
     apply() {
       const { target, captured } = capture
       if (!bridge || !target || !captured?.ok) return

@@ -12,6 +12,8 @@ export interface Corners {
 export interface MonitorInfo {
   size: number
   whole: Corners
+  /** Without the taskbar. */
+  work: Corners
   flags: number
   device: string
 }
@@ -46,11 +48,27 @@ export function isCloaked(window: number) {
   return getWindowAttribute(window, ATTRIBUTE_CLOAKED, value, 4) === 0 && value[0] !== 0
 }
 
+/** Windows has it for any program, but older ones do not. */
+function findSnapped(): (window: number) => boolean {
+  try {
+    return user32.func('bool IsWindowArranged(intptr_t window)') as (window: number) => boolean
+  } catch {
+    return () => false
+  }
+}
+
 export const enumWindows = user32.func('bool EnumWindows(EachWindow* each, intptr_t own)')
 export const enumMonitors = user32.func(
   'bool EnumDisplayMonitors(intptr_t context, void* area, EachMonitor* each, intptr_t own)',
 )
-export const getMonitorInfo = user32.func('bool GetMonitorInfoW(intptr_t monitor, _Inout_ MonitorInfo* info)')
+const getMonitorInfo = user32.func('bool GetMonitorInfoW(intptr_t monitor, _Inout_ MonitorInfo* info)')
+export function readMonitor(monitor: number): MonitorInfo | undefined {
+  const info = { size: koffi.sizeof('MonitorInfo') } as MonitorInfo
+  return getMonitorInfo(monitor, info) ? info : undefined
+}
+const NEAREST = 2
+const monitorFromWindow = user32.func('intptr_t MonitorFromWindow(intptr_t window, uint32_t which)')
+export const monitorAround = (window: number) => readMonitor(monitorFromWindow(window, NEAREST) as number)
 const getMonitorDpi = koffi
   .load('shcore.dll')
   .func('int32_t GetDpiForMonitor(intptr_t monitor, int kind, _Out_ uint32_t* across, _Out_ uint32_t* down)')
@@ -69,6 +87,18 @@ export const showWindow = user32.func('bool ShowWindow(intptr_t window, int how)
 export const isWindow = user32.func('bool IsWindow(intptr_t window)')
 export const isWindowVisible = user32.func('bool IsWindowVisible(intptr_t window)')
 export const isMinimized = user32.func('bool IsIconic(intptr_t window)')
+export const isMaximized = user32.func('bool IsZoomed(intptr_t window)')
+/** Whether it fills a half or a quarter of the screen, where its user has moved it to an edge. */
+export const isSnapped = findSnapped()
+const openInputDesktop = user32.func('intptr_t OpenInputDesktop(uint32_t flags, bool inherits, uint32_t access)')
+const closeDesktop = user32.func('bool CloseDesktop(intptr_t desktop)')
+const READ_OBJECTS = 1
+/** Windows shows its lock, and its question for more rights, on a desktop that it keeps to itself. */
+export function canSeeInput(): boolean {
+  const desktop = openInputDesktop(0, false, READ_OBJECTS) as number
+  if (desktop) closeDesktop(desktop)
+  return desktop !== 0
+}
 export const getWindowStyle = user32.func('int32_t GetWindowLongW(intptr_t window, int which)')
 export const getWindowText = user32.func('int GetWindowTextW(intptr_t window, _Out_ uint16_t* text, int length)')
 export const getClientRect = user32.func('bool GetClientRect(intptr_t window, _Out_ Corners* corners)')

@@ -11,6 +11,7 @@ const FIND_STEP_MS = 5
 const STEP_MS = 40
 const LEAVING_STEPS = 6
 const LEAVING_STEP_MS = 16
+const PULLED_STEP_MS = 16
 const USUAL_DPI = 96
 
 const STYLE = -16
@@ -29,6 +30,7 @@ const KEEP_PLACE = 2
 const KEEP_ORDER = 4
 const KEEP_KEYBOARD = 0x10
 const NEW_FRAME = 0x20
+const ANY_SIZE = 0x400 // else a window gets no larger than the screen
 
 const HIDE = 0
 const SHOW_MINIMIZED = 7
@@ -69,6 +71,10 @@ async function soon<T>(find: () => T | undefined): Promise<T | undefined> {
   return undefined
 }
 
+/** Windows looks at a window's frame only when it is told to. */
+const renewFrame = (window: number) =>
+  user32.setWindowPlace(window, TOP, 0, 0, 0, 0, KEEP_SIZE | KEEP_PLACE | KEEP_ORDER | KEEP_KEYBOARD | NEW_FRAME)
+
 function changeStyle(window: number, which: number, { add = 0, remove = 0 }) {
   const before = user32.getWindowStyle(window, which) as number
   const after = (before & ~remove) | add
@@ -82,7 +88,10 @@ function placeOf(window: number): Area {
   return { left, top, width: right - left, height: bottom - top }
 }
 
-/** Where the page begins in its window: the browser may draw a line with the title above it. */
+/**
+ * Where the page begins in its window. The browser draws a line with the title above it, and leaves as much to the right
+ * and below for sizing as to the left.
+ */
 function pageCorner(window: number) {
   const page = user32.findChild(window, 0, PAGE_CLASS, null) as number
   if (!page) return { x: 0, y: 0 }
@@ -93,18 +102,29 @@ function pageCorner(window: number) {
 /** Gives the page an area; what the browser draws around it comes to lie outside. */
 function fillWithPage(window: number, { left, top, width, height }: Area) {
   const { x, y } = pageCorner(window)
-  const how = KEEP_ORDER | KEEP_KEYBOARD | NEW_FRAME
-  user32.setWindowPlace(window, TOP, left - x, top - y, width + x, height + y, how)
+  const how = KEEP_ORDER | KEEP_KEYBOARD | ANY_SIZE
+  user32.setWindowPlace(window, TOP, left - x, top - y, width + 2 * x, height + y + x, how)
+}
+
+/** A window that Windows has put at the top of the screen would show a gap there in place of its title. */
+function fillGapAbove(window: number) {
+  if (!user32.isMaximized(window) && !user32.isSnapped(window)) return
+  const { left, top, width, height } = placeOf(window)
+  const screenTop = user32.monitorAround(window)?.work.top ?? top
+  const gap = top + pageCorner(window).y - screenTop
+  if (top > screenTop || gap <= 0) return
+  user32.setWindowPlace(window, TOP, left, top - gap, width, height + gap, KEEP_ORDER | KEEP_KEYBOARD | ANY_SIZE)
 }
 
 function raise(window: number, { alwaysOnTop }: WindowOptions) {
   user32.setWindowPlace(window, alwaysOnTop ? ABOVE_ALL : TOP, 0, 0, 0, 0, KEEP_SIZE | KEEP_PLACE | KEEP_KEYBOARD)
 }
 
+const isPointerDown = () => POINTER_BUTTONS.some((button) => (user32.getKeyState(button) as number) < 0)
+
 /** Does what Windows does by itself when its own title bar or edges are pulled. */
 function followPointer(window: number, edges: Edges) {
-  // Windows would not let go of the pointer before the next click.
-  if (!POINTER_BUTTONS.some((button) => (user32.getKeyState(button) as number) < 0)) return
+  if (!isPointerDown()) return // Windows would not let go of the pointer before the next click
   shareInput(window, () => user32.releasePointer())
   const pointer = { x: 0, y: 0 }
   user32.getPointer(pointer)
@@ -114,30 +134,51 @@ function followPointer(window: number, edges: Edges) {
 }
 
 function frameOf(windows: DesktopWindows, window: number, options: WindowOptions): WindowFrame {
-  const { shape, width, height } = options
+  const { shape, width, height, frameless = false, minWidth = 0 } = options
+  const hasOwnEdges = minWidth > 0
   let share = 0
   let isLeaving = false
   let isListed = true
   let lastCut = ''
 
+  /** The parts that the window shows, counted from the corner of its page. */
+  function partsOf(whole: Area, { x, y }: { x: number; y: number }, scale: number): user32.Corners[] {
+    if (!shape) return [{ left: 0, top: 0, right: whole.width - 2 * x, bottom: whole.height - y - x }]
+    return shape(share).map((part) => ({
+      left: Math.round(part.x * scale),
+      top: Math.round(part.y * scale),
+      right: Math.round((part.x + part.width) * scale),
+      bottom: Math.round((part.y + part.height) * scale),
+    }))
+  }
+
+  /** Leaves the page alone, or its shape. */
   function cut() {
-    if (!shape) return
+    if (!frameless || user32.isMinimized(window)) return
     const scale = (user32.getWindowDpi(window) as number) / USUAL_DPI
     const { x, y } = pageCorner(window)
-    const whole = placeOf(window)
+    const given = placeOf(window)
     // The host has given the whole window the size that is meant for its page.
-    const isPageShort = whole.width === Math.round(width * scale) && whole.height === Math.round(height * scale)
-    if (isPageShort && x + y > 0) fillWithPage(window, whole)
-    const wanted = [share, scale, x, y].join()
+    const isPageShort = given.width === Math.round(width * scale) && given.height === Math.round(height * scale)
+    if (hasOwnEdges) fillGapAbove(window)
+    else if (isPageShort && x + y > 0) fillWithPage(window, given)
+    const whole = placeOf(window)
+    const wanted = [share, scale, x, y, whole.width, whole.height].join()
     if (wanted === lastCut && user32.getCut(window, {}) !== 0) return
     lastCut = wanted
-    const parts = shape(share).map((part) => ({
-      left: x + Math.round(part.x * scale),
-      top: y + Math.round(part.y * scale),
-      right: x + Math.round((part.x + part.width) * scale),
-      bottom: y + Math.round((part.y + part.height) * scale),
-    }))
+    const parts = partsOf(whole, { x, y }, scale).map(({ left, top, right, bottom }) => {
+      return { left: x + left, top: y + top, right: x + right, bottom: y + bottom }
+    })
     user32.cutWindow(window, parts)
+  }
+
+  /** Its page tells of a new size only once it has it. */
+  async function cutWhilePulled() {
+    while (isPointerDown()) {
+      cut()
+      await delay(PULLED_STEP_MS)
+    }
+    cut()
   }
 
   /** Windows leaves a small bar on the desktop of a minimised window that has no place in the taskbar. */
@@ -171,10 +212,15 @@ function frameOf(windows: DesktopWindows, window: number, options: WindowOptions
     async fillScreen() {
       const monitor = monitorOf(placeOf(window), await windows.monitors())
       changeStyle(window, STYLE, { remove: TITLE_BAR | SIZING_EDGES })
+      renewFrame(window)
       if (monitor) fillWithPage(window, monitor)
+      cut()
     },
     raise: async () => raise(window, options),
-    follow: (edges) => followPointer(window, edges),
+    follow(edges) {
+      followPointer(window, edges)
+      void cutWhilePulled()
+    },
     async list(next) {
       isListed = next
       const hadKeyboard = options.focusable !== false && user32.getForegroundWindow() === window
@@ -207,7 +253,7 @@ export const createWin32Frames = (windows: DesktopWindows): WindowFrames => ({
       changeStyle(window, EXTENDED_STYLE, { add: LETS_POINTER_THROUGH })
       user32.setOpacity(window, 0, 255, BY_OPACITY)
     }
-    user32.setWindowPlace(window, TOP, 0, 0, 0, 0, KEEP_SIZE | KEEP_PLACE | KEEP_ORDER | KEEP_KEYBOARD | NEW_FRAME)
+    renewFrame(window)
     if (options.skipTaskbar) await frame.list(false)
     if (options.alwaysOnTop) raise(window, options)
     return frame

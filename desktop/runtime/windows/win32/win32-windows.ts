@@ -1,13 +1,12 @@
 import type { Area, DesktopWindows, DesktopWindow, Monitor } from '../desktop.ts'
 import * as user32 from './user32.ts'
+import { createPictureWays } from './win32-pictures.ts'
 
 const TITLE_CHARACTERS = 512
 const EXTENDED_STYLE = -20
 const TOOL_WINDOW = 0x80
-const ROOT = 2
 const RESTORE = 9
 const PRIMARY = 1
-const MONITOR_INFO_BYTES = 104
 
 export function createWin32Windows(): DesktopWindows {
   return {
@@ -16,16 +15,9 @@ export function createWin32Windows(): DesktopWindows {
     read: async (id) => readWindow(id),
     focus: async (id) => focusWindow(id),
     monitors: async () => listMonitors(),
+    isLocked: async () => !user32.canSeeInput(),
     keepPicture: async () => undefined,
-    async pictureOf(window) {
-      // The tool sees nothing of a game by its window, because the graphics card draws it; on the desktop it is there.
-      const shown = onScreen(window, listMonitors())
-      return shown && !isCovered(window.id, shown) ? shown : undefined
-    },
-    mediaInput({ left, top, width, height }) {
-      const place = ['-offset_x', String(left), '-offset_y', String(top), '-video_size', `${width}x${height}`]
-      return ['-f', 'gdigrab', ...place, '-i', 'desktop']
-    },
+    pictureWays: createPictureWays(listMonitors),
   }
 }
 
@@ -77,8 +69,8 @@ function listMonitors(): readonly Monitor[] {
     0,
     null,
     (handle: number) => {
-      const info = { size: MONITOR_INFO_BYTES } as user32.MonitorInfo
-      if (!user32.getMonitorInfo(handle, info)) return true
+      const info = user32.readMonitor(handle)
+      if (!info) return true
       const { left, top, right, bottom } = info.whole
       const isPrimary = (info.flags & PRIMARY) !== 0
       const size = { width: right - left, height: bottom - top }
@@ -90,27 +82,6 @@ function listMonitors(): readonly Monitor[] {
   return monitors
     .toSorted((one, other) => Number(other.isPrimary) - Number(one.isPrimary))
     .map(({ isPrimary: _, ...monitor }) => monitor)
-}
-
-/** Another window lies over the middle of what this one shows: a recording would have that in its place. */
-function isCovered(id: number, { left, top, width, height }: Area) {
-  const middle = { x: left + Math.floor(width / 2), y: top + Math.floor(height / 2) }
-  return user32.getAncestor(user32.windowFromPoint(middle), ROOT) !== id
-}
-
-/** The part of a window that the monitors show: the tool refuses to look beyond them. */
-function onScreen(window: Area, monitors: readonly Monitor[]): Area | undefined {
-  const left = Math.max(window.left, Math.min(...monitors.map((monitor) => monitor.left)))
-  const top = Math.max(window.top, Math.min(...monitors.map((monitor) => monitor.top)))
-  const right = Math.min(
-    window.left + window.width,
-    Math.max(...monitors.map((monitor) => monitor.left + monitor.width)),
-  )
-  const bottom = Math.min(
-    window.top + window.height,
-    Math.max(...monitors.map((monitor) => monitor.top + monitor.height)),
-  )
-  return right > left && bottom > top ? { left, top, width: right - left, height: bottom - top } : undefined
 }
 
 /** Windows lets a program take keyboard and pointer from another only while they share their input. */

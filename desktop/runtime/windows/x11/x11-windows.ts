@@ -1,8 +1,21 @@
-import type { DesktopWindows } from '../desktop.ts'
+import type { DesktopWindows, PictureWay } from '../desktop.ts'
 import type { X11Connection } from './x11-connection.ts'
 import { createMonitorList } from './x11-monitors.ts'
 
 const FROM_A_PAGER = 2 // a program may not take the keyboard by itself, the user's tools may
+
+const x11grab: PictureWay = {
+  name: 'x11grab',
+  asksWindow: false,
+  pictureOf: async ({ id, width, height }) => ({ windowId: id, left: 0, top: 0, width, height }),
+  inputOf({ windowId, left, top, width, height }, { frameRate, hidesPointer }) {
+    const window = windowId === undefined ? [] : ['-window_id', String(windowId)]
+    const options = ['-framerate', String(frameRate), '-draw_mouse', hidesPointer ? '0' : '1']
+    const size = ['-video_size', `${width}x${height}`]
+    const place = `${process.env['DISPLAY'] ?? ':0'}+${left},${top}`
+    return [...options, '-f', 'x11grab', ...window, ...size, '-i', place]
+  },
+}
 
 /** Without an X server every question fails. */
 export function createX11Windows(connection: X11Connection | undefined): DesktopWindows {
@@ -47,15 +60,11 @@ export function createX11Windows(connection: X11Connection | undefined): Desktop
     },
     focus: async (id) => server().askManager(id, '_NET_ACTIVE_WINDOW', [FROM_A_PAGER, 0, 0]),
     monitors: createMonitorList(),
+    isLocked: async () => false, // a lock is a window like any other here
     async keepPicture(id) {
       const x11 = server()
       return (await x11.keepPicture(id)) ? () => void x11.letPictureGo(id) : undefined
     },
-    pictureOf: async ({ id, width, height }) => ({ windowId: id, left: 0, top: 0, width, height }),
-    mediaInput({ windowId, left, top, width, height }) {
-      const window = windowId === undefined ? [] : ['-window_id', String(windowId)]
-      const size = ['-video_size', `${width}x${height}`]
-      return ['-f', 'x11grab', ...window, ...size, '-i', `${process.env['DISPLAY'] ?? ':0'}+${left},${top}`]
-    },
+    pictureWays: [x11grab],
   }
 }

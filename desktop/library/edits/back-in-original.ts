@@ -1,0 +1,89 @@
+import { patched } from '../../../shared/defined.ts'
+import type { ClipManifest, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
+import type { ClipMarker, TrimSection } from '../../../shared/records/library.ts'
+import { inOrder, isSameCaption, isSameTime, shiftCaptions } from '../../media/captions/caption-cues.ts'
+import { cutCaptions, cutMarkers } from '../manifests/cut-manifest.ts'
+import type { ClipFacts } from '../rewrites/clip-rewrites.ts'
+
+/*
+ * A clip shows a stretch of its original, and players go on working on it there. What they made since belongs to the
+ * original too, at the place where that has the same moment.
+ */
+
+interface Mark {
+  atSec: number
+  category: string
+  label?: string
+}
+const isSameMark = (one: Mark, other: Mark) =>
+  one.category === other.category && one.label === other.label && isSameTime(one.atSec, other.atSec)
+
+/** What stands outside the clip's stretch stays; inside it the clip's own list counts. What is the same stays whole. */
+function merge<Entry>(
+  kept: readonly Entry[],
+  own: readonly Entry[],
+  { cut, isSame }: { cut: (entry: Entry) => Entry | undefined; isSame: (one: Entry, other: Entry) => boolean },
+) {
+  const left = [...own]
+  const stay = kept.filter((entry) => {
+    const shown = cut(entry)
+    if (!shown) return true
+    const index = left.findIndex((each) => isSame(each, shown))
+    if (index !== -1) left.splice(index, 1)
+    return index !== -1
+  })
+  return { stay, left }
+}
+
+const lengthOf = ({ startSec, endSec }: TrimSection) => endSec - startSec
+const WHOLE = { startSec: 0, endSec: Infinity }
+
+function captionsOf({ original, parked }: ClipFacts, own: readonly ManifestCaption[]): ManifestCaption[] {
+  const { window = WHOLE, pixelsEdited } = original ?? {}
+  const kept = parked?.captions ?? []
+  if (pixelsEdited) {
+    // Those that are part of the clip's picture are missing from its list; one that was written anew takes their place.
+    const added = shiftCaptions(own, window.startSec)
+    const isReplaced = (caption: ManifestCaption) =>
+      added.some(({ startSec }) => isSameTime(startSec, caption.startSec))
+    return inOrder([...kept.filter((caption) => !isReplaced(caption)), ...added])
+  }
+  const { stay, left } = merge(kept, own, {
+    cut: (caption) => cutCaptions([caption], window.startSec, lengthOf(window))[0],
+    isSame: isSameCaption,
+  })
+  return inOrder([...stay, ...shiftCaptions(left, window.startSec)])
+}
+
+function marksOf<Marker extends Mark>(kept: readonly Marker[], own: readonly Marker[], window: TrimSection = WHOLE) {
+  const { stay, left } = merge(kept, own, {
+    cut: (marker) => cutMarkers([marker], window.startSec, lengthOf(window))[0],
+    isSame: isSameMark,
+  })
+  return [...stay, ...left.map((marker) => ({ ...marker, atSec: marker.atSec + window.startSec }))]
+}
+
+export const markersOfOriginal = ({ original, markers }: ClipFacts): ClipMarker[] =>
+  marksOf(original?.markers ?? [], markers, original?.window).toSorted((a, b) => a.atSec - b.atSec)
+
+/**
+ * The manifest that goes with the original, which lasts `originalSec`. `captions` are those of the clip that belong to
+ * it; all of them when not given.
+ */
+export function manifestOfOriginal(
+  facts: ClipFacts,
+  originalSec: number | undefined,
+  captions?: readonly ManifestCaption[],
+): ClipManifest | undefined {
+  const { manifest, original, parked } = facts
+  if (!manifest) return parked
+  const { game, capture, captionStyle, moments } = manifest
+  // A clip that was only found may have got its first manifest after it was cut.
+  const first = parked ?? { ...manifest, capture: { ...capture, durationSec: originalSec ?? capture.durationSec } }
+  return patched(first, {
+    game,
+    moments: marksOf(parked?.moments ?? [], moments, original?.window),
+    captions: captionsOf(facts, captions ?? manifest.captions),
+    captionStyle: captionStyle ?? first.captionStyle,
+  })
+}

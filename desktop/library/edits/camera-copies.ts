@@ -1,0 +1,25 @@
+import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
+import type { CameraTracks } from '../../files/camera-tracks.ts'
+import { copyBytes } from '../../files/move-file.ts'
+import { withCameraTrack } from '../manifests/cut-manifest.ts'
+
+/**
+ * The manifest for a copy of its clip, with a camera's recording of its own: the clip's goes where the clip goes, and
+ * is deleted with it.
+ */
+export async function withOwnCamera(
+  manifest: ClipManifest,
+  copyPath: string,
+  cameraTracks: Pick<CameraTracks, 'pathFor'>,
+): Promise<ClipManifest> {
+  const { facecam } = manifest.tracks
+  if (!facecam) return manifest
+  const file = cameraTracks.pathFor(copyPath)
+  try {
+    await copyBytes(facecam.file, file)
+    return withCameraTrack(manifest, () => file)
+  } catch (error) {
+    console.warn('[media] the copy of a clip gets no camera track', error)
+    return withCameraTrack(manifest, () => undefined)
+  }
+}

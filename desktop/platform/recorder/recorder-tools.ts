@@ -1,0 +1,105 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import { messageOf } from '../../../shared/message-of.ts'
+import { argList } from '../../media/tool/arg-list.ts'
+import type { PictureWay } from '../../runtime/windows/desktop.ts'
+import { pictureEnvironment } from '../window-picture.ts'
+import type { SeenPicture } from './picture-source.ts'
+import { readToolFeatures, SOFTWARE_ENCODER, type ToolFeatures } from './tool-features.ts'
+
+const ONE_PICTURE_TIMEOUT_MS = 8_000
+const execute = promisify(execFile)
+
+/** A media tool with what it can do on this machine, as far as that has been tried. */
+export interface RecorderTool extends ToolFeatures {
+  readonly path: string
+  /** How it sees the desktop, the best way first. */
+  ways: readonly PictureWay[]
+}
+
+/** A recording got nothing of a picture that was there to be seen. */
+export class NothingRecorded extends Error {
+  readonly picture: SeenPicture
+
+  constructor(message: string, picture: SeenPicture) {
+    super(message)
+    this.picture = picture
+  }
+}
+
+/** The media tools that can record. What one of them has failed to do is not asked of it again. */
+export interface RecorderTools {
+  /** The best that works. */
+  choose(): Promise<RecorderTool>
+  /** Finds out what failed and leaves it out from now on. Says whether there is something else to try. */
+  learn(tool: RecorderTool, encoder: string, failure: NothingRecorded): Promise<boolean>
+}
+
+interface RecorderToolsOptions {
+  /** The best first. Others may come while the program runs. */
+  findPaths: () => readonly string[]
+  ways: readonly PictureWay[]
+}
+
+export function createRecorderTools({ findPaths, ways }: RecorderToolsOptions): RecorderTools {
+  const tools = new Map<string, Promise<RecorderTool>>()
+  const useless = new Set<string>()
+
+  async function read(path: string): Promise<RecorderTool> {
+    const features = await readToolFeatures(path)
+    const known = ways.filter(({ name }) => features.opens(name))
+    if (known.length === 0) throw new Error('it does not know how to see this desktop')
+    return { ...features, path, ways: known }
+  }
+
+  async function choose(): Promise<RecorderTool> {
+    const paths = findPaths()
+    const last = paths.at(-1)
+    const path = paths.find((each) => !useless.has(each)) ?? last
+    if (!path) throw new Error('there is no media tool')
+    const reading = tools.get(path) ?? read(path)
+    tools.set(path, reading)
+    try {
+      return await reading
+    } catch (error) {
+      tools.delete(path)
+      if (path === last) throw error
+      leaveOut(path, messageOf(error))
+      return choose()
+    }
+  }
+
+  function leaveOut(path: string, reason: string) {
+    console.warn(`[recorder] ${path} records nothing here: ${reason}`)
+    useless.add(path)
+  }
+
+  return {
+    choose,
+    async learn(tool, type, { message, picture }) {
+      const encoder = tool.encoders.find((each) => each.type === type)
+      if (encoder && encoder !== SOFTWARE_ENCODER && (await shows(tool, picture))) {
+        console.warn(`[recorder] the ${encoder.name} encoder records nothing here: ${message}`)
+        tool.encoders = tool.encoders.filter((each) => each !== encoder)
+        return true
+      }
+      const others = tool.ways.filter((way) => way !== picture.way)
+      if (others.length > 0) {
+        console.warn(`[recorder] ${picture.way.name} shows nothing here: ${message}`)
+        tool.ways = others
+        return true
+      }
+      if (tool.path === findPaths().at(-1)) return false
+      leaveOut(tool.path, message)
+      return true
+    },
+  }
+}
+
+/** Whether the tool sees the picture when it need not encode it. */
+async function shows({ path }: RecorderTool, { input }: SeenPicture) {
+  const onePicture = argList`-frames:v 1 -vf scale=8:8 -f rawvideo pipe:1`
+  const options = { encoding: 'buffer', env: pictureEnvironment, timeout: ONE_PICTURE_TIMEOUT_MS } as const
+  const seen = await execute(path, ['-v', 'error', ...input, ...onePicture], options).catch(() => undefined)
+  return seen !== undefined && seen.stdout.length > 0
+}

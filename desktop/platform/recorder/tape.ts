@@ -1,0 +1,110 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { RunStart } from './capture-command.ts'
+import { createPictureRing, type PictureCut, type PictureRing } from './picture-ring.ts'
+import { createSoundRing, type SoundRing } from './sound-ring.ts'
+
+/** The tool needs about this long until its first picture. */
+const TOOL_START_MS = 300
+/** So much of a picture goes into an encoder before the first of it comes out. */
+const HELD_BACK_MS = 500
+/** Pictures that are shown after the last one that has arrived. */
+const REORDERED_MS = 100
+/** Times in the streams begin here, because the muxer would shift a stream with times before zero. */
+const STREAM_LEAD_MS = 1_000
+/** How long a cut waits for its end when the machine is too busy to record in time. */
+const CATCH_UP_MS = 2_000
+/** The last pictures of a game that has just closed are what the player wants; later, only what there was lately. */
+const MAX_BEHIND_MS = 5_000
+
+export interface CaptureCut extends PictureCut {
+  /** What was heard meanwhile, with the times of the same clock. */
+  sound(): Promise<Buffer>
+  startTimeEpoch: number
+  /**
+   * To be asked once the parts are read. When the pictures ended before the cut did, because the game's window closed,
+   * this is one of the same length that ends with them.
+   */
+  earlier(): CaptureCut | undefined
+}
+
+/** The last seconds that were seen and heard. Their times count from its beginning, by the wall clock. */
+export interface Tape {
+  readonly pictures: PictureRing
+  readonly sounds: SoundRing
+  /** Whether a tool brings pictures now. */
+  isSeeing: boolean
+  /**
+   * Where pictures of a tool begin that starts now. The first one is repeated from there on. Where it may stay the only
+   * one, because nothing moves, that makes it as many as an encoder holds back, and leaves no gap after those before.
+   */
+  pictureStart(first: { isOnlyOne: boolean }): RunStart
+  /** Where the sounds of the next tool join those before. */
+  soundStart(): RunStart
+  /** The last moments before now. Their end is still on the way through the encoder and follows within a fraction of a second. */
+  cut(pastMs: number): CaptureCut | undefined
+  /** Nothing is added any more. */
+  end(): void
+  clear(): Promise<void>
+}
+
+export function createTape(options: { folder: string; keepMs: number }): Tape {
+  const pictures = createPictureRing(options)
+  const sounds = createSoundRing(options)
+  /** The wall-clock time at which the tape's own clock stood at zero. */
+  const zeroMs = Date.now() + TOOL_START_MS - STREAM_LEAD_MS
+  const startAt = (streamMs: number) => ({ streamMs, wallClockMs: zeroMs + streamMs })
+  let hasEnded = false
+
+  function cutUntil(endMs: number, pastMs: number): CaptureCut | undefined {
+    const isComing = tape.isSeeing
+    let seenUntilMs = endMs
+    async function catchUpPictures() {
+      await catchUp(() => !tape.isSeeing || (pictures.span?.endMs ?? endMs) >= endMs)
+      if (isComing) seenUntilMs = pictures.span?.endMs ?? endMs
+    }
+    const cut = pictures.cut(endMs - pastMs, catchUpPictures())
+    if (!cut) return undefined
+    return {
+      ...cut,
+      startTimeEpoch: zeroMs + cut.startMs,
+      async sound() {
+        await catchUp(() => hasEnded || (sounds.endMs ?? 0) >= endMs)
+        return sounds.cut(cut.startMs, endMs)
+      },
+      earlier: () => (seenUntilMs < endMs ? cutUntil(seenUntilMs, pastMs) : undefined),
+    }
+  }
+
+  const tape: Tape = {
+    pictures,
+    sounds,
+    isSeeing: false,
+    pictureStart({ isOnlyOne }) {
+      const nowMs = Date.now() - zeroMs
+      if (!isOnlyOne) return startAt(nowMs + TOOL_START_MS)
+      const seenUntilMs = (pictures.span?.endMs ?? 0) + REORDERED_MS
+      return startAt(tape.isSeeing ? seenUntilMs : Math.max(seenUntilMs, nowMs - HELD_BACK_MS))
+    },
+    // Players pass over a gap in the sound and play the rest too early, so the next tool begins with silence.
+    soundStart: () => startAt(sounds.endMs ?? STREAM_LEAD_MS),
+    cut(pastMs) {
+      const nowMs = Date.now() - zeroMs
+      const seenUntilMs = pictures.span?.endMs ?? 0
+      if (tape.isSeeing) return cutUntil(nowMs, pastMs)
+      const behindMs = nowMs - seenUntilMs
+      // Sound alone would be no clip, and no edit finds a picture in it.
+      return cutUntil(seenUntilMs, behindMs > MAX_BEHIND_MS ? pastMs - behindMs : pastMs)
+    },
+    end() {
+      hasEnded = true
+      tape.isSeeing = false
+    },
+    clear: pictures.clear,
+  }
+  return tape
+}
+
+async function catchUp(isThere: () => boolean) {
+  const giveUpAt = performance.now() + CATCH_UP_MS
+  while (!isThere() && performance.now() < giveUpAt) await sleep(5)
+}

@@ -1,0 +1,58 @@
+import { dirname, parse } from 'node:path'
+import type { FoundRecording, VodRecord, VodSegment } from '../../../shared/records/vod.ts'
+import { inOrder } from '../../../shared/vod-timeline.ts'
+import { containerOf } from './ready-segment.ts'
+import { describeRecording, videosIn } from './recording-folder.ts'
+
+/** A program that goes on in another file opens it as soon as it has closed the one before. */
+const SPLIT_GAP_MS = 2000
+
+const stemOf = ({ path }: FoundRecording) => parse(path).name
+
+/** Until when a recording may have gone on after the last file that is known of it. */
+const lastEndMs = ({ interrupted, streamEndedMs }: VodRecord, { endedMs }: VodSegment) =>
+  interrupted || endedMs === null ? Infinity : Math.max(endedMs, streamEndedMs ?? 0)
+
+/** The files that follow each other without a gap, from one on until a time. */
+function filesAfter(first: FoundRecording, others: readonly FoundRecording[], untilMs: number) {
+  const found: FoundRecording[] = []
+  let last = first
+  for (const file of others.toSorted((a, b) => a.createdMs - b.createdMs)) {
+    if (untilMs - last.modifiedMs <= SPLIT_GAP_MS) break
+    const follows = file.createdMs > last.createdMs && Math.abs(file.createdMs - last.modifiedMs) <= SPLIT_GAP_MS
+    if (!follows || stemOf(file) === stemOf(last)) continue // the program may copy a file that it has closed
+    found.push(file)
+    last = file
+  }
+  return found
+}
+
+/**
+ * Finds the files in which a recording went on without a word: OBS before 30.2 names only the first, and nobody may
+ * have listened. Their own times tell which belong together, as long as they have not been converted.
+ */
+export async function findUntoldFiles(vod: VodRecord, isKnown: (path: string) => boolean): Promise<VodSegment[]> {
+  const segments = inOrder(vod.segments)
+  const untold: FoundRecording[] = []
+  for (const [place, segment] of segments.entries()) {
+    const told = segment.durationSec === undefined ? await describeRecording(segment.path) : undefined
+    const untilMs = segments[place + 1]?.t0Ms ?? lastEndMs(vod, segment)
+    if (!told || untilMs - told.modifiedMs <= SPLIT_GAP_MS) continue
+    const paths = (await videosIn(dirname(told.path))).filter((path) => !isKnown(path))
+    const others = await Promise.all(paths.map(describeRecording))
+    untold.push(
+      ...filesAfter(
+        told,
+        others.filter((file) => file !== undefined),
+        untilMs,
+      ),
+    )
+  }
+  return untold.map(({ path, createdMs, modifiedMs, sizeBytes }) => ({
+    path,
+    t0Ms: createdMs,
+    endedMs: modifiedMs,
+    container: containerOf(path),
+    sizeBytes,
+  }))
+}
