@@ -128,7 +128,7 @@ export function createCapturePart(
     snipOverlay,
     settings,
     jobs: library.processing,
-    startIntake(jobId) {
+    startIntake(jobId, onKept) {
       const session = gameEvents?.currentSession()
       const match = gameEvents?.currentMatch()
       const experience = gameEvents?.currentUgc()
@@ -139,6 +139,7 @@ export function createCapturePart(
         onPromoted(path: string) {
           library.processing.setFile(jobId, path)
           addToSession(path)
+          onKept?.()
         },
         onRecorded: listeners.onClipRecorded,
         resolveGame: () => game,

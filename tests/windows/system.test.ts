@@ -1,3 +1,5 @@
+import { spawnSync } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -8,6 +10,8 @@ import { holdOpen, runOnWindows } from './wine.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
 
 const SCAN_MS = 100
+/** On Wine, the start's look at whether all is built takes a while. */
+const START_MS = 60_000
 
 let kestova: WindowsKestova
 beforeAll(async () => {
@@ -37,21 +41,35 @@ test('new tokens are kept, and old ones forgotten, though a virus scanner reads 
   expect(existsSync(file)).toBe(false)
 })
 
-test('a link reaches the program that runs', async () => {
-  const link = 'kestova-desktop://callback?code=a%20b&state=1'
-  expect(await kestova.startAgain(link)).toBe(0)
-  expect(await kestova.ask(signIn.drainPendingCallback)).toBe(link)
-})
+/** What Windows runs for one of its registry's entries. */
+async function commandIn(key: string): Promise<string[]> {
+  const entries = await runOnWindows('reg', ['query', `HKCU\\${key}`])
+  return Array.from(entries.match(/"[^"]*"/g) ?? [], (argument) => argument.slice(1, -1))
+}
 
-test.each([
-  ['opens its links', String.raw`Software\Classes\kestova-desktop\shell\open\command`, ' "%1"'],
-  ['starts it at the next login', String.raw`Software\Microsoft\Windows\CurrentVersion\Run`, ' "--hidden"'],
-])('Windows %s', async (_what, key, ending) => {
-  await vi.waitFor(async () => {
-    const entries = await runOnWindows('reg', ['query', `HKCU\\${key}`])
-    expect(entries).toMatch(/"[A-Z]:\\.*\\node\.exe" "[A-Z]:\\.*\\scripts\\start\.mjs"/)
-    expect(entries).toContain(`start.mjs"${ending}\n`)
+test('Windows opens its links and starts it at the next login, without a console window', async () => {
+  const state = randomUUID()
+  const link = `kestova-desktop://callback?code=a%20b&state=${state}`
+  const atLogin = await vi.waitFor(async () => {
+    const command = await commandIn(String.raw`Software\Microsoft\Windows\CurrentVersion\Run`)
+    expect(command.slice(-2)).toEqual([expect.stringMatching(/\\scripts\\start\.mjs$/), '--hidden'])
+    return command
   })
+  const command = await commandIn(String.raw`Software\Classes\kestova-desktop\shell\open\command`)
+  expect(command).toEqual([...atLogin.slice(0, -1), '%1'])
+
+  // The script host of Wine knows a script's language by its name alone.
+  const opened = [...command.slice(0, -1), link].filter((argument) => !argument.startsWith('//E:'))
+  kestova.run(opened)
+  const isStarting = () => spawnSync('pgrep', ['-f', state]).status === 0
+  await vi.waitUntil(isStarting, START_MS)
+  let hasConsole = false
+  await vi.waitUntil(() => {
+    hasConsole ||= spawnSync('xdotool', ['search', '--onlyvisible', '--class', 'conhost']).status === 0
+    return !isStarting()
+  }, START_MS)
+  expect(hasConsole).toBe(false)
+  expect(await kestova.ask(signIn.drainPendingCallback)).toBe(link)
 })
 
 test('Windows says whether its user lets programs use the camera', async () => {

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { TestView } from '../../desktop/runtime/test-control.ts'
 import type { RequestMember } from '../../shared/bridge/define.ts'
 import { until } from '../kestova.ts'
-import { driveC, startNode, toWindows } from './wine.ts'
+import { driveC, startNode, startWine, toWindows } from './wine.ts'
 
 /**
  * The built program on Windows: its service and its host. Without a browser, which most flows can do without, a test
@@ -27,6 +27,8 @@ export interface WindowsKestova {
   seen<T>(find: (view: TestView) => T | undefined): Promise<T>
   /** Starts the program a second time, as a link does; answers its exit code. */
   startAgain(...startArguments: string[]): Promise<number>
+  /** Runs what Windows would run for this player. */
+  run(command: readonly string[]): void
   /** Presses Ctrl+C where the program was started; ends with it. */
   interrupt(): Promise<void>
   /** Quits from the tray, and starts again with the same folders. */
@@ -62,12 +64,11 @@ export async function startOnWindows({
   const logFile = join(home, 'log.txt')
   const readLog = () => (existsSync(logFile) ? readFileSync(logFile, 'utf8') : '')
 
-  const start = (file: string, environment: Record<string, string>, args: readonly string[] = []) =>
-    startNode([file, ...args], {
-      home: toWindows(home),
-      output: logFile,
-      environment: { KESTOVA_QA: '1', ...given, ...environment },
-    })
+  const surroundings = (environment: Record<string, string>) => ({
+    home: toWindows(home),
+    output: logFile,
+    environment: { KESTOVA_QA: '1', ...given, ...environment },
+  })
 
   /** The rest of the line that begins with these words, once the program has said them. */
   async function told(words: string, from = 0) {
@@ -85,16 +86,17 @@ export async function startOnWindows({
     }
   }
 
-  const service = start('dist/program/standins/service/main.js', {
-    KESTOVA_SERVICE_PORT: '0',
-    KESTOVA_SERVICE_DATA: toWindows(join(home, 'service')),
-  })
+  const service = startNode(
+    ['dist/program/standins/service/main.js'],
+    surroundings({ KESTOVA_SERVICE_PORT: '0', KESTOVA_SERVICE_DATA: toWindows(join(home, 'service')) }),
+  )
   const serviceUrl = await told(SERVICE)
   let host: ChildProcess
   let control = ''
 
   const hostFile = withScript ? 'scripts/start.mjs' : 'dist/program/desktop/main.js'
-  const startHost = (...args: string[]) => start(hostFile, { KESTOVA_SERVICE_URL: serviceUrl }, args)
+  const ofHost = surroundings({ KESTOVA_SERVICE_URL: serviceUrl })
+  const startHost = (...args: string[]) => startNode([hostFile, ...args], ofHost)
   async function open() {
     const from = readLog().length
     host = startHost()
@@ -132,6 +134,7 @@ export async function startOnWindows({
       const [code] = (await once(startHost(...startArguments), 'exit')) as [number]
       return code
     },
+    run: (command) => void startWine('wine', command, ofHost),
     interrupt: () => end(() => host.kill('SIGINT')),
     async restart() {
       await quit()

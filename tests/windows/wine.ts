@@ -30,7 +30,14 @@ export interface WindowsOptions {
 
 /** Starts a program of the Windows machine, or one that looks after it. */
 export function startWine(program: string, args: readonly string[], options: WindowsOptions = {}): ChildProcess {
-  const env = { ...process.env, WINEPREFIX: join(machine, 'wine'), WINEDEBUG: '-all', ...options.environment }
+  const env = {
+    ...process.env,
+    WINEPREFIX: join(machine, 'wine'),
+    WINEDEBUG: '-all',
+    NODE_OPTIONS: `--import ${beforeStart}`, // also of the processes that a program starts
+    ...(options.home && { KESTOVA_TEST_HOME: options.home }),
+    ...options.environment,
+  }
   const output = options.output === undefined ? undefined : openSync(options.output, 'a')
   const stdio = ['ignore', output ?? 'ignore', output ?? 'ignore'] as const
   const child = startBound(program, args, { cwd: kestova, env, stdio: [...stdio] })
@@ -39,11 +46,8 @@ export function startWine(program: string, args: readonly string[], options: Win
 }
 
 /** Runs a file of the program, or what `-e` is given, in Node for Windows. */
-export const startNode = (args: readonly string[], { home, environment, ...options }: WindowsOptions = {}) =>
-  startWine('wine', [node, '--import', beforeStart, ...args], {
-    ...options,
-    environment: { ...environment, ...(home && { KESTOVA_TEST_HOME: home }) },
-  })
+export const startNode = (args: readonly string[], options?: WindowsOptions) =>
+  startWine('wine', [node, ...args], options)
 
 /** The sample game, in a window of its own. Windows tells a game by its program's file, so it gets one. */
 export function startSampleGame(): ChildProcess {
@@ -64,7 +68,7 @@ export const runOnOwnDesktop = (name: string) =>
   printedBy(name, (output) => {
     const script = toWindows(join(import.meta.dirname, name))
     const desktop = ['explorer', `/desktop=${randomUUID()},1280x720`]
-    return startWine('wine', [...desktop, toWindows(node), '--import', beforeStart, script], { output })
+    return startWine('wine', [...desktop, toWindows(node), script], { output })
   })
 
 async function printedBy(program: string, start: (output: string) => ChildProcess): Promise<string> {

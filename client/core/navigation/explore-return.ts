@@ -8,7 +8,7 @@ export interface ExploreSnapshot {
   view: string
 }
 
-interface PlaylistItem {
+interface ListedPlaylist {
   playlistId: string
   likedByCurrentUser?: boolean
   likeCount?: number
@@ -44,7 +44,7 @@ export const exploreReturn = {
   /** Keeps a playlist's like right while the page is away. */
   notePlaylistLike(playlistId: string, liked: boolean) {
     if (stashed?.loadedTab !== 'playlists') return
-    const items = (stashed.list.items as readonly PlaylistItem[]).map((item) =>
+    const items = (stashed.list.items as readonly ListedPlaylist[]).map((item) =>
       item.playlistId === playlistId && Boolean(item.likedByCurrentUser) !== liked
         ? { ...item, likedByCurrentUser: liked, likeCount: Math.max(0, (item.likeCount ?? 0) + (liked ? 1 : -1)) }
         : item,

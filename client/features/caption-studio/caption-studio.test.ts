@@ -187,6 +187,22 @@ test('captions are still being drawn when the player comes back', async () => {
   expect(later.burning).toBe(false)
 })
 
+test('a page that was loaded anew finds the burn that is under way, and why it failed', async () => {
+  const host = machine({ c: [cue(0, 2, 'one')] })
+  const ends: ((answer: object) => void)[] = []
+  Object.assign(host.captions, {
+    getStatus: async () => ({ enabled: true, transcribing: false, burning: true }),
+    awaitBurn: () => new Promise((end) => ends.push(end)),
+  })
+  const studio = inSetup(() => useCaptionStudio('c', { captions: host.captions }))
+  await settle()
+  const found = studio.findBurn()
+  expect(studio.burning).toBe(true)
+  ends[0]?.({ ok: false, reason: 'disk-full' })
+  await found
+  expect([studio.burning, studio.burnProblem]).toEqual([false, 'disk-full'])
+})
+
 test.each([
   ['an empty clip', [], 4, [4, 6]],
   ['a caption that covers the time', [cue(3, 7)], 4, [7, 9]],

@@ -31,6 +31,15 @@ const PROGRESS: Record<TranscriptionProgress['phase'], readonly [from: number, t
 
 /** Captions that are being drawn into clips, which goes on when the page has gone; and why that failed. */
 const burns = shallowReactive(new Map<string, 'running' | CaptionBurnProblem>())
+const isBurning = (clipId: string) => burns.get(clipId) === 'running'
+
+async function follow(clipId: string, burn: Promise<CaptionBurn | null>): Promise<CaptionBurn> {
+  burns.set(clipId, 'running')
+  const answer = (await burn.catch(() => null)) ?? ({ ok: false, reason: 'render-failed' } as const)
+  if (answer.ok) burns.delete(clipId)
+  else burns.set(clipId, answer.reason)
+  return answer
+}
 
 interface StudioOptions {
   captions?: ElectronApi['captions'] | undefined
@@ -118,15 +127,6 @@ export function useCaptionStudio(
     await transcribe(clip, bridge).catch(() => fail(clip, 'transcribe-failed'))
     clip.isAwaited = false
   }
-
-  async function follow(clipId: string, burn: Promise<CaptionBurn | null>): Promise<CaptionBurn | undefined> {
-    burns.set(clipId, 'running')
-    const answer = (await burn.catch(() => null)) ?? ({ ok: false, reason: 'render-failed' } as const)
-    if (answer.ok) burns.delete(clipId)
-    else burns.set(clipId, answer.reason)
-    return answer
-  }
-  const isBurning = (clipId: string) => burns.get(clipId) === 'running'
 
   /** Draws the captions into the picture: of a copy, or of the clip itself. */
   async function burn(replace = false): Promise<CaptionBurn | undefined> {

@@ -68,8 +68,9 @@ function setUp(more: Partial<CaptureActionsOptions> = {}, result: () => Promise<
     },
     settings: { get: () => true } as never,
     jobs: createJobs(),
-    startIntake: () => async (given) => {
+    startIntake: (_jobId, onKept) => async (given) => {
       taken.push(given)
+      onKept?.()
       return { ok: true, finalPath: '/clips/kestova-clip-1.mp4', basename: 'kestova-clip-1.mp4', finalDurationSec: 30 }
     },
     saveScreenshot: async () => ({ id: 'screenshot-1' }),
@@ -105,13 +106,18 @@ test('of two quick presses one gives a clip, and the other says why it gives non
   ])
 })
 
-test('while the library takes one clip in, the next can be cut', async () => {
-  const intakes: unknown[] = []
-  const { actions } = setUp({ startIntake: () => (given) => new Promise(() => intakes.push(given)) })
+test('while the library takes one clip in, that is told as saved, and the next can be cut', async () => {
+  const { actions, notices } = setUp({
+    startIntake: (_jobId, onKept) => () => {
+      onKept?.()
+      return new Promise(() => {})
+    },
+  })
   for (const count of [1, 2]) {
     void actions.run('clip', key)
-    await vi.waitFor(() => expect(intakes).toHaveLength(count))
+    await vi.waitFor(() => expect(notices).toHaveLength(count))
   }
+  expect(new Set(notices)).toEqual(new Set(['Clip saved to your library.']))
 })
 
 test('a clip that fails is told, counted and kept for diagnosis once', async () => {

@@ -51,9 +51,9 @@ export interface ClipActionsOptions {
   jobs: ClipJobs
   /**
    * Notes what is being played, because the game may have ended before the clip is a file. `jobId` is the library's
-   * entry for this clip, until it is whole.
+   * entry for this clip, until it is whole. `onKept` hears when the file is in its place, long before it is listed.
    */
-  startIntake(jobId: string): TakeIn
+  startIntake(jobId: string, onKept?: () => void): TakeIn
   /** Whether another clip would not fit on the disk. */
   isDiskFull(): boolean
   /** Shows a banner, when the player wants banners. */
@@ -128,7 +128,11 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
         origin: 'manual',
         isolatedMicArmed: from.armedWithIsolatedMic(),
       } as const
-      const takeIn = startIntake(jobId)
+      let isKept = false
+      const takeIn = startIntake(jobId, () => {
+        isKept = true
+        notify(SAVED)
+      })
       const result = await jobs.runExclusive(() => from.captureClip())
       if (!result) {
         notify(BUSY)
@@ -144,7 +148,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       tell({ mode: 'clip-taken' })
       const taken = await keep(result.clip, about, takeIn, '[recorder] clip saved but a post-save step failed')
       report.saved({ durationSec: taken?.finalDurationSec ?? about.targetSec })
-      notify(taken?.ok ? SAVED : SAVED_LATER)
+      if (!isKept) notify(SAVED_LATER)
     }
 
     try {

@@ -1,7 +1,9 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { resolveCaptionStyle } from '../../../shared/captions/resolved-style.ts'
+import { writeCaptionFilm } from '../captions/caption-film.ts'
 import { readMp4Duration } from '../clips/mp4-boxes.ts'
 import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
 import { runFfmpeg } from '../tool/run-ffmpeg.ts'
@@ -161,6 +163,33 @@ test('captions are drawn from a file whose path holds every special sign', async
   writeFileSync(subtitles, lines.join('\n'))
   const output = await render({ layers: [{ kind: 'captions', source: subtitles }] })
   expect([colorAt(output, 0.5, 130, 90), colorAt(output, 1.5, 130, 90)]).toEqual(['white', 'red'])
+})
+
+test('a film of captions shows each at its time and place, from the first picture to the last', async () => {
+  const square = at('square.png')
+  const white = ['-f', 'lavfi', '-i', 'color=white:s=40x40,format=rgba', '-frames:v', '1', square]
+  await runFfmpeg(ffmpegPath, ['-y', ...white], 9000, 'square')
+  const png = readFileSync(square, 'base64')
+  const film = at("it's a film.png")
+  const cues = [
+    { startSec: 0, endSec: 0.5, text: 'left' },
+    { startSec: 1, endSec: 2, text: 'right' },
+  ]
+  await writeCaptionFilm(film, cues, {
+    style: resolveCaptionStyle(),
+    frame: { width: 320, height: 180 },
+    async *draw(_, looks) {
+      for (const { cue } of looks) yield { png, x: cue.text === 'left' ? 20 : 260, y: 100 }
+    },
+  })
+  const output = await render({ layers: [{ kind: 'captions', source: film, isFilm: true }] })
+  const seen = [0, 0.4, 0.6, 0.9, 1.1, 1.9].map((sec) => [40, 280].map((x) => colorAt(output, sec, x, 120)))
+  const [left, none, right] = [
+    ['white', 'red'],
+    ['red', 'red'],
+    ['red', 'white'],
+  ]
+  expect(seen).toEqual([left, left, none, none, right, right])
 })
 
 test('sounds are mixed at their own loudness', async () => {

@@ -59,16 +59,25 @@ export async function readToolFeatures(ffmpegPath: string): Promise<ToolFeatures
     ask('-filters'),
     ask('-h', 'long'),
   ])
-  const offered = cardEncoders.filter(
-    ({ codec: [, name = ''], card }) => isListed(name, codecs) && (!card || mayHaveCard(card)),
-  )
-  // The tool lists the encoders it was built with; only a try shows whether the graphics card has them.
-  const working = await Promise.all(offered.map(({ codec }) => encodesOneFrame(ffmpegPath, codec)))
+  const offered = cardEncoders.filter(({ codec: [, name = ''] }) => isListed(name, codecs))
   return {
-    encoders: [...offered.filter((_, index) => working[index]), SOFTWARE_ENCODER],
+    encoders: [...(await findWorking(ffmpegPath, offered)), SOFTWARE_ENCODER],
     opens: (name) => isListed(name, devices) || isListed(name, filters),
     frameRateMode: options.includes('-fps_mode') ? '-fps_mode' : '-vsync',
   }
+}
+
+/** The tool lists the encoders that it was built with; only a try shows whether the graphics card has them. */
+async function findWorking(ffmpegPath: string, offered: typeof cardEncoders) {
+  const working: EncoderFeature[] = []
+  const missing = new Set<GraphicsCard | undefined>()
+  // One after the other: a driver that is too old may take seconds to say so, and a game is about to start.
+  for (const { card, ...encoder } of offered) {
+    if (card && (missing.has(card) || !mayHaveCard(card))) continue
+    if (await encodesOneFrame(ffmpegPath, encoder.codec)) working.push(encoder)
+    else missing.add(card)
+  }
+  return working
 }
 
 async function encodesOneFrame(ffmpegPath: string, codec: readonly string[]) {

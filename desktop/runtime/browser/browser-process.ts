@@ -136,7 +136,7 @@ async function tryStart({ executable, profileFolder, proxyPort, openToTests, ext
     if (child.exitCode === null && child.signalCode === null) processGroups.kill(child)
   }
   process.once('exit', kill)
-  void ended.then(() => {
+  void ended.finally(() => {
     process.off('exit', kill)
     end.abort()
   })

@@ -1,3 +1,6 @@
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { system32 } from '../../processes/system32.windows.ts'
 import type { Registration } from './registration.ts'
 import { runProgram } from './run-program.ts'
 
@@ -10,10 +13,17 @@ const quoteForWindows = (argument: string) =>
 
 export const commandLine = (command: readonly string[]) => command.map(quoteForWindows).join(' ')
 
+/** The same start without a console window: closing that would end the program. */
+const unseen = (command: readonly string[]) => {
+  const script = fileURLToPath(new URL('start-unseen.windows.js', import.meta.url))
+  return [join(system32, 'wscript.exe'), '//B', '//E:JScript', script, ...command]
+}
+
 const setValue = (key: string, name: string[], value: string) =>
   runProgram('reg.exe', ['add', key, ...name, '/t', 'REG_SZ', '/d', value, '/f'])
 
-export function createRegistration(startCommand: readonly string[], openedHidden: boolean): Registration {
+export function createRegistration(givenCommand: readonly string[], openedHidden: boolean): Registration {
+  const startCommand = unseen(givenCommand)
   return {
     async registerLinkScheme(scheme) {
       const root = `${CLASSES_KEY}\\${scheme}`

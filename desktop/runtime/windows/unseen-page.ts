@@ -17,15 +17,23 @@ export async function openUnseenPage(
   const { targetId } = await devtools.send('Target.createTarget', { url: 'about:blank', hidden: true })
   const { sessionId } = await devtools.send('Target.attachToTarget', { targetId, flatten: true })
   const session = devtools.session(sessionId)
-  const ended = new AbortController()
-  for (const event of ['Inspector.targetCrashed', 'Inspector.detached'] as const) session.on(event, () => ended.abort())
+  const ended = new Promise<'has ended'>((resolve) => {
+    for (const event of ['Inspector.targetCrashed', 'Inspector.detached'] as const)
+      session.on(event, () => resolve('has ended'))
+  })
 
   /** The browser answers nothing more for a page that has crashed. */
   async function within<T>(answer: Promise<T>): Promise<T> {
-    const late = delay(PATIENCE_MS, undefined, { signal: ended.signal, ref: false }).catch(() => {})
-    const first = await Promise.race([answer.then((value) => ({ value })), late])
-    if (!first) throw new Error(`${path} ${ended.signal.aborted ? 'has ended' : 'does not answer'}`)
-    return first.value
+    const waiting = new AbortController()
+    const late = delay(PATIENCE_MS, 'does not answer' as const, { signal: waiting.signal, ref: false })
+    try {
+      const first = await Promise.race([answer.then((value) => ({ value })), ended, late])
+      if (typeof first === 'string') throw new Error(`${path} ${first}`)
+      return first.value
+    } finally {
+      late.catch(() => {}) // nobody waits for it any more
+      waiting.abort()
+    }
   }
 
   const page: UnseenPage = {

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { system32 } from '../../processes/system32.windows.ts'
 import { commandLine } from '../../runtime/system/registration.windows.ts'
 import type { AdministratorRights } from './elevation.ts'
 
@@ -9,14 +10,12 @@ const SCRIPT_DECLINED = 2
 const run = promisify(execFile)
 type ExitError = Error & { code?: number | string; stderr?: string }
 
-const system32 = join(process.env['SystemRoot'] ?? process.env['windir'] ?? 'C:\\Windows', 'System32')
-
 /** In the script's own quotes nothing has a meaning but the quotes themselves, of which there are five. */
 const quoted = (text: string) => `'${text.replace(/['\u2018\u2019\u201A\u201B]/g, '$&$&')}'`
 
 /** Exits with 2 when the user refused, and with 1 for any other reason. */
 const relaunchScript = ([program = '', ...args]: readonly string[]) => `
-try { Start-Process -FilePath ${quoted(program)} -ArgumentList ${quoted(commandLine(args))} -Verb RunAs -ErrorAction Stop; exit 0 }
+try { Start-Process -FilePath ${quoted(program)} -ArgumentList ${quoted(commandLine(args))} -Verb RunAs -WindowStyle Hidden -ErrorAction Stop; exit 0 }
 catch {
   $cause = $_.Exception
   while ($cause) { if ($cause.NativeErrorCode -eq 1223) { exit ${SCRIPT_DECLINED} }; $cause = $cause.InnerException }

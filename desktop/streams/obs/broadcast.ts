@@ -46,6 +46,9 @@ function recall({ atMs, session, recording }: LastSeenBroadcast): DroppedBroadca
   return { atMs, session, recording: { log, startedByKestova, isTold, session: ownSession } }
 }
 
+/** What is shorter than when OBS was last heard of began after a crash of OBS. */
+const isShorter = (outputDuration: number, seenMs: number) => outputDuration < seenMs - MAX_WRITING_DELAY_MS
+
 /**
  * Turns what OBS does into streams and recordings. Both may outlive a connection, and a run of this program: whatever
  * still runs when OBS is reached again goes on under its old name.
@@ -198,13 +201,20 @@ export function createBroadcast({
     tellRecording(finished, Date.now(), interrupted)
   }
 
-  /** Hands on what was recorded while this program was away, unless it is known to go on. */
+  /** Tells of what ended while this program was away, unless it is known to go on. */
   function tellUnseen() {
-    const unseen = dropped?.recording
-    if (!dropped || !unseen || unseen.isTold || unseen === recording) return
-    unseen.isTold = true
-    remember()
-    tellRecording(unseen, dropped.atMs, true)
+    if (!dropped) return
+    const { atMs, session: live, recording: running } = dropped
+    if (running && !running.isTold && running !== recording) {
+      running.isTold = true
+      remember()
+      tellRecording(running, atMs, true)
+    }
+    if (live?.endedMs === null && live !== session) {
+      live.endedMs = atMs
+      remember()
+      stopped.tell({ sessionClientId: live.id, startedMs: live.startedMs, endedMs: atMs })
+    }
   }
 
   function recordingStopped(path: string | null) {
@@ -237,17 +247,16 @@ export function createBroadcast({
     }
   }
 
-  /**
-   * Whether it ran when OBS was last heard of. Pauses may have gone unseen since, or last since then; but one that is
-   * shorter than it was began after a crash of OBS.
-   */
+  /** Whether it ran when OBS was last heard of. Pauses may have gone unseen since, or last since then. */
   function isDroppedRecording(outputDuration: number) {
     if (!dropped?.recording) return false
     const { log } = dropped.recording
-    if (outputDuration < log.writtenMs(dropped.atMs) - MAX_WRITING_DELAY_MS) return false
     const unseenMs = Date.now() - dropped.atMs
     const missingMs = Math.abs(log.writtenMs(Date.now()) - outputDuration)
-    return Math.min(unseenMs - outputDuration, missingMs) < MAX_WRITING_DELAY_MS
+    return (
+      !isShorter(outputDuration, log.writtenMs(dropped.atMs)) &&
+      Math.min(unseenMs - outputDuration, missingMs) < MAX_WRITING_DELAY_MS
+    )
   }
 
   function adoptRecording({ outputDuration, outputPaused }: ObsAnswer<'GetRecordStatus'>) {
@@ -261,8 +270,9 @@ export function createBroadcast({
 
   function adoptStream({ outputDuration }: ObsAnswer<'GetStreamStatus'>) {
     const startedMs = Date.now() - outputDuration
-    const before = dropped?.session
-    if (before && Math.abs(before.startedMs - startedMs) <= RESUME_WINDOW_MS) {
+    const { session: before, atMs = 0 } = dropped ?? {}
+    const isClose = before && Math.abs(before.startedMs - startedMs) <= RESUME_WINDOW_MS
+    if (isClose && !isShorter(outputDuration, atMs - before.startedMs)) {
       console.log(`[obs] OBS is still live after the drop; resuming session ${before.id}`)
       before.endedMs = null
       streamStarted(before)

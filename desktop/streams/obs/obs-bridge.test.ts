@@ -203,6 +203,7 @@ describe('when things go wrong', () => {
     }
     const files = [{ path: join(folder, 'videos', 'stream 1.mkv') }]
     expect(recordings).toMatchObject([{ sessionClientId, interrupted: true, files }])
+    expect(news).toEqual([`started ${sessionClientId}`, 'lost sight of the recording', `stopped ${sessionClientId}`])
   })
 
   test('a file that OBS began while it was out of reach has its own time', async () => {

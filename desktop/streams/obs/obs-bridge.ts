@@ -222,6 +222,7 @@ export function createObsBridge({ settings, readConfig, credentials, memory }: O
     onCameraChanged: broadcast.onCameraChanged,
     /** Tells nothing more: whoever listened may be gone. */
     stop() {
+      broadcast.remember()
       staysAway = true
       clearTimeout(retry)
       client?.close()

@@ -64,6 +64,7 @@ test('lines and files that are not ours are passed over', async () => {
       sessionClientId: 'two',
       startedMs: 5,
       endedMs: null,
+      seenMs: 7,
       moments: [{ t: 'm', atMs: 7, category: 'kill', owGameId: 'any', aceEligible: undefined, context: undefined }],
       games: [],
       facecam: [],

@@ -122,7 +122,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
           void sessions.streamStarted(stream) // whose stream it is stands in its record
         }),
         source.onStreamStopped(async (stream) => {
-          journal.stop(stream.endedMs)
+          if (journal.activeSessionId() === stream.sessionClientId) journal.stop(stream.endedMs)
           const isRecording = source.status().recording
           await importer.streamStopped(stream)
           socialScans.kick()
