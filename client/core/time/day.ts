@@ -21,7 +21,8 @@ export function readDay(text: string, format: DayFormat = 'YYYY-MM-DD'): string 
   const parts = WITHOUT_GAPS[format].exec(plain) ?? WITH_GAPS.exec(plain)
   if (!parts) return undefined
   const [, first = '', second = '', third = ''] = parts
-  const [year, month, date] = first.length === 4 ? [first, second, third] : [third, first, second]
+  const withYearLast = plain.includes('.') ? [third, second, first] : [third, first, second] // "24.12.2026"
+  const [year, month = '', date = ''] = first.length === 4 ? [first, second, third] : withYearLast
   const day = `${year}-${inDigits(month)}-${inDigits(date)}`
   // Moves 30 February on to March, and the year 26 to 1926.
   return dayInUtc(new Date(Date.UTC(Number(year), Number(month) - 1, Number(date)))) === day ? day : undefined

@@ -8,7 +8,7 @@ import {
   path,
   withRequestKey,
 } from '../../core/service/http.ts'
-import { findResult, isDone, orNull, quietly, retryOnceWhenLost } from '../../core/service/quiet.ts'
+import { findResult, isDone, isGone, orNull, quietly, retryOnceWhenLost } from '../../core/service/quiet.ts'
 import type { StorageUse } from '../captures/formats.ts'
 import type { CloudClip, SharedClip } from './cloud-clip.ts'
 import { cloudLibraryErrorStatus, type CloudPostFailure } from './cloud-limits.ts'
@@ -135,7 +135,7 @@ export function useCloudClipApi() {
         'Failed to rename a cloud clip:',
       ),
     remove: (id: string) =>
-      isDone(api.delete(path`/api/cloud-clips/${id}`, authJsonConfig()), 'Failed to delete a cloud clip:'),
+      isGone(api.delete(path`/api/cloud-clips/${id}`, authJsonConfig()), 'Failed to delete a cloud clip:'),
 
     publishAsPost: (id: string, body: object, requestKey: string) =>
       posted(path`/api/posts/clip/library/${id}`, body, requestKey, 'Failed to publish a cloud clip as a post:'),

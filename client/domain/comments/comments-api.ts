@@ -1,6 +1,6 @@
 import { api, authJsonConfig, optionalAuthJsonConfig, path, withRequestKey } from '../../core/service/http.ts'
 import type { Page } from '../../core/service/page.ts'
-import { isDone, orNull, readResult, retryOnceWhenLost } from '../../core/service/quiet.ts'
+import { isGone, orNull, readResult, retryOnceWhenLost } from '../../core/service/quiet.ts'
 import type { Comment, CommentTarget } from './comment.ts'
 
 export interface NewComment {
@@ -52,5 +52,5 @@ export const useCommentsApi = () => ({
       'Error unliking comment:',
     ),
   deleteComment: (target: CommentTarget, commentId: string) =>
-    isDone(api.delete(oneOf(target, commentId), authJsonConfig()), 'Error deleting comment:'),
+    isGone(api.delete(oneOf(target, commentId), authJsonConfig()), 'Error deleting comment:'),
 })

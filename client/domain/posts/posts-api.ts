@@ -11,6 +11,7 @@ import type { Page, ReadResult } from '../../core/service/page.ts'
 import {
   findResult,
   isDone,
+  isGone,
   orNull,
   quietly,
   readResult,
@@ -95,7 +96,7 @@ export const usePostsApi = () => ({
       api.patch<Post>(path`/api/posts/${id}`, defined({ caption, title }), authJsonConfig()),
       'Error editing post:',
     ),
-  deletePost: (id: string) => isDone(api.delete(path`/api/posts/${id}`, authJsonConfig()), 'Error deleting post:'),
+  deletePost: (id: string) => isGone(api.delete(path`/api/posts/${id}`, authJsonConfig()), 'Error deleting post:'),
   hidePost: (id: string) =>
     isDone(api.post(path`/api/posts/${id}/hide`, undefined, authJsonConfig()), 'Error hiding post:'),
   unhidePost: (id: string) => isDone(api.delete(path`/api/posts/${id}/hide`, authJsonConfig()), 'Error unhiding post:'),

@@ -81,7 +81,7 @@ function blockTime(bytes: Buffer, element: Element) {
 }
 
 /** The time of a cluster's last block, in the file's own unit. Nothing where only the bytes of its id stand. */
-function lastTimeOf(bytes: Buffer, cluster: Element): number | undefined {
+function lastTimeOf(bytes: Buffer, cluster: Element, left: { blocks: number }): number | undefined {
   let clusterTime: number | undefined
   let last = 0
   let elements = 0
@@ -90,7 +90,8 @@ function lastTimeOf(bytes: Buffer, cluster: Element): number | undefined {
     if (id === CLUSTER_TIME) clusterTime = numberAt(bytes, contentStart, Math.min(end, contentStart + MAX_NUMBER_BYTES))
     last = Math.max(last, blockTime(bytes, element))
     elements += 1
-    if (elements > (clusterTime === undefined ? MAX_ELEMENTS_BEFORE_TIME : MAX_BLOCKS)) return undefined
+    left.blocks -= 1
+    if (left.blocks < 0 || (clusterTime === undefined && elements > MAX_ELEMENTS_BEFORE_TIME)) return undefined
   }
   return clusterTime === undefined ? undefined : clusterTime + last
 }
@@ -101,10 +102,11 @@ async function lastTime(film: FilmBytes) {
   const id = Buffer.alloc(4)
   id.writeUInt32BE(CLUSTER)
   let at = tail.length
+  const left = { blocks: MAX_BLOCKS }
   for (let tries = 0; tries < MAX_TRIES && at > 0; tries += 1) {
     at = tail.lastIndexOf(id, at - 1)
     const cluster = at < 0 ? undefined : elementAt(tail, at)
-    const time = cluster && lastTimeOf(tail, cluster)
+    const time = cluster && lastTimeOf(tail, cluster, left)
     if (time !== undefined) return time
   }
   return undefined

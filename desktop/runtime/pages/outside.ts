@@ -23,11 +23,13 @@ export function createAllowedOrigins(patterns: readonly string[]) {
 
 const HOP_HEADERS = new Set(['proxy-connection', 'proxy-authorization', 'connection', 'keep-alive', 'trailer'])
 
+const withoutHops = ({ headers }: IncomingMessage) =>
+  Object.fromEntries(Object.entries(headers).filter(([name]) => !HOP_HEADERS.has(name)))
+
 /** Nothing for a request that Node reads, but would not send. */
-function requestLike({ method, headers }: IncomingMessage, url: URL) {
-  const kept = Object.fromEntries(Object.entries(headers).filter(([name]) => !HOP_HEADERS.has(name)))
+function requestLike(request: IncomingMessage, url: URL) {
   try {
-    return httpRequest(url, { method, headers: kept })
+    return httpRequest(url, { method: request.method, headers: withoutHops(request) })
   } catch {
     return undefined
   }
@@ -38,10 +40,15 @@ export function forward(request: IncomingMessage, answer: ServerResponse, url: U
   const passed = requestLike(request, url)
   if (!passed) return void answer.writeHead(400).end()
   passed.on('response', (response) => {
-    answer.writeHead(response.statusCode ?? 502, response.headers)
+    response.on('error', () => answer.destroy())
+    try {
+      answer.writeHead(response.statusCode ?? 502, withoutHops(response))
+    } catch {
+      response.destroy()
+      return void answer.destroy() // Node reads such an answer, too, but would not send it
+    }
     answer.flushHeaders()
     response.pipe(answer)
-    response.on('error', () => answer.destroy())
   })
   passed.on('error', () => {
     if (answer.headersSent) answer.destroy()

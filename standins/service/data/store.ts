@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, readdirSync, renameSync } from 'node:fs'
+import { chmodSync, existsSync, readFileSync, readdirSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { createTable, makeFolder, writeWhole, type Table } from './table.ts'
 
@@ -18,7 +18,8 @@ export interface Store {
 }
 
 export function createStore({ folder, now }: { folder: string; now: () => number }): Store {
-  setOldRecordsAside(makeFolder(folder))
+  chmodSync(makeFolder(folder), 0o700) // it holds addresses and clips of its players
+  setOldRecordsAside(folder)
   const tables = new Map<string, Pick<Table<unknown>, 'reset' | 'flush'>>()
 
   return {

@@ -64,6 +64,7 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
     const search = (query.get('search') ?? '').toLowerCase()
     const friends = follows
       .friendsFor(viewer, ownerId)
+      .filter(({ followedId }) => people.maySee(viewer, followedId))
       .map(({ followedId: userId, since }) => ({
         connectionId: [ownerId, userId].toSorted().join('~'),
         ...people.card(userId),
@@ -90,9 +91,16 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
   })
 
   /** Followers, or those who are followed. */
-  function listPage(rows: readonly Follow[], side: 'followerId' | 'followedId', query: URLSearchParams) {
+  function listPage(
+    viewer: Viewer,
+    rows: readonly Follow[],
+    side: 'followerId' | 'followedId',
+    query: URLSearchParams,
+  ) {
     const search = (query.get('search') ?? '').toLowerCase()
-    const found = rows.filter((row) => people.card(row[side])?.displayName.toLowerCase().includes(search))
+    const found = rows.filter(
+      (row) => people.maySee(viewer, row[side]) && people.card(row[side])?.displayName.toLowerCase().includes(search),
+    )
     return pageOf(found, query, (row) => ({ ...people.card(row[side]), followedAt: row.since }))
   }
 
@@ -107,10 +115,10 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
       follows.state(player.userId, params.userId),
     ),
     route('GET /api/follows/users/:userId/followers', { access: 'visitor' }, ({ params, player, query }) =>
-      listPage(follows.followersFor(player, params.userId), 'followerId', query),
+      listPage(player, follows.followersFor(player, params.userId), 'followerId', query),
     ),
     route('GET /api/follows/users/:userId/following', { access: 'visitor' }, ({ params, player, query }) =>
-      listPage(follows.followedFor(player, params.userId), 'followedId', query),
+      listPage(player, follows.followedFor(player, params.userId), 'followedId', query),
     ),
     route('DELETE /api/follows/followers/:userId', { access: 'player' }, ({ player, params }) =>
       follows.remove(params.userId, player.userId),

@@ -5,6 +5,7 @@ import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { fakeService } from '../../../test/fakes.ts'
 import { inSetup } from '../../../test/in-setup.ts'
 import type { Post } from '../post.ts'
+import { usePostsApi } from '../posts-api.ts'
 import { usePostList } from './use-post-list.ts'
 
 beforeEach(() => {
@@ -102,4 +103,13 @@ test('a hidden post can be brought back, and a reported one only until a moderat
   await list.report({ postId: 'p1', reportId: 'r1' })
   await list.undo('p1')
   expect(list.noticeOf('p1')).toEqual({ kind: 'reported', reportId: 'r1', busy: false })
+})
+
+test.each([
+  [204, true],
+  [404, true], // the answer to an earlier try was lost
+  [500, false],
+])('a deletion that the service answers with %i is done: %s', async (status, isDone) => {
+  fakeService({ 'DELETE /api/posts/p1': status })
+  expect(await usePostsApi().deletePost('p1')).toBe(isDone)
 })
