@@ -2,11 +2,12 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startKestova } from './kestova.ts'
 
-const keys = mkdtempSync(join(tmpdir(), 'kestova-keys-'))
-afterAll(() => rmSync(keys, { recursive: true }))
+let keys: string
+beforeEach(() => (keys = mkdtempSync(join(tmpdir(), 'kestova-keys-'))))
+afterEach(() => rmSync(keys, { recursive: true }))
 
 const signRelease = (...options: string[]) =>
   execFileSync(process.execPath, ['scripts/sign-release.mjs', ...options], { encoding: 'utf8' }).trim()
