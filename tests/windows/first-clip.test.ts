@@ -63,7 +63,6 @@ test('a new player signs in, clips a game, cuts the clip, posts it and sees it i
     await electronAPI.media.setConsent(false) // answers the questions of the first visit
   })
   await page.getByRole('link', { name: 'Content' }).click()
-  await page.getByRole('dialog', { name: 'Cloud settings' }).getByRole('button', { name: 'Save' }).click()
   await page.getByRole('tab', { name: 'Clips' }).click()
   await page.getByTestId('media-card').filter({ hasText: 'Kestova Sample Game' }).click()
   const film = page.locator('.media-lightbox video').first()
