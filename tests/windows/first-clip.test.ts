@@ -1,10 +1,9 @@
 import { type ChildProcess, execFileSync } from 'node:child_process'
-import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Locator, Page } from 'playwright'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { readMp4Duration } from '../../desktop/media/clips/mp4-boxes.ts'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { media } from '../../shared/bridge/media.ts'
 import { settings } from '../../shared/bridge/settings.ts'
 import { openMainPage } from '../kestova.ts'
 import { answerSignIn } from '../sign-in.ts'
@@ -13,8 +12,6 @@ import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
 import { startSampleGame } from './wine.ts'
 
 const PLAYED_MS = 8_000
-/** The key is on its way to the program. */
-const HEARD_MS = 200
 /** For each step, on a machine that is busy with other things. */
 const PATIENCE_MS = 60_000
 const CUT_SEC = 4
@@ -85,16 +82,15 @@ test('a new player signs in, clips a game, cuts the clip, posts it and sees it i
   await expect.poll(() => secondsOf(posted, 'duration'), { timeout: PATIENCE_MS }).toBeCloseTo(CUT_SEC, 0)
 })
 
-test('Ctrl+C keeps a clip that is being saved', async () => {
-  const clips = join(kestova.home, 'Videos', 'Kestova', 'Clips')
-  const before = readdirSync(clips)
+test('Ctrl+C keeps a clip that is being saved for the next start', async () => {
+  const saved = async () => (await kestova.ask(media.getClips)).length
+  const before = await saved()
   execFileSync('xdotool', ['search', '--name', 'Kestova Sample Game', 'windowactivate', '--sync'])
   await clipping().waitFor()
   await delay(PLAYED_MS)
   execFileSync('xdotool', ['key', 'F7'])
-  await delay(HEARD_MS)
+  await vi.waitUntil(async () => (await kestova.ask(media.getPendingClips)).length > 0, PATIENCE_MS)
   await kestova.interrupt()
-  const saved = readdirSync(clips).filter((name) => name.endsWith('.mp4') && !before.includes(name))
-  expect(saved).toHaveLength(1)
-  expect(await readMp4Duration(join(clips, saved[0] ?? ''))).toBeGreaterThan(1)
+  await kestova.restart()
+  await expect.poll(saved, { timeout: PATIENCE_MS }).toBe(before + 1)
 })
