@@ -53,16 +53,16 @@ export const captionPreset = z
   .transform((name) => FORMER_PRESETS.get(name) ?? name)
   .pipe(z.enum(CAPTION_PRESETS))
 const flag = z.boolean()
-const color = z.string().regex(/^#[0-9a-f]{6}$/i)
+const color = z.string().regex(/^#[0-9a-f]{6}$/i, 'expected #RRGGBB')
 const within = (least: number, most: number) => z.number().min(least).max(most)
 
 const effects = z
   .array(z.enum(CAPTION_EFFECTS))
-  .refine((list) => new Set(list).size === list.length)
+  .refine((list) => new Set(list).size === list.length, 'name each effect once')
   .transform((list) => CAPTION_EFFECTS.filter((effect) => list.includes(effect)))
 
 /** In the order in which the fields are stored. */
-const fields: { [Name in keyof CaptionStyle]-?: z.ZodType<NonNullable<CaptionStyle[Name]>> } = {
+export const captionStyleFields: { [Name in keyof CaptionStyle]-?: z.ZodType<NonNullable<CaptionStyle[Name]>> } = {
   preset: captionPreset,
   // The font's name becomes part of a subtitle header, where these characters end a field.
   fontFamily: z
@@ -99,7 +99,7 @@ const fields: { [Name in keyof CaptionStyle]-?: z.ZodType<NonNullable<CaptionSty
 /** Keeps of a stored style what is valid; nothing for a value that is no record. */
 export function parseCaptionStyle(stored: unknown): CaptionStyle | undefined {
   if (!isRecord(stored)) return undefined
-  const kept = Object.entries(fields).flatMap(([name, schema]) => {
+  const kept = Object.entries(captionStyleFields).flatMap(([name, schema]) => {
     const { success, data } = schema.safeParse(stored[name])
     return success ? [[name, data]] : []
   })

@@ -7,3 +7,6 @@ export const ICON_VIEW_BOX = 24
 export const STYLE_PACK_ICON_PATHS = Object.fromEntries(
   Object.entries(outlines).map(([name, parts]) => [`tabler-${name}`, parts.map(([, { d }]) => d)]),
 )
+
+/** Lines grow with the weight of the letters beside them; in units of the view box. */
+export const ICON_STROKE_WIDTHS = { 400: 1.5, 500: 1.75, 600: 2, 700: 2.5 }

@@ -1,0 +1,34 @@
+import { type Document, parseDocument } from 'yaml'
+import { isRecord } from '../is-record.ts'
+import { type StylePack, StylePackError, validateStylePack } from './pack.ts'
+
+/** Templates are kept, sent and published as YAML. */
+
+export const MAX_STYLE_PACK_BYTES = 64 * 1024
+/** Aliases could make a small text huge. */
+export const STYLE_PACK_PARSE_OPTIONS = { merge: false, maxAliasCount: 0, logLevel: 'error' } as const
+
+export const stylePackByteLength = (source: string) => new TextEncoder().encode(source).byteLength
+
+export const loadStylePackYaml = (source: string): StylePack => parseStylePackDocument(source).pack
+
+/** Also gives the text's own tree, with its comments and its order. */
+export function parseStylePackDocument(source: string): { document: Document.Parsed; pack: StylePack } {
+  if (stylePackByteLength(source) > MAX_STYLE_PACK_BYTES)
+    throw new StylePackError(`template is larger than ${MAX_STYLE_PACK_BYTES} bytes`)
+  const { merge, maxAliasCount, logLevel } = STYLE_PACK_PARSE_OPTIONS
+  const document = parseDocument(source, { merge, logLevel })
+  const [problem] = document.errors
+  if (problem) throw new StylePackError(`template is not valid YAML: ${problem.message}`)
+  const value = plainValue(() => document.toJS({ maxAliasCount }))
+  if (!isRecord(value)) throw new StylePackError('template must be a YAML mapping')
+  return { document, pack: validateStylePack(value) }
+}
+
+function plainValue(read: () => unknown): unknown {
+  try {
+    return read()
+  } catch {
+    throw new StylePackError('template is not valid YAML')
+  }
+}
