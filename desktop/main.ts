@@ -13,6 +13,7 @@ import type { Host } from './program/host.ts'
 import { createLibraryPart } from './program/library.ts'
 import { stopServices } from './program/shutdown.ts'
 import { createStreamsPart, type StreamsPart } from './program/streams.ts'
+import { createStylesPart, type StylesPart } from './program/styles.ts'
 import { createUpdatesPart, type UpdatesPart } from './program/updates.ts'
 import { createVoicePart } from './program/voice.ts'
 import { absentServices } from './shell/absent-services.ts'
@@ -152,16 +153,26 @@ const capturePart: CapturePart = createCapturePart(host, libraryPart, cameraPart
 const streamsPart: StreamsPart = createStreamsPart(host, libraryPart, capturePart.following, () =>
   updatesPart.achievements.recordVodExported(),
 )
-const updatesPart: UpdatesPart = createUpdatesPart(host, libraryPart, capturePart, streamsPart, {
-  stopEverything,
-  exit,
+const stylesPart: StylesPart = createStylesPart(host, {
+  onStyleSaved: () => updatesPart.achievements.recordStyleSaved(),
 })
+const updatesPart: UpdatesPart = createUpdatesPart(
+  host,
+  libraryPart,
+  capturePart,
+  { ...streamsPart, ...stylesPart },
+  {
+    stopEverything,
+    exit,
+  },
+)
 const voicePart = createVoicePart(host, capturePart)
 const { following } = capturePart
 const startAtLogin = createStartAtLogin({ app, loginItem: system.loginItem, store: settings })
 
 answerPages(bridge, {
-  ...absentServices({ account }),
+  ...absentServices(),
+  ...stylesPart.handlers,
   ...shellHandlers({
     mainWindow,
     backgroundRun,

@@ -17,6 +17,7 @@ import type { CapturePart } from './capture.ts'
 import type { Host } from './host.ts'
 import type { LibraryPart } from './library.ts'
 import type { StreamsPart } from './streams.ts'
+import type { StylesPart } from './styles.ts'
 
 interface Ending {
   /** Ends every service, so that the program can be replaced. */
@@ -31,7 +32,7 @@ export function createUpdatesPart(
   host: Host,
   { folders, library, service }: LibraryPart,
   capture: CapturePart,
-  { isStreaming }: Pick<StreamsPart, 'isStreaming'>,
+  { isStreaming, hasOwnStyle }: Pick<StreamsPart, 'isStreaming'> & Pick<StylesPart, 'hasOwnStyle'>,
   ending: Ending,
 ) {
   const { runtime, configuration, flags, settings, tokens, mainWindow } = host
@@ -52,7 +53,7 @@ export function createUpdatesPart(
         clipsFolder: folders.clips,
         indexedClips: library.knownFileNames(),
         snips: library.screenshots.count(),
-        hasOwnStyle: false,
+        hasOwnStyle: await hasOwnStyle(),
       }),
   })
   library.onSnipRecorded(achievements.recordSnip)

@@ -14,6 +14,7 @@ const USER_FOLDERS = {
   videos: { key: 'VIDEOS', usual: 'Videos' },
   pictures: { key: 'PICTURES', usual: 'Pictures' },
   downloads: { key: 'DOWNLOAD', usual: 'Downloads' },
+  documents: { key: 'DOCUMENTS', usual: 'Documents' },
 } as const
 
 /** Systems let their users keep these folders at another place, and Linux names them in their language. */
@@ -49,6 +50,7 @@ export async function findFolders(application: string, environment = process.env
     videos: await userFolder('videos'),
     pictures: await userFolder('pictures'),
     downloads: await userFolder('downloads'),
+    documents: await userFolder('documents'),
     temp: ownTempFolder(),
   }
 }

@@ -4,6 +4,7 @@ const FOLDERS = {
   videos: '18989b1d-99b5-455b-841c-ab7c74e4ddfc',
   pictures: '33e28130-4e1e-4676-835a-98395c3bc3bb',
   downloads: '374de290-123f-4565-9164-39c4925e467b',
+  documents: 'fdd39ad0-238f-46af-adb4-6c85480369c7',
 } as const
 
 const getPath = koffi

@@ -68,6 +68,7 @@ export interface AppIdentity {
     readonly videos: string
     readonly pictures: string
     readonly downloads: string
+    readonly documents: string
     /** For this start alone; nobody else on this computer may enter. */
     readonly temp: string
   }

@@ -1,0 +1,213 @@
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import type {
+  CommunityPacks,
+  PackChange,
+  PackLoadFailure,
+  Refused,
+  StylePackSummary,
+} from '../../../shared/bridge/style-packs.ts'
+import { defined } from '../../../shared/defined.ts'
+import { type StylePack, textOf } from '../../../shared/style-packs/pack.ts'
+import { loadStylePackYaml } from '../../../shared/style-packs/pack-text.ts'
+import { createTurns } from '../../../shared/turns.ts'
+import { replaceFile } from '../../files/replace-file.ts'
+import { builtinPacks } from './builtin-packs.ts'
+import { createCommunityCopies } from './community-copies.ts'
+import { invalidPack, rewritePackIdentity } from './pack-identity.ts'
+import { copyIdOf, freeId, isCommunityId, isSystemId, slugOf } from './pack-ids.ts'
+
+export interface StylePackDocument {
+  pack: StylePack
+  /** As it is stored. */
+  source: string
+  /** It cannot be changed, as it came with the program or from the service. */
+  builtin: boolean
+}
+
+/** The templates on this computer: those of the program, those saved from the service, and the player's own. */
+export interface StylePackStore {
+  list(): Promise<StylePackSummary[]>
+  load(id: string): Promise<{ ok: true; document: StylePackDocument } | PackLoadFailure>
+  save(source: string): Promise<PackChange>
+  remove(id: string): Promise<{ ok: true } | Refused<'not-found' | 'builtin' | 'write-failed'>>
+  duplicate(id: string): Promise<PackChange>
+  createFromTemplate(templateId: string, name: string): Promise<PackChange>
+  createFromSource(source: string): Promise<PackChange>
+  rename(id: string, name: string): Promise<PackChange>
+  import(source: string): Promise<PackChange>
+  /** Fails when a file cannot be written. */
+  syncCommunity(packs: CommunityPacks): Promise<{ saved: number; forks: number; skipped: number }>
+}
+
+const ENDING = '.yaml'
+const PACK_ID = /^(?=.{1,64}$)[a-z0-9]+(-[a-z0-9]+)*$/
+
+const notFound = { ok: false, reason: 'not-found' } as const
+const readOnly = { ok: false, reason: 'builtin' } as const
+const notWritten = { ok: false, reason: 'write-failed' } as const
+
+type More = Pick<Partial<StylePackSummary>, 'builtin' | 'updatedAtMs' | 'community'>
+
+const summaryOf = (pack: StylePack, more: More): StylePackSummary => ({
+  ...defined({ id: pack.id, name: pack.name, description: pack.description }),
+  elementCount: pack.elements.length,
+  triggerCount: pack.triggers.length,
+  perVideoTexts: pack.elements.flatMap((element) => {
+    const text = textOf(element)
+    return text?.perVideo ? [{ id: element.id, name: element.name, placeholder: text.content }] : []
+  }),
+  builtin: false,
+  ...more,
+})
+
+async function readSummary(path: string, more: More): Promise<StylePackSummary> {
+  const [source, { mtimeMs }] = await Promise.all([readFile(path, 'utf8'), stat(path)])
+  return summaryOf(loadStylePackYaml(source), { updatedAtMs: mtimeMs, ...more })
+}
+
+/** A damaged template does not keep the others from being shown. */
+async function listed(read: () => StylePackSummary | Promise<StylePackSummary>, what = 'a pack') {
+  try {
+    return [await read()]
+  } catch (error) {
+    console.warn(`[stylepacks] ${what} could not be read`, error)
+    return []
+  }
+}
+
+export function createStylePackStore({ folder }: { folder: string }): StylePackStore {
+  const community = createCommunityCopies({ folder: join(folder, 'community') })
+  // Two changes at once could choose the same free id.
+  const turns = createTurns()
+  const inTurn = <T>(work: () => Promise<T>) => turns.take('packs', work)
+
+  const pathOf = (id: string) => (isCommunityId(id) ? community.pathOf(id) : join(folder, id + ENDING))
+  const isTaken = (id: string) => isSystemId(id) || existsSync(pathOf(id))
+
+  async function load(id: string): ReturnType<StylePackStore['load']> {
+    if (!PACK_ID.test(id)) return notFound
+    const ownText = builtinPacks.get(id)
+    if (ownText === undefined && !existsSync(pathOf(id))) return notFound
+    try {
+      const source = ownText ?? (await readFile(pathOf(id), 'utf8'))
+      const builtin = ownText !== undefined || isCommunityId(id)
+      return { ok: true, document: { pack: loadStylePackYaml(source), source, builtin } }
+    } catch (error) {
+      return invalidPack(error)
+    }
+  }
+
+  async function write(source: string, pack: StylePack): Promise<PackChange> {
+    if (isSystemId(pack.id) || isCommunityId(pack.id)) return readOnly
+    const path = pathOf(pack.id)
+    try {
+      await mkdir(folder, { recursive: true })
+      await replaceFile(path, source)
+      return { ok: true, summary: summaryOf(pack, { updatedAtMs: (await stat(path)).mtimeMs }) }
+    } catch (error) {
+      console.warn('[stylepacks] failed to write a style pack', error)
+      return notWritten
+    }
+  }
+
+  /** Writes what `read` makes; a template that breaks a rule is refused with its issues. */
+  async function writeChecked(read: () => { source: string; pack: StylePack }): Promise<PackChange> {
+    let checked
+    try {
+      checked = read()
+    } catch (error) {
+      return invalidPack(error)
+    }
+    return write(checked.source, checked.pack)
+  }
+
+  const save = (source: string) => writeChecked(() => ({ source, pack: loadStylePackYaml(source) }))
+
+  async function derive(id: string, rewrite: (from: StylePackDocument) => ReturnType<typeof rewritePackIdentity>) {
+    const loaded = await load(id)
+    return loaded.ok ? writeChecked(() => rewrite(loaded.document)) : loaded
+  }
+
+  return {
+    async list() {
+      const builtins = [...builtinPacks.values()].map((source) =>
+        listed(() => summaryOf(loadStylePackYaml(source), { builtin: true })),
+      )
+      const copies = Object.entries(community.index)
+        .filter(([id]) => existsSync(pathOf(id)))
+        .map(([id, entry]) => listed(() => readSummary(pathOf(id), { community: entry }), 'a community pack'))
+      const names = await readdir(folder).catch(() => [])
+      const own = names
+        .filter((name) => name.endsWith(ENDING))
+        .map((name) => listed(() => readSummary(join(folder, name), {})))
+      return (await Promise.all([...builtins, ...copies, ...own])).flat()
+    },
+    load,
+    save: (source) => inTurn(() => save(source)),
+
+    remove: (id) =>
+      inTurn(async () => {
+        if (!PACK_ID.test(id)) return notFound
+        if (builtinPacks.has(id)) return readOnly
+        if (!existsSync(pathOf(id))) return notFound
+        if (isCommunityId(id)) {
+          await community.remove(id)
+          return { ok: true }
+        }
+        try {
+          await rm(pathOf(id))
+          return { ok: true }
+        } catch (error) {
+          console.warn('[stylepacks] failed to delete a style pack', error)
+          return notWritten
+        }
+      }),
+
+    duplicate: (id) =>
+      inTurn(() =>
+        derive(id, ({ source, pack }) => {
+          const base = isCommunityId(pack.id) ? slugOf(pack.name) : pack.id
+          return rewritePackIdentity(source, copyIdOf(base, isTaken), `${pack.name} copy`)
+        }),
+      ),
+
+    createFromTemplate: (templateId, name) =>
+      inTurn(() =>
+        derive(templateId, ({ source }) => rewritePackIdentity(source, freeId(slugOf(name), isTaken), name)),
+      ),
+
+    createFromSource: (source) =>
+      inTurn(() =>
+        writeChecked(() => rewritePackIdentity(source, freeId(slugOf(loadStylePackYaml(source).name), isTaken))),
+      ),
+
+    rename: (id, name) =>
+      inTurn(async () => {
+        const loaded = await load(id)
+        if (!loaded.ok) return loaded
+        if (loaded.document.builtin) return readOnly
+        return writeChecked(() => rewritePackIdentity(loaded.document.source, id, name))
+      }),
+
+    import: (source) =>
+      inTurn(() =>
+        writeChecked(() => {
+          const pack = loadStylePackYaml(source)
+          if (isCommunityId(pack.id)) return rewritePackIdentity(source, freeId(slugOf(pack.name), isTaken))
+          return isTaken(pack.id) ? rewritePackIdentity(source, copyIdOf(pack.id, isTaken)) : { source, pack }
+        }),
+      ),
+
+    syncCommunity: (packs) =>
+      inTurn(() =>
+        community.sync(packs, async (id, source) => {
+          if (isTaken(id)) return 'refused'
+          const kept = await save(source)
+          if (kept.ok) return 'taken'
+          return kept.reason === 'write-failed' ? 'not-written' : 'refused'
+        }),
+      ),
+  }
+}
