@@ -71,7 +71,7 @@ const uuid = (message: string) =>
   z.string().regex(/^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/, message)
 
 const id = kebab('expected a lower-case kebab-case id')
-const assetId = uuid('expected a style asset uuid')
+export const assetIdSchema = uuid('expected a style asset uuid')
 const color = z.string().regex(/^#([0-9a-f]{6}|[0-9a-f]{8})$/i, 'expected #RRGGBB or #RRGGBBAA')
 const opaqueColor = z.string().regex(/^#[0-9a-f]{6}$/i, 'expected #RRGGBB')
 
@@ -156,7 +156,7 @@ const cameraBorder = z.discriminatedUnion('kind', [
     thicknessPercent: within(0.01, 0.15),
     radiusPercent,
   }),
-  z.strictObject({ kind: z.literal('image'), assetId, radiusPercent }),
+  z.strictObject({ kind: z.literal('image'), assetId: assetIdSchema, radiusPercent }),
 ])
 
 const cameraBox = z
@@ -273,15 +273,18 @@ export function buildElementSchema<Image extends z.ZodRawShape, Extra extends z.
   ])
 }
 
-export const elementSchema = buildElementSchema({ assetId }, {})
+export const elementSchema = buildElementSchema({ assetId: assetIdSchema }, {})
+
+/** A sound of the service's own, or one that a player uploaded. */
+export const soundRefSchema = z.union([
+  z.strictObject({ kestovaSound: kebab('expected a lower-case kebab-case slug') }),
+  z.strictObject({ soundAssetId: assetIdSchema }),
+])
 
 export const soundSchema = z.strictObject({
   id,
   name: line(ELEMENT_NAME_MAX),
-  sound: z.union([
-    z.strictObject({ kestovaSound: kebab('expected a lower-case kebab-case slug') }),
-    z.strictObject({ soundAssetId: assetId }),
-  ]),
+  sound: soundRefSchema,
   volume: within(0, SOUND_VOLUME_MAX).default(1),
   offsetSec: within(-10, 10).default(0),
 })
