@@ -62,6 +62,7 @@ const topics = [
   'captions',
   'captures',
   'cloud',
+  'style-packs',
   'comments',
   'playlists',
   'reviews',

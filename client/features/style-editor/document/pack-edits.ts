@@ -1,0 +1,210 @@
+import { clamp } from '../../../../shared/clamp.ts'
+import {
+  captionsSchema,
+  clipSchema,
+  type ElementType,
+  elementSchema,
+  facecamSchema,
+  MAX_PACK_SOUNDS,
+  NEW_PACK_ID,
+  type PackElement,
+  type PackSound,
+  type PackTokens,
+  type PackTrigger,
+  type SoundRef,
+  soundSchema,
+  STYLE_PACK_SCHEMA_VERSION,
+  type StylePack,
+  tokensSchema,
+} from '../../../../shared/style-packs/pack.ts'
+import { makeTrigger, newMomentRule } from './rule-edits.ts'
+
+/**
+ * Changes to a template that leave it tidy: ids stay unique, no rule names what is gone or draws nothing, and what
+ * always shows stands on one rule for the whole clip and on no other.
+ */
+
+const DEFAULT_ELEMENT_ICON = 'tabler-trophy'
+
+export const newPackDocument = (name: string): StylePack => ({
+  id: NEW_PACK_ID,
+  name,
+  schemaVersion: STYLE_PACK_SCHEMA_VERSION,
+  tokens: tokensSchema.parse(undefined),
+  captions: captionsSchema.parse(undefined),
+  facecam: facecamSchema.parse(undefined),
+  clip: clipSchema.parse(undefined),
+  maxOverlays: 6,
+  maxSounds: 12,
+  format: 'source',
+  elements: [],
+  sounds: [],
+  triggers: [],
+})
+
+export const isSoundId = ({ sounds }: StylePack, id: string) => sounds.some((sound) => sound.id === id)
+const isWholeClip = ({ on }: PackTrigger) => 'wholeClip' in on
+
+export function uniqueElementId({ elements, sounds }: StylePack, base: string): string {
+  const taken = new Set([...elements, ...sounds].map(({ id }) => id))
+  for (let number = 1; ; number++) {
+    const id = number === 1 ? base : `${base}-${number}`
+    if (!taken.has(id)) return id
+  }
+}
+
+/** What a new element starts with, in the template's own colours. */
+function draftOf(type: ElementType, { accent, text, surface }: PackTokens, content: string) {
+  const written = { text: { content, color: text } }
+  const icon = { icon: DEFAULT_ELEMENT_ICON, iconColor: accent }
+  switch (type) {
+    case 'text':
+      return written
+    case 'icon-text':
+      return { ...icon, ...written }
+    case 'icon-badge':
+      return { fill: surface, ...icon }
+    case 'icon-badge-text':
+      return { fill: surface, ...icon, ...written }
+    default:
+      return { fill: accent }
+  }
+}
+
+export function addElement(pack: StylePack, type: Exclude<ElementType, 'image'>, name: string, content = name) {
+  const id = uniqueElementId(pack, type)
+  const element = elementSchema.parse({ id, name, type, ...draftOf(type, pack.tokens, content) })
+  pack.elements.push(element)
+  return element
+}
+
+export function addImageElement(pack: StylePack, assetId: string, name: string): PackElement {
+  const element = elementSchema.parse({ id: uniqueElementId(pack, 'image'), name, type: 'image', assetId })
+  pack.elements.push(element)
+  return element
+}
+
+/** Nothing when the template plays as many sounds as it may. */
+export function addSound(pack: StylePack, sound: SoundRef, name: string): PackSound | undefined {
+  if (pack.sounds.length >= MAX_PACK_SOUNDS) return undefined
+  const added = soundSchema.parse({ id: uniqueElementId(pack, 'sound'), name, sound })
+  pack.sounds.push(added)
+  return added
+}
+
+/** Takes an element or a sound away, and the rules that only it stood on. Answers how many those were. */
+export function removePiece(pack: StylePack, id: string): number {
+  pack.elements = pack.elements.filter((element) => element.id !== id)
+  pack.sounds = pack.sounds.filter((sound) => sound.id !== id)
+  const before = pack.triggers.length
+  detachWhere(pack, id, () => true)
+  return before - pack.triggers.length
+}
+
+/** Takes an id off some of the rules. A rule left empty goes; one that only plays sounds has no length of its own. */
+function detachWhere(pack: StylePack, id: string, isMeant: (trigger: PackTrigger) => boolean) {
+  pack.triggers = pack.triggers.filter((trigger) => {
+    if (!isMeant(trigger)) return true
+    trigger.elementIds = trigger.elementIds.filter((each) => each !== id)
+    if (trigger.elementIds.every((each) => isSoundId(pack, each))) {
+      delete trigger.durationSec
+      delete trigger.durationPct
+    }
+    return trigger.elementIds.length > 0
+  })
+}
+
+/** How many rules would go with it. */
+export const soleTriggerCount = ({ triggers }: StylePack, id: string) =>
+  triggers.filter(({ elementIds }) => elementIds.length === 1 && elementIds[0] === id).length
+
+export function moveElement(pack: StylePack, id: string, position: number) {
+  const from = pack.elements.findIndex((element) => element.id === id)
+  const [element] = from < 0 ? [] : pack.elements.splice(from, 1)
+  if (!element) return
+  pack.elements.splice(clamp(position, 0, pack.elements.length), 0, element)
+  mergeWholeClipTriggers(pack)
+}
+
+/** The copy stands right after the element, and shows whenever that shows. */
+export function duplicateElement(pack: StylePack, id: string, name: string): PackElement | undefined {
+  const index = pack.elements.findIndex((element) => element.id === id)
+  const element = pack.elements[index]
+  if (!element) return undefined
+  const copy = {
+    ...(JSON.parse(JSON.stringify(element)) as PackElement),
+    id: uniqueElementId(pack, element.type),
+    name,
+  }
+  pack.elements.splice(index + 1, 0, copy)
+  for (const { elementIds } of pack.triggers) {
+    const at = elementIds.indexOf(id)
+    if (at >= 0) elementIds.splice(at + 1, 0, copy.id)
+  }
+  return copy
+}
+
+/** As a share of what is possible; nothing for what has no corners. */
+export function elementRoundness(element: PackElement): number | undefined {
+  if (element.type === 'circle' || !('sizeUnits' in element)) return undefined
+  if (element.roundness !== undefined) return element.roundness
+  const height = 'heightUnits' in element ? element.heightUnits : undefined
+  const side = Math.min(element.sizeUnits, height ?? element.sizeUnits)
+  const radius = 'cornerRadiusUnits' in element ? element.cornerRadiusUnits : 0
+  return side > 0 ? Math.min(1, radius / (side / 2)) : 0
+}
+
+export const isOnWholeClip = ({ triggers }: StylePack, id: string) =>
+  triggers.some((trigger) => isWholeClip(trigger) && trigger.elementIds.includes(id))
+
+/** The element always shows from now on. */
+export function putOnWholeClip(pack: StylePack, id: string) {
+  const whole = pack.triggers.find(isWholeClip)
+  if (!whole) pack.triggers.push(makeTrigger({ wholeClip: true }, [id]))
+  else if (!whole.elementIds.includes(id)) whole.elementIds.push(id)
+  detachWhere(pack, id, (trigger) => !isWholeClip(trigger))
+  mergeWholeClipTriggers(pack)
+}
+
+/** One rule for all that always shows, in the order in which it is drawn; sounds come last. */
+function mergeWholeClipTriggers(pack: StylePack) {
+  const [first, ...others] = pack.triggers.filter(isWholeClip)
+  if (!first) return
+  const order = new Map(pack.elements.map(({ id }, index) => [id, index]))
+  const rankOf = (id: string) => order.get(id) ?? order.size
+  const ids = new Set([first, ...others].flatMap(({ elementIds }) => elementIds))
+  first.elementIds = [...ids].toSorted((a, b) => rankOf(a) - rankOf(b))
+  pack.triggers = pack.triggers.filter((trigger) => !others.includes(trigger))
+}
+
+/** The element no longer always shows; it waits for a kill until the player says for what. */
+export function takeOffWholeClip(pack: StylePack, id: string) {
+  detachWhere(pack, id, isWholeClip)
+  if (!pack.triggers.some(({ elementIds }) => elementIds.includes(id)))
+    pack.triggers.push(newMomentRule(id, isSoundId(pack, id)))
+}
+
+export function addMomentRule(pack: StylePack, id: string) {
+  if (!isSoundId(pack, id)) detachWhere(pack, id, isWholeClip)
+  pack.triggers.push(newMomentRule(id, isSoundId(pack, id)))
+}
+
+export function toggleTriggerMember(pack: StylePack, position: number, id: string) {
+  const trigger = pack.triggers[position]
+  if (!trigger) return
+  if (trigger.elementIds.includes(id)) detachWhere(pack, id, (each) => each === trigger)
+  else if (isSoundId(pack, id)) trigger.elementIds.push(id)
+  else if (isWholeClip(trigger)) putOnWholeClip(pack, id)
+  else {
+    trigger.elementIds.push(id)
+    detachWhere(pack, id, isWholeClip)
+  }
+}
+
+/** To be called once a rule was made to hold for the whole clip. */
+export function sweepWholeClipTrigger(pack: StylePack, position: number) {
+  const trigger = pack.triggers[position]
+  if (!trigger || !isWholeClip(trigger)) return
+  for (const id of trigger.elementIds) if (!isSoundId(pack, id)) detachWhere(pack, id, (each) => !isWholeClip(each))
+  mergeWholeClipTriggers(pack)
+}
