@@ -120,6 +120,8 @@ export const overlays = {
   settleApply: request<(clipId: string) => ApplyStatus>('overlays:settle'),
   composite: request<(clipId: string) => StyleComposite>('overlays:composite'),
   discard: request<(clipId: string) => boolean>('overlays:discard'),
+  /** Clips that a template is being laid over; a page that was loaded anew goes on with them. */
+  unfinished: request<() => AdoptedClip[]>('overlays:unfinished'),
   /** Tells the player, unless the window is in front. */
   announce: request<(notice: { clipId: string; title: string; body: string }) => boolean>('overlays:announce'),
   /** Brings the clip of the notice. */

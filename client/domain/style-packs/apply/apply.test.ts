@@ -1,0 +1,111 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ApplyStatus, StyleApply, StyleComposite } from '../../../../shared/bridge/overlays.ts'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { type StyleBatchTotals, useStyleBatches } from './apply-batch.ts'
+import { type StyleApplyJob, useStyleApplyJobs } from './apply-jobs.ts'
+import { estimateStagingProgress } from './estimate.ts'
+
+const none: ApplyStatus = { staged: 0, expected: null, lost: 0, packId: null, startedAt: null, renderSec: null }
+const applied: StyleApply = { ok: true, enqueued: 2, alreadyRendered: [], expected: 2, skipped: [], sounds: 0 }
+
+/** What the program answers; a test changes it as the films come in. */
+const host = {
+  status: none,
+  apply: applied as StyleApply,
+  composite: { ok: true, output: '/clips/a-styled.mp4', clipId: 'b' } as StyleComposite,
+  discarded: [] as string[],
+  unfinished: [] as object[],
+}
+const jobs = useStyleApplyJobs()
+const ends: (readonly [string, string | null, boolean])[] = []
+jobs.onEnded(({ job, isOpen }) => void ends.push([job.phase, job.failure, isOpen]))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  setActivePinia(createPinia())
+  useAuthenticationStore().token = 'mika'
+  Object.assign(host, { status: none, apply: applied, discarded: [], unfinished: [] })
+  host.composite = { ok: true, output: '/clips/a-styled.mp4', clipId: 'b' }
+  vi.stubGlobal('electronAPI', {
+    overlays: {
+      applyStylePack: async () => host.apply,
+      applyStatus: async () => host.status,
+      settleApply: async () => host.status,
+      composite: async () => host.composite,
+      discard: async (clipId: string) => host.discarded.push(clipId),
+      unfinished: async () => host.unfinished,
+    },
+    settings: { getSaveStyledToCloud: async () => false },
+    media: {},
+  })
+})
+afterEach(() => {
+  while (jobs.openClipId.value !== null) jobs.close()
+  ends.length = 0
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const rendering = (fields: Partial<ApplyStatus>): ApplyStatus => ({ ...none, expected: 2, packId: 'neon', ...fields })
+const poll = () => vi.advanceTimersByTimeAsync(2000)
+const job = (): Readonly<StyleApplyJob> | undefined => jobs.jobs.get('a')
+
+test('a clip is put together once its films are there or lost, and shown', async () => {
+  host.status = rendering({ staged: 1 })
+  const settled = vi.fn<(styled: boolean) => void>()
+  await jobs.startApply('Ace', { clipId: 'a', packId: 'neon' }, { onSettled: settled })
+  await poll()
+  expect(job()).toMatchObject({ phase: 'rendering', staged: 1, expected: 2 })
+  host.status = rendering({ staged: 1, lost: 1 })
+  await poll()
+  expect(job()).toMatchObject({ phase: 'done', output: '/clips/a-styled.mp4', lostInOutput: 1, cloud: 'off' })
+  expect([jobs.openClipId.value, settled.mock.calls]).toEqual(['a', [[true]]])
+})
+
+test.each([
+  ['no film came', rendering({ lost: 2 }), ['failed', 'all-lost', true]],
+  ['no film came, but the captions are made here', rendering({ lost: 2, captions: true }), ['done', null, true]],
+  ['the template only changes the frame', rendering({ expected: 0 }), ['done', null, true]],
+] as const)('%s', async (_, status, end) => {
+  host.status = status
+  await jobs.startApply('Ace', { clipId: 'a', packId: 'neon' })
+  await poll()
+  expect(ends).toEqual([end])
+  expect(host.discarded).toEqual(end[1] === 'all-lost' ? ['a'] : [])
+})
+
+test('a page that was loaded anew goes on with the clips that the program still has', async () => {
+  host.status = rendering({ staged: 2 })
+  host.unfinished = [{ clipId: 'a', clipName: 'Ace', status: rendering({ staged: 1 }) }]
+  await jobs.resume()
+  await poll()
+  expect(job()).toMatchObject({ clipName: 'Ace', phase: 'done' })
+})
+
+test('a batch goes on when one clip fails, and comes to nobody’s eyes', async () => {
+  host.status = rendering({ staged: 2 })
+  const totals: StyleBatchTotals[] = []
+  const { off } = useStyleBatches().onEnded((each) => void totals.push(each))
+  const clips = ['a', 'b', 'c'].map((clipId) => ({ clipId, clipName: clipId }))
+  const batch = useStyleBatches().startBatch(clips, { packId: 'neon' })
+  await vi.advanceTimersByTimeAsync(100)
+  host.apply = { ok: false, reason: 'no-overlays' }
+  await vi.advanceTimersByTimeAsync(2200)
+  host.apply = applied
+  await vi.advanceTimersByTimeAsync(10_000)
+  await batch
+  off()
+  expect(totals).toEqual([{ total: 3, styled: 2, failed: 1 }])
+  expect([jobs.openClipId.value, jobs.jobs.size]).toEqual([null, 0])
+})
+
+test.each([
+  [{ staged: 0, lost: 0, expected: 3, elapsedSec: 30, renderSec: 60 }, 0.145, 156],
+  [{ staged: 2, lost: 0, expected: 3, elapsedSec: 100, renderSec: 60 }, 0.6, 50],
+])('%o', (figures, fraction, remainingSec) => {
+  localStorage.clear()
+  const estimate = estimateStagingProgress(figures)
+  expect(estimate.fraction).toBeCloseTo(fraction, 3)
+  expect(estimate.remainingSec).toBeCloseTo(remainingSec, 3)
+})

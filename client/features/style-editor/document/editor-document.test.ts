@@ -1,0 +1,61 @@
+import { expect, test, vi } from 'vitest'
+import { inSetup } from '../../../test/in-setup.ts'
+import { useEditorDocument } from './editor-document.ts'
+import { addElement, putOnWholeClip } from './pack-edits.ts'
+import { setAtPath } from './set-at-path.ts'
+
+/** Keeps templates as the program does. */
+function stubStore(stored: Record<string, string> = {}) {
+  const summary = (id: string) => ({ ok: true, summary: { id } })
+  vi.stubGlobal('electronAPI', {
+    stylePacks: {
+      get: async (id: string) =>
+        id in stored ? { ok: true, id, source: stored[id], builtin: false } : { ok: false, reason: 'not-found' },
+      save: async (source: string) => {
+        stored['mine'] = source
+        return summary('mine')
+      },
+      createPackFromSource: async (source: string) => {
+        stored['kill-feed'] = source.replace('id: new', 'id: kill-feed')
+        return summary('kill-feed')
+      },
+    },
+  })
+  return stored
+}
+
+test('a new template can be saved once it draws something, and then has an id', async () => {
+  const stored = stubStore()
+  const editor = inSetup(useEditorDocument)
+  await editor.load('new', 'Kill feed')
+  expect([editor.dirty.value, editor.readiness.value, editor.canSave.value]).toEqual([true, 'needs-content', false])
+  const { id } = addElement(editor.draft.value, 'text', 'Title', 'GG')
+  expect(editor.readiness.value).toBe('needs-trigger')
+  putOnWholeClip(editor.draft.value, id)
+  const saving = editor.save()
+  editor.draft.value.name = 'Feed' // while it is being saved
+  await saving
+  expect([editor.packId.value, editor.draft.value.id, editor.dirty.value]).toEqual(['kill-feed', 'kill-feed', true])
+  editor.discard()
+  expect([editor.draft.value.name, editor.dirty.value]).toEqual(['Kill feed', false])
+  expect(Object.keys(stored)).toEqual(['kill-feed'])
+})
+
+test('a broken colour keeps the template from being saved and the last good one on the canvas', async () => {
+  stubStore({
+    mine: 'id: mine\nname: Mine\nschemaVersion: 2\nelements: [{ id: a, name: A, type: star, fill: "#FF0000" }]\ntriggers: [{ on: { wholeClip: true }, elementIds: [a] }]\n',
+  })
+  const editor = inSetup(useEditorDocument)
+  await editor.load('mine')
+  const [star] = editor.draft.value.elements
+  setAtPath(star ?? {}, 'fill', 'red')
+  setAtPath(star ?? {}, 'name', '')
+  await vi.waitFor(() =>
+    expect(editor.problems.value.get('element:a/fill')?.message).toBe('expected #RRGGBB or #RRGGBBAA'),
+  )
+  expect(editor.drawable.value?.elements[0]).toMatchObject({ fill: '#FF0000' })
+  expect(await editor.save()).toEqual({ ok: false, reason: 'invalid-draft' })
+  setAtPath(star ?? {}, 'fill', '#00FF00')
+  await vi.waitFor(() => expect(editor.drawable.value?.elements[0]).toMatchObject({ fill: '#00FF00', name: '' }))
+  expect(editor.canSave.value).toBe(false)
+})

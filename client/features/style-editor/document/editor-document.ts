@@ -1,0 +1,149 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import type { PackChange } from '../../../../shared/bridge/style-packs.ts'
+import { NEW_PACK_ID, type StylePack } from '../../../../shared/style-packs/pack.ts'
+import {
+  loadStylePackYaml,
+  MAX_STYLE_PACK_BYTES,
+  stylePackByteLength,
+} from '../../../../shared/style-packs/pack-text.ts'
+import { getBridge } from '../../../core/build.ts'
+import { copyOf, drawablePack } from './drawable-pack.ts'
+import { packProblems, packReadiness } from './pack-checks.ts'
+import { newPackDocument } from './pack-edits.ts'
+import { rewriteStylePackYaml, writeStylePackYaml } from './pack-yaml.ts'
+
+export type DocumentStatus = 'loading' | 'ready' | 'not-found' | 'builtin' | 'unreadable'
+
+interface SavedCopy {
+  source: string
+  pack: StylePack
+}
+
+type SaveProblem = 'unavailable' | 'invalid-draft' | 'too-large' | 'not-signed-in' | 'write-failed'
+export type SaveResult = PackChange | { ok: false; reason: SaveProblem }
+
+const refused = (reason: SaveProblem) => ({ ok: false, reason }) as const
+const isSame = (a: StylePack, b: StylePack) => JSON.stringify(a) === JSON.stringify(b)
+
+/** The program gave the new template its id, and wrote that into the text. */
+async function storedText(id: string) {
+  try {
+    const answer = await getBridge()?.stylePacks.get(id)
+    return answer?.ok ? answer.source : undefined
+  } catch (error) {
+    console.warn('[stylepacks] could not re-read a new pack', error)
+    return undefined
+  }
+}
+
+/** The template that the editor has open: a draft beside the text that is stored. */
+export function useEditorDocument() {
+  const status = ref<DocumentStatus>('loading')
+  const packId = ref(NEW_PACK_ID)
+  const saved = shallowRef<SavedCopy>()
+  const draft = ref<StylePack>(newPackDocument(''))
+  const saving = ref(false)
+
+  const isNew = computed(() => packId.value === NEW_PACK_ID)
+  const dirty = computed(
+    () => isNew.value || !isSame(draft.value, saved.value?.pack ?? newPackDocument(draft.value.name)),
+  )
+  const problems = computed(() => packProblems(draft.value))
+  const readiness = computed(() => packReadiness(draft.value))
+  const drawable = shallowRef<StylePack>()
+  watch(
+    () => JSON.stringify(draft.value),
+    () => {
+      drawable.value = drawablePack(draft.value, drawable.value)
+    },
+    { immediate: true },
+  )
+
+  async function load(id: string, name = '') {
+    packId.value = id
+    saved.value = undefined
+    drawable.value = undefined
+    if (id === NEW_PACK_ID) {
+      draft.value = newPackDocument(name)
+      status.value = 'ready'
+      return
+    }
+    status.value = 'loading'
+    const next = await read(id)
+    if (packId.value === id) status.value = next
+  }
+
+  async function read(id: string): Promise<DocumentStatus> {
+    try {
+      const answer = await getBridge()?.stylePacks.get(id)
+      if (!answer) return 'unreadable'
+      if (!answer.ok) return answer.reason === 'not-found' ? 'not-found' : 'unreadable'
+      if (answer.builtin) return 'builtin'
+      const pack = loadStylePackYaml(answer.source)
+      if (packId.value !== id) return 'loading' // the player has gone on to another
+      saved.value = { source: answer.source, pack }
+      draft.value = copyOf(pack)
+      return 'ready'
+    } catch (error) {
+      console.warn('[stylepacks] could not open a pack for editing', error)
+      return 'unreadable'
+    }
+  }
+
+  function textOfDraft() {
+    const pack = copyOf(draft.value)
+    return saved.value ? rewriteStylePackYaml(saved.value.source, saved.value.pack, pack) : writeStylePackYaml(pack)
+  }
+
+  async function save(): Promise<SaveResult> {
+    const packs = getBridge()?.stylePacks
+    if (!packs) return refused('unavailable')
+    if (problems.value.size > 0) return refused('invalid-draft')
+    const source = textOfDraft()
+    if (stylePackByteLength(source) > MAX_STYLE_PACK_BYTES) return refused('too-large')
+
+    const wasNew = isNew.value
+    const sent = copyOf(draft.value)
+    saving.value = true
+    try {
+      const result = await (wasNew ? packs.createPackFromSource(source) : packs.save(source))
+      if (result.ok) await takeSaved(result.summary.id, source, wasNew, sent)
+      return result
+    } catch (error) {
+      console.warn('[stylepacks] could not save a pack', error)
+      return refused('write-failed')
+    } finally {
+      saving.value = false
+    }
+  }
+
+  /** What was changed while the template was being saved stays a change. */
+  async function takeSaved(id: string, source: string, wasNew: boolean, sent: StylePack) {
+    const stored = (wasNew && (await storedText(id))) || source
+    packId.value = id
+    saved.value = { source: stored, pack: { ...loadStylePackYaml(stored), id } }
+    if (isSame(draft.value, sent)) draft.value = copyOf(saved.value.pack)
+    else draft.value.id = id
+  }
+
+  return {
+    status,
+    packId,
+    isNew,
+    draft,
+    dirty,
+    problems,
+    readiness,
+    /** What the previews show, also while the draft is broken. */
+    drawable,
+    saving,
+    canSave: computed(() => !saving.value && dirty.value && readiness.value === 'ready' && problems.value.size === 0),
+    savedSource: computed(() => saved.value?.source ?? null),
+    load,
+    save,
+    discard() {
+      draft.value = saved.value ? copyOf(saved.value.pack) : newPackDocument(draft.value.name)
+    },
+  }
+}
+export type EditorDocument = ReturnType<typeof useEditorDocument>
