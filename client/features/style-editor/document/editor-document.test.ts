@@ -4,9 +4,10 @@ import { useEditorDocument } from './editor-document.ts'
 import { addElement, putOnWholeClip } from './pack-edits.ts'
 import { setAtPath } from './set-at-path.ts'
 
+const summary = (id: string) => ({ ok: true, summary: { id } })
+
 /** Keeps templates as the program does. */
 function stubStore(stored: Record<string, string> = {}) {
-  const summary = (id: string) => ({ ok: true, summary: { id } })
   vi.stubGlobal('electronAPI', {
     stylePacks: {
       get: async (id: string) =>
