@@ -1,7 +1,7 @@
 // Builds the client, and the program around it, when anything that they are made of has changed since the last build.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, posix, relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -42,16 +42,25 @@ async function keepBuilt(name, sources, build, always) {
   const stampFile = join(root, 'dist', name, '.built-from')
   const stamp = stampOf([...sources, 'package-lock.json'])
   if (!always && existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return true
+  rmSync(stampFile, { force: true }) // a build that is broken off leaves some of its files
   if (!(await build())) return false
   writeFileSync(stampFile, stamp)
   return true
 }
 
+/** The pages of a Kestova that runs meanwhile go on loading their parts from the build that they began with. */
+const KEPT_MS = 24 * 3_600_000
+
 function runVite() {
   const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js')
-  return (
-    spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, stdio: 'inherit' }).status === 0
-  )
+  const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, stdio: 'inherit' })
+  if (status !== 0) return false
+  const assets = join(root, 'dist', 'client', 'assets')
+  for (const name of readdirSync(assets, { recursive: true })) {
+    const file = statSync(join(assets, name))
+    if (file.isFile() && Date.now() - file.mtimeMs > KEPT_MS) rmSync(join(assets, name))
+  }
+  return true
 }
 
 /** Built code finds the files beside its sources as if it still lay there, wherever the whole of it is moved. */

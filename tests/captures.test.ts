@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 import { signIn } from './sign-in.ts'
@@ -40,7 +40,7 @@ function layClips(home: string) {
   )
 }
 
-beforeAll(async () => {
+async function openClips() {
   kestova = await startKestova({ prepare: layClips })
   const { page } = kestova
   await page.evaluate(async () => {
@@ -49,6 +49,14 @@ beforeAll(async () => {
   })
   await page.goto('http://kestova.localhost/content?tab=clips')
   await card().first().waitFor()
+}
+
+beforeAll(openClips)
+// What a try has answered is not asked again: after one that failed, the next begins with a program of its own.
+afterEach(async ({ task }) => {
+  if (task.result?.state !== 'fail') return
+  await kestova.stop()
+  await openClips()
 })
 afterAll(() => kestova?.stop())
 

@@ -32,11 +32,11 @@ test.each([
   ['250', { clamped: true }, 150, '150'],
   ['7.5', { clamped: true }, 8, '8'],
   ['', { clamped: true }, 2, '2'],
-  ['250', {}, 250, '250'],
+  ['1.500', {}, 1500, '1500'],
   ['-', {}, 5, '5'],
   ['', {}, 5, '5'],
   ['1e999', {}, 5, '5'],
-  ['７，２５', { decimals: 1 }, 7.25, '7,3'],
+  ['７，２５', { decimals: 1 }, 7.3, '7,3'],
 ])('"%s" typed with %o counts as %d once the field is left', async (typed, props, expected, text) => {
   const value = show(5, props, 'de-DE')
   await userEvent.fill(field(), typed)

@@ -54,6 +54,27 @@ test.each([1280, 390])('several of a thousand options are found and chosen in a 
   expect(isOpen.value).toBe(true)
 })
 
+test('ten thousand options are walked through from either end without drawing them all', async () => {
+  await page.viewport(1280, 800)
+  const many = Array.from({ length: 10_000 }, (_, value) => ({ value, label: `Town ${value}` }))
+  const render = () => h(KestovaSearchSelect, { label: 'City', options: many, modelValue: null })
+  const shown = mount({ render }, { attachTo: document.body, global: { plugins: [testI18n()] } })
+  unmount = () => shown.unmount()
+  await userEvent.click(page.getByRole('button', { name: 'City' }))
+  await expect.element(row('Town 0')).toBeInViewport()
+  await userEvent.keyboard('{ArrowUp}{ArrowDown}')
+  await expect.element(row('Town 0')).toBeInViewport()
+  await userEvent.keyboard('{ArrowUp}')
+  await expect.element(row('Town 9999')).toBeInViewport()
+  const list = page.getByRole('listbox').element()
+  expect(list.querySelectorAll('[role=option]').length).toBeLessThan(300)
+
+  list.scrollTop = 400
+  await expect.element(row('Town 9850')).toBeInTheDocument()
+  await userEvent.hover(row('Town 9932'))
+  await expect.element(row('Town 9931')).toBeInViewport()
+})
+
 test.each([
   ['one, which can be taken back', 'Kill', true, ['Clutch', null]],
   ['one, which stays', 'Kill', false, ['Clutch']],

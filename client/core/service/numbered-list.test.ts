@@ -76,11 +76,24 @@ test('a filter or a search begins at the first page, the search once the typing 
   expect(questions.map(({ text }) => text)).toEqual(['2  open', '0  over', '0 cup over'])
 })
 
-test('with another size, the first entry shown is still there', async () => {
+test('with another size, the first entry shown is still there, however quickly the next size follows', async () => {
+  const { questions, list, shown } = openList()
+  list.page = 1
+  await questions[0]?.answer()
+  list.size = 40
+  list.size = 10
+  await questions[2]?.answer()
+  expect(shown()).toEqual(['done', 2, '20', 0])
+})
+
+test('a size that fails leaves the one that shows, and the next try asks for it again', async () => {
   const { questions, list, shown } = openList()
   list.page = 1
   await questions[0]?.answer()
   list.size = 10
-  await questions[1]?.answer()
-  expect(shown()).toEqual(['done', 2, '20', 0])
+  await questions[1]?.answer(false)
+  expect([...shown(), list.size]).toEqual(['error', 1, '20', 0, 20])
+  list.load()
+  await questions[2]?.answer()
+  expect([...shown(), list.size]).toEqual(['done', 2, '20', 0, 10])
 })

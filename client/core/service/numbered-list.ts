@@ -1,5 +1,5 @@
 import { watchDebounced } from '@vueuse/core'
-import { computed, reactive, ref, watch, type Ref, type WatchSource } from 'vue'
+import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
 import type { Page, ReadResult } from './page.ts'
 
 const TYPING_MS = 300
@@ -40,36 +40,36 @@ export function useNumberedList<Item>({
   filters = [],
 }: NumberedListOptions<Item>): NumberedList<Item> {
   const items = ref([]) as Ref<Item[]>
-  const [total, size, search] = [ref(0), ref(firstSize), ref('')]
+  const [total, search] = [ref(0), ref('')]
   const selected = ref<string[]>([])
   const status = ref<NumberedList<Item>['status']>('idle')
-  /** The pages of the newest question, of the newest answer, and the one that the pager names. */
-  let [asked, shown] = [0, 0]
-  const page = ref(0)
+  /** Which page was asked for last, which one shows, and which one the pager names. */
+  let asked = { page: 0, size: firstSize }
+  let shown = asked
+  const place = shallowRef(asked)
   let question = 0
 
-  async function turnTo(next: number): Promise<void> {
+  async function turnTo(page: number, size = place.value.size): Promise<void> {
     const mine = ++question
-    asked = next
-    page.value = next
+    asked = place.value = { page, size }
     status.value = 'loading'
-    const answer = await read(next, size.value, search.value.trim())
+    const answer = await read(page, size, search.value.trim())
     if (mine !== question) return
     if (answer.status !== 'ok') {
-      page.value = shown
+      place.value = shown
       status.value = 'error'
       return
     }
-    const { content, page: place } = answer.data
-    const count = place?.totalElements ?? next * size.value + content.length
-    if (content.length === 0 && next > 0) {
-      const last = Math.ceil(count / size.value) - 1
-      return turnTo(Math.max(0, Math.min(next - 1, last)))
+    const { content, page: counted } = answer.data
+    const count = counted?.totalElements ?? page * size + content.length
+    if (content.length === 0 && page > 0) {
+      const last = Math.ceil(count / size) - 1
+      return turnTo(Math.max(0, Math.min(page - 1, last)))
     }
     items.value = [...content]
     total.value = count
     selected.value = []
-    shown = next
+    shown = place.value
     status.value = 'done'
   }
 
@@ -83,18 +83,14 @@ export function useNumberedList<Item>({
   return reactive({
     items,
     total,
-    page: computed({ get: () => page.value, set: turnTo }),
+    page: computed({ get: () => place.value.page, set: (page) => turnTo(page) }),
     size: computed({
-      get: () => size.value,
-      set(next) {
-        const first = shown * size.value
-        size.value = next
-        turnTo(Math.floor(first / next))
-      },
+      get: () => place.value.size,
+      set: (size) => turnTo(Math.floor((shown.page * shown.size) / size), size),
     }),
     search,
     selected,
     status,
-    load: () => turnTo(asked),
+    load: () => turnTo(asked.page, asked.size),
   }) as NumberedList<Item>
 }

@@ -47,6 +47,20 @@ test('the next page waits for a deletion, and a refused one puts the entry back 
   expect(list.items).toEqual(stored)
 })
 
+test('a deletion whose answer was lost hides nothing of what follows', async () => {
+  const { stored, read } = serviceWith(41)
+  const list = createPagedList({ read, idOf: (item) => item })
+  await list.reload()
+  await list.loadMore()
+  const discarding = list.discard('3', Promise.resolve(false))
+  expect(list.state.total).toBe(40)
+  await discarding
+  expect([list.items[2], list.state.total]).toEqual(['3', 41])
+  stored.splice(2, 1)
+  while (!list.state.isComplete) await list.loadMore()
+  expect([list.items.length, list.items.at(-1), list.state.total]).toEqual([41, '41', 40])
+})
+
 test('an answer to an older question is dropped, and a failed page is asked for again', async () => {
   const { read } = serviceWith(30)
   const answers: ((failed: boolean) => void)[] = []

@@ -34,7 +34,7 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     /** An answer has come since the last reset. */
     hasLoaded: kept !== undefined,
     isComplete: kept?.isComplete ?? false,
-    /** As the service counts; undefined while it has not said. */
+    /** As the service counts, and the player's own additions and removals since; undefined while it has not said. */
     total: kept?.total,
   })
   /** How far into the service's list the pages have come, and how many entries before that are gone since. */
@@ -115,6 +115,7 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     if (items.some((each) => idOf(each) === id)) return
     removed.delete(id)
     items.splice(at, 0, item)
+    if (state.total !== undefined) state.total++
   }
 
   function remove(id: string): number {
@@ -123,6 +124,7 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     items.splice(at, 1)
     removed.add(id)
     gone++
+    if (state.total) state.total--
     return at
   }
 
@@ -166,8 +168,8 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
       const isSameList = deletions.delete(deletion)
       if (!isDeleted && isSameList && item !== undefined) {
         const place = neighbour === undefined ? -1 : items.indexOf(neighbour)
+        // It still counts as gone: the service may have deleted it though no answer came.
         add(item, place < 0 ? items.length : place)
-        gone--
       }
       return isDeleted
     },

@@ -35,7 +35,7 @@ export function createTalk(target: CommentTarget) {
 
   const findAtTop = (id: string | null | undefined) => list.items.find(({ commentId }) => commentId === id)
 
-  /** Replies count, too. */
+  /** Replies count, too, of which the list knows nothing. */
   function changeCount(by: number) {
     if (list.state.total !== undefined) list.state.total = Math.max(0, list.state.total + by)
   }
@@ -57,11 +57,12 @@ export function createTalk(target: CommentTarget) {
     const { commentId } = comment
     const parent = findAtTop(comment.parentCommentId)
     const count = 1 + (comment.replyCount ?? 0)
+    const unlisted = parent ? count : count - 1
     const deletion = api.deleteComment(target, commentId)
-    changeCount(-count)
+    changeCount(-unlisted)
     if (parent) changeReplyCount(parent, -1)
     if (await (parent ? threads.under(parent) : list).discard(commentId, deletion)) return count
-    changeCount(count)
+    changeCount(unlisted)
     if (parent) changeReplyCount(parent, 1)
     return 0
   }
@@ -82,8 +83,8 @@ export function createTalk(target: CommentTarget) {
       if (parent) {
         threads.under(parent).add(comment)
         changeReplyCount(parent, 1)
+        changeCount(1)
       } else list.add(comment)
-      changeCount(1)
     },
   }
 }

@@ -1,9 +1,14 @@
-import { expect, test, vi } from 'vitest'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, ref } from 'vue'
+import type { CurrentUser } from '../../core/session/account.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { usePostPage } from './use-post-page.ts'
 
 const ID = '0c9f2a54-7d0e-4f5b-9a59-1f6f0f0b6a11'
+
+beforeEach(() => setActivePinia(createPinia()))
 
 function open(address: string) {
   const idOrSlug = ref(address)
@@ -43,4 +48,13 @@ test('a late answer never replaces the post that was asked for after it', async 
   await vi.waitFor(() => expect(post.value?.postId).toBe('b'))
   await new Promise((later) => setTimeout(later, 80))
   expect(post.value?.postId).toBe('b')
+})
+
+test('is read anew for whoever signs in on it', async () => {
+  const { answers } = fakeService({ 'GET /api/posts/slug/a': { postId: 'a', liked: false } })
+  const { post } = open('a')
+  await vi.waitFor(() => expect(post.value?.liked).toBe(false))
+  answers['GET /api/posts/slug/a'] = { postId: 'a', liked: true }
+  useAuthenticationStore().currentUser = { userId: 'u1' } as CurrentUser
+  await vi.waitFor(() => expect(post.value?.liked).toBe(true))
 })

@@ -1,4 +1,5 @@
 import { ref, watch } from 'vue'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import type { Post } from '../../domain/posts/post.ts'
 import { usePostsApi } from '../../domain/posts/posts-api.ts'
 
@@ -7,6 +8,7 @@ const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 /** The post of a link, which names it by its id or by its slug. */
 export function usePostPage(idOrSlug: () => string) {
   const { getPostById, getPostBySlug } = usePostsApi()
+  const session = useAuthenticationStore()
   const post = ref<Post>()
   const state = ref<'loading' | 'ok' | 'not-found' | 'error'>('loading')
   /** Only the newest load counts. */
@@ -23,7 +25,8 @@ export function usePostPage(idOrSlug: () => string) {
     if (answer.status === 'ok') post.value = answer.data
     state.value = answer.status
   }
-  watch(idOrSlug, reload, { immediate: true })
+  // Whoever signs in here sees their own reactions, and what only friends may see.
+  watch([idOrSlug, () => session.currentUser?.userId], reload, { immediate: true })
 
   return { post, state, reload }
 }

@@ -1,10 +1,9 @@
-const plain = (text: string) =>
-  text
-    .normalize('NFD')
-    .replace(/\p{Diacritic}/gu, '')
-    .toLowerCase()
+/** Japanese voice marks are no accents: without theirs, ガ would be カ. */
+const ACCENTS = /[\u0300-\u036f]/g
 
-/** Whether every word of the search is in the text, in any order, and whatever its accents and capitals. */
+const plain = (text: string) => text.normalize('NFKD').replace(ACCENTS, '').toLowerCase()
+
+/** Whether every word of the search is in the text, in any order, and whatever its accents, capitals and widths. */
 export function fitsSearch(search: string) {
   const words = plain(search).split(/\s+/).filter(Boolean)
   return (text: string) => {

@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -14,16 +15,16 @@ import { countLibraryDeeds } from './library-credit.ts'
 let folder: string
 let file: string
 let warn: ReturnType<typeof vi.spyOn>
-const closers: (() => void)[] = []
+const closers: (() => Promise<unknown>)[] = []
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'kestova-deeds-'))
   file = join(folder, 'achievement-progress.json')
   warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
-afterEach(() => {
-  for (const close of closers.splice(0)) close()
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 }) // the tracker may still be writing
+afterEach(async () => {
+  for (const close of closers.splice(0)) await close()
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 })
   vi.restoreAllMocks()
 })
 
@@ -43,7 +44,6 @@ async function startTracker({ library = { ...noDeeds } } = {}) {
     response.writeHead((world.statuses.length > 1 ? world.statuses.shift() : world.statuses[0]) ?? 204).end()
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
-  closers.push(() => server.close())
   const tracker = createAchievementTracker({
     folder,
     service: createServiceApi({
@@ -53,6 +53,10 @@ async function startTracker({ library = { ...noDeeds } } = {}) {
     accountKey: () => world.account,
     credit: () => world.library(),
     delays: { sendMs: 20, retryMs: 60, creditMs: 5 },
+  })
+  closers.push(async () => {
+    await tracker.flush() // else it would still write into the folder
+    server.close()
   })
   const signIn = (account: string) => {
     world.account = account

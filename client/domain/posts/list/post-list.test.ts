@@ -54,6 +54,32 @@ test('the answer to an edit never undoes what readers do meanwhile, whichever co
   expect(shown).toMatchObject({ ...expected, likerSample: [{ userId: 'u2' }] })
 })
 
+test('a like and a repost stay on a list that is read anew, be they under way or answered just now', async () => {
+  const { answers } = fakeService({
+    'PATCH /api/posts/p1/like': { liked: true, likeCount: 8, reactionType: 'LIKE' },
+    'PATCH /api/posts/p1/repost': { reposted: true, repostCount: 1 },
+  })
+  const { posts, list } = open(post())
+  const readAnew = async (fields: Partial<Post>) => {
+    posts.value = [post(fields)]
+    await nextTick()
+    return posts.value[0]
+  }
+  list.events.toggleLike('p1')
+  list.events.toggleRepost('p1')
+  expect(await readAnew({ likeCount: 7 })).toMatchObject({ liked: true, likeCount: 8, reposted: true, repostCount: 1 })
+  await vi.runAllTimersAsync()
+  expect(await readAnew({ likeCount: 7 })).toMatchObject({ liked: true, likeCount: 8, reposted: true, repostCount: 1 })
+  vi.advanceTimersByTime(10_000)
+  expect(await readAnew({ likeCount: 7 }), 'taken back elsewhere').toMatchObject({ likeCount: 7, repostCount: 0 })
+
+  answers['PATCH /api/posts/p1/like'] = 500
+  list.events.toggleLike('p1')
+  await readAnew({ likeCount: 9 })
+  await vi.runAllTimersAsync()
+  expect(posts.value[0]?.likeCount, 'refused').toBe(9)
+})
+
 test('a viewer goes on with the record of its post in a list that was read anew, or with its own when that lacks it', async () => {
   const { posts, list } = open(post())
   list.view('p1')
@@ -84,6 +110,22 @@ test('a post is asked about every three seconds until it is prepared, whatever o
   expect(count(call)).toBe(3)
 })
 
+test('a look at a post that is being prepared never brings back the caption from before an edit', async () => {
+  const preparing = { status: 'PROCESSING' }
+  const { list, posts } = open(post(preparing))
+  const { answers } = fakeService({
+    'GET /api/posts/p1'() {
+      list.events.updated(post({ ...preparing, caption: 'Second try' }))
+      return post(preparing)
+    },
+  })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(posts.value[0]?.caption).toBe('Second try')
+  answers['GET /api/posts/p1'] = post({ status: 'PUBLISHED', caption: 'Second try' })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(posts.value[0]?.status).toBe('PUBLISHED')
+})
+
 test('a hidden post can be brought back, and a reported one only until a moderator has acted', async () => {
   const { answers } = fakeService({
     'POST /api/posts/p1/hide': 500,
@@ -95,7 +137,9 @@ test('a hidden post can be brought back, and a reported one only until a moderat
   expect(list.noticeOf('p1'), 'refused').toBeUndefined()
 
   answers['POST /api/posts/p1/hide'] = 204
-  await list.hide('p1')
+  const hiding = list.hide('p1')
+  list.clearNotices()
+  await hiding
   expect(list.noticeOf('p1')).toEqual({ kind: 'hidden', busy: false })
   await list.undo('p1')
   expect(list.noticeOf('p1')).toBeUndefined()

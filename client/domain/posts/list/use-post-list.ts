@@ -27,8 +27,8 @@ const readersPartOf = (post: Post) => {
  */
 export function usePostList({ posts, remove, isSingle = false }: PostListOptions) {
   const viewers = usePostViewers({ posts, isSingle })
-  const { toggleLike, react } = usePostReactions()
-  const { toggleRepost } = usePostRepost()
+  const { toggleLike, react } = usePostReactions(posts)
+  const { toggleRepost } = usePostRepost(posts)
 
   const onPost = (act: (post: Post) => unknown) => (postId: string) => {
     const post = viewers.find(postId)

@@ -35,7 +35,6 @@ export function usePostNotices({ closeViewOf }: { closeViewOf(postId: string): v
     put(postId, notice)
     closeViewOf(postId)
     const isHidden = await api.hidePost(postId)
-    if (!notices.value.has(postId)) return // the list was replaced meanwhile
     put(postId, isHidden ? { ...notice, busy: false } : undefined)
     if (!isHidden) toast.showError()
   }
@@ -45,7 +44,7 @@ export function usePostNotices({ closeViewOf }: { closeViewOf(postId: string): v
     put(postId, notice)
     closeViewOf(postId)
     const isHidden = !session.isGuest && (await api.hidePost(postId))
-    if (notices.value.has(postId)) put(postId, { ...notice, kind: isHidden ? 'reported' : 'reportedOnly', busy: false })
+    put(postId, { ...notice, kind: isHidden ? 'reported' : 'reportedOnly', busy: false })
   }
 
   /** Answers whether the report is out of the way. */
@@ -63,7 +62,6 @@ export function usePostNotices({ closeViewOf }: { closeViewOf(postId: string): v
     const isFree = !notice.reportId || (await withdraw(notice.reportId))
     const isBack = isFree && (await api.unhidePost(postId))
     if (isFree && !isBack) toast.showError()
-    if (!notices.value.has(postId)) return
     put(postId, isBack ? undefined : { ...notice, busy: false })
   }
 
@@ -72,8 +70,9 @@ export function usePostNotices({ closeViewOf }: { closeViewOf(postId: string): v
     hide,
     report,
     undo,
+    /** For another list. It may still bring a post that is being hidden. */
     clearNotices() {
-      notices.value = new Map()
+      notices.value = new Map([...notices.value].filter(([, { busy }]) => busy))
     },
   }
 }

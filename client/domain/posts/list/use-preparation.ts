@@ -18,14 +18,15 @@ export function usePreparation({ posts, update }: PreparationOptions) {
   const rounds = ref(0)
 
   const preparing = () =>
-    posts().flatMap(({ postId, status }) =>
-      status === 'PROCESSING' && (checks.get(postId) ?? 0) < MOST_CHECKS ? postId : [],
-    )
+    posts().filter(({ postId, status }) => status === 'PROCESSING' && (checks.get(postId) ?? 0) < MOST_CHECKS)
 
-  async function check(postId: string) {
+  async function check(post: Post) {
+    const { postId, caption, title } = post
     checks.set(postId, (checks.get(postId) ?? 0) + 1)
     const answer = await getPostById(postId)
-    if (answer.status === 'ok') update(answer.data)
+    // Edited or read anew meanwhile, the post may be newer than the answer. The next check tells.
+    const isAsAsked = posts().includes(post) && post.caption === caption && post.title === title
+    if (answer.status === 'ok' && isAsAsked) update(answer.data)
   }
 
   const nextRound = useTimeoutFn(

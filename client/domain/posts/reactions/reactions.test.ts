@@ -27,9 +27,9 @@ const post = (fields: Partial<Post> = {}): Post => ({
 const sent = ({ calls }: ReturnType<typeof fakeService>) =>
   calls.map(({ name, body }) => `${name.split('/').at(-1)} ${String(body)}`)
 
-function open() {
+function open(listed: () => Post[] = () => []) {
   const scope = effectScope()
-  const reactions = scope.run(() => ({ ...usePostReactions(), ...usePostRepost() }))
+  const reactions = scope.run(() => ({ ...usePostReactions(listed), ...usePostRepost(listed) }))
   if (!reactions) throw new Error('no scope')
   return { ...reactions, close: () => scope.stop() }
 }
