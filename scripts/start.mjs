@@ -1,5 +1,6 @@
 // Starts Kestova: the local service, the host and its main window. They end together.
 import { spawn } from 'node:child_process'
+import { createHmac, randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:net'
@@ -14,12 +15,14 @@ const USUAL_PORT = 4870
 const LOCAL_TWITCH = 'https://127.0.0.1:4871'
 /** The service makes it at its first start. */
 const twitchCertificate = join(root, '.cache', 'twitch', 'certificate.pem')
-/** The service says there which process it is, and at which port. */
+/** The service keeps a secret there that only its user can read, and proves itself by it. */
 const runningService = join(process.env.KESTOVA_SERVICE_DATA ?? join(root, '.cache', 'service'), 'running')
 /** One Ctrl+C arrives twice, from the terminal and from npm. Another one after this time means now. */
 const SAME_WISH_MS = 1000
 /** How long a restart waits for the start that asked for it. */
 const PREDECESSOR_MS = 10_000
+/** How long the program at the service's port may take to prove itself. */
+const PROOF_MS = 3000
 const startedAt = performance.now()
 const children = []
 let endingSince
@@ -74,10 +77,14 @@ async function findPort(wanted) {
 }
 
 /** Whatever else answers at that port may belong to somebody else on this computer, and would be told passwords. */
-function isOwnService(port) {
+async function isOwnService(port) {
+  const question = randomUUID()
   try {
-    const [pid, ownPort] = readFileSync(runningService, 'utf8').split(' ').map(Number)
-    return ownPort === port && process.kill(pid, 0)
+    const signal = AbortSignal.timeout(PROOF_MS)
+    const answer = await fetch(`http://127.0.0.1:${port}/running/${question}`, { signal, redirect: 'error' })
+    const proof = await answer.json()
+    const secret = readFileSync(runningService, 'utf8')
+    return proof === createHmac('sha256', secret).update(`${port} ${question}`).digest('hex')
   } catch {
     return false
   }
@@ -88,7 +95,7 @@ async function startLocalService() {
   const wanted = Number(process.env.KESTOVA_SERVICE_PORT ?? USUAL_PORT)
   let port = await findPort(wanted)
   if (port === undefined) {
-    if (isOwnService(wanted)) return { address: `http://127.0.0.1:${wanted}` }
+    if (await isOwnService(wanted)) return { address: `http://127.0.0.1:${wanted}` }
     port = await findPort(0) // some other program has the usual one
   }
   const service = startProgram('standins/service/main', { env: { KESTOVA_SERVICE_PORT: port }, output: 'pipe' })

@@ -1,6 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -123,3 +125,23 @@ test.skipIf(process.platform !== 'linux')('without a display the client is there
   command.kill('SIGINT')
   expect(await once(command, 'exit')).toEqual([0, null])
 })
+
+test.skipIf(process.platform !== 'linux')(
+  'a second start takes the first one’s service, and no other program for it',
+  async () => {
+    const other = createServer((_, response) => response.end('"yes"')).listen(0, '127.0.0.1')
+    await once(other, 'listening')
+    const { port } = other.address() as AddressInfo
+    mkdirSync(join(home, 'service'))
+    writeFileSync(join(home, 'service', 'running'), `${process.pid} ${port}`)
+    const noDisplay = { DISPLAY: '', WAYLAND_DISPLAY: '' }
+    const { command, address } = await start({ ...noDisplay, KESTOVA_SERVICE_PORT: String(port) })
+    other.close()
+    expect(address).not.toBe(`http://127.0.0.1:${port}`)
+
+    const second = await start({ ...noDisplay, KESTOVA_SERVICE_PORT: new URL(address).port })
+    expect(second.address).toBe(address)
+    command.kill('SIGINT')
+    await once(command, 'exit')
+  },
+)

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { chmodSync, existsSync, statSync } from 'node:fs'
 import { connect } from 'node:net'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -22,6 +22,16 @@ test('a second start hands its arguments over, also when nobody listens yet', as
   first.release()
   expect(await createSingleInstance(folder, []).claim()).toBe(true)
 })
+
+test.runIf(process.platform !== 'win32')(
+  'other accounts cannot enter the folder, even if they once could',
+  async () => {
+    const folder = newFolder()
+    chmodSync(folder, 0o755)
+    await createSingleInstance(folder, []).claim()
+    expect(statSync(folder).mode & 0o777).toBe(0o700)
+  },
+)
 
 test.runIf(process.platform !== 'win32')('a start that gives up does not take the first one along', async () => {
   const folder = newFolder()

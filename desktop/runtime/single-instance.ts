@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdirSync, rmSync } from 'node:fs'
+import { chmodSync, mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -12,6 +12,7 @@ const ANSWER_MS = 3000
 /** Two starts may clear away the same dead socket; after this time one of them has won. */
 const SETTLE_MS = 60
 const MAX_SOCKET_PATH = 100
+const OWNER_ONLY = 0o700
 
 interface Greeting {
   /** Who asks; a start recognises itself by it. */
@@ -26,6 +27,16 @@ function socketPlace(userData: string): { path: string; isFile: boolean } {
   const path = join(userData, 'instance.sock')
   if (path.length <= MAX_SOCKET_PATH) return { path, isFile: true }
   return { path: join(process.env['XDG_RUNTIME_DIR'] ?? tmpdir(), `kestova-${id}.sock`), isFile: true }
+}
+
+/** Clips, settings and the browser's pages lie there: other accounts stay out, also of a folder that let them in once. */
+function makePrivateFolder(path: string) {
+  mkdirSync(path, { recursive: true, mode: OWNER_ONLY })
+  try {
+    chmodSync(path, OWNER_ONLY)
+  } catch (error) {
+    console.warn('[runtime] other accounts may be able to read the user-data folder:', error)
+  }
 }
 
 async function firstLine(socket: Socket) {
@@ -94,7 +105,7 @@ export function createSingleInstance(userData: string, startArguments: readonly 
 
   return {
     async claim() {
-      mkdirSync(userData, { recursive: true })
+      makePrivateFolder(userData)
       // Not every Windows refuses a second listener on the same pipe.
       if (!isFile && (await callFirst())) return false
       if (await listen()) return true

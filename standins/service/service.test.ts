@@ -185,7 +185,7 @@ test.each([
 })
 
 describe('uploading a clip', () => {
-  const content = 'pretend that this is a film'
+  const content = '\0\0\0\x18ftypisom, pretend that this is a film'
   const hash = createHash('sha256').update(content).digest('hex')
 
   async function announce(session: Session, contentHash = hash) {
@@ -223,19 +223,25 @@ describe('uploading a clip', () => {
     time += 16 * MINUTE_MS
     expect(await (await send(uploadUrl)).json()).toMatchObject({ code: 'ADDRESS_EXPIRED' })
   })
+
+  test('refuses a list of other films, which browsers would play', async () => {
+    const { uploadUrl } = await announce(await as('mirelle'))
+    const list = '#EXTM3U\n#EXTINF:2,\nhttp://127.0.0.1/a'.padEnd(content.length)
+    expect((await send(uploadUrl, list)).status).toBe(415)
+  })
 })
 
 test('a picture in a text stays there', async () => {
   const session = await as('mirelle')
   async function send(type: string) {
     const body = new FormData()
-    body.append('file', new File(['pretend that this is a picture'], 'a', { type }))
+    body.append('file', new File(['GIF89a, pretend that this is a picture'], 'a', { type }))
     const headers = { Authorization: `Bearer ${session.access_token}` }
     return fetch(`${service.url}/api/descriptions/images`, { method: 'POST', headers, body })
   }
   const address = await read<string>(await send('image/png'))
   time += 365 * 24 * 60 * MINUTE_MS
-  expect(await (await fetch(address)).text()).toBe('pretend that this is a picture')
+  expect(await (await fetch(address)).text()).toBe('GIF89a, pretend that this is a picture')
   time = Date.now()
   expect([(await send('image/svg+xml')).status, (await send('video/mp4')).status]).toEqual([415, 415])
 })

@@ -1,3 +1,4 @@
+import { createHmac, randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { isIP, type AddressInfo } from 'node:net'
@@ -7,13 +8,14 @@ import { createStore } from './data/store.ts'
 import { writeWhole } from './data/table.ts'
 import { drain } from './http/body.ts'
 import { Refusal, notFound } from './http/refusal.ts'
-import { createRouter, sendJson, type Router } from './http/router.ts'
+import { createRouter, route, sendJson, type Router } from './http/router.ts'
 import { createClipMedia } from './media/clip-media.ts'
 import { createFiles } from './media/files.ts'
 import { createFilms } from './media/films.ts'
 import { createMediaTool } from './media/media-tool.ts'
 import { AUDIENCE, DEFAULT_PORT, DESKTOP_ORIGIN } from './settings.ts'
 import { createTokens } from './sign-in/tokens.ts'
+import { createSoundMaker } from './style-assets/made-sounds.ts'
 import { allRoutes, createTopics, type Service } from './topics.ts'
 
 export interface ServiceOptions {
@@ -58,14 +60,21 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
 
   const store = createStore({ folder, now })
   const running = join(folder, 'running')
-  writeWhole(running, `${process.pid} ${takenPort}`, 0o600)
+  const secret = randomBytes(32).toString('hex')
+  writeWhole(running, secret, 0o600)
   const mediaTool = createMediaTool()
   const films = createFilms({
     pathOf: (file) => files.pathOf(file),
     tool: mediaTool,
     onMade: () => service.clips.measure(),
   })
-  const files = createFiles({ folder, url, now, whenMade: films.whenMade })
+  const sounds = createSoundMaker({ pathOf: (file) => files.pathOf(file), tool: mediaTool })
+  const files = createFiles({
+    folder,
+    url,
+    now,
+    whenMade: async (file) => void (await Promise.all([films.whenMade(file), sounds.whenMade(file)])),
+  })
   const service: Service = createTopics({
     url,
     settings: {
@@ -75,8 +84,10 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
       clientFolder: options.clientFolder ?? join(PROJECT, 'dist', 'client'),
     },
     now,
+    folder,
     store,
     files,
+    mediaTool,
     clipMedia: createClipMedia({ files, tool: mediaTool, whenMade: films.whenMade }),
     tokens: createTokens({ folder, issuer: `${url}/identity/`, now }),
   })
@@ -87,8 +98,12 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
   }
 
   const controls = options.controls ? createControls(service, resetData) : undefined
+  /** Shows to whoever can read the secret that this is the service. No program at another port can pass it off as its own. */
+  const proof = route('GET /running/:question', { access: 'anyone' }, ({ params }) =>
+    createHmac('sha256', secret).update(`${takenPort} ${params.question}`).digest('hex'),
+  )
   const router = createRouter({
-    routes: [...(controls?.routes ?? []), ...allRoutes(service)],
+    routes: [...(controls?.routes ?? []), ...allRoutes(service), proof],
     gate: {
       checkToken: (token) => service.tokens.check(token, AUDIENCE),
       playerOf: ({ sub }) => service.people.ofAccount(sub),
@@ -108,10 +123,12 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     url,
     port: takenPort,
     async close() {
+      const drawingEnds = service.renders.stop()
       mediaTool.stop()
       service.events.closeAll()
       server.closeAllConnections()
       await new Promise((done) => server.close(done))
+      await drawingEnds
       store.flush()
       rmSync(running, { force: true })
     },
@@ -130,7 +147,8 @@ interface Context {
 
 async function handle(request: IncomingMessage, response: ServerResponse, { router, controls, origins, url }: Context) {
   try {
-    const target = new URL(request.url ?? '/', url)
+    const target = URL.parse(request.url ?? '/', url)
+    if (!target) throw new Refusal(400, 'BAD_PATH', 'The address is not readable')
     refuseForeignName(request, origins)
     allowOrigin(request, response, origins)
     if (request.method === 'OPTIONS') {

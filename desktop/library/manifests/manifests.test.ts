@@ -25,7 +25,11 @@ test('a stored manifest is cleaned, and foreign fields ride along', () => {
         { atSec: 2, category: 'headshot' },
         { atSec: '3', category: 'kill' },
       ],
-      captions: [{ startSec: 0, endSec: 1, text: '', words: [{ startSec: 0 }] }, { text: 'no time' }],
+      captions: [
+        { startSec: 0, endSec: 1, text: '', words: [{ startSec: 0 }] },
+        { text: 'no time' },
+        { startSec: 0, endSec: 1e300, text: 'for ever' },
+      ],
       captionStyle: { look: ['shadow', 'outline'], fontWeight: 550, bold: true, color: 'red', preset: 'karaoke' },
       captionsBurnedIn: 'yes',
     }),

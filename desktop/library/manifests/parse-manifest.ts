@@ -35,6 +35,9 @@ const SOURCES: readonly MomentSource[] = ['gep-event', 'gep-info', 'audio-energy
 
 const record = (value: unknown): Stored | undefined => (isRecord(value) ? value : undefined)
 const number = (value: unknown) => (Number.isFinite(value) ? (value as number) : undefined)
+/** No clip lasts longer than a day. What friends send may say so, and whoever draws all that time never ends. */
+const MAX_SEC = 86_400
+const seconds = (value: unknown) => (Math.abs(number(value) ?? Infinity) <= MAX_SEC ? (value as number) : undefined)
 const text = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined)
 const onlyTrue = (value: unknown) => (value === true ? (true as const) : undefined)
 const list = <T>(value: unknown, read: (entry: unknown) => T | undefined): T[] =>
@@ -44,9 +47,9 @@ function parseCapture(value: unknown): ManifestCapture {
   const stored = record(value) ?? {}
   return defined({
     capturedAt: text(stored['capturedAt']) ?? '',
-    durationSec: number(stored['durationSec']) ?? 0,
+    durationSec: seconds(stored['durationSec']) ?? 0,
     origin: stored['origin'] === 'auto' ? ('auto' as const) : ('manual' as const),
-    clipLengthSec: number(stored['clipLengthSec']),
+    clipLengthSec: seconds(stored['clipLengthSec']),
     seeded: onlyTrue(stored['seeded']),
   })
 }
@@ -55,10 +58,10 @@ function parseFacecam(value: unknown): FacecamTrack | undefined {
   const stored = record(value)
   const file = text(stored?.['file'])
   if (!stored || !file) return undefined
-  const inSec = number(stored['inSec'])
+  const inSec = seconds(stored['inSec'])
   return defined({
     file,
-    offsetSec: number(stored['offsetSec']) ?? 0,
+    offsetSec: seconds(stored['offsetSec']) ?? 0,
     inSec: inSec !== undefined && inSec > 0 ? inSec : undefined,
     fromFrame: onlyTrue(stored['fromFrame']),
   })
@@ -94,7 +97,7 @@ const momentHandles = z.object({ preSec: z.number(), postSec: z.number() }).opti
 
 export function parseManifestMoment(value: unknown): ManifestMoment | undefined {
   const stored = record(value)
-  const atSec = number(stored?.['atSec'])
+  const atSec = seconds(stored?.['atSec'])
   const category = stored?.['category']
   if (!stored || atSec === undefined || !isMomentCategory(category)) return undefined
   return defined({
@@ -111,8 +114,8 @@ export function parseManifestMoment(value: unknown): ManifestMoment | undefined 
 
 function parseWord(value: unknown): CaptionWord | undefined {
   const stored = record(value)
-  const startSec = number(stored?.['startSec'])
-  const endSec = number(stored?.['endSec'])
+  const startSec = seconds(stored?.['startSec'])
+  const endSec = seconds(stored?.['endSec'])
   const words = stored?.['text']
   if (startSec === undefined || endSec === undefined || typeof words !== 'string') return undefined
   return { startSec, endSec, text: words }
@@ -150,6 +153,10 @@ function parseGame(value: unknown) {
 /** The fields that another version, or another program, put into a manifest. */
 export const foreignFields = (stored: object): Stored =>
   Object.fromEntries(Object.entries(stored).filter(([key]) => !KNOWN_FIELDS.has(key)))
+
+/** A manifest's own fields alone. */
+export const withoutForeignFields = (manifest: ClipManifest): ClipManifest =>
+  Object.fromEntries(Object.entries(manifest).filter(([key]) => KNOWN_FIELDS.has(key))) as unknown as ClipManifest
 
 /**
  * Turns whatever a manifest's file holds into a clean one; nothing when it holds no record at all. Foreign

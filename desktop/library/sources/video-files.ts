@@ -5,6 +5,7 @@ import { setImmediate as otherWork } from 'node:timers/promises'
 import { isPrivatePath } from '../../files/media-folders.ts'
 import { isVideoFile } from '../../files/video-names.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
+import { isInside } from '../path-access.ts'
 
 const PICTURE_ENDINGS = ['.jpg', '.jpeg', '.png', '.webp']
 
@@ -29,7 +30,7 @@ export const namesIn = async (folder: string) => new Set((await list(folder)).ma
 
 /**
  * The videos below a folder, which itself is at depth 0; folders at `depth` are not listed any more. What cannot be
- * read is passed over.
+ * read is passed over, and so are links to films elsewhere: they are not there to be edited and sent.
  */
 export async function findVideos(
   folder: string,
@@ -44,7 +45,7 @@ export async function findVideos(
     if (entry.isDirectory()) {
       if (!isPrivatePath(entry.name) && !skip.has(entry.name.toLowerCase()))
         found.push(...(await findVideos(path, { depth: depth - 1, skip })))
-    } else if (isVideoFile(entry.name)) {
+    } else if (isVideoFile(entry.name) && (!entry.isSymbolicLink() || (await isInside(path, folder)))) {
       const stem = parse(entry.name).name
       const picture = pictureIn(folder, names, stem)
       found.push({ path, stem, folder, ...(picture && { picture }) })

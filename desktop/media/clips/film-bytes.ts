@@ -21,7 +21,7 @@ export async function filmBytes(file: FileHandle): Promise<FilmBytes> {
 
   async function read(start: number, length: number) {
     reads += 1
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, start)
+    const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(length), 0, length, start)
     known = { start, bytes: buffer.subarray(0, bytesRead) }
   }
 

@@ -2,7 +2,6 @@ import { FILM_FORMATS } from '../../../shared/content-types.ts'
 
 /** Besides films: sounds, captions and pictures. */
 const PLAIN_FORMATS = [...FILM_FORMATS, 'wav', 'mp3', 'ass', 'image2', 'jpeg_pipe', 'png_pipe', 'webp_pipe']
-const PLAYLIST = /\.m3u8(?:\?|$)/i
 
 /**
  * Arguments with which ffmpeg reads its inputs as plain media alone. It goes by what a file holds, not by its name: a
@@ -13,8 +12,8 @@ export function plainInputs(args: readonly string[]): string[] {
   return args.flatMap((arg, index) => {
     if (args[index - 1] === '-f') named = [arg]
     if (arg !== '-i') return [arg]
-    const formats = [...PLAIN_FORMATS, ...named, ...(PLAYLIST.test(args[index + 1] ?? '') ? ['hls'] : [])]
+    const formats = [...PLAIN_FORMATS, ...named].join(',')
     named = []
-    return ['-format_whitelist', formats.join(','), arg]
+    return ['-format_whitelist', formats, arg]
   })
 }

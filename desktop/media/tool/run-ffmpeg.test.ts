@@ -36,11 +36,12 @@ test('a run ends on time-out, on abort, at shutdown, and with a missing program'
 })
 
 test.each([
-  ['a playlist', '#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\nprivate.ts\n#EXT-X-ENDLIST\n'],
-  ['a list of parts', 'ffconcat version 1.0\nfile private.ts\n'],
-])('a clip that is really %s shows no other files', async (_, content) => {
+  ['clip.mp4', 'a playlist', '#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\nprivate.ts\n#EXT-X-ENDLIST\n'],
+  ['list.m3u8?.mp4', 'a playlist', '#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\nprivate.ts\n#EXT-X-ENDLIST\n'],
+  ['clip.mp4', 'a list of parts', 'ffconcat version 1.0\nfile private.ts\n'],
+])('%s, which is really %s, shows no other files', async (name, _, content) => {
   makeClip(join(folder, 'private.ts'))
-  const clip = join(folder, 'clip.mp4')
+  const clip = join(folder, name)
   writeFileSync(clip, content)
   expect(await probeStreams(ffmpegPath, clip)).toBeUndefined()
   const copy = argList`-y -i ${clip} -c copy ${join(folder, 'copy.mp4')}`

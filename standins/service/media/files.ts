@@ -9,6 +9,7 @@ import { remaining } from '../http/body.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { sendFile } from '../http/send-file.ts'
 import { reply, route, type Route } from '../http/router.ts'
+import { checkStart, START_BYTES } from './check-start.ts'
 
 /**
  * The file storage behind clips, posts and pictures. Files go by names like `pictures/reach-1.webp`; browsers reach them
@@ -111,6 +112,7 @@ export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files
       makeFolder(dirname(path))
       try {
         await pipeline(remaining(request), exactly(Number(size)), createWriteStream(work))
+        checkStart(await startOf(work))
         await rename(work, path)
       } catch (error) {
         await rm(work, { force: true })
@@ -122,6 +124,8 @@ export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files
 
   return { ...files, routes }
 }
+
+const startOf = async (path: string) => Buffer.concat(await createReadStream(path, { end: START_BYTES - 1 }).toArray())
 
 /** Lets this many bytes through, and fails for more or fewer. */
 function exactly(size: number): Transform {

@@ -8,6 +8,7 @@ import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import type { Player } from '../people/records.ts'
 import type { Posts } from '../posts/posts.ts'
 import type { PostMedia } from '../posts/records.ts'
+import { checkStart } from './check-start.ts'
 import type { Files } from './files.ts'
 import type { Companion, Upload } from './records.ts'
 
@@ -131,8 +132,10 @@ export function createUploads({ store, files, clips, posts, now }: UploadsOption
   async function keep(player: Player, upload: File) {
     const extension = endingOf(upload.type, upload.name) ?? uploadEndingOf(contentTypeOf(upload.name))
     if (!extension) throw new Refusal(415, 'UNSUPPORTED', 'This is not a picture or a video')
+    const content = new Uint8Array(await upload.arrayBuffer())
+    checkStart(content)
     const file = `uploads/${player.userId}/${randomUUID()}${extension}`
-    await files.save(file, new Uint8Array(await upload.arrayBuffer()))
+    await files.save(file, content)
     return file
   }
 
