@@ -16,7 +16,6 @@ import { createStreamsPart, type StreamsPart } from './program/streams.ts'
 import { createStylesPart, type StylesPart } from './program/styles.ts'
 import { createUpdatesPart, type UpdatesPart } from './program/updates.ts'
 import { createVoicePart } from './program/voice.ts'
-import { absentServices } from './shell/absent-services.ts'
 import { exitProcess } from './processes/node-command.ts'
 import { createAccountPresence } from './shell/sign-in/account-presence.ts'
 import { answerPages } from './shell/answer-pages.ts'
@@ -153,8 +152,9 @@ const capturePart: CapturePart = createCapturePart(host, libraryPart, cameraPart
 const streamsPart: StreamsPart = createStreamsPart(host, libraryPart, capturePart.following, () =>
   updatesPart.achievements.recordVodExported(),
 )
-const stylesPart: StylesPart = createStylesPart(host, {
+const stylesPart: StylesPart = createStylesPart(host, libraryPart, captionsPart, cameraPart, {
   onStyleSaved: () => updatesPart.achievements.recordStyleSaved(),
+  onStyledRender: () => updatesPart.achievements.recordStyledRender(),
 })
 const updatesPart: UpdatesPart = createUpdatesPart(
   host,
@@ -171,7 +171,6 @@ const { following } = capturePart
 const startAtLogin = createStartAtLogin({ app, loginItem: system.loginItem, store: settings })
 
 answerPages(bridge, {
-  ...absentServices(),
   ...stylesPart.handlers,
   ...shellHandlers({
     mainWindow,

@@ -1,5 +1,4 @@
 import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
 import type { CaptionBurn, CaptionBurnProblem } from '../../shared/bridge/captions.ts'
 import type { CaptionStyle } from '../../shared/captions/caption-style.ts'
 import { resolveCaptionStyle } from '../../shared/captions/resolved-style.ts'
@@ -7,15 +6,12 @@ import { messageOf } from '../../shared/message-of.ts'
 import type { ClipManifest, ManifestCaption } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../shared/records/library.ts'
 import { type FilePrint, fingerprint, isSamePrint } from '../files/file-print.ts'
-import { createJobFolders } from '../files/job-folders.ts'
 import { workFileOf } from '../files/video-names.ts'
-import type { DrawCaptions } from '../media/captions/caption-film.ts'
-import { writeCaptionsLayer } from '../media/captions/captions-layer.ts'
 import { HIGH_QUALITY_ENCODE } from '../media/composition/composition.ts'
 import { runComposite } from '../media/composition/run-composite.ts'
 import { applyMicGain } from '../media/sound/mic-remix.ts'
 import { colorMatrix, probeStreams, videoSize } from '../media/tool/probe-streams.ts'
-import type { CaptionFonts } from './caption-fonts.ts'
+import type { WriteCaptionLayer } from './caption-layers.ts'
 
 /** Draws captions into the picture of clips, one burn a clip at a time. */
 export interface CaptionBurns {
@@ -44,11 +40,9 @@ export interface BurnedClips {
 
 export interface CaptionBurnsOptions {
   clips: BurnedClips
-  userData: string
-  ffmpegPath: string | undefined
+  ffmpegPath: () => string | undefined
   usualStyle(): CaptionStyle
-  fonts: Pick<CaptionFonts, 'faceOf'>
-  draw?: DrawCaptions
+  writeLayer: WriteCaptionLayer
 }
 
 const USUAL_FRAME = { width: 1920, height: 1080 }
@@ -58,8 +52,7 @@ const refused = (reason: CaptionBurnProblem): CaptionBurn => ({ ok: false, reaso
 const isDiskFull = (error: unknown) => /ENOSPC|No space left on device/.test(messageOf(error))
 
 export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
-  const { clips, ffmpegPath, usualStyle, fonts, draw } = options
-  const makeFolder = createJobFolders(join(options.userData, 'caption-burns'))
+  const { clips, ffmpegPath, usualStyle, writeLayer } = options
   const inFlight = new Map<string, Promise<CaptionBurn>>()
 
   /** False when there is nothing to draw. */
@@ -75,15 +68,7 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
     const probe = await probeStreams(ffmpeg, input)
     const frame = (probe && videoSize(probe)) ?? USUAL_FRAME
     const style = resolveCaptionStyle(manifest.captionStyle ?? usualStyle())
-    const captions = await writeCaptionsLayer({
-      ffmpegPath: ffmpeg,
-      makeFolder,
-      cues: manifest.captions,
-      style,
-      frame,
-      fontFile: (await fonts.faceOf(style.fontFamily, style.fontWeight))?.file,
-      draw,
-    })
+    const captions = await writeLayer(ffmpeg, { cues: manifest.captions, style, frame })
     if (!captions) return false
     try {
       const encode = { ...frame, ...HIGH_QUALITY_ENCODE, colors: probe && colorMatrix(probe) }
@@ -103,13 +88,14 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
 
   async function burnBeside(clip: LibraryClip, replace: boolean, signal: AbortSignal): Promise<CaptionBurn> {
     const { id, filePath } = clip
-    if (!ffmpegPath) return refused('ffmpeg-missing')
+    const ffmpeg = ffmpegPath()
+    if (!ffmpeg) return refused('ffmpeg-missing')
     const seen = fingerprint(filePath)
     const manifest = clips.readManifest(filePath)
     if (!manifest) return refused('no-manifest')
     const output = workFileOf(filePath, '.captions')
     try {
-      if (!(await render(ffmpegPath, clip, manifest, output, signal))) return refused('no-captions')
+      if (!(await render(ffmpeg, clip, manifest, output, signal))) return refused('no-captions')
     } catch (error) {
       console.warn('[captions] the caption burn failed', error)
       await rm(output, { force: true })

@@ -13,6 +13,7 @@ import { createSpeechTool } from '../media/speech/speech-tool.ts'
 import { colorAt, ffmpegPath, makeClip } from '../media/test/clips.ts'
 import { LINES, writeSpeechModel } from '../media/test/speech-model.ts'
 import { createCaptionBurns } from './caption-burns.ts'
+import { createCaptionLayers } from './caption-layers.ts'
 import { createTranscriptions } from './transcriptions.ts'
 
 const TOOL_MS = 15 * 60_000
@@ -56,7 +57,7 @@ function openTranscriptions(onProgress: (progress: TranscriptionProgress) => voi
   return createTranscriptions({
     clips: library,
     userData,
-    ffmpegPath,
+    ffmpegPath: () => ffmpegPath,
     tool: createSpeechTool(),
     models: createSpeechModels({ folder: join(userData, 'whisper-models'), baseUrl: 'http://models.invalid' }),
     model: () => model,
@@ -71,6 +72,8 @@ test('what is said becomes captions; a line that the player has edited stays', {
   const phases = new Set<string>()
   const transcriptions = openTranscriptions(({ phase }) => phases.add(phase))
   expect(await transcriptions.transcribe(clip())).toEqual({ ok: false, reason: 'no-isolated-mic' })
+  expect(await transcriptions.hear(clip(), 'everything')).toMatchObject({ ok: true, cues: [{ text: first }, {}] })
+  expect(library.readManifest(path)?.captions).toEqual([])
   const heard = await transcriptions.transcribe(clip(), 'everything')
   expect(heard).toMatchObject({ ok: true, cues: [{ text: first }, { text: second }] })
   expect([...phases]).toEqual(['preparing', 'extracting-audio', 'transcribing', 'done'])
@@ -113,10 +116,14 @@ test('captions are drawn into the picture at their time, and the sound stays as 
   const fonts = await builtInFonts(player.at('fonts'))
   const burns = createCaptionBurns({
     clips: library,
-    userData,
-    ffmpegPath,
+    ffmpegPath: () => ffmpegPath,
     usualStyle: (): CaptionStyle => ({ preset: 'bold-pop' }),
-    fonts: { faceOf: async (family, weight) => fonts.find((face) => face.family === family && face.weight === weight) },
+    writeLayer: createCaptionLayers({
+      userData,
+      fonts: {
+        faceOf: async (family, weight) => fonts.find((face) => face.family === family && face.weight === weight),
+      },
+    }),
   })
   await set({ captions: [] })
   expect(await burns.burn(clip(), false)).toEqual({ ok: false, reason: 'no-captions' })

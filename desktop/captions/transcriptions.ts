@@ -24,8 +24,12 @@ import type { CaptionedClips } from './clip-captions.ts'
 export interface Transcriptions {
   /** Hears the microphone alone unless told otherwise. Lines that the player has edited stay. */
   transcribe(clip: LibraryClip, audio?: TranscribedAudio): Promise<Transcription>
+  /** Answers what `transcribe` would, but leaves the clip's own captions as they are. */
+  hear(clip: LibraryClip, audio?: TranscribedAudio): Promise<Transcription>
   /** Whether a job runs for the clip; for any clip, when none is named. */
   isRunning(clipPath?: string): boolean
+  /** Waits for the clip's job, if there is one. */
+  ended(clipPath: string): Promise<unknown>
   /** False when none runs. */
   cancel(clipPath: string): boolean
   /** Ends all jobs and waits until they have let go of their files. */
@@ -38,7 +42,7 @@ export interface TranscriptionsOptions {
     readClip<T>(clipId: string, work: (signal: AbortSignal) => Promise<T>): Promise<T>
   }
   userData: string
-  ffmpegPath: string | undefined
+  ffmpegPath: () => string | undefined
   tool: SpeechTool
   models: SpeechModels
   /** The model for the player's language; nothing when this build does not know it. */
@@ -71,7 +75,7 @@ function mergeCues(stored: readonly ManifestCaption[], heard: readonly ManifestC
 export function createTranscriptions(options: TranscriptionsOptions): Transcriptions {
   const { clips, ffmpegPath, tool, models } = options
   const makeFolder = createJobFolders(join(options.userData, 'whisper-work'))
-  const listener = ffmpegPath ? createSpeechListener({ ffmpegPath }) : undefined
+  const listener = createSpeechListener()
   const running = new Map<string, { stop: AbortController; ended: Promise<unknown> }>()
 
   async function prepareModel(
@@ -96,12 +100,24 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
     return undefined
   }
 
-  async function run(clip: LibraryClip, audio: TranscribedAudio | undefined, signal: AbortSignal) {
+  /** What `store` would have made of them. */
+  async function merge(
+    { filePath }: LibraryClip,
+    seen: FilePrint | undefined,
+    heard: readonly ManifestCaption[],
+    sec: number,
+  ) {
+    const manifest = clips.readManifest(filePath)
+    return manifest && isSamePrint(seen, fingerprint(filePath)) ? mergeCues(manifest.captions, heard, sec) : undefined
+  }
+
+  async function run(clip: LibraryClip, audio: TranscribedAudio | undefined, take: typeof store, signal: AbortSignal) {
     const { filePath } = clip
     const seen = fingerprint(filePath)
     const manifest = clips.readManifest(filePath)
     if (!tool.hasWhisperTool()) return refused('whisper-missing')
-    if (!ffmpegPath || !listener) return refused('audio-extract-failed')
+    const ffmpeg = ffmpegPath()
+    if (!ffmpeg) return refused('audio-extract-failed')
     if (!manifest) return refused('no-manifest')
     const voice = findVoiceTrack(filePath, manifest.tracks, audio)
     if (!voice) return refused('no-isolated-mic')
@@ -123,14 +139,15 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
       report('extracting-audio')
       folder = await makeFolder()
       const wavFile = join(folder, 'voice.wav')
-      if (voice.kind === 'mic') void checkMicrophoneLevel(ffmpegPath, voice, durationSec, signal).catch(() => {}) // only the log misses it
-      await extractVoice(ffmpegPath, voice, wavFile, durationSec, signal)
+      if (voice.kind === 'mic') void checkMicrophoneLevel(ffmpeg, voice, durationSec, signal).catch(() => {}) // only the log misses it
+      await extractVoice(ffmpeg, voice, wavFile, durationSec, signal)
 
       step = 'speech'
       report('transcribing', 0)
       const { cues, speechSec } = await listener.listen(
         {
           ...model,
+          ffmpegPath: ffmpeg,
           toolPath,
           wavFile,
           durationSec,
@@ -143,10 +160,10 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
       signal.throwIfAborted()
       const facts = { source: voice.kind, clipSec: durationSec, speechSec: Number(speechSec.toFixed(1)) }
       console.log('[captions] transcribed', { ...facts, lines: cues.length })
-      const stored = await store(clip, seen, cues, durationSec)
-      if (!stored) return refused('clip-changed')
+      const taken = await take(clip, seen, cues, durationSec)
+      if (!taken) return refused('clip-changed')
       report('done', 1)
-      return { ok: true, cues: stored } as const
+      return { ok: true, cues: taken } as const
     } catch (error) {
       if (signal.aborted) return refused('cancelled')
       const [reason, message] = STEPS[step]
@@ -157,19 +174,23 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
     }
   }
 
+  async function start(clip: LibraryClip, audio: TranscribedAudio | undefined, take: typeof store) {
+    if (running.has(clip.filePath)) return refused('already-running')
+    const stop = new AbortController()
+    const job = clips.readClip(clip.id, (gone) => run(clip, audio, take, AbortSignal.any([stop.signal, gone])))
+    running.set(clip.filePath, { stop, ended: job.catch(() => {}) })
+    try {
+      return await job
+    } finally {
+      running.delete(clip.filePath)
+    }
+  }
+
   return {
-    async transcribe(clip, audio) {
-      if (running.has(clip.filePath)) return refused('already-running')
-      const stop = new AbortController()
-      const job = clips.readClip(clip.id, (gone) => run(clip, audio, AbortSignal.any([stop.signal, gone])))
-      running.set(clip.filePath, { stop, ended: job.catch(() => {}) })
-      try {
-        return await job
-      } finally {
-        running.delete(clip.filePath)
-      }
-    },
+    transcribe: (clip, audio) => start(clip, audio, store),
+    hear: (clip, audio) => start(clip, audio, merge),
     isRunning: (clipPath) => (clipPath === undefined ? running.size > 0 : running.has(clipPath)),
+    ended: async (clipPath) => running.get(clipPath)?.ended,
     cancel(clipPath) {
       running.get(clipPath)?.stop.abort()
       return running.has(clipPath)

@@ -33,6 +33,7 @@ import { createLateTracks, type LateTracks } from './edits/late-tracks.ts'
 import { createNewClips } from './edits/new-clips.ts'
 import { createRenderedClips, type RenderedClips } from './edits/rendered-clips.ts'
 import { createRevert } from './edits/revert.ts'
+import { createStyledCopies, type StyledCopies } from './edits/styled-copies.ts'
 import { createTrims, type Trims } from './edits/trims.ts'
 import { createVodCuts } from './edits/vod-cuts.ts'
 import type { GameNames, LibraryCore, LibrarySettings } from './library-core.ts'
@@ -96,6 +97,7 @@ export interface ClipLibrary
     LateTracks,
     RenderedClips,
     Screenshots,
+    StyledCopies,
     Trims {
   /** Puts right what the last run left half done, then lists and watches the folders. */
   start(): Promise<void>
@@ -211,6 +213,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
 
   const audio = createAudioEdits(core, originals, rewrites)
   const newClips = createNewClips(core)
+  const renderedClips = createRenderedClips(core, originals)
   const deleteClip = createDeleteClip(core, originals, filmstrips)
 
   const watchers = createFolderWatchers({ onChange: () => void refreshAndTell() })
@@ -274,7 +277,8 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     ...createClipTexts(core, list.sourceTitles),
     ...createClipWork(core, processing),
     ...createLateTracks(core, originals),
-    ...createRenderedClips(core, originals),
+    ...renderedClips,
+    ...createStyledCopies(core, renderedClips, rewrites, newClips),
     reprobeMicTrack: rewrites.reprobeMicTrack,
     ...screenshots,
     ...createTrims(core, { rewrites, newClips, vodCuts, filmstrips, setClipMuted: audio.setClipMuted }),

@@ -17,7 +17,7 @@ export type CameraPart = ReturnType<typeof createCameraPart>
 
 /** The player's camera: recorded while a game is, cut for each clip and drawn into it. */
 export function createCameraPart(
-  { runtime, settings, isQuitting }: Host,
+  { runtime, configuration, settings, isQuitting }: Host,
   { library, ffmpegPath }: LibraryPart,
   recorder: () => Pick<RecorderService, 'chosenMicrophoneName'> | undefined,
 ) {
@@ -51,10 +51,11 @@ export function createCameraPart(
 
   const borders = createBorderPictures({
     folder: join(userData, 'facecam-borders'),
-    ffmpegPath: () => ffmpegPath,
+    ffmpegPath,
+    serviceUrl: configuration.serviceUrl,
   })
   const cameras = createClipCameras(library, {
-    ffmpegPath: () => ffmpegPath,
+    ffmpegPath,
     layout: () => settings.get('facecamLayout'),
     keepsSeparateTrack: () => settings.get('facecamSeparateTrack'),
     borderPicturePath: borders.borderPicturePath,
@@ -97,6 +98,7 @@ export function createCameraPart(
     borderPreview: async (image) => (await borders.borderPicturePreview(image)) ?? null,
   }
   return {
+    borders,
     settings: choices,
     capturingCamera: capture.capturingCamera,
     failure: () => capture.lastFailure()?.reason,

@@ -5,6 +5,7 @@ import { CAPTION_PRESETS } from '../../shared/captions/caption-style.ts'
 import { captionPresets } from '../../shared/captions/resolved-style.ts'
 import { createCaptionBurns } from '../captions/caption-burns.ts'
 import { createCaptionFonts } from '../captions/caption-fonts.ts'
+import { createCaptionLayers } from '../captions/caption-layers.ts'
 import { createCaptionPainter } from '../captions/caption-painter.ts'
 import { createClipCaptions } from '../captions/clip-captions.ts'
 import { createTranscriptions } from '../captions/transcriptions.ts'
@@ -28,6 +29,8 @@ const LANGUAGE_OF = new Map<unknown, (typeof CAPTION_LANGUAGES)[number]>([
   ['zh-CN', 'zh'],
 ])
 
+export type CaptionsPart = ReturnType<typeof createCaptionsPart>
+
 /** What is said in clips: written down, styled and drawn into the picture. */
 export function createCaptionsPart(
   { runtime, configuration, project, settings }: Host,
@@ -47,7 +50,8 @@ export function createCaptionsPart(
     fonts,
     language: () => settings.get('captionsLanguage'),
   })
-  const burns = createCaptionBurns({ clips: library, userData, ffmpegPath, usualStyle, fonts, draw })
+  const writeLayer = createCaptionLayers({ userData, fonts, draw })
+  const burns = createCaptionBurns({ clips: library, ffmpegPath, usualStyle, writeLayer })
 
   const tool = createSpeechTool({ resourceFolder: join(project, 'whisper') })
   const models = createSpeechModels({ folder: join(userData, 'whisper-models'), baseUrl: speechModels.address })
@@ -75,7 +79,7 @@ export function createCaptionsPart(
       const clip = library.findClip(clipId)
       const { tracks, captions: cues = [] } = (clip && library.readManifest(clip.filePath)) ?? {}
       const model = speechModel()
-      const modelInstalled = model !== undefined && (await models.verifyModel(model))
+      const modelInstalled = model !== undefined && (await models.isInstalled(model))
       return {
         available: model !== undefined && tool.hasWhisperTool(),
         enabled: settings.get('captionsEnabled'),
@@ -92,7 +96,8 @@ export function createCaptionsPart(
     getPresets: () => CAPTION_PRESETS.map((id) => ({ id, style: captionPresets[id] })),
     async getWaveform(clipId) {
       const clip = library.findClip(clipId)
-      return clip && ffmpegPath ? [...(await extractWaveform(ffmpegPath, clip.filePath, clip.durationSec ?? 0))] : []
+      const ffmpeg = ffmpegPath()
+      return clip && ffmpeg ? [...(await extractWaveform(ffmpeg, clip.filePath, clip.durationSec ?? 0))] : []
     },
     async setLanguage(locale) {
       await settings.write({ captionsLanguage: LANGUAGE_OF.get(locale) ?? 'en' })
@@ -125,6 +130,8 @@ export function createCaptionsPart(
   }
 
   return {
+    writeLayer,
+    transcriptions,
     handlers: { captions: handlers },
     /** Writes down what the player said in an automatic clip, when that is wanted. */
     async transcribeCapture({ finalPath, manifest }: Pick<CapturedClip, 'finalPath' | 'manifest'>) {

@@ -1,21 +1,44 @@
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Family, Handlers } from '../../shared/bridge/define.ts'
+import { overlays } from '../../shared/bridge/overlays.ts'
 import { stylePacks } from '../../shared/bridge/style-packs.ts'
+import { isOwn } from '../library/library-core.ts'
 import type { StylePackStore } from '../styles/packs/pack-store.ts'
+import type { CameraPart } from './camera.ts'
+import type { CaptionsPart } from './captions.ts'
 import type { Host } from './host.ts'
+import type { LibraryPart } from './library.ts'
 
 export type StylesPart = ReturnType<typeof createStylesPart>
 
 interface StyleListeners {
   /** The player kept a template of their own making. */
   onStyleSaved(): void
+  /** A clip was dressed in a template. */
+  onStyledRender(): void
 }
 
 const signedOut = { ok: false, reason: 'not-signed-in' } as const
+/** What is answered for clips while nobody is signed in. All else needs no account. */
+const signedOutOverlays: Readonly<Partial<Record<keyof typeof overlays, unknown>>> = {
+  planStylePack: signedOut,
+  applyStylePack: signedOut,
+  collect: signedOut,
+  composite: signedOut,
+  assistantQuote: false,
+  assistantAdopt: [],
+  assistantCatchUp: [],
+}
 
 /** The player's templates, and clips dressed in them. */
-export function createStylesPart({ runtime, account }: Host, { onStyleSaved }: StyleListeners) {
+export function createStylesPart(
+  { runtime, account, mainWindow, settings, isQuitting }: Host,
+  { library, folders, ffmpegPath, service }: LibraryPart,
+  { writeLayer, transcriptions }: CaptionsPart,
+  { borders }: CameraPart,
+  { onStyleSaved, onStyledRender }: StyleListeners,
+) {
   const { userData, documents } = runtime.app.folders
   const folder = join(userData, 'style-packs')
 
@@ -29,6 +52,40 @@ export function createStylesPart({ runtime, account }: Host, { onStyleSaved }: S
     const options = { dialogs: runtime.dialogs, documentsFolder: documents, onSaved: onStyleSaved }
     return stylePackHandlers({ store: await store(), ...options })
   })
+  const applied = once(async () => {
+    const { createOverlays } = await import('../styles/apply/create-overlays.ts')
+    return createOverlays({
+      userData,
+      folders,
+      service,
+      store: await store(),
+      ffmpegPath,
+      clips: {
+        ...library,
+        isOwn,
+        whileStyling: (about, work) => library.processing.run('styling', about, work),
+        whenReady: ({ filePath }) => library.processing.ended(filePath),
+      },
+      transcriptions,
+      writeCaptions: writeLayer,
+      borders,
+      facecamLayout: () => settings.get('facecamLayout'),
+      announce,
+      onStyled: onStyledRender,
+      isQuitting,
+    })
+  })
+
+  function announce({ clipId, ...notice }: { clipId: string; title: string; body: string }) {
+    const window = mainWindow.current
+    if (!window || (window.isVisible && window.isFocused)) return false
+    async function bringClip() {
+      await mainWindow.bringForward()
+      runtime.bridge.send(overlays.onAnnounceClicked, clipId)
+    }
+    runtime.notices.show({ ...notice, onClick: () => void bringClip() })
+    return true
+  }
 
   return {
     handlers: {
@@ -36,6 +93,7 @@ export function createStylesPart({ runtime, account }: Host, { onStyleSaved }: S
         ...lateHandlers(stylePacks, packs, () => (account.hasAccount() ? undefined : signedOut)),
         list: async () => (account.hasAccount() ? (await packs()).list() : { ...signedOut, packs: [] }),
       },
+      overlays: lateHandlers(overlays, applied, (name) => (account.hasAccount() ? undefined : signedOutOverlays[name])),
     },
     /** Whether there is a template of the player's own. */
     async hasOwnStyle() {
@@ -55,13 +113,13 @@ function once<T>(make: () => Promise<T>): () => Promise<T> {
 function lateHandlers<F extends Family>(
   family: F,
   load: () => Promise<Handlers<F>>,
-  refuse: () => unknown,
+  refuse: (name: keyof F) => unknown,
 ): Handlers<F> {
   const answer =
     (name: string) =>
     async (...given: unknown[]) => {
-      const refusal = refuse()
-      if (refusal) return refusal
+      const refusal = refuse(name)
+      if (refusal !== undefined) return refusal
       const handlers = (await load()) as Readonly<Record<string, (...args: unknown[]) => unknown>>
       return handlers[name]?.(...given)
     }

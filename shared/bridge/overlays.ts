@@ -1,5 +1,6 @@
 import type { MomentCategory } from '../moments.ts'
-import type { Skipped } from '../style-packs/planning.ts'
+import type { ClipBox, PackFormat } from '../style-packs/pack.ts'
+import type { PlannedOverlay, Skipped } from '../style-packs/planning.ts'
 import { event, request } from './define.ts'
 import type { Refused } from './style-packs.ts'
 
@@ -14,8 +15,11 @@ export interface StyleRequest {
   perVideoText?: Readonly<Record<string, string>>
 }
 
-interface Fired {
+interface PlayedSound {
+  soundId: string
+  name: string
   startSec: number
+  playedSec: number
   triggerIndex: number
   category?: MomentCategory
 }
@@ -24,8 +28,12 @@ interface Fired {
 export interface StylePlan {
   ok: true
   durationSec: number
-  overlays: (Fired & { durationSec: number })[]
-  sounds: (Fired & { soundId: string; name: string; playedSec: number })[]
+  /** As they are drawn, so that a preview shows the very same. */
+  overlays: PlannedOverlay[]
+  format: PackFormat
+  /** Where in the frame the clip lies, when the template says so. */
+  clipBox?: ClipBox
+  sounds: PlayedSound[]
   soundsReachable: boolean
   skipped: Skipped[]
   captions: boolean

@@ -45,8 +45,8 @@ export const vod = {
   findSocialMoments: request<(id: string) => void>('vod:find-social-moments'),
   /** Nothing until the player has chosen, or when the choice is no longer offered. */
   socialScanMode: request<() => SocialScanMode | null>('vod:social-scan-mode'),
-  /** Whether this build can tell sounds apart by itself. */
-  localScanOffered: request<() => boolean>('vod:local-scan-offered'),
+  /** What telling sounds apart by itself makes this machine download once; nothing where the build cannot do it. */
+  localScanBytes: request<() => number | null>('vod:local-scan-bytes'),
   setCuts: request<(id: string, cuts: CutPlan | null) => Edited>('vod:set-cuts', 2),
   noteMarkers: request<(id: string, markers: readonly TwitchMarker[], status?: MarkerSyncStatus) => void>(
     'vod:note-markers',

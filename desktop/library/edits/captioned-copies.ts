@@ -13,6 +13,7 @@ import { manifestOfOriginal } from './back-in-original.ts'
 import { withOwnCamera } from './camera-copies.ts'
 import { createClipMarks } from './clip-marks.ts'
 import type { NewClips } from './new-clips.ts'
+import { versionEntry } from './version-entry.ts'
 
 /** Versions of clips that have their captions in the picture, beside the clips themselves. */
 export interface CaptionedCopies {
@@ -64,10 +65,8 @@ export function createCaptionedCopies(
       const earlier = clips.findByPath(path)
       if (earlier) return (await replaceEarlier(earlier, burnedFile, clip, manifest)) ? path : undefined
 
-      const { game, program, gamePicked, title, capturedAt, markers } = index.read(clip.filePath) ?? {}
-      const entry = { game, program, gamePicked, title, capturedAt: capturedAt ?? clip.capturedAt, markers }
       const file = { name: clipName(folders, path), stem: '', workFile: burnedFile }
-      const added = await newClips.add(file, entry, async () => {
+      const added = await newClips.add(file, versionEntry(index, clip), async () => {
         await manifests.write(path, manifest)
         await rewrites.reprobeMicTrack(path)
       })

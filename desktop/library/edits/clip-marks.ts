@@ -1,4 +1,5 @@
 import { isOwn, type LibraryCore } from '../library-core.ts'
+import { markId } from '../list/mark-id.ts'
 
 /**
  * Which clips the player has muted or hidden. Own clips have it in their entries, which go where the clips go; those of
@@ -16,25 +17,24 @@ export function createClipMarks({
   index,
   settings,
 }: Pick<LibraryCore, 'clips' | 'index' | 'settings'>): ClipMarks {
-  function pathOfOwn(id: string) {
-    const clip = clips.find(id)
-    return clip && isOwn(clip) ? clip.filePath : undefined
-  }
-
   return {
     async setMuted(id, muted) {
-      const path = pathOfOwn(id)
-      if (path) await index.patch(path, { muted: muted || undefined })
+      const clip = clips.find(id)
+      if (!clip) return
+      const mark = markId(clip)
+      if (isOwn(clip)) await index.patch(clip.filePath, { muted: muted || undefined })
       else
         await settings.update(({ mutedClipIds }) => ({
-          mutedClipIds: [...without(id, mutedClipIds), ...(muted ? [id] : [])],
+          mutedClipIds: [...without(mark, mutedClipIds), ...(muted ? [mark] : [])],
         }))
       clips.update(id, { muted })
     },
     async hide(id) {
-      const path = pathOfOwn(id)
-      if (path) await index.patch(path, { hidden: true })
-      else await settings.update(({ hiddenClipIds }) => ({ hiddenClipIds: [...without(id, hiddenClipIds), id] }))
+      const clip = clips.find(id)
+      if (!clip) return
+      const mark = markId(clip)
+      if (isOwn(clip)) await index.patch(clip.filePath, { hidden: true })
+      else await settings.update(({ hiddenClipIds }) => ({ hiddenClipIds: [...without(mark, hiddenClipIds), mark] }))
       clips.update(id, { hidden: true })
     },
   }

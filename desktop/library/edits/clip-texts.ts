@@ -3,6 +3,7 @@ import { clampText, clampTitle, MAX_TITLE_UNITS } from '../../../shared/moments.
 import type { ManifestMoment } from '../../../shared/records/clip-manifest.ts'
 import type { ClipMarker, EditRefusal, LibraryClip, TrimSection, UserMarker } from '../../../shared/records/library.ts'
 import { isOwn, UNTITLED, type LibraryCore } from '../library-core.ts'
+import { markId } from '../list/mark-id.ts'
 import { cutMarkers } from '../manifests/cut-manifest.ts'
 import { refused } from '../rewrites/clip-rewrites.ts'
 
@@ -62,8 +63,8 @@ export function createClipTexts(
   async function storeTitle(clip: LibraryClip, title: string) {
     if (isOwn(clip)) return index.patch(clip.filePath, { title: title || undefined })
     await settings.update(({ importedClipTitles = {} }) => {
-      const { [clip.id]: _, ...others } = importedClipTitles
-      return { importedClipTitles: title ? { ...others, [clip.id]: title } : others }
+      const { [markId(clip)]: _, ...others } = importedClipTitles
+      return { importedClipTitles: title ? { ...others, [markId(clip)]: title } : others }
     })
     return true
   }

@@ -3,6 +3,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Patch } from '../../../shared/defined.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
+import { freePath } from '../../files/capture-names.ts'
 import { moveFile } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import type { LibraryCore } from '../library-core.ts'
@@ -13,6 +14,8 @@ import { newClipStem } from '../rewrites/clip-rewrites.ts'
 export interface NewClips {
   /** A name for the clip to come, and the file to write. */
   begin(ending?: string): Promise<NewClip>
+  /** A path that is not taken, not even by a missing clip: what is kept of that must not become another one's. */
+  freePath(folder: string, fileName: string): string
   discard(clip: NewClip): Promise<void>
   /**
    * Moves the written file into the library and lists it. `describe` stores what is known of the clip besides its entry.
@@ -50,6 +53,8 @@ export function createNewClips(core: Pick<LibraryCore, 'clips' | 'folders' | 'in
         workFile: workFileOf(join(folders.staging, stem + ending)),
       }
     },
+    freePath: (folder, fileName) =>
+      freePath(folder, fileName, (path) => existsSync(path) || index.read(path)?.file !== undefined),
     discard: ({ workFile }) => rm(workFile, { force: true }),
     async add({ name, workFile }, entry, describe) {
       const path = join(folders.clips, name)

@@ -24,6 +24,8 @@ export interface ProcessingJobs {
     about: Pick<ProcessingJob, 'filePath' | 'sourceClipId'>,
     task: (id: string) => Promise<T>,
   ): Promise<T>
+  /** Waits until nothing is being made of a file. */
+  ended(filePath: string): Promise<void>
   onChange(listener: () => void): () => void
   /** For work that would starve the machine twice over: does nothing while another such task runs. */
   runExclusive<T>(task: () => Promise<T>): Promise<T | undefined>
@@ -67,6 +69,17 @@ export function createProcessingJobs({ now = Date.now }: { now?: () => number } 
       } finally {
         end(id)
       }
+    },
+    async ended(filePath) {
+      const isBusy = () =>
+        [...jobs.values()].some((job) => job.filePath && sameFileKey(job.filePath) === sameFileKey(filePath))
+      while (isBusy())
+        await new Promise<void>((go) => {
+          const stop = changes.listen(() => {
+            stop()
+            go()
+          })
+        })
     },
     onChange: changes.listen,
     async runExclusive(task) {

@@ -1,5 +1,8 @@
 import { execFileSync } from 'node:child_process'
+import { once } from 'node:events'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -68,4 +71,15 @@ test.each<[string, string, () => string]>([
 test('pictures come over safe connections alone', async () => {
   for (const url of ['http://127.0.0.1/border.png', 'file:///etc/passwd', 'border.png'])
     expect(await pictures.downloadBorderPicture(url)).toEqual({ ok: false, problem: 'unreadable' })
+})
+
+test('the service that the program is set up for may send them as it does', async () => {
+  const picture = readFileSync(draw('sent.png'))
+  const server = createServer((_, response) => response.end(picture)).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const serviceUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const ofService = createBorderPictures({ folder: stored, ffmpegPath: () => ffmpegPath, serviceUrl })
+  expect(await ofService.downloadBorderPicture(`${serviceUrl}/border`)).toMatchObject({ ok: true })
+  expect(await ofService.downloadBorderPicture('http://127.0.0.1:1/border')).toMatchObject({ ok: false })
+  server.close()
 })

@@ -35,11 +35,20 @@ const refused = (problem: BorderPictureProblem) => ({ ok: false, problem }) as c
 export function createBorderPictures({
   folder,
   ffmpegPath,
+  serviceUrl = '',
 }: {
   folder: string
   ffmpegPath: () => string | undefined
+  /** Pictures of this service are taken as it sends them, all others over https alone. */
+  serviceUrl?: string
 }): BorderPictures {
   const pathOf = (name: string) => join(folder, name)
+  const serviceOrigin = URL.canParse(serviceUrl) ? new URL(serviceUrl).origin : undefined
+
+  function isTrusted(address: string) {
+    const url = URL.canParse(address) ? new URL(address) : undefined
+    return url?.protocol === 'https:' || (url !== undefined && url.origin === serviceOrigin)
+  }
 
   function borderPicturePath(name: string) {
     const isName = /^[a-f0-9]{64}\.(?:png|webp)$/.test(name)
@@ -91,7 +100,7 @@ export function createBorderPictures({
     },
 
     async downloadBorderPicture(url) {
-      if (!URL.canParse(url) || new URL(url).protocol !== 'https:') return refused('unreadable')
+      if (!isTrusted(url)) return refused('unreadable')
       try {
         const response = await fetch(url, { signal: AbortSignal.timeout(TIMEOUT_MS) })
         if (!response.ok || !response.body) return refused('unreadable')

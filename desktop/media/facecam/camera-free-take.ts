@@ -25,6 +25,7 @@ const cleanTake = z.object({
   audioStripped: z.literal(true).optional().catch(undefined),
   cameraLayout: z
     .unknown()
+    .optional()
     .transform((layout) => (layout === undefined || layout === null ? undefined : normalizeFacecamLayout(layout))),
   takeDurationSec: z.number().gt(0).optional().catch(undefined),
   micGainDelta: z.number().refine(isAudibleDelta).optional().catch(undefined),

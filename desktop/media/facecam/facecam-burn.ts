@@ -34,13 +34,10 @@ const FALLBACK_SIZE = { width: 1920, height: 1080 }
 export async function runFacecamBurn(ffmpegPath: string, burn: FacecamBurn, controls?: JobControls): Promise<void> {
   const { source, window, output, facecam, durationSec, muteAudio = false, layout } = burn
   const probe = await probeStreams(ffmpegPath, source)
-  const startSec = roundToFrame(facecam.offsetSec, probe && frameRate(probe))
-  const layer: FacecamLayer = {
-    ...facecamLayerFromLayout(facecam.file, layout),
-    ...(await facecamFraming(ffmpegPath, facecam.file, layout, burn.borderPicturePath)),
-    startSec: startSec > 0 ? startSec : undefined,
-    inSec: facecam.inSec,
-  }
+  const layer = await facecamLayer(ffmpegPath, facecam, layout, {
+    fps: probe && frameRate(probe),
+    borderPicturePath: burn.borderPicturePath,
+  })
   // The clip was cut out of this source from that frame on.
   const cutStart = async (sec: number) => (await findCutStart(ffmpegPath, source, sec, controls)).startSec
   const soundMode = window ? 'encode' : 'copy'
@@ -55,6 +52,30 @@ export async function runFacecamBurn(ffmpegPath: string, burn: FacecamBurn, cont
   await runCompositeWithBorderFallback(ffmpegPath, job, durationSec, controls)
   const { micGainDelta: delta, micMixGain: gain } = burn
   if (!muteAudio) await applyMicGain(ffmpegPath, { path: output, delta, gain }, { signal: controls?.signal })
+}
+
+export interface FacecamDrawing {
+  /** The clip's frames a second. */
+  fps: number | undefined
+  borderPicturePath?: FindBorderPicture | undefined
+  /** The camera will get an exact place in the frame. */
+  boxMode?: boolean
+}
+
+/** Lays a clip's camera over it, as a layout says. */
+export async function facecamLayer(
+  ffmpegPath: string,
+  { file, offsetSec, inSec }: FacecamTrack,
+  layout: FacecamLayout,
+  { fps, borderPicturePath, boxMode }: FacecamDrawing,
+): Promise<FacecamLayer> {
+  const startSec = roundToFrame(offsetSec, fps)
+  return {
+    ...facecamLayerFromLayout(file, layout),
+    ...(await facecamFraming(ffmpegPath, file, layout, borderPicturePath, boxMode)),
+    startSec: startSec > 0 ? startSec : undefined,
+    inSec,
+  }
 }
 
 /** Whole frames of the clip; without a frame rate the time stays as it is. */

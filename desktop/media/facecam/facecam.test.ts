@@ -135,6 +135,7 @@ test('what the service knows of a take comes back as it was sent', () => {
     takeDurationSec: 9,
     micGainDelta: -0.5,
   })
+  expect(parseCleanTakeDetails(JSON.stringify({ window: take.window }))).toEqual({ window: take.window })
   for (const text of ['', 'null', '[1]', '{"window":{"startSec":3,"endSec":1},"audioStripped":"yes","micGainDelta":0}'])
     expect(parseCleanTakeDetails(text)).toEqual({})
 })

@@ -5,7 +5,7 @@ import type { Deeds } from './deeds.ts'
 
 const FOLDER_LEVELS = 3
 const OWN_CLIP = /^kestova-clip-\d{10,}\.[^.]+$/
-const STYLED_RENDER = /^kestova-clip-\d{10,}(-[0-9a-f]{8})?-styled\.[^.]+$/
+const STYLED_RENDER = /^kestova-clip-\d{10,}(-[0-9a-f]{8})?(-\d+)?-styled\.[^.]+$/
 
 async function videoNames(folder: string, levelsBelow: number): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {

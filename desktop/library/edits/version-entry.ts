@@ -1,0 +1,9 @@
+import type { Patch } from '../../../shared/defined.ts'
+import type { LibraryClip } from '../../../shared/records/library.ts'
+import type { ClipEntry, ClipIndex } from '../list/clip-index.ts'
+
+/** What the list says of a rendered version of a clip. */
+export function versionEntry(index: Pick<ClipIndex, 'read'>, clip: LibraryClip): Patch<ClipEntry> {
+  const { game, program, gamePicked, title, capturedAt, markers } = index.read(clip.filePath) ?? {}
+  return { game, program, gamePicked, title, capturedAt: capturedAt ?? clip.capturedAt, markers }
+}
