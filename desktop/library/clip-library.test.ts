@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
@@ -426,6 +427,16 @@ test('only clips may be played, and an original only for its captions', async ()
   expect(response.status).toBe(206)
   expect(Buffer.from(await response.arrayBuffer()).equals(readFileSync(short).subarray(0, 100))).toBe(true)
 })
+
+test.skipIf(process.platform === 'win32')(
+  'a link to a film elsewhere is no clip, so nothing is made of it',
+  async () => {
+    const clip = await listed(short)
+    symlinkSync(short, player.clip('link.mp4'))
+    await library.scan()
+    expect(library.getClips().map(nameOf)).toEqual([nameOf(clip)])
+  },
+)
 
 test('the start brings back parked captures and clips that stepped aside, and removes half-made files', async () => {
   const { staging, clips, originals } = player.folders

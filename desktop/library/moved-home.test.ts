@@ -1,6 +1,7 @@
 import { copyFileSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
+import { pathId } from './sources/clip-source.ts'
 import { ownClipId } from './sources/own-clips.ts'
 import { createPlayer, makeClip, nameOf, type Player } from './test/library-fixture.ts'
 
@@ -61,4 +62,26 @@ test('so does one whose records still name whole paths', async () => {
     hiddenClipIds: [],
   })
   expect(await listAfterMove(player)).toEqual(expected)
+})
+
+test("what the player has made of other programs' clips stays when their folder moves", async () => {
+  const player = createPlayer()
+  const [here, there] = [player.at('Discord'), player.at('Elsewhere')]
+  const [muted, hidden] = ['Chess.mp4', 'Halo.mp4'].map((name) => join(here, name)) as [string, string]
+  await makeClip(muted)
+  copyFileSync(muted, hidden)
+  const formerId = pathId('clip-discord-', hidden)
+  player.setSettings({ clipsConsent: 'enabled', discordClipFolders: [here, there], hiddenClipIds: [formerId] })
+  const library = player.open()
+  await library.start()
+  const [clip, ...others] = library.getClips()
+  expect(others).toEqual([])
+  await library.setClipMuted(clip?.id ?? '', true)
+  await library.setClipTitle(clip?.id ?? '', 'Mate')
+
+  renameSync(here, there)
+  await library.scan()
+  expect(library.getClips()).toMatchObject([{ filePath: join(there, 'Chess.mp4'), title: 'Mate', muted: true }])
+  await library.stop()
+  player.remove()
 })

@@ -14,7 +14,8 @@ export interface PathAccess {
   allowOriginal(path: string): void
 }
 
-async function isInside(path: string, folder: string) {
+/** Where the path really leads counts, also over links. */
+export async function isInside(path: string, folder: string) {
   try {
     const [root, file] = await Promise.all([realpath(folder), realpath(path)])
     return pathInside(root, file) !== undefined

@@ -63,6 +63,18 @@ test('a player of the last visit is in at once, however long the service takes',
   expect(store).toMatchObject({ currentUser: player, hasProfileCheckFailed: false })
 })
 
+test('a browser whose sign-in library loads slowly keeps its player', async () => {
+  const user = { access_token: 'web-access', profile: { sub: 'a1' } }
+  const getUser = () => new Promise((load) => setTimeout(load, 5000, user))
+  vi.doMock('./oidc-manager.ts', () => ({ getUserManager: () => ({ getUser, events: { addUserLoaded() {} } }) }))
+  await import('./oidc-manager.ts')
+  fakeService({ [USER]: player })
+  vi.useFakeTimers()
+  const isSignedIn = useAuthenticationStore().initializeAuth()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(await isSignedIn).toBe(true)
+})
+
 test('a web page in place of the player leads nobody to sign up again', async () => {
   fakeService({ [USER]: player })
   const headers = { 'content-type': 'text/html' }

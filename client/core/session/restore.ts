@@ -18,6 +18,7 @@ interface Collaborators {
 export function createRestore(session: SessionState, { refresh, clearStore, expireSession }: Collaborators) {
   let isRunning = false
   let showFirstPage: (() => void) | undefined
+  const startPatience = () => setTimeout(() => showFirstPage?.(), PATIENCE_MS)
 
   async function loadFromStorage() {
     const generation = session.authGeneration.value
@@ -56,6 +57,7 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
       if (session.isAuthenticated.value) takeWebUser(user)
     })
     const user = await webSignIn.currentUser()
+    startPatience() // not before: a library that loads slowly must not send a player to sign in again
     if (!user) return false
     takeWebUser(user)
     if ((await readUser('Failed to fetch user from API:')) === 401) await restoreAfterRefusal()
@@ -86,7 +88,8 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
   }
 
   async function restore() {
-    if (!isNative() && (await restoreOnWeb())) return
+    if (isNative()) startPatience()
+    else if (await restoreOnWeb()) return
     await loadFromStorage()
     if (!session.isAuthenticated.value) return
 
@@ -111,10 +114,7 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
   function initializeAuth(): Promise<boolean> {
     session.restored.value ??= (async () => {
       isRunning = true
-      const firstPage = new Promise<void>((show) => {
-        showFirstPage = show
-        setTimeout(show, PATIENCE_MS)
-      })
+      const firstPage = new Promise<void>((show) => (showFirstPage = show))
       const restored = restore().catch((error: unknown) => {
         console.error('Error initializing auth:', failureText(error))
         clearStore()

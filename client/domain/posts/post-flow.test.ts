@@ -121,6 +121,34 @@ test('a post that was made though its answer was lost gets the words of the next
   expect([flow.justPosted?.caption, flow.pending]).toEqual(['Better', []])
 })
 
+test('a post that was made though its answer was lost makes way when its clip was cut since', async () => {
+  let version = 1
+  fakeBridge({
+    media: {
+      settleCloudClip: async (id: string) => ({ ok: true, status: 200, cloudClipId: id, cloudLinkedAt: version }),
+    },
+  })
+  const made: string[] = []
+  const service = fakeService({
+    [PUBLISH](request) {
+      const key = new Headers(request.headers).get('idempotency-key') ?? ''
+      if (!made.includes(key)) made.push(key)
+      return version === 1 ? 504 : { ...post, postId: `post-${made.indexOf(key) + 1}` }
+    },
+    'GET /api/cloud-clips/clip-1': { postId: 'post-1' },
+    'DELETE /api/posts/post-1': 204,
+  })
+  const flow = usePostFlowStore()
+  const submit = async () => {
+    void flow.submit(draft)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  await submit()
+  version = 2
+  await submit()
+  expect([flow.justPosted?.postId, service.count('DELETE /api/posts/post-1')]).toEqual(['post-2', 1])
+})
+
 test('every try for a post brings the same key, unless its clips were changed', async () => {
   const keys: (string | null)[] = []
   fakeService({

@@ -1,6 +1,6 @@
 import { watchPlayer } from '../../core/service/http.ts'
 import { beginAttempt } from '../../core/session/attempts.ts'
-import { type CloudPost, settleCloudClip } from '../cloud/index.ts'
+import { type CloudPost, settleCloudClip, useCloudClipApi } from '../cloud/index.ts'
 import type { Post } from './post.ts'
 import { usePostsApi } from './posts-api.ts'
 
@@ -14,17 +14,24 @@ const NO_ROOM = 507
 
 /**
  * Makes one post of a thing, however often the player tries and from wherever. If a try whose answer was lost has made
- * it already, it gets the words of this one. Answers nothing when that failed: then the player has to try again.
+ * it already, it gets the words of this one, or makes way when it is outdated: words alone can be edited. Answers nothing
+ * when that failed: then the player has to try again.
  */
 export async function postOnce<Answer extends object>(
   thing: string,
   words: PostWords,
   publish: (requestKey: string) => Promise<Answer & { post?: unknown }>,
+  isOutdated: (post: Post) => boolean = () => false,
 ): Promise<Answer | undefined> {
   const attempt = beginAttempt(thing, words)
   const answer = await publish(attempt.requestKey)
   const post = answer.post as Post | undefined
   if (!post) return answer
+  if (isOutdated(post)) {
+    if (!(await usePostsApi().deletePost(post.postId))) return undefined
+    attempt.end()
+    return postOnce(thing, words, publish)
+  }
   const { caption, title } = words
   const worded = attempt.hasVaried ? await usePostsApi().editPost(post.postId, caption, title) : post
   if (!worded) return undefined
@@ -47,6 +54,17 @@ export async function postCloudClips(
     settledIds.push(cloudClipId)
     versions.push(cloudLinkedAt)
   }
-  const thing = `clips ${settledIds} ${versions}`
-  return (await postOnce(thing, words, (key) => publish(settledIds, key))) ?? { status: 'error' }
+  const thing = `clips ${settledIds}`
+  const cut = beginAttempt(`${thing} as cut`, versions)
+  // What an earlier try has posted, unknown to the player, still shows what was cut out since.
+  const earlier = cut.hasVaried ? await useCloudClipApi().find(settledIds[0] ?? '') : undefined
+  if (earlier && earlier.status !== 'ok') return { status: 'error' }
+  const answer = await postOnce(
+    thing,
+    words,
+    (key) => publish(settledIds, key),
+    ({ postId }) => postId === earlier?.data.postId,
+  )
+  if (answer?.status === 'ok') cut.end()
+  return answer ?? { status: 'error' }
 }

@@ -33,11 +33,12 @@ function usePlaylistActions({ feed, overlays }: Collaborators) {
       void router.push(`/playlists/${encodeURIComponent(playlistId)}`)
     },
     async togglePlaylistLike(playlistId: string) {
-      const listed = feed.items.value.find(({ playlist }) => playlist?.playlistId === playlistId)?.playlist
+      const find = () => feed.items.value.find(({ playlist }) => playlist?.playlistId === playlistId)?.playlist
       const { viewed } = overlays
-      const shown = viewed.value?.type === 'PLAYLIST' ? viewed.value.playlist : listed
+      const shown = viewed.value?.type === 'PLAYLIST' ? viewed.value.playlist : find()
       const changed = shown && (await likes.toggleLike(shown))
       if (!changed) return
+      const listed = find() // the feed may have been read anew meanwhile
       if (listed) Object.assign(listed, changed)
       if (viewed.value?.type === 'PLAYLIST' && viewed.value.playlist.playlistId === playlistId) {
         viewed.value = { type: 'PLAYLIST', playlist: { ...viewed.value.playlist, ...changed } }

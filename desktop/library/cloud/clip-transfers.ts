@@ -2,8 +2,10 @@ import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { rm, stat } from 'node:fs/promises'
 import { extname, join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { LibraryClip, UploadResult } from '../../../shared/records/library.ts'
 import { fingerprint } from '../../files/file-print.ts'
+import { isBeingWritten } from '../../files/open-writers.ts'
 import { stripAudio } from '../../media/clips/clip-jobs.ts'
 import { aborted, failed, reasonOf } from '../../service/service-api.ts'
 import type { LibraryCore } from '../library-core.ts'
@@ -12,6 +14,7 @@ import { sameFileKey, type ProcessingJobs } from '../list/processing.ts'
 const MIB = 1024 * 1024
 export const MAX_DIRECT_POST_BYTES = 99 * MIB
 export const MAX_CLOUD_BYTES = 500 * MIB
+const LOOK_AGAIN_MS = 1000
 
 /** The key of a clip's post: the clip's copy for the library may be sent beside it. */
 export const postKey = (clipId: string) => `post:${clipId}`
@@ -96,8 +99,15 @@ export function createClipTransfers(
       }
     })
 
+  /** Clips are listed as soon as another program begins to write them. */
+  async function written(id: string, signal: AbortSignal) {
+    while (!signal.aborted && (await isBeingWritten(clips.find(id)?.filePath ?? '')))
+      await wait(LOOK_AGAIN_MS, undefined, { signal }).catch(() => {})
+  }
+
   /** A camera that is being drawn in, or a trim under way, belongs into what is sent. */
   async function settled(id: string, signal: AbortSignal): Promise<LibraryClip> {
+    await written(id, signal)
     for (;;) {
       const clip = clips.find(id)
       if (signal.aborted) throw new NotSent('aborted')

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
-import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { closeSync, copyFileSync, mkdirSync, openSync, readFileSync, writeFileSync, writeSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startSignedInService, type SignedInService } from '../../../tests/signed-in-service.ts'
 import { audioStreams, probeStreams } from '../../media/tool/probe-streams.ts'
@@ -175,6 +176,28 @@ test('a copy that the service has lost is forgotten, and found again by its byte
   expect(current()?.cloudClipId).toBe(next)
 })
 
+test('a clip trimmed while nobody is signed in keeps its copy, which follows, though another file has its old bytes', async () => {
+  let account: string | undefined = 'player-one'
+  await library.stop()
+  library = player.open({ service: cloud.api, accountKey: () => account })
+  const { id } = await listed()
+  copyFileSync(player.clip(NAME), player.clip('kestova-clip-1600000000000.mp4'))
+  await cloud.disturb('GET /api/cloud-clips', { status: 500 }) // so that copies are looked for after the sign-in
+  await library.scan()
+  await library.transfers.awaitCloudHeal()
+  const { cloudClipId } = await library.transfers.uploadClipToCloud(id)
+  const linkedClips = () =>
+    library.getClips().flatMap((clip) => (clip.cloudClipId ? [[clip.id, clip.cloudClipId]] : []))
+  account = undefined
+  expect(linkedClips()).toEqual([])
+  await library.trimClip(id, 0, 1)
+  account = 'player-one'
+  await library.sessionAvailable()
+  await library.transfers.awaitCloudHeal()
+  expect(linkedClips()).toEqual([[id, cloudClipId]])
+  await vi.waitFor(async () => expect(await sentHash(cloudClipId)).toBe(localHash()), 10_000)
+})
+
 test('what is published is the clip as it is then, without waiting for its new copy', async () => {
   const { id } = await listed()
   const { cloudClipId } = await library.transfers.uploadClipToCloud(id)
@@ -189,11 +212,13 @@ test('what is published is the clip as it is then, without waiting for its new c
   expect(await publish('Whole')).toEqual({ ...details, title: 'Whole', cloudClipId })
   await cloud.disturb('POST /api/cloud-clips/commit', { delayMs: 5000 })
   expect(await publish('Trimmed')).toEqual({ ...details, title: 'Trimmed' })
-  const posts = await cloud.call<{ content: { media: { mediaLink: string }[] }[] }>(
+  const posts = await cloud.call<{ content: { postId: string; media: { mediaLink: string }[] }[] }>(
     'GET',
     '/api/posts/by-user/player-mirelle',
   )
   expect(hashOf(await download(posts.content[0]?.media[0]?.mediaLink ?? ''))).toBe(localHash())
+  const { postId } = posts.content[0] ?? {}
+  await vi.waitFor(async () => expect((await cloud.clip(cloudClipId ?? '')).postId).toBe(postId), 10_000)
 })
 
 test('a clip that is trimmed while it is saved arrives trimmed', async () => {
@@ -207,6 +232,19 @@ test('a clip that is trimmed while it is saved arrives trimmed', async () => {
   const { ok, cloudClipId } = await saving
   expect([ok, await sentHash(cloudClipId)]).toEqual([true, localHash()])
   expect(current()).not.toHaveProperty('cloudStale')
+})
+
+test('a clip that another program is still writing is sent once it is whole', async () => {
+  const { id } = await listed()
+  const film = readFileSync(player.clip(NAME))
+  const writer = openSync(player.clip(NAME), 'w')
+  writeSync(writer, film.subarray(0, film.length / 2))
+  const saving = library.transfers.uploadClipToCloud(id)
+  await wait(500)
+  writeSync(writer, film.subarray(film.length / 2))
+  closeSync(writer)
+  const { ok, cloudClipId } = await saving
+  expect([ok, await sentHash(cloudClipId)]).toEqual([true, hashOf(film)])
 })
 
 test('a token that runs out while a clip is sent costs nothing of what was sent', async () => {

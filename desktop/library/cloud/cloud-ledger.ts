@@ -29,6 +29,7 @@ export interface CloudLedger {
   linkOf(path: string): CloudLink | undefined
   /** `answering` names the stale mark that an upload settles; a later mark then stays, with the link as it was. */
   link(path: string, cloudClipId: string, answering?: number): Promise<void>
+  /** The file has changed, for every account that has a copy of it. */
   markStale(path: string): Promise<void>
   /** The owed uploads, the oldest first. */
   staleLinks(): readonly CloudLink[]
@@ -119,10 +120,10 @@ export function createCloudLedger({
       })
     },
     async markStale(path) {
-      if (!linkOf(path)) return
+      if (!file.current.some((link) => link.path === path)) return
       const print = fingerprint(path)
-      await change((own) =>
-        own.map((link) =>
+      await file.update((all) =>
+        all.map((link) =>
           // Always later than the last mark: an upload that began before this edit must not settle it.
           link.path === path ? { ...link, ...print, staleSince: Math.max(now(), (link.staleSince ?? 0) + 1) } : link,
         ),

@@ -122,7 +122,9 @@ test.each(['secret.txt', 'kestova-facecam-tracks/other.facecam.mp4'])(
     const { cameraTracks, manifests } = player.records
     const file = player.at('userData', name)
     put('clip.mp4', file)
-    const manifest = JSON.stringify({ capture: {}, tracks: { micSidecarWav: file, facecam: { file } } })
+    const moments = Array.from({ length: 5000 }, () => ({ atSec: 1, category: 'kill' }))
+    const tracks = { micSidecarWav: file, facecam: { file } }
+    const manifest = JSON.stringify({ capture: {}, tracks, moments, original: { file } })
     await cloud.call('PATCH', `/api/cloud-clips/${cloudClipId}/manifest`, { manifest })
     await cloud.call('POST', `/api/cloud-clips/${cloudClipId}/share`, { recipientIds: ['player-brandt'] })
 
@@ -130,7 +132,9 @@ test.each(['secret.txt', 'kestova-facecam-tracks/other.facecam.mp4'])(
     expect(await library.copyReceivedClip(library.getClips()[0]?.id ?? '')).toMatchObject({ ok: true })
     expect(library.getClips()).toHaveLength(2)
     for (const { filePath } of library.getClips()) {
-      expect(manifests.read(filePath)?.tracks).toEqual({})
+      const kept = manifests.read(filePath)
+      expect(kept).toMatchObject({ tracks: {}, moments: { length: 500 } })
+      expect(kept).not.toHaveProperty('original')
       expect(existsSync(cameraTracks.pathFor(filePath))).toBe(false)
     }
   },

@@ -6,17 +6,18 @@ import { clampTitle } from '../../../shared/moments.ts'
 import { parseJson } from '../../../shared/parse-json.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { CloudDownload } from '../../../shared/records/library.ts'
-import { captureTimestamp, freePath, safeCaptureName } from '../../files/capture-names.ts'
+import { captureTimestamp, safeCaptureName } from '../../files/capture-names.ts'
 import { fetchFile } from '../../files/fetch-file.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
+import { MAX_CUES } from '../../media/captions/caption-cues.ts'
 import { isPlainId } from '../../service/service-api.ts'
 import { markersFromMoments } from '../captures/capture-intake.ts'
 import type { NewClips } from '../edits/new-clips.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { ClipEntry } from '../list/clip-index.ts'
 import { ownClipId } from '../sources/own-clips.ts'
-import { parseClipManifest } from '../manifests/parse-manifest.ts'
+import { parseClipManifest, withoutForeignFields } from '../manifests/parse-manifest.ts'
 import type { CloudRecords, CloudRow } from './cloud-records.ts'
 import type { FetchCompanions } from './fetch-companions.ts'
 import { SHARED_ORIGIN } from './link-search.ts'
@@ -36,9 +37,17 @@ function fileNameOf(row: CloudRow, date: Date) {
   return `${[...names.map(safeCaptureName), captureTimestamp(date)].join(' - ')}${render ? '-styled' : ''}.mp4`
 }
 
-/** The recordings that a friend's clip had beside it did not come along: their names could only be those of own files. */
-const withoutRecordings = (manifest: ClipManifest): ClipManifest => ({
-  ...manifest,
+/** More than happens in any clip; every list of clips carries them. */
+const MAX_MOMENTS = 500
+
+/**
+ * What counts of a friend's manifest: all of it is read at every start. The recordings that the clip had beside it did
+ * not come along, and their names could only be those of own files.
+ */
+const fromFriend = (manifest: ClipManifest): ClipManifest => ({
+  ...withoutForeignFields(manifest),
+  moments: manifest.moments.slice(0, MAX_MOMENTS),
+  captions: manifest.captions.slice(0, MAX_CUES),
   tracks: patched(manifest.tracks, { facecam: undefined, micSidecarWav: undefined }),
 })
 
@@ -46,7 +55,7 @@ function manifestOf(row: CloudRow, clipPath: string): ClipManifest | undefined {
   const stored = parseJson(row.manifest ?? '')
   const hasFacts = z.looseObject({ capture: z.looseObject({}) }).safeParse(stored).success
   const manifest = hasFacts ? parseClipManifest(stored, clipPath) : undefined
-  return manifest && isShared(row) ? withoutRecordings(manifest) : manifest
+  return manifest && isShared(row) ? fromFriend(manifest) : manifest
 }
 
 function entryOf(
@@ -66,7 +75,7 @@ function entryOf(
 }
 
 export interface CloudDownloadsParts {
-  newClips: Pick<NewClips, 'add'>
+  newClips: Pick<NewClips, 'add' | 'freePath'>
   fetchCompanions: FetchCompanions
   records: Pick<CloudRecords, 'get' | 'list'>
   userData: string
@@ -102,9 +111,6 @@ export function createCloudDownloads(
       .find(existsSync)
   }
 
-  /** What is kept of a clip that is missing must not become another one's. */
-  const isTaken = (path: string) => existsSync(path) || index.read(path)?.file !== undefined
-
   async function fetchClip(row: CloudRow): Promise<CloudDownload> {
     const { cloudClipId, clipUrl = '' } = row
     const isSameAccount = ledger.watchAccount()
@@ -115,7 +121,7 @@ export function createCloudDownloads(
       console.warn('[media] a cloud clip could not be downloaded', error)
       return { cloudClipId, ok: false, reason: 'fetch-failed' }
     }
-    const path = freePath(folders.clips, fileNameOf(row, new Date(now())), isTaken)
+    const path = newClips.freePath(folders.clips, fileNameOf(row, new Date(now())))
     const manifest = manifestOf(row, path)
     async function add(signal: AbortSignal) {
       // Before the clip itself, like its entry: a crash leaves no clip without its facts.

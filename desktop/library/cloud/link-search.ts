@@ -25,17 +25,20 @@ export function createLinkSearch(
   }
 
   return async function linkKnownCopies(rows: readonly CloudRow[]): Promise<void> {
+    // Right after a sign-in, the clips' records don't name this account's copies yet.
+    const linked = ledger.match(clips.all)
+    const linkedIds = new Set(linked.values())
     let candidates = rows.filter(
       ({ cloudClipId, origin, contentHash, sizeBytes }) =>
-        origin !== SHARED_ORIGIN && contentHash && sizeBytes && !clips.findByCloudId(cloudClipId),
+        origin !== SHARED_ORIGIN && contentHash && sizeBytes && !linkedIds.has(cloudClipId),
     )
     const sizes = new Set(candidates.map(({ sizeBytes }) => sizeBytes))
     const isSameAccount = ledger.watchAccount()
     let hasFound = false
     for (const clip of clips.all) {
-      const { id, cloudClipId, filePath, fileSize, muted } = clip
+      const { id, filePath, fileSize, muted } = clip
       // A muted clip's copy has other bytes than its file.
-      if (cloudClipId || muted || !sizes.has(fileSize) || !existsSync(filePath)) continue
+      if (linked.has(id) || muted || !sizes.has(fileSize) || !existsSync(filePath)) continue
       const hash = await hashFile(filePath).catch(() => undefined)
       const row = candidates.find(({ contentHash }) => contentHash === hash)
       if (!isSameAccount()) return

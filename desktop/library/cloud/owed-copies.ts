@@ -29,10 +29,10 @@ export function createOwedCopies(
       const owed = ledger.staleLinks().filter(({ path, staleSince }) => tried.get(path) !== staleSince)
       if (owed.length === 0) return
       for (const { path } of owed) paths.add(path)
-      for (const { path, cloudClipId } of owed) {
+      for (const { path } of owed) {
         tried.set(path, ledger.linkOf(path)?.staleSince)
         const clip = clips.findByPath(path)
-        if (clip?.cloudClipId === cloudClipId) await replace(clip)
+        if (clip) await replace(clip)
       }
     }
   }

@@ -12,7 +12,6 @@ export interface ClipCache {
   remove(id: string): void
   find(id: string): LibraryClip | undefined
   findByPath(path: string): LibraryClip | undefined
-  findByCloudId(cloudClipId: string): LibraryClip | undefined
 }
 
 type Edit = (clips: readonly LibraryClip[]) => readonly LibraryClip[]
@@ -57,6 +56,5 @@ export function createClipCache(): ClipCache {
     remove: (id) => change((clips) => clips.filter((clip) => clip.id !== id)),
     find: (id) => byId.get(id),
     findByPath: (path) => byPath.get(path),
-    findByCloudId: (cloudClipId) => all.find((clip) => clip.cloudClipId === cloudClipId),
   }
 }

@@ -3,6 +3,7 @@ import type { LibraryClip, LibrarySummary, PendingClip } from '../../../shared/r
 import { hasDesktopCapture } from '../../platform/desktop-capture-by-system.ts'
 import { isOwn, newestFirst, type LibraryCore } from '../library-core.ts'
 import type { ClipSource } from '../sources/clip-source.ts'
+import { markId, takeOverMarkIds } from './mark-id.ts'
 import { sameFileKey, type ProcessingJobs } from './processing.ts'
 
 /** What the client lists. Answers come from the last scan alone. */
@@ -63,11 +64,12 @@ export function createClipList(
     return found.map((clip) => {
       if (isOwn(clip)) return clip
       if (!isFirstParty) sourceTitles.set(clip.id, clip.title)
-      const ownTitle = !isFirstParty && Object.hasOwn(importedClipTitles, clip.id) && importedClipTitles[clip.id]
+      const mark = markId(clip)
+      const ownTitle = !isFirstParty && Object.hasOwn(importedClipTitles, mark) && importedClipTitles[mark]
       return defined({
         ...clip,
-        muted: muted.has(clip.id),
-        hidden: hidden.has(clip.id) || undefined,
+        muted: muted.has(mark),
+        hidden: hidden.has(mark) || undefined,
         title: ownTitle || clip.title,
       })
     })
@@ -100,6 +102,7 @@ export function createClipList(
     const scans = await Promise.all(
       readableSources().map(async (source) => ({ source, ...(await scanSource(source)) })),
     )
+    for (const { found } of scans) await takeOverMarkIds(found, settings)
     sourceTitles.clear()
     const found = scans.flatMap((each) => withChoices(each.found, each.source.firstParty))
     access.setRoots(scans.flatMap(({ folders }) => folders))

@@ -67,7 +67,7 @@ function countBy<Key extends string>(clips: readonly CloudClip[], keyOf: (clip: 
 }
 
 export function clipRoutes(service: Service): Route[] {
-  const { clips, people, follows, files, uploads, notifications, clipMedia, now } = service
+  const { clips, people, posts, follows, files, uploads, notifications, clipMedia, now } = service
   const view = (clip: CloudClip) => clipView(service, clip)
   const timestamp = () => new Date(now()).toISOString()
 
@@ -119,6 +119,8 @@ export function clipRoutes(service: Service): Route[] {
       ...facts,
       ...(robloxUniverseId !== undefined && { ugc: findExperience(String(robloxUniverseId)) }),
       uploadId,
+      // Players post a clip without waiting for its copy here.
+      postId: posts.findByContent(player, upload.contentHash)?.postId ?? replaced?.postId,
       file: upload.file,
       poster: upload.poster ?? (isImage ? upload.file : undefined),
       filmstrip: undefined,

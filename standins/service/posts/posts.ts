@@ -51,6 +51,12 @@ export function createPosts({ store, people, contentReports, now }: PostsOptions
 
     writtenBy: (author: Player) => newest(({ authorId }) => authorId === author.userId),
     madeBy: (requestKey: string) => posts.find((post) => post.requestKey === requestKey),
+    /** The author's post of a clip with these bytes. */
+    findByContent: (author: Player, contentHash: string | undefined) =>
+      posts.find(
+        ({ authorId, media }) =>
+          authorId === author.userId && media.some((each) => contentHash && each.contentHash === contentHash),
+      ),
     /** For those who may change or remove it: its author, and staff. */
     findToEdit(player: Player, postId: string) {
       const post = findFor(player, postId)

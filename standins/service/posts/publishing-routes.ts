@@ -44,7 +44,7 @@ const announcement = z.object({
 
 /** Making posts: from a file of the form, from an upload, from clips of the library. */
 export function publishingRoutes(service: Service): Route[] {
-  const { posts, clips, follows, uploads, notifications, clipMedia, settings, now } = service
+  const { posts, clips, files, follows, uploads, notifications, clipMedia, settings, now } = service
 
   const madeOnce = createOnce(posts.madeBy)
 
@@ -113,7 +113,8 @@ export function publishingRoutes(service: Service): Route[] {
   async function mediaOf(file: string, kind: 'image/' | 'video/', posterSeconds = 0): Promise<PostMedia> {
     if (kind === 'image/') return { mediaType: 'IMAGE', file }
     const poster = await clipMedia.poster(file, posterSeconds).catch(() => undefined)
-    return { mediaType: 'VIDEO', file, poster, posterSeconds }
+    const contentHash = await files.hashOf(file)
+    return { mediaType: 'VIDEO', file, contentHash, poster, posterSeconds }
   }
 
   function fromLibrary(player: Player, id: string) {

@@ -40,6 +40,8 @@ export interface PostMedia {
   durationSec?: number | undefined
   posterSeconds?: number | undefined
   cloudClipId?: string | undefined
+  /** Of a clip that came with the post: its copy may come into the player's library later. */
+  contentHash?: string | undefined
   width?: number | undefined
   height?: number | undefined
   /** A picture that the service made of a game's event; a post of such pictures shows as a card. */

@@ -178,6 +178,21 @@ export function useCloudCopies(local: LocalCaptures) {
     records.value = isKnown ? others : [record, ...others]
   }
 
+  async function refresh(cloudClipId: string) {
+    const asked = userId.value
+    const record = await api.get(cloudClipId)
+    if (record && asked === userId.value) replace(record)
+  }
+
+  // An edited clip's new copy has taken the old one's place, and the clip may have been posted before it was there.
+  watch(local.clips, (clips, before) => {
+    const linkedAt = new Map(before.map((clip) => [clip.id, clip.cloudLinkedAt]))
+    for (const { id, cloudClipId = '', cloudLinkedAt } of clips) {
+      const isReplaced = (linkedAt.get(id) ?? cloudLinkedAt) !== cloudLinkedAt
+      if (isReplaced && recordsById.value.has(cloudClipId)) void refresh(cloudClipId)
+    }
+  })
+
   async function setPinned({ cloudClipId, pinned }: CloudClip): Promise<boolean> {
     pinningId.value = cloudClipId
     const record = await api.setPinned(cloudClipId, !pinned)

@@ -43,10 +43,9 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, records
     for (const each of Object.keys(tabs) as CloudTab[]) tabs[each].push(...cloud.cloudOnly.value[each])
     return tabs
   })
-  /** Some show only when something is in them, or will be. */
-  const isOptional = (each: MediaTab) => each === 'renders' || (each === 'vods' && !recordsStreams())
+  /** Recordings of streams show only when there are some, or will be. */
   const tabs = computed(() =>
-    allowed.value.filter((each) => !isOptional(each) || each === tab.value || countOf(each) !== 0),
+    allowed.value.filter((each) => each !== 'vods' || recordsStreams() || each === tab.value || countOf(each) !== 0),
   )
   const countOf = (each: MediaTab) => (each === 'more' ? undefined : listed.value[each].length)
 

@@ -1,0 +1,7 @@
+/** What scrolls when this element is to come into view; null for the page itself. */
+export function scrollerOf(element: Element | null | undefined): Element | null {
+  for (let each = element?.parentElement; each && each !== document.body; each = each.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(each).overflowY)) return each
+  }
+  return null
+}
