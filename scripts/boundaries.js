@@ -35,6 +35,8 @@ const rooms = {
   'client/features/': [...beforeWidgets, 'client/widgets/', 'client/domain/', 'client/shell/'],
   'client/': ['shared/', 'client/'],
   'standins/': ['shared/'],
+  // Templates are drawn in a browser and with the program's fonts, as on the player's computer.
+  'standins/service/renders/': ['shared/', 'standins/service/', 'desktop/runtime/browser/', 'desktop/media/captions/'],
   'tests/': [''],
   'scripts/': [''],
 }

@@ -39,7 +39,7 @@ interface LoggedRequest {
 const MAX_LOGGED = 2000
 
 export function createControls(service: Service, resetData: () => Promise<void>): Controls {
-  const { people, posts, feed, config, notifications, tokens, grants, events, settings, now } = service
+  const { people, posts, feed, config, notifications, tokens, grants, events, renderQuotes, settings, now } = service
   let disturbances: z.infer<typeof disturbance>[] = []
   let log: LoggedRequest[] = []
 
@@ -94,6 +94,17 @@ export function createControls(service: Service, resetData: () => Promise<void>)
         if (liveOnly) notifications.signal(userId, news.type, news.metadata)
         else notifications.notify(userId, { ...news, ...(actor && { actorId: playerNamed(actor).userId }) })
       },
+    ),
+    // What the player's assistant would ask for, from elsewhere.
+    route(
+      'POST /__test/assistant-order',
+      {
+        access: 'anyone',
+        body: z.object({ player: z.string(), clipIds: z.array(z.string()).min(1), packId: z.string().optional() }),
+      },
+      ({ body: { player, clipIds, packId } }) => ({
+        quoteId: renderQuotes.order(playerNamed(player).userId, clipIds, packId),
+      }),
     ),
     route(
       'POST /__test/streams',

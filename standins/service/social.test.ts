@@ -250,7 +250,7 @@ test('the GIF provider checks its key, pages, and gives real pictures', async ()
 
 async function postPicture({ access_token: token }: Session, key: string) {
   const form = new FormData()
-  form.append('file', new File(['picture'], 'a.png', { type: 'image/png' }))
+  form.append('file', new File(['GIF89a'], 'a.gif', { type: 'image/gif' }))
   const headers = { authorization: `Bearer ${token}`, 'idempotency-key': key }
   const answer = await fetch(`${service.url}/api/posts`, { method: 'POST', headers, body: form })
   return ((await answer.json()) as { postId: string }).postId

@@ -12,6 +12,7 @@ import { creatorRoutes } from './creators/routes.ts'
 import type { Store } from './data/store.ts'
 import { createFeed } from './feed/feed.ts'
 import { feedRoutes } from './feed/routes.ts'
+import { createFonts } from './fonts/fonts.ts'
 import { fontRoutes } from './fonts/routes.ts'
 import { priceRoutes } from './games/price-routes.ts'
 import { gameRoutes } from './games/routes.ts'
@@ -21,6 +22,7 @@ import { integrationRoutes } from './integrations/routes.ts'
 import type { ClipMedia } from './media/clip-media.ts'
 import { descriptionRoutes } from './media/description-routes.ts'
 import type { Files } from './media/files.ts'
+import type { MediaTool } from './media/media-tool.ts'
 import { createUploads } from './media/uploads.ts'
 import { createContentReports } from './moderation/content-reports.ts'
 import { contentReportRoutes } from './moderation/routes.ts'
@@ -38,6 +40,9 @@ import { createPosts } from './posts/posts.ts'
 import { publishingRoutes } from './posts/publishing-routes.ts'
 import type { Post } from './posts/records.ts'
 import { postRoutes } from './posts/routes.ts'
+import { createRenderQuotes } from './renders/quotes.ts'
+import { createRenders } from './renders/renders.ts'
+import { renderRoutes } from './renders/routes.ts'
 import { createReports } from './reports/reports.ts'
 import { reportRoutes } from './reports/routes.ts'
 import { createReviews } from './reviews/reviews.ts'
@@ -52,6 +57,8 @@ import { siteRoutes } from './site/routes.ts'
 import { socialScanRoutes } from './social-scans/routes.ts'
 import { createLiveStreams } from './streams/live-streams.ts'
 import { streamRoutes } from './streams/routes.ts'
+import { styleAssetRoutes } from './style-assets/routes.ts'
+import { createStyleAssets } from './style-assets/style-assets.ts'
 
 /** What every topic may build on. */
 interface Ground {
@@ -67,8 +74,11 @@ interface Ground {
     degradedFeed?: 'part' | 'empty' | undefined
   }
   readonly now: () => number
+  /** Where the service keeps everything. */
+  readonly folder: string
   readonly store: Store
   readonly files: Files
+  readonly mediaTool: MediaTool
   readonly clipMedia: ClipMedia
   readonly tokens: Tokens
 }
@@ -78,7 +88,7 @@ export type Service = ReturnType<typeof createTopics>
 
 /** The topics that others ask for something, each after those that it asks itself. */
 export function createTopics(ground: Ground) {
-  const { store, files, now } = ground
+  const { store, files, mediaTool: tool, now } = ground
   const follows = createFollows({ store, now, settingsOf: (userId) => people.settingsOf(userId) })
   const people: People = createPeople({ store, files, follows, now })
   const clips = createClips({ store, files })
@@ -91,6 +101,9 @@ export function createTopics(ground: Ground) {
   const articles = createArticles({ store, files, people })
   const events = createEventStreams()
   const notifications = createNotifications({ store, events, people, now })
+  const fonts = createFonts(store)
+  const styleAssets = createStyleAssets({ store, files, tool, now })
+  const renders = createRenders({ folder: ground.folder, store, files, tool, fonts, styleAssets, notifications, now })
   return {
     ...ground,
     accounts: openAccounts(store),
@@ -111,6 +124,10 @@ export function createTopics(ground: Ground) {
     uploads: createUploads({ store, files, clips, posts, now }),
     events,
     notifications,
+    fonts,
+    styleAssets,
+    renders,
+    renderQuotes: createRenderQuotes({ store, renders, notifications }),
     achievements: createAchievements({ store, notifications, follows, posts, now }),
     reports: createReports({ store, now }),
     config: openConfig(store),
@@ -139,6 +156,7 @@ export const allRoutes = (service: Service): Route[] => [
   ...priceRoutes(service),
   ...publishingRoutes(service),
   ...releaseRoutes(service),
+  ...renderRoutes(service),
   ...reportRoutes(service),
   ...reviewRoutes(service),
   ...searchRoutes(service),
@@ -146,5 +164,6 @@ export const allRoutes = (service: Service): Route[] => [
   ...siteRoutes(service),
   ...socialScanRoutes(service),
   ...streamRoutes(service),
+  ...styleAssetRoutes(service),
   ...userRoutes(service),
 ]

@@ -1,27 +1,17 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { Refusal, notFound } from '../http/refusal.ts'
+import { Refusal } from '../http/refusal.ts'
 import { sendFile } from '../http/send-file.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 import { familyNameOf } from './font-name.ts'
-import type { Font } from './records.ts'
 
 const MAX_FONTS = 20
 const MAX_FONT_BYTES = 10 * 1024 * 1024
 
-export function fontRoutes({ store, files, now }: Service): Route[] {
-  const fonts = store.table<Font>('fonts', ({ id }) => id)
-  const fontsOf = (userId: string) => fonts.filter(({ ownerId }) => ownerId === userId)
-
-  function ownOne(userId: string, id: string) {
-    const font = fonts.get(id)
-    if (font?.ownerId !== userId) throw notFound('font')
-    return font
-  }
-
+export function fontRoutes({ fonts, files, now }: Service): Route[] {
   return [
     route('GET /api/fonts', { access: 'player' }, ({ player }) =>
-      fontsOf(player.userId).map(({ file, ownerId, ...font }) => font),
+      fonts.ownedBy(player.userId).map(({ file, ownerId, ...font }) => font),
     ),
     route('POST /api/fonts', { access: 'player', perMinute: 20 }, async ({ player, form }) => {
       const body = await form()
@@ -32,7 +22,7 @@ export function fontRoutes({ store, files, now }: Service): Route[] {
       if (body.get('licensed') !== 'true') throw new Refusal(422, 'NOT_LICENSED', 'You must be allowed to use the font')
       if (upload.size === 0) throw new Refusal(422, 'EMPTY', 'The file is empty')
       if (upload.size > MAX_FONT_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The font is too large')
-      if (fontsOf(player.userId).length >= MAX_FONTS)
+      if (fonts.ownedBy(player.userId).length >= MAX_FONTS)
         throw new Refusal(409, 'LIMIT_REACHED', `${MAX_FONTS} fonts is the most`)
       const bytes = Buffer.from(await upload.arrayBuffer())
       const familyName = familyNameOf(bytes)
@@ -41,7 +31,7 @@ export function fontRoutes({ store, files, now }: Service): Route[] {
       const id = randomUUID()
       const file = `fonts/${id}${extension}`
       await files.save(file, bytes)
-      const font = fonts.put({
+      const font = fonts.add({
         id,
         ownerId: player.userId,
         familyName,
@@ -54,11 +44,11 @@ export function fontRoutes({ store, files, now }: Service): Route[] {
       return reply(201, { id, familyName, sha256: font.sha256, originalFilename: upload.name })
     }),
     route('GET /api/fonts/:id/file', { access: 'player' }, (call) =>
-      sendFile(call, files.pathOf(ownOne(call.player.userId, call.params.id).file)),
+      sendFile(call, files.pathOf(fonts.ownOne(call.player.userId, call.params.id).file)),
     ),
     route('DELETE /api/fonts/:id', { access: 'player' }, async ({ player, params }) => {
-      const font = ownOne(player.userId, params.id)
-      fonts.remove((each) => each === font)
+      const font = fonts.ownOne(player.userId, params.id)
+      fonts.remove(font)
       await files.remove(font.file)
     }),
   ]

@@ -1,0 +1,100 @@
+// Runs in the page in which overlays are drawn. The service calls these functions.
+
+/** Answers the address of a picture that stands still, whatever moves in the file. */
+async function loadPicture({ id, data }) {
+  const picture = new Image()
+  picture.src = `data:;base64,${data}`
+  await picture.decode()
+  const canvas = document.createElement('canvas')
+  canvas.width = picture.naturalWidth
+  canvas.height = picture.naturalHeight
+  canvas.getContext('2d').drawImage(picture, 0, 0)
+  const still = await new Promise((done) => canvas.toBlob(done))
+  return [id, URL.createObjectURL(still)]
+}
+
+{
+  const policy = document.createElement('meta')
+  policy.httpEquiv = 'Content-Security-Policy'
+  policy.content = "default-src 'none'; style-src 'unsafe-inline'; img-src data: blob:; font-src data:"
+  document.head.append(policy)
+  document.body.style.cssText = 'margin:0;overflow:hidden;background:transparent'
+
+  const stage = document.createElement('div')
+  document.body.append(stage)
+  const nodes = new Map()
+  const loadedFonts = new Set()
+  let pictures = []
+  let frames = []
+
+  async function loadFont({ family, weight, data }) {
+    const name = `${family} ${weight}`
+    if (loadedFonts.has(name)) return
+    loadedFonts.add(name)
+    const face = new FontFace(family, `url(data:font/ttf;base64,${data})`, { weight })
+    await face.load().then(
+      () => document.fonts.add(face),
+      () => console.warn(`${name} cannot be read`), // the letters take the usual font
+    )
+  }
+
+  function nodeFor({ key, markup }) {
+    const known = nodes.get(key) ?? { element: document.createElement('div'), markup: '' }
+    if (known.markup !== markup) known.element.innerHTML = known.markup = markup
+    nodes.set(key, known)
+    return known.element
+  }
+
+  async function show(frame) {
+    const elements = frame.map((drawn) => {
+      const element = nodeFor(drawn)
+      element.style.cssText = drawn.style
+      return element
+    })
+    const isSame =
+      elements.length === stage.childElementCount && elements.every((each, index) => stage.children[index] === each)
+    if (!isSame) stage.replaceChildren(...elements)
+    await Promise.all([...document.images].map((picture) => picture.decode())) // until then it has no height
+  }
+
+  /** The part of the frame on which anything is ever drawn, shadows and overhanging letters included. */
+  async function drawnPart(width, height, shadow) {
+    const part = { left: width, top: height, right: 0, bottom: 0 }
+    for (const frame of frames) {
+      await show(frame)
+      for (const element of stage.querySelectorAll('*')) {
+        const reach = shadow + Number.parseFloat(getComputedStyle(element).fontSize) / 2
+        const box = element.getBoundingClientRect()
+        part.left = Math.min(part.left, box.left - reach)
+        part.top = Math.min(part.top, box.top - reach)
+        part.right = Math.max(part.right, box.right + reach)
+        part.bottom = Math.max(part.bottom, box.bottom + reach)
+      }
+    }
+    const x = Math.max(0, Math.floor(part.left))
+    const y = Math.max(0, Math.floor(part.top))
+    return {
+      x,
+      y,
+      width: Math.min(width, Math.ceil(part.right)) - x,
+      height: Math.min(height, Math.ceil(part.bottom)) - y,
+    }
+  }
+
+  void Object.assign(globalThis, {
+    async loadAssets(fonts, files) {
+      for (const address of pictures) URL.revokeObjectURL(address)
+      await Promise.all(fonts.map(loadFont))
+      const loaded = await Promise.all(files.map(loadPicture))
+      pictures = loaded.map(([, address]) => address)
+      return Object.fromEntries(loaded)
+    },
+    async takeFrames(given, width, height, shadow) {
+      frames = given
+      nodes.clear()
+      stage.style.cssText = `position:absolute;left:0;top:0;width:${width}px;height:${height}px`
+      return drawnPart(width, height, shadow)
+    },
+    showFrame: (index) => show(frames[index]),
+  })
+}

@@ -1,0 +1,128 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { type BrowserProcess, startBrowser } from '../../../desktop/runtime/browser/browser-process.ts'
+import type { DevtoolsSession, Protocol } from '../../../desktop/runtime/browser/devtools.ts'
+import { findBrowser } from '../../../desktop/runtime/browser/find-browser.ts'
+import type { DrawnElement } from '../../../shared/style-packs/drawing/scene.ts'
+
+export interface FontFile {
+  family: string
+  /** One weight, or the range that the file stands for. */
+  weight: string
+  /** In base64, like that of pictures. */
+  data: string
+}
+
+type Part = Omit<Protocol.Page.Viewport, 'scale'>
+
+/** A page without a window, a script of its own or a way to the net. */
+export interface DrawingPage {
+  /** Answers the addresses of the pictures by their ids. */
+  loadAssets(
+    fonts: readonly FontFile[],
+    pictures: readonly { id: string; data: string }[],
+  ): Promise<Record<string, string>>
+  /** Takes the frames of a film, and answers the part of them on which anything is drawn. */
+  takeFrames(
+    frames: readonly (readonly DrawnElement[])[],
+    size: { width: number; height: number; shadow: number },
+  ): Promise<Part>
+  /** The part of one frame as a PNG file. */
+  capture(index: number, part: Part): Promise<Buffer>
+}
+
+export interface DrawingBrowser {
+  /** Starts the browser when it does not run. */
+  page(): Promise<DrawingPage>
+  stop(): Promise<void>
+}
+
+/** No program listens there, so nothing gets out. */
+const DEAD_PORT = 1
+/** A window that has just opened now and then forgets that its picture was wanted. */
+const CAPTURE_MS = 1500
+const CAPTURE_ATTEMPTS = 6
+const CANVAS = readFileSync(join(import.meta.dirname, 'canvas.js'), 'utf8')
+
+export function createDrawingBrowser(profileFolder: string): DrawingBrowser {
+  let running: Promise<{ browser: BrowserProcess; page: DrawingPage }> | undefined
+
+  async function start() {
+    const executable = findBrowser()
+    if (!executable) throw new Error('this machine has no Chromium, Chrome or Edge')
+    const extraFlags = [
+      '--headless=new',
+      '--ozone-platform=headless',
+      '--hide-scrollbars',
+      '--force-color-profile=srgb',
+    ]
+    const browser = await startBrowser({
+      executable,
+      profileFolder,
+      proxyPort: DEAD_PORT,
+      openToTests: false,
+      extraFlags,
+    })
+    try {
+      return { browser, page: await openPage(browser) }
+    } catch (error) {
+      await browser.stop()
+      throw error
+    }
+  }
+
+  return {
+    async page() {
+      const known = await running?.catch(() => undefined)
+      if (!known || known.browser.devtools.isClosed) running = start()
+      return (await running!).page
+    },
+    async stop() {
+      const stopping = running
+      running = undefined
+      await stopping?.then(({ browser }) => browser.stop()).catch(() => {}) // one that did not start need not end
+    },
+  }
+}
+
+async function openPage({ devtools }: BrowserProcess): Promise<DrawingPage> {
+  // Nothing is painted in a window that is hidden behind another.
+  const { targetId } = await devtools.send('Target.createTarget', {
+    url: 'about:blank',
+    newWindow: true,
+    width: 1280,
+    height: 720,
+  })
+  const { sessionId } = await devtools.send('Target.attachToTarget', { targetId, flatten: true })
+  const session = devtools.session(sessionId)
+  await session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } })
+  await evaluate(session, CANVAS)
+  const call = (name: string, ...values: readonly unknown[]) =>
+    evaluate(session, `${name}(${values.map((value) => JSON.stringify(value)).join()})`)
+
+  return {
+    loadAssets: async (fonts, pictures) => (await call('loadAssets', fonts, pictures)) as Record<string, string>,
+    async takeFrames(frames, { width, height, shadow }) {
+      await session.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false })
+      return (await call('takeFrames', frames, width, height, shadow)) as Part
+    },
+    async capture(index, part) {
+      await call('showFrame', index)
+      const clip = { ...part, scale: 1 }
+      for (let attempt = 1; attempt <= CAPTURE_ATTEMPTS; attempt++) {
+        const shot = session.send('Page.captureScreenshot', { format: 'png', clip, optimizeForSpeed: true })
+        const taken = await Promise.race([shot, delay(CAPTURE_MS * attempt, undefined, { ref: false })])
+        if (taken) return Buffer.from(taken.data, 'base64')
+      }
+      throw new Error('the browser does not show what it draws')
+    },
+  }
+}
+
+async function evaluate(session: DevtoolsSession, expression: string): Promise<unknown> {
+  const answer = await session.send('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true })
+  const { exceptionDetails, result } = answer
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+  return result.value
+}

@@ -1,0 +1,132 @@
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setImmediate as otherWork } from 'node:timers/promises'
+import {
+  type DrawnElement,
+  drawFrame,
+  type PackSceneProps,
+  unitSize,
+} from '../../../shared/style-packs/drawing/scene.ts'
+import type { FrameTiming } from '../../../shared/style-packs/planning.ts'
+import type { MediaTool } from '../media/media-tool.ts'
+import type { DrawingPage } from './drawing-browser.ts'
+
+/** As far as any shadow of an element goes, in units. */
+const SHADOW_REACH_UNITS = 32
+const FRAMES_AT_A_TIME = 100
+const MOST_REPEATS = 30
+const SHORTEST_PIECE_SEC = 0.5
+
+/** A frame and for how many it stands. */
+interface Shot {
+  picture: number
+  count: number
+}
+
+/** A part of the film that is encoded once. */
+interface Piece {
+  shots: Shot[]
+  repeats: number
+}
+
+/** Frames that look like the one before are told by their count. */
+async function drawShots(scene: PackSceneProps) {
+  const frames: DrawnElement[][] = []
+  const shots: Shot[] = []
+  let last = ''
+  for (let frame = 0; frame < scene.durationInFrames; frame++) {
+    if (frame % FRAMES_AT_A_TIME === 0) await otherWork()
+    const drawn = drawFrame(scene, frame)
+    const look = JSON.stringify(drawn)
+    const shot = shots.at(-1)
+    if (shot && look === last) shot.count++
+    else shots.push({ picture: frames.push(drawn) - 1, count: 1 })
+    last = look
+  }
+  return { frames, shots }
+}
+
+/** Whatever stands still for long is encoded for a moment only, and repeated. */
+export function piecesOf(shots: readonly Shot[], fps: number): Piece[] {
+  const pieces: Piece[] = []
+  const add = (shot: Shot) => {
+    const piece = pieces.at(-1)
+    if (piece?.repeats === 1) piece.shots.push(shot)
+    else pieces.push({ shots: [shot], repeats: 1 })
+  }
+  for (const { picture, count } of shots) {
+    const repeats = Math.min(MOST_REPEATS, Math.floor(count / Math.max(2, SHORTEST_PIECE_SEC * fps)))
+    if (repeats > 1) pieces.push({ shots: [{ picture, count: Math.floor(count / repeats) }], repeats })
+    const left = repeats > 1 ? count % repeats : count
+    if (left > 0) add({ picture, count: left })
+  }
+  return pieces
+}
+
+const words = (text: string) => text.split(' ')
+/** With transparency, which this encoder keeps in a film of its own beside the picture. */
+const ENCODING = words(
+  '-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -row-mt 1 -tile-columns 2 -threads 4' +
+    ' -crf 14 -b:v 0 -auto-alt-ref 0 -lag-in-frames 0' +
+    ' -colorspace bt709 -color_primaries bt709 -color_trc bt709 -color_range tv',
+)
+
+const pieceName = (index: number) => `piece-${index}.webm`
+
+/** Makes the transparent film of a scene. The work folder is this film's alone while it is made. */
+export async function makeOverlayFilm(
+  scene: PackSceneProps,
+  { page, tool, folder, file }: { page: DrawingPage; tool: MediaTool; folder: string; file: string },
+): Promise<void> {
+  const { width, height, fps } = scene
+  const { frames, shots } = await drawShots(scene)
+  const part = await page.takeFrames(frames, { width, height, shadow: SHADOW_REACH_UNITS * unitSize(scene) })
+  const isEmpty = part.width <= 0 || part.height <= 0
+  const seen = isEmpty ? { x: 0, y: 0, width: 2, height: 2 } : part
+
+  await rm(folder, { recursive: true, force: true }) // a service that was killed leaves its work behind
+  await mkdir(folder, { recursive: true })
+  try {
+    for (const index of frames.keys()) await writeFile(join(folder, `${index}.png`), await page.capture(index, seen))
+    const pieces = piecesOf(shots, fps)
+    await Promise.all(
+      pieces.map((piece, index) =>
+        tool.run([...pieceInputs(folder, piece, scene, seen), ...ENCODING, join(folder, pieceName(index))]),
+      ),
+    )
+    const list = pieces.flatMap((piece, index) => {
+      const frameCount = piece.shots.reduce((sum, { count }) => sum + count, 0)
+      const entry = [`file ${pieceName(index)}`, `duration ${(frameCount / fps).toFixed(6)}`]
+      return Array.from({ length: piece.repeats }, () => entry).flat()
+    })
+    await writeFile(join(folder, 'list'), ['ffconcat version 1.0', ...list].join('\n'))
+    await tool.run(['-f', 'concat', '-i', join(folder, 'list'), '-c', 'copy', '-f', 'webm', file])
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
+function pieceInputs(
+  folder: string,
+  { shots }: Piece,
+  { width, height, fps }: FrameTiming,
+  at: { x: number; y: number },
+) {
+  let start = 0
+  const holds = shots.flatMap(({ count }) => {
+    const hold = count > 1 ? [`loop=loop=${count - 1}:size=1:start=${start}`] : []
+    start += count
+    return hold
+  })
+  const steps = [
+    'format=rgba',
+    `pad=${width}:${height}:${at.x}:${at.y}:color=black@0`,
+    'scale=out_color_matrix=bt709:out_range=tv',
+    'format=yuva420p',
+    ...holds,
+    'setpts=N',
+  ]
+  const first = shots[0]?.picture ?? 0
+  const source = ['-framerate', String(fps), '-start_number', String(first), '-i', join(folder, '%d.png')]
+  return [...source, '-vf', steps.join(), '-frames:v', String(start)]
+}

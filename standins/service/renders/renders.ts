@@ -1,0 +1,200 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { mkdirSync } from 'node:fs'
+import { readFile, rename } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { builtInFonts } from '../../../desktop/media/captions/built-in-fonts.ts'
+import { userFontFamily } from '../../../shared/style-packs/drawing/fonts.ts'
+import { textOf, userFontIdOf } from '../../../shared/style-packs/pack.ts'
+import { SCENE_MAX_SEC, type SceneElement } from '../../../shared/style-packs/planning.ts'
+import type { RenderJobAnswer, RenderJobRequest } from '../../../shared/style-packs/render-request.ts'
+import type { Store } from '../data/store.ts'
+import type { Fonts } from '../fonts/fonts.ts'
+import { notFound, Refusal } from '../http/refusal.ts'
+import type { Files } from '../media/files.ts'
+import type { MediaTool } from '../media/media-tool.ts'
+import type { Notifications } from '../notifications/notifications.ts'
+import type { Player } from '../people/records.ts'
+import type { StyleAssets } from '../style-assets/style-assets.ts'
+import { createDrawingBrowser, type FontFile } from './drawing-browser.ts'
+import { makeOverlayFilm } from './overlay-film.ts'
+import type { RenderJob } from './records.ts'
+
+interface RendersOptions {
+  /** For the browser's profile, the fonts that it draws with and what it has drawn. */
+  folder: string
+  store: Store
+  files: Files
+  tool: MediaTool
+  fonts: Fonts
+  styleAssets: StyleAssets
+  notifications: Notifications
+  now: () => number
+}
+
+const DAY_MS = 24 * 3_600_000
+const FILM_DAYS = 7
+const BROWSER_IDLE_MS = 30_000
+const ALL_WEIGHTS = '100 900'
+/** What the letters of every other font fall back to. */
+const USUAL_FONT = 'Uncut Sans'
+
+export type Renders = ReturnType<typeof createRenders>
+
+/** Transparent films of what templates lay over clips, drawn one after another. */
+export function createRenders({ folder, store, files, tool, fonts, styleAssets, notifications, now }: RendersOptions) {
+  const jobs = store.table<RenderJob>('render-jobs', ({ jobId }) => jobId)
+  const browser = createDrawingBrowser(join(folder, 'drawing-browser'))
+  let working: Promise<void> | undefined
+  let stopped = false
+  let idle: NodeJS.Timeout | undefined
+
+  /** What this player may use: other pictures are left out, and letters take the usual font. */
+  const permitted = ({ userId }: Player, elements: readonly SceneElement[]) =>
+    elements.flatMap((element): SceneElement[] => {
+      if (element.type === 'image') return styleAssets.findImage(userId, element.assetId) ? [element] : []
+      const text = textOf(element)
+      const fontId = text && userFontIdOf(text.font)
+      if (!fontId || fonts.findOwn(userId, fontId)) return [element]
+      return [{ ...element, text: { ...text, font: USUAL_FONT } } as SceneElement]
+    })
+
+  const isMade = async (film: string) => Boolean(await files.sizeOf(film))
+
+  async function enqueue(player: Player, { clipBasename, overlays }: RenderJobRequest): Promise<RenderJob[]> {
+    if (overlays.some(({ frame }) => frame.durationInFrames > (SCENE_MAX_SEC + 1) * frame.fps))
+      throw new Refusal(400, 'TOO_LONG', `An overlay takes ${SCENE_MAX_SEC} seconds at most`)
+    await forgetOld()
+    const requested: RenderJob[] = []
+    for (const { overlayIndex, startSec, frame, elements } of overlays) {
+      const overlay = { elements: permitted(player, elements), frame }
+      const film = `overlays/${createHash('sha256').update(JSON.stringify(overlay)).digest('hex')}.webm`
+      const isThere = await isMade(film)
+      requested.push({
+        jobId: randomUUID(),
+        ownerId: player.userId,
+        clipBasename,
+        overlayIndex,
+        startSec,
+        status: isThere ? 'SUCCEEDED' : 'QUEUED',
+        overlay: isThere ? undefined : overlay,
+        film,
+        createdAt: new Date(now()).toISOString(),
+      })
+    }
+    for (const job of requested) jobs.put(job)
+    work()
+    return requested
+  }
+
+  function work() {
+    working ??= finishAll().finally(() => {
+      working = undefined
+      if (nextJob()) work()
+    })
+  }
+
+  async function finishAll() {
+    clearTimeout(idle)
+    for (let job = nextJob(); job; job = nextJob()) await finish(job)
+    idle = setTimeout(() => void browser.stop(), BROWSER_IDLE_MS).unref()
+  }
+
+  const nextJob = () => (stopped ? undefined : jobs.find(({ status }) => status === 'QUEUED'))
+
+  async function finish({ film, ownerId, overlay }: RenderJob) {
+    let status: RenderJob['status'] = 'SUCCEEDED'
+    try {
+      if (!(await isMade(film))) await draw(ownerId, film, overlay)
+    } catch (error) {
+      if (stopped) return // the next start goes on with it
+      status = 'FAILED'
+      await browser.stop() // the next one gets a fresh page
+      console.warn('[service] an overlay could not be drawn:', error instanceof Error ? error.message : error)
+    }
+    for (const job of jobs.filter((each) => each.film === film && each.status === 'QUEUED')) {
+      jobs.change(job.jobId, { status, overlay: undefined })
+      const { jobId, clipBasename, startSec, overlayIndex } = job
+      if (status === 'SUCCEEDED')
+        notifications.signal(job.ownerId, 'RENDER_READY', { jobId, clipBasename, startSec, overlayIndex })
+    }
+  }
+
+  async function draw(ownerId: string, film: string, overlay: RenderJob['overlay']) {
+    if (!overlay || overlay.elements.length === 0) throw new Error('none of its pictures is there')
+    const { elements, frame } = overlay
+    const page = await browser.page()
+    const assets = await page.loadAssets(await fontsOf(ownerId, elements), await picturesOf(ownerId, elements))
+    const durationSec = frame.durationInFrames / frame.fps
+    const scene = { ...frame, assets, overlays: [{ startSec: 0, durationSec, elements }] }
+    const file = files.pathOf(film)
+    mkdirSync(dirname(file), { recursive: true })
+    await makeOverlayFilm(scene, { page, tool, folder: join(folder, 'drawing'), file: `${file}.part` })
+    await rename(`${file}.part`, file)
+  }
+
+  async function fontsOf(ownerId: string, elements: readonly SceneElement[]): Promise<FontFile[]> {
+    const used = new Set(elements.flatMap((element) => textOf(element)?.font ?? []))
+    const own = [...used].flatMap((font) => {
+      const id = userFontIdOf(font)
+      const found = id === undefined ? undefined : fonts.findOwn(ownerId, id)
+      return found ? [{ family: userFontFamily(found.id), weight: ALL_WEIGHTS, file: files.pathOf(found.file) }] : []
+    })
+    const builtIn = (await builtInFonts(join(folder, 'drawing-fonts')))
+      .filter(({ family }) => family === USUAL_FONT || [...used].includes(family as typeof USUAL_FONT))
+      .map(({ weight, ...font }) => ({ ...font, weight: String(weight) }))
+    return Promise.all(
+      [...builtIn, ...own].map(async ({ file, ...font }) => ({ ...font, data: await readFile(file, 'base64') })),
+    )
+  }
+
+  const picturesOf = (ownerId: string, elements: readonly SceneElement[]) =>
+    Promise.all(
+      [...new Set(elements.flatMap((element) => (element.type === 'image' ? element.assetId : [])))].map(async (id) => {
+        const image = styleAssets.findImage(ownerId, id)
+        if (!image) throw new Error('one of its pictures has gone')
+        return { id, data: await readFile(files.pathOf(image.file), 'base64') }
+      }),
+    )
+
+  /** Films are kept for a while, for whoever lays the same template over the same clip again. */
+  async function forgetOld() {
+    const oldest = new Date(now() - FILM_DAYS * DAY_MS).toISOString()
+    const old = jobs.filter(({ createdAt, status }) => createdAt < oldest && status === 'SUCCEEDED')
+    for (const { jobId } of old) jobs.change(jobId, { status: 'FAILED' })
+    for (const { film } of old)
+      if (!jobs.find((job) => job.film === film && job.status === 'SUCCEEDED')) await files.remove(film)
+  }
+
+  work()
+
+  return {
+    async start(player: Player, request: RenderJobRequest): Promise<RenderJobAnswer> {
+      const started = await enqueue(player, request)
+      const done = started.filter(({ status }) => status === 'SUCCEEDED')
+      return {
+        jobIds: started.map(({ jobId }) => jobId),
+        enqueued: started.length - done.length,
+        alreadyRendered: done.map(({ jobId }) => jobId),
+        sounds: (request.sounds ?? []).flatMap(({ ref, playedSec }, index) => {
+          const sound = styleAssets.resolveSound(player, ref)
+          return sound ? [{ index, url: sound.url, playedSec: Math.min(playedSec, sound.durationMs / 1000) }] : []
+        }),
+      }
+    },
+    /** What became of a job. The film's address works for a day at least. */
+    stateOf(player: Player, jobId: string) {
+      const job = jobs.get(jobId)
+      if (job?.ownerId !== player.userId) throw notFound('job')
+      const { status, film } = job
+      const result = { url: files.address(film), expiresAt: new Date(now() + DAY_MS).toISOString() }
+      return { jobId, status, ...(status === 'SUCCEEDED' && { result: JSON.stringify(result) }) }
+    },
+    async stop() {
+      stopped = true
+      await browser.stop()
+      await working
+      clearTimeout(idle)
+      await browser.stop() // a film that was just beginning may have started it again
+    },
+  }
+}

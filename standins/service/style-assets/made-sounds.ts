@@ -1,0 +1,39 @@
+import { existsSync, mkdirSync } from 'node:fs'
+import { rename } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
+import type { MediaTool } from '../media/media-tool.ts'
+import { builtInSounds } from './built-in-sounds.ts'
+import type { Recipe } from './recipes.ts'
+import { sharedSounds } from './samples.ts'
+
+const recipes = new Map<string, Recipe>(Object.entries({ ...builtInSounds, ...sharedSounds }))
+
+export interface SoundMaker {
+  /** Resolves when this file is there; at once for any other. */
+  whenMade(file: string): Promise<void>
+}
+
+/** Each sound is made when somebody first hears it. */
+export function createSoundMaker({ pathOf, tool }: { pathOf: (file: string) => string; tool: MediaTool }): SoundMaker {
+  const making = createSharedTasks<void>()
+
+  async function make(path: string, { seconds, wave, through }: Recipe) {
+    if (existsSync(path)) return
+    mkdirSync(dirname(path), { recursive: true })
+    const ends = `afade=out:st=${Math.max(0, seconds - 0.05)}:d=0.05,alimiter=limit=0.9`
+    const source = `aevalsrc='${wave}':s=48000:d=${seconds}`
+    const filters = [through, ends].filter(Boolean).join()
+    const output = `-t ${seconds} -c:a aac -b:a 128k -f ipod`.split(' ')
+    await tool.run(['-f', 'lavfi', '-i', source, '-af', filters, ...output, `${path}.part`])
+    await rename(`${path}.part`, path)
+  }
+
+  return {
+    async whenMade(file) {
+      const slug = /^sounds\/([a-z-]+)\.m4a$/.exec(file)?.[1] ?? ''
+      const recipe = recipes.get(slug)
+      if (recipe) await making.share(slug, () => make(pathOf(file), recipe))
+    },
+  }
+}

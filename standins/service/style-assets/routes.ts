@@ -1,0 +1,80 @@
+import { z } from 'zod'
+import { assetIdSchema, soundRefSchema } from '../../../shared/style-packs/pack.ts'
+import { Refusal } from '../http/refusal.ts'
+import { reply, route, type Route } from '../http/router.ts'
+import type { Service } from '../topics.ts'
+import { builtInSounds } from './built-in-sounds.ts'
+import type { SoundCategory, StyleAsset } from './records.ts'
+
+const CATEGORIES: readonly SoundCategory[] = ['MEME', 'HYPE', 'IMPACT', 'UI', 'OTHER']
+const PAGE_SIZE = 30
+
+const ids = z.object({ ids: z.array(assetIdSchema).max(200) })
+const refs = z.object({ refs: z.array(soundRefSchema).max(200) })
+const change = z.object({
+  name: z.string().trim().min(1).max(80).exactOptional(),
+  communityShared: z.boolean().exactOptional(),
+})
+
+async function uploadIn(form: FormData) {
+  const upload = form.get('file')
+  if (!(upload instanceof File) || upload.size === 0) throw new Refusal(400, 'EMPTY', 'There is no file')
+  return upload
+}
+
+export function styleAssetRoutes({ styleAssets, files, people }: Service): Route[] {
+  const view = ({ file, ownerId, publishedIn, ...asset }: StyleAsset) => ({ ...asset, url: files.address(file) })
+
+  return [
+    route('GET /api/style-assets', { access: 'player' }, ({ player, query }) =>
+      styleAssets.ownedBy(player, query.get('kind') === 'SOUND' ? 'SOUND' : 'IMAGE').map(view),
+    ),
+    route('POST /api/style-assets', { access: 'player', perMinute: 60 }, async ({ player, form }) =>
+      reply(201, view(await styleAssets.addImage(player, await uploadIn(await form())))),
+    ),
+    route('POST /api/style-assets/sounds', { access: 'player', perMinute: 60 }, async ({ player, form }) => {
+      const body = await form()
+      const sound = await styleAssets.addSound(player, await uploadIn(body), body.get('shared') === 'true')
+      return reply(201, view(sound))
+    }),
+    route('PATCH /api/style-assets/:id', { access: 'player', body: change }, ({ player, params, body }) =>
+      view(styleAssets.change(player, params.id, body)),
+    ),
+    route('DELETE /api/style-assets/:id', { access: 'player' }, ({ player, params }) =>
+      styleAssets.remove(player, params.id),
+    ),
+    route('POST /api/style-assets/missing', { access: 'player', body: ids }, ({ player, body }) => ({
+      missing: body.ids.filter((id) => !styleAssets.findImage(player.userId, id)),
+    })),
+    route('POST /api/style-assets/resolve', { access: 'player', body: ids }, ({ player, body }) => {
+      const found = body.ids.flatMap((id) => styleAssets.findImage(player.userId, id) ?? [])
+      return { urls: Object.fromEntries(found.map(({ id, file }) => [id, files.address(file)])) }
+    }),
+
+    route('POST /api/style-sounds/resolve', { access: 'player', body: refs }, ({ player, body }) =>
+      body.refs.flatMap((ref) => styleAssets.resolveSound(player, ref) ?? []),
+    ),
+    route('GET /api/kestova-sounds', { access: 'player' }, ({ player }) => ({
+      categories: CATEGORIES.map((category) => ({
+        category,
+        sounds: Object.keys(builtInSounds)
+          .filter((slug) => builtInSounds[slug]?.category === category)
+          .map((slug) => ({ slug, ...styleAssets.resolveSound(player, { kestovaSound: slug }) })),
+      })),
+    })),
+    route('GET /api/community-sounds', { access: 'player' }, ({ query }) => {
+      const wanted = query.get('q')?.trim().toLowerCase() ?? ''
+      const found = styleAssets.sharedSounds().filter(({ name }) => name.toLowerCase().includes(wanted))
+      const start = found.findIndex(({ id }) => id === query.get('cursor')) + 1
+      const items = found.slice(start, start + PAGE_SIZE)
+      return {
+        items: items.map((sound) => ({
+          ...view(sound),
+          authorId: sound.ownerId,
+          authorHandle: people.card(sound.ownerId)?.displayName,
+        })),
+        nextCursor: start + PAGE_SIZE < found.length ? items.at(-1)?.id : null,
+      }
+    }),
+  ]
+}

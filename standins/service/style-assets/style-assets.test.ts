@@ -1,0 +1,72 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createStore, type Store } from '../data/store.ts'
+import { createFiles } from '../media/files.ts'
+import { createMediaTool } from '../media/media-tool.ts'
+import type { Player } from '../people/records.ts'
+import { createStyleAssets } from './style-assets.ts'
+
+const [mirelle, brandt] = ['mirelle', 'brandt'].map((userId) => ({ userId }) as Player) as [Player, Player]
+const PIXEL = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')
+
+/** So many seconds of silence. */
+function wave(seconds: number) {
+  const header = Buffer.from('RIFF....WAVEfmt \x10\0\0\0\x01\0\x01\0........\x01\0\x08\0data....', 'latin1')
+  for (const [at, value] of [
+    [4, 36 + seconds * 8000],
+    [24, 8000],
+    [28, 8000],
+    [40, seconds * 8000],
+  ] as const)
+    header.writeUInt32LE(value, at)
+  return Buffer.concat([header, Buffer.alloc(seconds * 8000, 128)])
+}
+
+let folder: string
+let store: Store
+let assets: ReturnType<typeof createStyleAssets>
+
+beforeAll(() => {
+  folder = mkdtempSync(join(tmpdir(), 'kestova-assets-'))
+  const now = Date.now
+  const files = createFiles({ folder, url: 'http://127.0.0.1', now, whenMade: async () => {} })
+  store = createStore({ folder, now })
+  assets = createStyleAssets({ store, files, tool: createMediaTool(), now })
+})
+afterAll(() => {
+  store.flush()
+  rmSync(folder, { recursive: true })
+})
+
+test('files are judged by what they hold', async () => {
+  const page = new File(['<script>alert(1)</script>'], 'logo.png', { type: 'image/png' })
+  await expect(assets.addImage(mirelle, page)).rejects.toMatchObject({ status: 415 })
+  const large = new File([PIXEL, Buffer.alloc(2 ** 20)], 'logo.gif')
+  await expect(assets.addImage(mirelle, large)).rejects.toMatchObject({ status: 413 })
+  const list = new File(['#EXTM3U\n/etc/hostname'], 'horn.mp3', { type: 'audio/mpeg' })
+  await expect(assets.addSound(mirelle, list, false)).rejects.toMatchObject({ status: 415 })
+  await expect(assets.addSound(mirelle, new File([wave(32)], 'long.wav'), false)).rejects.toMatchObject({ status: 422 })
+  const sound = await assets.addSound(mirelle, new File([wave(2)], 'Short one.wav'), false)
+  expect(sound).toMatchObject({ name: 'Short one', durationMs: expect.closeTo(2000, -2) })
+})
+
+test('others use a picture or a sound only once it is shared or published, and then it stays', async () => {
+  const image = await assets.addImage(mirelle, new File([PIXEL], 'logo.gif'))
+  expect(assets.findImage('mirelle', image.id)).toMatchObject({ width: 1, height: 1 })
+  expect(assets.findImage('brandt', image.id)).toBeUndefined()
+  await expect(assets.remove(brandt, image.id)).rejects.toMatchObject({ status: 404 })
+
+  assets.usePublished('pack', [image.id])
+  expect(assets.findImage('brandt', image.id)).toBeDefined()
+  await expect(assets.remove(mirelle, image.id)).rejects.toMatchObject({ status: 409 })
+  assets.usePublished('pack', [])
+  await assets.remove(mirelle, image.id)
+  expect(assets.findImage('mirelle', image.id)).toBeUndefined()
+
+  const { id: soundAssetId } = await assets.addSound(mirelle, new File([wave(1)], 'horn.wav'), false)
+  expect(assets.resolveSound(brandt, { soundAssetId })).toBeUndefined()
+  assets.change(mirelle, soundAssetId, { communityShared: true })
+  expect(assets.resolveSound(brandt, { soundAssetId })).toMatchObject({ key: `asset:${soundAssetId}`, name: 'horn' })
+})
