@@ -1,7 +1,7 @@
-import { spawn } from 'node:child_process'
-import { once } from 'node:events'
+import { execFileSync } from 'node:child_process'
 import { readdirSync, readFileSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { startTestDesktop } from '../desktop/platform/test/test-desktop.ts'
 import { startKestova, until } from './kestova.ts'
 
 const SETTLE_MS = 10_000
@@ -24,43 +24,62 @@ const threadsOf = (pid: string) => {
   }
 }
 
-/** Processor time and wake-ups so far of all programs that work in this folder. */
+/** What the kernel tells of a process after its name: its state, its parent and so on. */
+function statOf(pid: string) {
+  const stat = readKernel(`${pid}/stat`)
+  return stat.slice(stat.lastIndexOf(')') + 2).split(' ')
+}
+
+/** All programs that work in this folder. Most of the browser's hide their surroundings, so their parents tell. */
+function programsIn(userData: string) {
+  const pids = readdirSync('/proc').filter((name) => /^\d+$/.test(name))
+  const parents = new Map(pids.map((pid) => [pid, statOf(pid)[1]]))
+  const isOurs = (pid: string | undefined): boolean =>
+    pid !== undefined && (readKernel(`${pid}/environ`).includes(userData) || isOurs(parents.get(pid)))
+  return pids.filter(isOurs)
+}
+
+/** Their processor time so far, and how often each of their threads has woken up. */
 function usedBy(userData: string) {
-  const pids = readdirSync('/proc').filter(
-    (name) => /^\d+$/.test(name) && readKernel(`${name}/environ`).includes(userData),
-  )
-  let [cpuMs, wakeUps] = [0, 0]
-  for (const pid of pids) {
-    const stat = readKernel(`${pid}/stat`)
-    const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ')
-    cpuMs += ((Number(fields[11]) || 0) + (Number(fields[12]) || 0)) * KERNEL_TICK_MS
-    for (const thread of threadsOf(pid))
-      wakeUps += Number(/^voluntary_ctxt_switches:\s*(\d+)/m.exec(readKernel(`${pid}/task/${thread}/status`))?.[1] ?? 0)
+  let cpuMs = 0
+  const wakeUps = new Map<string, number>()
+  for (const pid of programsIn(userData)) {
+    // In the program and in the kernel for it, then the same of children that have ended.
+    for (const ticks of statOf(pid).slice(11, 15)) cpuMs += Number(ticks) * KERNEL_TICK_MS
+    for (const thread of threadsOf(pid)) {
+      const status = readKernel(`${pid}/task/${thread}/status`)
+      wakeUps.set(thread, Number(/^voluntary_ctxt_switches:\s*(\d+)/m.exec(status)?.[1] ?? 0))
+    }
   }
   return { cpuMs, wakeUps }
 }
 
 /** What the whole program takes beside the sample game, armed at 720p30, with the feed open behind it. */
 export async function measurePlay() {
+  const desktop = await startTestDesktop({ width: 1280, height: 720 })
   const kestova = await startKestova({ service: { films: true } })
-  const game = spawn(process.execPath, ['--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts'])
   try {
+    desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
     await kestova.page.goto('http://kestova.localhost/feed')
     await until(
       async () => (await kestova.page.evaluate(() => electronAPI.getArmedGame())) ?? undefined,
       'the buffer to be armed',
     )
+    execFileSync('wmctrl', ['-r', 'Kestova Sample Game', '-b', 'add,fullscreen'])
+    // A page that is remote-controlled counts as seen, also behind a game.
+    await kestova.page.context().browser()?.close()
     await sleep(SETTLE_MS)
     const before = usedBy(kestova.userData)
     await sleep(MEASURE_MS)
     const after = usedBy(kestova.userData)
+    let wakeUps = 0
+    for (const [thread, count] of after.wakeUps) wakeUps += count - (before.wakeUps.get(thread) ?? 0)
     return {
       cores: (after.cpuMs - before.cpuMs) / MEASURE_MS,
-      wakeUpsPerSec: ((after.wakeUps - before.wakeUps) / MEASURE_MS) * 1000,
+      wakeUpsPerSec: (wakeUps / MEASURE_MS) * 1000,
     }
   } finally {
-    game.kill()
-    await once(game, 'exit')
     await kestova.stop()
+    await desktop.close()
   }
 }

@@ -34,7 +34,7 @@ beforeAll(() => {
 
 const attach = (hearsMicrophone: boolean, offsetMs = 60) =>
   createAttachCamera({
-    ffmpegPath,
+    ffmpegPath: () => ffmpegPath,
     capture: {
       hearsMicrophone: () => hearsMicrophone,
       waitForFootage: async () => undefined,

@@ -9,7 +9,7 @@ import type { Footage } from './footage.ts'
 import { endOf, planFacecamCut } from './plan-cut.ts'
 
 export interface AttachCameraOptions {
-  ffmpegPath: string | undefined
+  ffmpegPath: () => string | undefined
   capture: Pick<CameraCapture, 'hearsMicrophone' | 'waitForFootage' | 'whileAttaching'>
   footage: Pick<Footage, 'segments' | 'sweep'>
   tracks: Pick<CameraTracks, 'pathFor'>
@@ -83,12 +83,13 @@ export function createAttachCamera(options: AttachCameraOptions): AttachCamera {
   }
 
   async function cut(clip: ClipTime): Promise<FacecamTrack | undefined> {
-    if (!ffmpegPath) {
+    const ffmpeg = ffmpegPath()
+    if (!ffmpeg) {
       console.warn('[facecam] no bundled ffmpeg — the clip keeps no facecam')
       return undefined
     }
     await capture.waitForFootage(clip.clipEndMs)
-    const plan = await planFor(ffmpegPath, clip).catch((error: unknown) => {
+    const plan = await planFor(ffmpeg, clip).catch((error: unknown) => {
       console.warn('[facecam] could not plan the cut', error)
       return undefined
     })
@@ -96,7 +97,7 @@ export function createAttachCamera(options: AttachCameraOptions): AttachCamera {
     const file = tracks.pathFor(clip.clipPath)
     try {
       await mkdir(dirname(file), { recursive: true })
-      await cutFacecamTrack(ffmpegPath, plan, file)
+      await cutFacecamTrack(ffmpeg, plan, file)
       return { file, offsetSec: plan.offsetSec }
     } catch (error) {
       console.warn('[facecam] the cut failed', error)

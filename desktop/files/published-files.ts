@@ -22,6 +22,8 @@ export const fileDigest = z.strictObject({
 /** Copies of published files that are fetched when somebody needs them. */
 export interface PublishedFiles {
   pathOf(file: PublishedFile): string
+  /** Whether a file of that size is there. Quick, for it is not read. */
+  isThere(file: PublishedFile): Promise<boolean>
   /** Whether the file is there, whole and unchanged. */
   verify(file: PublishedFile): Promise<boolean>
   /** Downloads the file when it is missing or damaged. Whoever asks meanwhile shares the download. */
@@ -112,6 +114,7 @@ export function createPublishedFiles({
 
   return {
     pathOf,
+    isThere: async (wanted) => (await stat(pathOf(wanted)).catch(() => undefined))?.size === wanted.bytes,
     verify,
     async ensure(wanted, controls = {}) {
       if (!(await verify(wanted))) await shareDownload(wanted, controls)

@@ -1,7 +1,9 @@
 import { EventEmitter } from 'node:events'
+import { writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { BANNER_COLOR, bannerCells } from '../../shared/banner-shape.ts'
 import { nameOfForeground } from '../../shared/game-title.ts'
+import { argList } from '../media/tool/arg-list.ts'
 import type { AppWindow, Rectangle, Windows } from '../runtime/runtime.ts'
 import { type DesktopWindow, type DesktopWindows, monitorOf } from '../runtime/windows/desktop.ts'
 import { cornerInPoints } from '../runtime/windows/places.ts'
@@ -23,7 +25,7 @@ interface ActiveGame {
 interface LocalOverlayOptions {
   games: GameLaunches
   desktop: DesktopWindows
-  ffmpegPath: string | undefined
+  findMediaTools: () => readonly string[]
   windows: Pick<Windows, 'open' | 'displays'>
 }
 
@@ -31,7 +33,7 @@ interface LocalOverlayOptions {
 export function createLocalOverlay({
   games,
   desktop,
-  ffmpegPath,
+  findMediaTools,
   windows,
 }: LocalOverlayOptions): OverlayPackage & { stop(): void } {
   const events = new EventEmitter<OverlayEvents>()
@@ -100,8 +102,11 @@ export function createLocalOverlay({
     },
     async takeScreenshot(path) {
       const window = active && (await desktop.read(active.game.windowId))
-      if (!window || !ffmpegPath) throw new Error('there is no game to take a picture of')
-      await grabWindow(desktop, ffmpegPath, window, ['-q:v', '2', '-y', path])
+      if (!window) throw new Error('there is no game to take a picture of')
+      await writeFile(
+        path,
+        await grabWindow(desktop, findMediaTools(), window, argList`-f image2pipe -c:v mjpeg -q:v 2 -`),
+      )
     },
     stop() {
       clearInterval(sizeTimer)

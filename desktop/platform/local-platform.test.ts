@@ -106,6 +106,7 @@ test('the capture sidecar answers for real windows', async () => {
     packaged: false,
     resources: '',
     application: '',
+    userData: '',
   })
   expect(found).toBe(true)
   const sidecar = spawn(command, args, { stdio: ['pipe', 'pipe', 'inherit'] })

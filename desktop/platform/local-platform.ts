@@ -33,13 +33,17 @@ export function createLocalPlatform({
 }: LocalPlatformOptions): LocalPlatform {
   const events = new EventEmitter<PackageSetEvents>()
   const games = watchGameLaunches({ desktop })
-  const [ffmpegPath] = findMediaTools()
   const packages = {
     gep: createLocalGameEvents({ games }),
-    overlay: createLocalOverlay({ games, desktop, ffmpegPath, windows }),
-    recorder: ffmpegPath
-      ? createLocalRecorder({ findTools: findMediaTools, desktop, bufferFolder: join(userData, 'platform', 'replay') })
-      : undefined,
+    overlay: createLocalOverlay({ games, desktop, findMediaTools, windows }),
+    recorder:
+      findMediaTools().length > 0
+        ? createLocalRecorder({
+            findTools: findMediaTools,
+            desktop,
+            bufferFolder: join(userData, 'platform', 'replay'),
+          })
+        : undefined,
   }
   const ready = new Set<string>()
   const whenReady = <Name extends keyof typeof packages>(name: Name) => (ready.has(name) ? packages[name] : undefined)

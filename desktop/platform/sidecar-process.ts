@@ -21,6 +21,8 @@ interface SidecarFolders {
   /** Where an installed build keeps its native programs. */
   resources: string
   application: string
+  /** Told to our own sidecars, for what the program has fetched. */
+  userData: string
 }
 
 /** The sidecars that this repository brings itself, for machines without the native programs. */
@@ -31,7 +33,10 @@ const ownPrograms: Readonly<Record<SidecarName, string>> = {
 export type SidecarName = 'kestova-desktop-capture' | 'kestova-input'
 
 /** Finds the native program, else the one of this repository that speaks the same protocol. */
-export function locateSidecar(name: SidecarName, { packaged, resources, application }: SidecarFolders): SidecarProgram {
+export function locateSidecar(
+  name: SidecarName,
+  { packaged, resources, application, userData }: SidecarFolders,
+): SidecarProgram {
   const fileName = process.platform === 'win32' ? `${name}.exe` : name
   const built = join('src-desktop-capture', 'target', 'release', fileName)
   const candidates = packaged
@@ -41,7 +46,8 @@ export function locateSidecar(name: SidecarName, { packaged, resources, applicat
   if (native) return { path: native, found: true, command: native, args: [] }
   const script = fileURLToPath(new URL(ownPrograms[name], import.meta.url))
   const isUsable = existsSync(script) && (name !== 'kestova-input' || hasSdl())
-  return { path: script, found: isUsable, ...nodeCommand(script) }
+  const { command, args } = nodeCommand(script)
+  return { path: script, found: isUsable, command, args: [...args, userData] }
 }
 
 export interface RestartBudget {

@@ -72,7 +72,7 @@ export function createCapturePart(
   })
 
   const locate = (name: SidecarName) => () =>
-    locateSidecar(name, { packaged: app.packaged, resources: project, application })
+    locateSidecar(name, { packaged: app.packaged, resources: project, application, userData })
   const sidecar = createCaptureSidecar({ locate: locate('kestova-desktop-capture') })
   const hotkeys = createHotkeysPart(host, {
     locateReader: locate('kestova-input'),
@@ -118,8 +118,10 @@ export function createCapturePart(
   const offerReport = () => clipFailures.maybePrompt(gameWatch.isInGame())
 
   /** The stream that holds the microphone alone. */
-  const probeMicTrack = async (path: string) =>
-    ffmpegPath ? micTracks(await probeStreams(ffmpegPath, path))?.micIndex : undefined
+  async function probeMicTrack(path: string) {
+    const ffmpeg = ffmpegPath()
+    return ffmpeg ? micTracks(await probeStreams(ffmpeg, path))?.micIndex : undefined
+  }
   const actions = createCaptureActions({
     recorder: () => recorder,
     overlay: () => overlay,
@@ -218,7 +220,11 @@ export function createCapturePart(
         beforeStop: autoClips.cutPending,
         findGameWindow: async (game) => (sidecar.isAvailable() ? sidecar.gameWindow(game) : undefined),
         ...(process.env['KESTOVA_MIC_SPIKE'] === '1' && {
-          probeMicrophoneTracks: createMicrophoneProbe({ ffmpegPath, stagingFolder: folders.staging, userData }),
+          probeMicrophoneTracks: createMicrophoneProbe({
+            ffmpegPath: ffmpegPath(),
+            stagingFolder: folders.staging,
+            userData,
+          }),
         }),
       }),
     )

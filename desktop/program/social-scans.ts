@@ -1,3 +1,4 @@
+import { socialModelBytes } from '../media/listening/social-models.ts'
 import { runCloudSocialScan } from '../streams/social/cloud-scan.ts'
 import { createRecordingScan } from '../streams/social/recording-scan.ts'
 import { createSocialScanQueue, type SocialScanQueueOptions } from '../streams/social/scan-queue.ts'
@@ -32,7 +33,7 @@ export function createSocialScans(
 
   return {
     ...queue,
-    isLocalOffered: classifier.isOffered,
+    localBytes: () => (classifier.isOffered() ? socialModelBytes(models) : null),
     /** Who has the models already need not be asked where to listen. */
     async adoptModels() {
       if (!settings.vodSettings().socialScanMode && (await models.isThere('classifier')))

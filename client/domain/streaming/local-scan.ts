@@ -1,14 +1,17 @@
 import { ref, type Ref } from 'vue'
 import { getBridge } from '../../core/build.ts'
 
-/** Whether recordings can be searched for social moments on this machine: so it is until the host denies it. */
-export function useLocalScanOffered(): Ref<boolean> {
-  const isOffered = ref(true)
+/**
+ * What this machine downloads once to search recordings for social moments; nothing until the host has told, null where it
+ * offers no such search.
+ */
+export function useLocalScanBytes(): Ref<number | null | undefined> {
+  const bytes = ref<number | null>()
   getBridge()
-    ?.vod?.localScanOffered()
+    ?.vod?.localScanBytes()
     .then(
-      (offered) => (isOffered.value = offered),
+      (told) => (bytes.value = told),
       () => {},
     )
-  return isOffered
+  return bytes
 }

@@ -25,7 +25,7 @@ function start() {
     packages: createScriptedPackageSet({ overlay: scripted.package }).package,
     bannerPage: 'banner.html',
     tempFolder: '/tmp',
-    ffmpegPath: undefined,
+    ffmpegPath: () => undefined,
     developerTools: false,
     onGameEnter: tell('entered'),
     beforeGameChange: () => happened.push(`last of ${service?.getActiveGameName()}`),

@@ -43,7 +43,7 @@ export interface OverlayServiceOptions {
   /** The file of the banner's page. */
   bannerPage: string
   tempFolder: string
-  ffmpegPath: string | undefined
+  ffmpegPath: () => string | undefined
   developerTools: boolean
   /** The overlay has settled in a game. */
   onGameEnter(): void
@@ -261,7 +261,9 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
     const tooLate = new Promise<undefined>((resolve) => {
       giveUp = setTimeout(resolve, SCREENSHOT_MS, undefined)
     })
-    const frame = takeGameFrame({ ffmpegPath, tempFolder }, async (path) => from.takeScreenshot?.(path, 'jpg'))
+    const frame = takeGameFrame({ ffmpegPath: ffmpegPath(), tempFolder }, async (path) =>
+      from.takeScreenshot?.(path, 'jpg'),
+    )
       .catch((error: unknown) => {
         console.warn('[overlay] takeScreenshot failed', error)
         return undefined

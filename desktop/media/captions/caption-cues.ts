@@ -3,7 +3,8 @@ import type { CueProblem } from '../../../shared/bridge/captions.ts'
 import { MAX_CAPTION_LENGTH } from '../../../shared/captions/caption-length.ts'
 import type { CaptionWord, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 
-const MAX_CUES = 2000
+/** As many as players may write. */
+export const MAX_CUES = 2000
 const MIN_CUE_SEC = 0.1
 /** Times that differ by less are the same. */
 const CUE_SLACK_SEC = 0.005

@@ -1,5 +1,4 @@
 import { readFileSync } from 'node:fs'
-import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
 import { createPublishedFiles, fileDigest, type PublishedFile } from '../../files/published-files.ts'
@@ -47,6 +46,8 @@ export interface ListeningModels {
   /** Whether this build has the model; no other is fetched or run. */
   isNamed(name: ListeningModel): boolean
   pathOf(name: ListeningModel): string
+  /** The size of its file. */
+  bytesOf(name: ListeningModel): number
   /** Whether a file of the model's size is there. Quick, for the file is not read. */
   isThere(name: ListeningModel): Promise<boolean>
   /** Whether the model is there, whole and unchanged. */
@@ -82,11 +83,11 @@ export function createListeningModels({
   return {
     isNamed: (name) => list[name] !== undefined || ownFile(name) !== undefined,
     pathOf: (name) => ownFile(name) ?? join(folder, PUBLISHED[name].file),
+    bytesOf: (name) => list[name]?.bytes ?? PUBLISHED[name].bytes,
     async isThere(name) {
       if (ownFile(name)) return true
       const model = find(name)
-      const found = model && (await stat(files.pathOf(model)).catch(() => undefined))
-      return found !== undefined && found.size === model?.bytes
+      return model !== undefined && files.isThere(model)
     },
     async verify(name) {
       if (ownFile(name)) return true

@@ -11,6 +11,13 @@ export interface SocialModelDownloader {
   stop(): void
 }
 
+const wantedModels = ({ isNamed }: Pick<ListeningModels, 'isNamed'>) =>
+  (['classifier', 'laughter'] as const).filter((name) => name === 'classifier' || isNamed(name))
+
+/** How much they are in all. */
+export const socialModelBytes = (models: Pick<ListeningModels, 'isNamed' | 'bytesOf'>): number =>
+  wantedModels(models).reduce((sum, name) => sum + models.bytesOf(name), 0)
+
 export function createSocialModelDownloader(
   models: ListeningModels,
   log: (message: string) => void,
@@ -18,8 +25,7 @@ export function createSocialModelDownloader(
   let running: AbortController | undefined
 
   async function download({ signal }: AbortController, onStage: () => void) {
-    const wanted = models.isNamed('laughter') ? (['classifier', 'laughter'] as const) : (['classifier'] as const)
-    for (const name of wanted) {
+    for (const name of wantedModels(models)) {
       await models.ensure([name], { signal, onDownload: (file) => log(`downloading ${file}`) })
       if (signal.aborted) return
       onStage()

@@ -31,6 +31,7 @@ export interface ListeningJob {
   language: string
   /** Names and words that may come up. */
   prompt?: string | undefined
+  ffmpegPath: string
   toolPath: string
   modelPath: string
   /** The model's name for its way of timing words. */
@@ -82,12 +83,12 @@ async function transcribe(job: ListeningJob, aids: Aids, controls: JobControls) 
 }
 
 /** The model stops now and then before the speech does; the rest is then heard by itself. */
-async function hearTail(ffmpegPath: string, job: ListeningJob, fromSec: number, aids: Aids, signal?: AbortSignal) {
+async function hearTail(job: ListeningJob, fromSec: number, aids: Aids, signal?: AbortSignal) {
   console.log('[captions] whisper stopped before the speech did; transcribing the rest on its own')
   const wavFile = join(job.workFolder, 'tail.wav')
   const args = argList`-y -ss ${fromSec.toFixed(3)} -i ${job.wavFile} -c:a pcm_s16le -f wav ${wavFile}`
   try {
-    await runJob(ffmpegPath, { args, timeoutMs: TAIL_TIMEOUT_MS, label: 'speech tail' }, { signal })
+    await runJob(job.ffmpegPath, { args, timeoutMs: TAIL_TIMEOUT_MS, label: 'speech tail' }, { signal })
     const { cues } = await transcribe({ ...job, wavFile }, aids, { signal })
     return shiftCaptions(cues, fromSec)
   } catch (error) {
@@ -96,7 +97,7 @@ async function hearTail(ffmpegPath: string, job: ListeningJob, fromSec: number, 
   }
 }
 
-export function createSpeechListener({ ffmpegPath }: { ffmpegPath: string }): SpeechListener {
+export function createSpeechListener(): SpeechListener {
   /** What has proved to fail here: later recordings need not wait for it again. */
   const broken: Aids = { dtw: false, vad: false }
 
@@ -136,7 +137,7 @@ export function createSpeechListener({ ffmpegPath }: { ffmpegPath: string }): Sp
     async listen(job, controls = {}) {
       const { aids, segments, cues } = await transcribePatiently(job, controls)
       const tailSec = findUnheardTail(cues, segments)
-      const tail = tailSec === undefined ? [] : await hearTail(ffmpegPath, job, tailSec, aids, controls.signal)
+      const tail = tailSec === undefined ? [] : await hearTail(job, tailSec, aids, controls.signal)
       const lines = dropNoise([...cues, ...tail])
       const loudness = await readLoudness(job.wavFile)
       const timing = { clipEndSec: job.durationSec, hasWordTimes: aids.dtw }

@@ -47,6 +47,8 @@ const RETIRED_FILES = ['ggml-tiny.bin', 'ggml-base.bin', 'ggml-small.en-q8_0.bin
 
 export interface SpeechModels {
   modelPath(model: SpeechModel): string
+  /** Whether it has been downloaded. Its half a gigabyte is not read for that. */
+  isInstalled(model: SpeechModel): Promise<boolean>
   /** Whether the model is there, whole and unchanged. */
   verifyModel(model: SpeechModel): Promise<boolean>
   /** Downloads the model when it is missing. Whoever asks meanwhile shares the download. */
@@ -66,6 +68,7 @@ export function createSpeechModels(place: { folder: string; baseUrl?: string | u
 
   return {
     modelPath: files.pathOf,
+    isInstalled: files.isThere,
     verifyModel: files.verify,
     async ensureModel(model, controls) {
       const path = await files.ensure(model, controls)

@@ -9,7 +9,8 @@ declare global {
 }
 
 const bridge = window.wakeWordAPI
-const SAMPLE_RATE = 16_000
+/** Nobody hears this page: without a sound output, the browser has far less to do. */
+const SOUND = { sampleRate: 16_000, latencyHint: 'playback', sinkId: { type: 'none' } } as const
 /** The words as they are: what makes calls clearer would change them, and make the game's own sound quieter. */
 const UNCHANGED = { echoCancellation: false, noiseSuppression: false, autoGainControl: false }
 
@@ -32,7 +33,7 @@ async function listen() {
   const stream = await openMicrophone()
   const [track] = stream.getAudioTracks()
   track?.addEventListener('ended', () => void bridge.failed('ended', 'the microphone has gone'))
-  const context = new AudioContext({ sampleRate: SAMPLE_RATE })
+  const context = new AudioContext(SOUND)
   await context.audioWorklet.addModule(samplerAddress)
   const sampler = new AudioWorkletNode(context, 'sampler', {
     numberOfOutputs: 0,

@@ -221,7 +221,7 @@ test('a clip shows the true colours of its window, and nothing that lies over it
   const replay = await save('clip', 1_000)
   const green = (await listRecordableWindows(opened.windows)).find(({ title }) => title === 'Green')
   const window = green && (await opened.windows.read(green.id))
-  const inWindow = window ? await grabWindow(opened.windows, ffmpeg, window, fewPixels) : Buffer.alloc(0)
+  const inWindow = window ? await grabWindow(opened.windows, [ffmpeg], window, fewPixels) : Buffer.alloc(0)
   player.kill()
 
   const clip = ['-i', replay?.filePath ?? '', ...fewPixels]

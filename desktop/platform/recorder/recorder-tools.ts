@@ -99,7 +99,12 @@ export function createRecorderTools({ findPaths, ways }: RecorderToolsOptions): 
 /** Whether the tool sees the picture when it need not encode it. */
 async function shows({ path }: RecorderTool, { input }: SeenPicture) {
   const onePicture = argList`-frames:v 1 -vf scale=8:8 -f rawvideo pipe:1`
-  const options = { encoding: 'buffer', env: pictureEnvironment, timeout: ONE_PICTURE_TIMEOUT_MS } as const
+  const options = {
+    encoding: 'buffer',
+    env: pictureEnvironment,
+    timeout: ONE_PICTURE_TIMEOUT_MS,
+    windowsHide: true,
+  } as const
   const seen = await execute(path, ['-v', 'error', ...input, ...onePicture], options).catch(() => undefined)
   return seen !== undefined && seen.stdout.length > 0
 }

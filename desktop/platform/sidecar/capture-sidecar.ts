@@ -1,12 +1,13 @@
 // Runs as a process of its own: answers questions about the windows on the desktop and takes still pictures of them.
-import { findMediaTool } from '../../media/tool/media-tool.ts'
+import { createMediaTools } from '../../media/tool/media-tools.ts'
 import { openDesktop } from '../../runtime/windows/desktop.ts'
 import type { SidecarReply, SidecarRequest } from '../sidecar-protocol.ts'
 import { followHost } from '../sidecar-process.ts'
 import { createWindowAnswers } from './window-answers.ts'
 
 const { windows: desktop } = await openDesktop()
-const answer = createWindowAnswers({ desktop, ffmpegPath: findMediaTool() })
+const [userData = ''] = process.argv.slice(2)
+const answer = createWindowAnswers({ desktop, findMediaTools: createMediaTools({ userData }).find })
 const reply = (message: SidecarReply) => process.stdout.write(`${JSON.stringify(message)}\n`)
 
 followHost((line) => {

@@ -1,3 +1,4 @@
+import { argList } from '../../media/tool/arg-list.ts'
 import { isSameProgram } from '../../processes/program-name.ts'
 import { type DesktopWindow, type DesktopWindows, monitorOf } from '../../runtime/windows/desktop.ts'
 import { describeProcess, type ProcessDetails } from '../process-details.ts'
@@ -16,10 +17,10 @@ interface Target {
 /** Answers each request from what the desktop shows at that moment. */
 export function createWindowAnswers({
   desktop,
-  ffmpegPath,
+  findMediaTools,
 }: {
   desktop: DesktopWindows
-  ffmpegPath: string | undefined
+  findMediaTools: () => readonly string[]
 }) {
   /** Where the keyboard goes back to after one of our own windows had it. */
   let lastGameWindow: number | undefined
@@ -66,8 +67,7 @@ export function createWindowAnswers({
 
   async function picture(window: DesktopWindow | undefined): Promise<SidecarAnswer> {
     if (!window) throw new Error('there is no window to capture')
-    if (!ffmpegPath) throw new Error('there is no media tool to take a picture with')
-    const png = await grabWindow(desktop, ffmpegPath, window, ['-f', 'image2pipe', '-c:v', 'png', '-'])
+    const png = await grabWindow(desktop, findMediaTools(), window, argList`-f image2pipe -c:v png -`)
     return {
       type: 'captured',
       width: png.readUInt32BE(PNG_WIDTH),

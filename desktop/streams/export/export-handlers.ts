@@ -16,7 +16,7 @@ import { exportSession } from './session-export.ts'
 export function createExportHandlers(options: {
   library: ExportLibrary
   exportRun: ExportRun
-  ffmpegPath: string | undefined
+  ffmpegPath: () => string | undefined
   dialogs: Pick<Dialogs, 'open'>
   system: Pick<SystemServices, 'reveal' | 'openFolder'>
   /** Where the player is asked for a folder first. */
@@ -50,7 +50,7 @@ export function createExportHandlers(options: {
       const result = await exportRun.run('session export', (signal) =>
         exportSession(clipId, {
           library,
-          ffmpegPath,
+          ffmpegPath: ffmpegPath(),
           chooseFolder,
           signal,
           onProgress: progressOf(clipId),
@@ -71,7 +71,7 @@ export function createExportHandlers(options: {
         ? vodExportSource(vod, clip, extraMoments)
         : clip && clipExportSource(clip, library.manifestOf(clip))
       if (!source) return refused('unreadable')
-      const result = await exportHandoff(source, { target, moments, ffmpegPath })
+      const result = await exportHandoff(source, { target, moments, ffmpegPath: ffmpegPath() })
       if (!result.ok) return result
 
       if (vod) onVodExported()
@@ -96,7 +96,7 @@ export function createExportHandlers(options: {
           clipId,
           target,
           moments,
-          ffmpegPath,
+          ffmpegPath: ffmpegPath(),
           readClip: library.readClip,
           signal,
           onProgress: progressOf(clipId),

@@ -56,7 +56,7 @@ const exports = createExportHandlers({
     readClip: (_, read) => read(new AbortController().signal),
   },
   exportRun,
-  ffmpegPath,
+  ffmpegPath: () => ffmpegPath,
   dialogs: { open: chooseFolder },
   system: { reveal: async () => true, openFolder: async () => true },
   videosFolder: '',

@@ -31,7 +31,12 @@ function recordingOf(durationSec: number, burstsSec: readonly number[], burstLuf
 const noCloud = () => () => Promise.reject(new Error('nobody is there'))
 const scanWith = (models: Parameters<typeof soundModels>[1]) => {
   classifier = createSocialClassifier(soundModels(newTempFolder('models'), models))
-  return createRecordingScan({ ffmpegPath, classifier, hearInCloud: noCloud, isStreaming: () => false })
+  return createRecordingScan({
+    ffmpegPath: () => ffmpegPath,
+    classifier,
+    hearInCloud: noCloud,
+    isStreaming: () => false,
+  })
 }
 const { signal } = new AbortController()
 
@@ -44,7 +49,7 @@ test('of five outbursts in nine minutes, the first three are kept, one of them a
     ['chatter', 150],
     ['chatter', 240],
   ])
-  expect(found.laughterChecked).toBe(false)
+  expect(found.laughterChecked).toBe(true) // as far as this build can
   expect([shares[0], shares.at(-1)]).toEqual([0, expect.closeTo(1, 1)])
 })
 

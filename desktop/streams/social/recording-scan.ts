@@ -12,7 +12,7 @@ import { confirmLaughter, detectSocialMoments } from './social-moments.ts'
 const MAX_LAUGHTER_SEC = 10
 
 interface RecordingScanOptions {
-  ffmpegPath: string | undefined
+  ffmpegPath: () => string | undefined
   classifier: SocialClassifier
   /** Has the service listen. */
   hearInCloud: (ffmpegPath: string) => Hear
@@ -67,10 +67,12 @@ export function createRecordingScan(options: RecordingScanOptions): RecordingSca
     moments: readonly SocialMoment[],
     signal: AbortSignal,
   ): Promise<SocialMoment[] | undefined> {
+    if (!classifier.confirmsLaughter()) return [...moments] // no better is to come
     const files = vodFiles(segments)
     try {
       const laughterIn = await classifier.laughterModel()
-      if (!laughterIn || !ffmpegPath) return undefined
+      const ffmpeg = ffmpegPath()
+      if (!laughterIn || !ffmpeg) return undefined
       return await confirmLaughter(moments, async ({ offsetMs, durationMs }) => {
         signal.throwIfAborted()
         if (isStreaming()) throw streamStarted()
@@ -79,7 +81,7 @@ export function createRecordingScan(options: RecordingScanOptions): RecordingSca
         const from = (offsetMs / 1000 - file.fromSec).toFixed(3)
         const sound = ['-hide_banner', '-ss', from, '-i', file.path, '-map', '0:a:0']
         const maxSeconds = Math.min(MAX_LAUGHTER_SEC, durationMs / 1000)
-        return laughterIn(await decodeMonoPcm(ffmpegPath, sound, { sampleRate: SAMPLE_RATE, maxSeconds }))
+        return laughterIn(await decodeMonoPcm(ffmpeg, sound, { sampleRate: SAMPLE_RATE, maxSeconds }))
       })
     } catch (error) {
       if (!signal.aborted) console.warn(`[vod] [social] laughter check of ${id} failed: ${messageOf(error)}`)
@@ -89,10 +91,11 @@ export function createRecordingScan(options: RecordingScanOptions): RecordingSca
 
   return {
     async findMoments(vod, where, signal, onProgress) {
-      if (!ffmpegPath) throw new Error('no ffmpeg in this build')
+      const ffmpeg = ffmpegPath()
+      if (!ffmpeg) throw new Error('no ffmpeg in this build')
       const files = vodFiles(vod.segments).filter(({ path }) => existsSync(path))
       if (files.length === 0) throw new Error('none of the VOD’s files are on disk')
-      const hear = where === 'local' ? await ownEars(ffmpegPath) : cloudEars(ffmpegPath, vod.id)
+      const hear = where === 'local' ? await ownEars(ffmpeg) : cloudEars(ffmpeg, vod.id)
       const totalSec = vodDurationSec(vod.segments)
       onProgress(0)
 

@@ -11,6 +11,8 @@ type Ask<Kind extends SocialQuestion['kind']> = (samples: Float32Array) => Promi
 export interface SocialClassifier {
   /** Whether this build has a model to begin with. */
   isOffered(): boolean
+  /** Whether it also has one that knows laughter best. */
+  confirmsLaughter(): boolean
   /** Fetches what is missing; `onStage` is told of each model that is there. */
   ensureModels(onStage: () => void): void
   /** Tells sounds apart; nothing while its model is missing. */
@@ -87,6 +89,7 @@ export function createSocialClassifier(models: ListeningModels): SocialClassifie
 
   return {
     isOffered: () => models.isNamed('classifier'),
+    confirmsLaughter: () => models.isNamed('laughter'),
     ensureModels: downloader.ensure,
     classifier: () => modelFor('classify', 'classifier'),
     laughterModel: () => modelFor('laughter', 'laughter'),

@@ -43,7 +43,7 @@ export async function downloadHlsVideo(download: VideoDownload): Promise<void> {
   if (!hasRoomFor((bitsPerSec / 8) * (totalSec ?? 0), dirname(output)))
     throw new Error(`there is no room for ${output}`)
   const args = [
-    ...argList`-hide_banner -nostats -loglevel error -y -protocol_whitelist https,tls,tcp,crypto -i ${playlistUrl}`,
+    ...argList`-hide_banner -nostats -loglevel error -y -protocol_whitelist https,tls,tcp,crypto -f hls -i ${playlistUrl}`,
     ...argList`-map 0:v -map 0:a? -c copy -bsf:a aac_adtstoasc -movflags +faststart -f mp4 -progress pipe:1 ${part}`,
   ]
   try {

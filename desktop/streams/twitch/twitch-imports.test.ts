@@ -51,7 +51,7 @@ beforeEach(() => {
     archiveOf,
     resolve,
     download,
-    ffmpegPath: 'ffmpeg',
+    ffmpegPath: () => 'ffmpeg',
     folder,
     notify,
   })

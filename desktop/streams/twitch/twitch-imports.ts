@@ -70,7 +70,7 @@ export interface TwitchImportOptions {
   archiveOf: (stream: OwnStream) => Promise<TwitchArchive | undefined>
   resolve: (videoId: string) => Promise<TwitchVideo>
   download?: typeof downloadHlsVideo
-  ffmpegPath: string | undefined
+  ffmpegPath: () => string | undefined
   /** Where the videos go. */
   folder: string
   notify: (text: string) => void
@@ -143,7 +143,8 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
 
   async function importVideo(vod: VodRecord, attempts: number, signal: AbortSignal) {
     const { id, sessionClientId, streamStartedMs: startedMs } = vod
-    if (startedMs === null || !ffmpegPath) throw new ImportProblem('failed')
+    const ffmpeg = ffmpegPath()
+    if (startedMs === null || !ffmpeg) throw new ImportProblem('failed')
     const archive = await archiveOf({ sessionClientId, startedMs })
     signal.throwIfAborted()
     if (archive?.status === 'LIVE') {
@@ -162,7 +163,7 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
     await importer.update(id, { twitchMutedSec: mutedSec || undefined })
     console.log(`[vod-twitch] downloading ${videoId} for ${id}`)
     const onProgress = progressNotes(id, attempts, signal)
-    await download({ ffmpegPath, playlistUrl: variantUrl, output, totalSec, bitsPerSec, signal, onProgress })
+    await download({ ffmpegPath: ffmpeg, playlistUrl: variantUrl, output, totalSec, bitsPerSec, signal, onProgress })
 
     const now = index.get(id)
     const isNeeded = now?.segments.length === 0 && !signal.aborted

@@ -34,12 +34,15 @@ test.each([
   expect([dialog.emitted('choose'), dialog.emitted('update:visible')]).toEqual([[['local']], [[false]]])
 })
 
-test('a build that cannot listen by itself says so', async () => {
+test.each([
+  [null, true, 'Not available right now.'],
+  [16_093_355, false, 'Free. One 16 MB download.'],
+])('a build that listens by itself says what it fetches for that: %s bytes', async (bytes, isClosed, text) => {
   fakeService({ [`${QUOTE}5`]: { available: true } })
-  fakeBridge({ vod: { localScanOffered: async () => false } })
+  fakeBridge({ vod: { localScanBytes: async () => bytes } })
   await open(5)
-  expect([option('local')?.disabled, option('cloud')?.disabled]).toEqual([true, false])
-  expect(option('local')?.textContent).toContain('Not available right now.')
+  expect([option('local')?.disabled, option('cloud')?.disabled]).toEqual([isClosed, false])
+  expect(option('local')?.textContent).toContain(text)
 })
 
 test('an answer about another recording is not taken for this one', async () => {
