@@ -290,8 +290,8 @@ describe('when things go wrong', () => {
     await expectTrueTimes(recordings[0])
   })
 
-  test('a password that OBS refuses gives way to the one in its settings; without one it waits for the player', async () => {
-    credentials.store({ port: program.port, password: 'old' })
+  test('a port and password that OBS had before give way to those in its settings; without any it waits for the player', async () => {
+    credentials.store({ port: 9, password: 'old' })
     bridge.start()
     await until({ state: 'connected' })
     await vi.waitFor(() => expect(credentials.read()).toEqual({ port: program.port, password: 'open' }))

@@ -99,6 +99,12 @@ export function createObsBridge({ settings, readConfig, credentials, memory }: O
     missed('auth-failed', 'auth-failed')
   }
 
+  /** OBS may have got another port since the last one was stored. */
+  function portNow(tried: ObsConnection) {
+    const config = readConfig()
+    return !tried.remember && config.enabled && config.port !== tried.port ? config.port : undefined
+  }
+
   async function readRecordDirectory(from: ObsClient) {
     try {
       const { recordDirectory } = await from.call('GetRecordDirectory')
@@ -160,6 +166,8 @@ export function createObsBridge({ settings, readConfig, credentials, memory }: O
       client = undefined
       const failure = error instanceof ObsConnectError ? error.kind : 'socket'
       if (failure === 'auth') return refused(choice)
+      const otherPort = failure === 'socket' ? portNow(choice) : undefined
+      if (otherPort !== undefined) return attempt({ port: otherPort })
       missed('disconnected', failure === 'protocol' ? 'protocol' : 'unreachable')
       return retryAfter(failure)
     }

@@ -34,7 +34,7 @@ beforeEach(async () => {
       importFromTwitch: false,
       socialMoments: false,
     }),
-    ffmpegPath,
+    ffmpegPath: () => ffmpegPath,
     userData,
     accountKey: () => account,
     storyOf: (vod) => sessions.storyOf(vod),
@@ -52,7 +52,7 @@ beforeEach(async () => {
     twitch: {
       addresses: { graphqlUrl: '', playlistUrl: '', clientId: '' },
       isWanted: () => false,
-      ffmpegPath,
+      ffmpegPath: () => ffmpegPath,
       folder: userData,
       notify() {},
     },

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { mkdir, rm, unlink } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname } from 'node:path'
 import type { VodSettings } from '../../../shared/bridge/vod.ts'
 import { defined } from '../../../shared/defined.ts'
 import { messageOf } from '../../../shared/message-of.ts'
@@ -10,7 +10,7 @@ import { whileLocked } from '../../files/move-file.ts'
 import { writePoster } from '../../media/clips/clip-jobs.ts'
 import type { RecordingImport } from './recording-import.ts'
 import { readySegment } from './ready-segment.ts'
-import type { VodIndex } from './vod-index.ts'
+import { posterPathOf, type VodIndex } from './vod-index.ts'
 
 /** Gets the files of a recording ready to be played and cut. */
 export interface FilePreparation {
@@ -68,10 +68,9 @@ export function createFilePreparation({
     const vod = index.get(id)
     const first = vod?.segments.find(({ path }) => existsSync(path))
     if (!first?.durationSec || vod?.posterPath) return
-    const folder = join(userData, 'vod-posters')
-    const posterPath = join(folder, `${id}.jpg`)
+    const posterPath = posterPathOf(userData, id)
     try {
-      await mkdir(folder, { recursive: true })
+      await mkdir(dirname(posterPath), { recursive: true })
       await writePoster(ffmpeg, { input: first.path, output: posterPath, durationSec: first.durationSec }, { signal })
       await update(id, { posterPath })
     } catch (error) {

@@ -78,6 +78,21 @@ test('a stream that is live waits for its own recording', async () => {
   expect(await open().scan()).toMatchObject([{ path: at('before.mkv') }])
 })
 
+test('the earlier files of a recording that still goes on are not offered', async () => {
+  writeFileSync(at('another.mkv'), 'video')
+  await wait(2500)
+  for (const name of ['part 1.mkv', 'part 2.mkv']) {
+    writeFileSync(at(name), 'video')
+    await wait(100)
+  }
+  const recorder = openSync(at('part 3.mkv'), 'a')
+  appendFileSync(recorder, 'video')
+  minutesLater(5)
+  expect(await open().scan()).toMatchObject([{ path: at('another.mkv') }])
+  closeSync(recorder)
+  expect(await open().scan()).toHaveLength(4)
+})
+
 test('other files are offered until the player has chosen, and never while they are written', async () => {
   for (const name of ['mine.mp4', 'unwanted.flv', 'notes.txt', 'paused.mkv']) writeFileSync(at(name), 'video')
   mkdirSync(at('mine clips (2)'))

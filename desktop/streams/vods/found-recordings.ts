@@ -4,6 +4,7 @@ import { isBeingWritten } from '../../files/open-writers.ts'
 import { createNews, type Listen } from '../../../shared/news.ts'
 import type { RecordingImport } from './recording-import.ts'
 import { describeRecording, videosIn } from './recording-folder.ts'
+import { filesBefore } from './untold-files.ts'
 import { filesOf, type VodIndex, vodIdOf } from './vod-index.ts'
 
 /** Younger files may still be on their way. */
@@ -99,16 +100,17 @@ export function createFoundRecordings(options: {
     const known = new Set([...index.dismissedRecordings(), ...filesOf(index.list())])
     const since = index.lastScanMs() ?? -Infinity
     const quietMs = Date.now() - QUIET_MS
-    let scannedMs = quietMs
-    const files: FoundRecording[] = []
+    const [files, unfinished]: [FoundRecording[], FoundRecording[]] = [[], []]
     for (const path of await videosIn(root)) {
       const file = known.has(path) ? undefined : await describeRecording(path)
-      if (!file || file.modifiedMs <= since || file.modifiedMs > quietMs) continue
-      // It may never change again, and yet must be found once it is finished.
-      if (await isBeingWritten(path)) scannedMs = Math.min(scannedMs, file.modifiedMs - 1)
+      if (!file || file.modifiedMs <= since) continue
+      if (file.modifiedMs > quietMs || (await isBeingWritten(path))) unfinished.push(file)
       else files.push(file)
     }
-    return { files, known, scannedMs }
+    // They may never change again, and yet must be found once the whole recording is finished.
+    const waiting = new Set([...unfinished, ...unfinished.flatMap((file) => filesBefore(file, files))])
+    const scannedMs = Math.min(quietMs, ...[...waiting].map(({ modifiedMs }) => modifiedMs - 1))
+    return { files: files.filter((file) => !waiting.has(file)), known, scannedMs }
   }
 
   return {

@@ -6,7 +6,7 @@ import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { makeClip } from '../../media/test/clips.ts'
 import { followMovedRecordings } from './moved-recordings.ts'
 import { sampleVod } from './test/sample-vod.ts'
-import { createVodIndex } from './vod-index.ts'
+import { createVodIndex, posterPathOf } from './vod-index.ts'
 
 test('a recording that was renamed or moved is found again, and another file never taken for it', async () => {
   const videos = newTempFolder('moved')
@@ -41,4 +41,13 @@ test('a recording that was renamed or moved is found again, and another file nev
   expect(paths()?.[1]).toBe(at('Ranked night.mp4'))
   await followMovedRecordings(index, [movedVideos])
   expect(paths()?.[1]).toBe(join(movedVideos, 'two.mp4'))
+})
+
+test('the poster of a recording is where the settings are now', async () => {
+  const [before, now] = [newTempFolder('before'), newTempFolder('now')]
+  await createVodIndex({ userData: before }).upsert('vod-one', () =>
+    sampleVod({ posterPath: posterPathOf(before, 'vod-one') }),
+  )
+  renameSync(join(before, 'kestova-vod-index.json'), join(now, 'kestova-vod-index.json'))
+  expect(createVodIndex({ userData: now }).get('vod-one')?.posterPath).toBe(join(now, 'vod-posters', 'vod-one.jpg'))
 })

@@ -29,7 +29,7 @@ function open(options: Partial<RecordingImportOptions> = {}) {
       importFromTwitch: false,
       socialMoments: true,
     }),
-    ffmpegPath,
+    ffmpegPath: () => ffmpegPath,
     userData: folder,
     accountKey: () => 'player',
     storyOf: () => undefined,
@@ -125,6 +125,30 @@ test('a recording that went on in further files without a word is imported as a 
   })
   const files = index.get('vod-one')?.segments.map(({ path }) => path)
   expect(files).toEqual(['one.mp4', 'two.mp4', 'three-2.mp4'].map(at))
+})
+
+test('files that OBS had closed before Kestova listened belong to the recording too', async () => {
+  writeFileSync(at('another.mkv'), 'video')
+  await wait(2500)
+  const t0Ms = Date.now() - 5000
+  for (const name of ['one.mkv', 'two.mkv', 'three.mkv', 'two.mp4']) {
+    writeFileSync(at(name), 'video')
+    await wait(100)
+  }
+  open({ ffmpegPath: () => undefined }) // they are only found
+  const [splitMs, endedMs] = [Date.now(), Date.now() + 1000]
+  await importer.recordingFinished({
+    sessionClientId: 'one',
+    streamStartedMs: t0Ms,
+    streamEndedMs: endedMs,
+    files: [
+      { path: null, t0Ms, endedMs: splitMs },
+      { path: at('three.mkv'), t0Ms: splitMs, endedMs },
+    ],
+    startedByKestova: false,
+    interrupted: false,
+  })
+  expect(index.get('vod-one')?.segments.map(({ path }) => path)).toEqual(['one.mkv', 'two.mkv', 'three.mkv'].map(at))
 })
 
 test('an unreadable file fails its import and keeps the file; a retry takes it up again', async () => {

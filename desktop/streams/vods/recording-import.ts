@@ -12,7 +12,7 @@ import type { FinishedRecording, StreamEnd, StreamStart } from '../stream-events
 import { createFilePreparation } from './file-preparation.ts'
 import { createImportQueue } from './import-queue.ts'
 import { containerOf } from './ready-segment.ts'
-import { findUntoldFiles } from './untold-files.ts'
+import { findEarlierFiles, findUntoldFiles } from './untold-files.ts'
 import { filesOf, type VodChange, type VodIndex, vodIdOf } from './vod-index.ts'
 
 /** How often a recording is looked at that goes on although nobody follows it any more. */
@@ -27,7 +27,7 @@ export interface StreamStory extends Partial<Pick<VodRecord, 'moments' | 'games'
 export interface RecordingImportOptions {
   index: VodIndex
   settings: () => VodSettings
-  ffmpegPath: string | undefined
+  ffmpegPath: () => string | undefined
   userData: string
   /** Nothing while nobody is signed in. */
   accountKey: () => string | undefined
@@ -154,6 +154,14 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
     }))
   }
 
+  /** Kestova may have begun to listen in the middle of a recording. */
+  async function findUnnamedFiles(files: FinishedRecording['files']) {
+    const [first, second] = files
+    if (!first || first.path !== null || !second?.path) return []
+    const known = filesOf(index.list())
+    return findEarlierFiles(second.path, first.t0Ms, (path) => known.has(path))
+  }
+
   /** A recording may have gone on in files that nobody told of. */
   async function addUntoldFiles(vod: VodRecord) {
     const known = filesOf(index.list())
@@ -175,8 +183,9 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
     }
     await update(id, { state: 'processing', error: undefined })
     try {
-      if (!ffmpegPath) throw new Error('ffmpeg is not available')
-      await makeReady(id, ffmpegPath, signal)
+      const ffmpeg = ffmpegPath()
+      if (!ffmpeg) throw new Error('ffmpeg is not available')
+      await makeReady(id, ffmpeg, signal)
       const ready = await finish(id)
       if (!ready) return
       const { segments, moments } = ready
@@ -227,7 +236,8 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
         console.log('[vod] recording finished without a file path; the folder scan will pick it up')
         return
       }
-      await addFiles(sessionClientId ?? randomUUID(), segments, (now) => ({
+      const earlier = await findUnnamedFiles(files)
+      await addFiles(sessionClientId ?? randomUUID(), [...earlier, ...segments], (now) => ({
         streamStartedMs: now.streamStartedMs ?? streamStartedMs,
         streamEndedMs: streamEndedMs ?? now.streamEndedMs,
         interrupted: now.interrupted || interrupted,

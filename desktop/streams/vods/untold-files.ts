@@ -27,6 +27,46 @@ function filesAfter(first: FoundRecording, others: readonly FoundRecording[], un
   return found
 }
 
+/** The file that was closed when another one began. A copy that the program made of it was finished later. */
+function fileBefore({ createdMs }: FoundRecording, others: readonly FoundRecording[]) {
+  const gapMs = ({ modifiedMs }: FoundRecording) => Math.abs(modifiedMs - createdMs)
+  const [nearest] = others.filter((file) => file.createdMs < createdMs).toSorted((a, b) => gapMs(a) - gapMs(b))
+  return nearest && gapMs(nearest) <= SPLIT_GAP_MS ? nearest : undefined
+}
+
+/** The files that lead up to one without a gap, back to a time. */
+export function filesBefore(last: FoundRecording, others: readonly FoundRecording[], sinceMs = -Infinity) {
+  const found: FoundRecording[] = []
+  for (let file = fileBefore(last, others); file; file = fileBefore(file, others)) {
+    if ((found.at(-1) ?? last).createdMs - sinceMs <= SPLIT_GAP_MS) break
+    found.push(file)
+  }
+  return found
+}
+
+const segmentOf = ({ path, createdMs, modifiedMs, sizeBytes }: FoundRecording): VodSegment => ({
+  path,
+  t0Ms: createdMs,
+  endedMs: modifiedMs,
+  container: containerOf(path),
+  sizeBytes,
+})
+
+async function othersBeside(path: string, isKnown: (path: string) => boolean) {
+  const paths = (await videosIn(dirname(path))).filter((each) => each !== path && !isKnown(each))
+  return (await Promise.all(paths.map(describeRecording))).filter((file) => file !== undefined)
+}
+
+/** Finds the files that OBS had closed before anybody listened, by the first one that it has named. */
+export async function findEarlierFiles(
+  named: string,
+  recordedSinceMs: number,
+  isKnown: (path: string) => boolean,
+): Promise<VodSegment[]> {
+  const first = await describeRecording(named)
+  return first ? filesBefore(first, await othersBeside(named, isKnown), recordedSinceMs).map(segmentOf) : []
+}
+
 /**
  * Finds the files in which a recording went on without a word: OBS before 30.2 names only the first, and nobody may
  * have listened. Their own times tell which belong together, as long as they have not been converted.
@@ -38,21 +78,7 @@ export async function findUntoldFiles(vod: VodRecord, isKnown: (path: string) =>
     const told = segment.durationSec === undefined ? await describeRecording(segment.path) : undefined
     const untilMs = segments[place + 1]?.t0Ms ?? lastEndMs(vod, segment)
     if (!told || untilMs - told.modifiedMs <= SPLIT_GAP_MS) continue
-    const paths = (await videosIn(dirname(told.path))).filter((path) => !isKnown(path))
-    const others = await Promise.all(paths.map(describeRecording))
-    untold.push(
-      ...filesAfter(
-        told,
-        others.filter((file) => file !== undefined),
-        untilMs,
-      ),
-    )
+    untold.push(...filesAfter(told, await othersBeside(told.path, isKnown), untilMs))
   }
-  return untold.map(({ path, createdMs, modifiedMs, sizeBytes }) => ({
-    path,
-    t0Ms: createdMs,
-    endedMs: modifiedMs,
-    container: containerOf(path),
-    sizeBytes,
-  }))
+  return untold.map(segmentOf)
 }

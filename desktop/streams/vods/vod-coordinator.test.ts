@@ -65,7 +65,7 @@ beforeEach(() => {
   importer = createRecordingImport({
     index,
     settings,
-    ffmpegPath: undefined,
+    ffmpegPath: () => undefined,
     userData,
     accountKey: () => undefined,
     storyOf: () => undefined,

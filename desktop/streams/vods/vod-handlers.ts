@@ -17,7 +17,7 @@ export function createVodHandlers(options: {
   found: FoundRecordings
   coordinator: Pick<VodCoordinator, 'scanFolder' | 'prune'>
   twitchImports: TwitchImports
-  socialScans: Pick<SocialScanQueue, 'scan' | 'forget'> & { isLocalOffered(): boolean }
+  socialScans: Pick<SocialScanQueue, 'scan' | 'forget'> & { localBytes(): number | null }
   settings: { vodSettings(): VodSettings; setVodSettings(patch: unknown): Promise<VodSettings> }
   /** Ends cuts and exports of a recording that is to go. */
   endWorkOn: (vod: VodRecord) => Promise<void>
@@ -75,8 +75,8 @@ export function createVodHandlers(options: {
     findSocialMoments: socialScans.scan,
     socialScanMode() {
       const { socialScanMode = null } = settings.vodSettings()
-      return socialScanMode === 'local' && !socialScans.isLocalOffered() ? null : socialScanMode
+      return socialScanMode === 'local' && socialScans.localBytes() === null ? null : socialScanMode
     },
-    localScanOffered: socialScans.isLocalOffered,
+    localScanBytes: socialScans.localBytes,
   }
 }

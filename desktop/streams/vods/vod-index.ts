@@ -11,6 +11,9 @@ export type VodChange = VodPatch | ((now: VodRecord) => VodPatch | undefined)
 /** One recording a stream. */
 export const vodIdOf = (sessionClientId: string) => `vod-${sessionClientId}`
 
+/** Where the picture lies that stands for a recording. */
+export const posterPathOf = (userData: string, id: string): string => join(userData, 'vod-posters', `${id}.jpg`)
+
 /** All files of some recordings, with those that they were converted from. */
 export const filesOf = (vods: readonly VodRecord[]): ReadonlySet<string> =>
   new Set(
@@ -48,12 +51,21 @@ const empty = (): StoredVods => ({
   vods: {},
 })
 
+/** The folder may have moved since the posters were made. */
+const withPostersIn = (userData: string, { vods, ...rest }: StoredVods): StoredVods => {
+  const placed = Object.entries(vods).map(([id, vod]) => [
+    id,
+    vod.posterPath === undefined ? vod : { ...vod, posterPath: posterPathOf(userData, id) },
+  ])
+  return { ...rest, vods: Object.fromEntries(placed) as StoredVods['vods'] }
+}
+
 const recordIn = ({ vods }: StoredVods, id: string) => (Object.hasOwn(vods, id) ? vods[id] : undefined)
 
 export function createVodIndex({ userData }: { userData: string }): VodIndex {
   const file = createJsonFile<StoredVods>({
     path: join(userData, 'kestova-vod-index.json'),
-    parse: parseVodIndex,
+    parse: (stored) => withPostersIn(userData, parseVodIndex(stored)),
     empty,
     warn: (message, error, during) => console.warn(`[vod] failed to ${during} the VOD index:`, message, error),
   })
