@@ -6,6 +6,7 @@ import { nothing, settingsRoutes } from './core/navigation/settings-routes.ts'
 import { useAuthenticationStore } from './core/session/auth-store.ts'
 import { captionStudioRoutes } from './features/caption-studio/routes.ts'
 import { capturesRoutes } from './features/captures/routes.ts'
+import { communityRoutes } from './features/community/routes.ts'
 import { feedRoutes } from './features/feed/routes.ts'
 import { galleryRoutes } from './features/gallery/routes.ts'
 import { hashtagRoutes } from './features/hashtag/routes.ts'
@@ -15,6 +16,7 @@ import { placeholder } from './features/placeholder/index.ts'
 import { postRoutes } from './features/post/routes.ts'
 import { sharedClipRoutes } from './features/shared-clip/routes.ts'
 import { signInRoutes } from './features/sign-in/routes.ts'
+import { styleEditorRoutes } from './features/style-editor/routes.ts'
 
 // Pages still to come, one group a feature. A feature that arrives takes its group along into its own `routes.ts`.
 
@@ -116,53 +118,6 @@ const gameRoutes: readonly AppRoute[] = [
     name: 'external-game-details',
     component: placeholder,
     meta: { access: 'account', texts: ['pages.games'], backLabel: 'game', title: 'Game Details' },
-  },
-]
-
-const templateRoutes: readonly AppRoute[] = [
-  {
-    path: '/content/styles/:packId',
-    name: 'style-pack-editor',
-    component: placeholder,
-    meta: {
-      access: 'account',
-      guestFeature: 'style_packs',
-      frame: 'bare',
-      texts: ['pages.community'],
-      title: 'Template Editor',
-    },
-  },
-  {
-    path: '/community/:section(styles)',
-    name: 'community-browse',
-    component: placeholder,
-    meta: {
-      access: 'visitors',
-      guestFeature: 'style_packs',
-      texts: ['pages.community'],
-      backLabel: 'communityStyles',
-      title: 'Templates',
-      tourPage: 'COMMUNITY',
-      description:
-        'Browse Kestova video templates — animated graphics for your clips, made by players, searchable and sorted the way you want them.',
-      blockedForMinors: true,
-    },
-  },
-  {
-    path: '/community/styles/:packId',
-    name: 'community-style-pack',
-    component: placeholder,
-    meta: {
-      access: 'visitors',
-      guestFeature: 'style_packs',
-      texts: ['pages.community'],
-      backLabel: 'stylePack',
-      title: 'Template',
-      tourPage: 'COMMUNITY',
-      description:
-        'A community video template for Kestova clips — preview it, add it to your templates, or fork it in the desktop app.',
-      blockedForMinors: true,
-    },
   },
 ]
 
@@ -377,12 +332,14 @@ const careerRoutes: readonly AppRoute[] = [
 export const routes: readonly AppRoute[] = [
   ...captionStudioRoutes,
   ...capturesRoutes,
+  ...communityRoutes,
   ...feedRoutes,
   ...galleryRoutes,
   ...hashtagRoutes,
   ...notificationsRoutes,
   ...sharedClipRoutes,
   ...signInRoutes,
+  ...styleEditorRoutes,
 
   ...landingRoutes,
   ...postRoutes,
@@ -390,7 +347,6 @@ export const routes: readonly AppRoute[] = [
   ...pathlumeRoutes,
   ...activityRoutes,
   ...gameRoutes,
-  ...templateRoutes,
   ...profileRoutes,
   ...playlistRoutes,
   ...exploreRoutes,

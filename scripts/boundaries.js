@@ -36,7 +36,13 @@ const rooms = {
   'client/': ['shared/', 'client/'],
   'standins/': ['shared/'],
   // Templates are drawn in a browser and with the program's fonts, as on the player's computer.
-  'standins/service/renders/': ['shared/', 'standins/service/', 'desktop/runtime/browser/', 'desktop/media/captions/'],
+  'standins/service/renders/': [
+    'shared/',
+    'standins/service/',
+    'desktop/runtime/browser/',
+    'desktop/media/captions/',
+    'desktop/media/composition/',
+  ],
   'tests/': [''],
   'scripts/': [''],
 }

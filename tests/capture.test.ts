@@ -57,11 +57,12 @@ const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeo
 
 const armedGame = () => kestova.page.evaluate(() => electronAPI.getArmedGame())
 
-/** Clips in the library, the newest first, once there are that many. */
-const clips = (count: number) =>
+/** The clips of one title in the library, once there are any. The match goes on meanwhile, and so do its clips. */
+const clips = (wanted: string) =>
   eventually(async () => {
-    const found = await kestova.page.evaluate(() => electronAPI.media.getClips())
-    return found.length >= count && found
+    const all = await kestova.page.evaluate(() => electronAPI.media.getClips())
+    const found = all.filter(({ title }) => title === wanted)
+    return found.length > 0 && found
   }) as Promise<readonly LibraryClip[]>
 
 /** Whether the game shows the mark of the player's n-th kill in this round. */
@@ -77,7 +78,7 @@ test('a game in front arms the buffer, and the clip key saves once what has just
   await eventually(() => kestova.log.filter((line) => line.endsWith('moment recorded: kill')).length === 3)
   execFileSync('xdotool', ['key', '--delay', '80', 'F7', 'F7'])
 
-  const [clip] = await clips(1)
+  const [clip] = await clips('Untitled')
   if (!clip) throw new Error('there is no clip')
   expect(clip.game).toBe(GAME)
   const [, secondKill = 0] = (clip.markers ?? []).map(({ atSec }) => atSec).toSorted((a, b) => a - b)
@@ -88,10 +89,9 @@ test('a game in front arms the buffer, and the clip key saves once what has just
 })
 
 test('three quick kills become one clip by themselves', async () => {
-  const [automatic, ...others] = await clips(2)
-  expect(automatic?.title).toBe(`${GAME} - Multi-kill x3`)
-  expect(automatic?.markers?.map(({ category }) => category)).toEqual(['kill', 'kill', 'kill'])
-  expect(others).toHaveLength(1)
+  const automatic = await clips(`${GAME} - Multi-kill x3`)
+  expect(automatic.map(({ markers }) => markers?.map(({ category }) => category))).toEqual([['kill', 'kill', 'kill']])
+  expect(await clips('Untitled')).toHaveLength(1)
 })
 
 test('nothing is recorded once the game has ended', async () => {

@@ -31,6 +31,8 @@ export interface Kestova {
   /** Waits until the host shows what the test looks for. */
   seen<T>(find: (view: TestView) => T | undefined): Promise<T>
   answer(dialogId: string, answer: number | readonly string[]): Promise<void>
+  /** Presses one of the system's notices. */
+  pressNotice(id: string): Promise<void>
   /** Tells the local service something, such as `disturb` or `notify`. */
   control(path: string, body?: object): Promise<unknown>
   /** Starts the program a second time, as a link does; answers its exit code. */
@@ -176,6 +178,9 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
     seen: (find) => until(async () => find(await view()), 'the host to show it'),
     async answer(id, answer) {
       await fetch(`${control}/dialogs/${id}`, { method: 'POST', body: JSON.stringify(answer) })
+    },
+    async pressNotice(id) {
+      await fetch(`${control}/notices/${id}`, { method: 'POST' })
     },
     async control(path, body) {
       const response = await fetch(`${service.url}/__test/${path}`, {

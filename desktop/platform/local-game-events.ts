@@ -29,8 +29,10 @@ export function createLocalGameEvents({ games }: { games: GameLaunches }): GameE
     if (!isSampleGame(executable)) return
     stop()
     const replay = createGepReplay(match)
-    const wait = Math.max(0, startedAtMs + MATCH_STARTS_AFTER_MS - Date.now())
-    const current = { pid, replay, detected: false, timer: setTimeout(() => replay.start(), wait) }
+    const matchStartsAtMs = startedAtMs + MATCH_STARTS_AFTER_MS
+    // On a busy machine the game is noticed late, and its match has begun without us.
+    const join = () => replay.start(Math.max(0, Date.now() - matchStartsAtMs))
+    const current = { pid, replay, detected: false, timer: setTimeout(join, Math.max(0, matchStartsAtMs - Date.now())) }
     playing = current
     for (const name of REPLAYED)
       replay.on(name, (...details: unknown[]) => {

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { readFile, readlink } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { runsBesideGames } from './companions.ts'
@@ -32,12 +33,10 @@ export async function describeProcess(pid: number): Promise<ProcessDetails | und
 
 /** The kernel counts a process's start in hundredths of a second since the machine came up. */
 export async function processStart(pid: number) {
-  const [stat, uptime] = await Promise.all([
-    readFile(`/proc/${pid}/stat`, 'utf8').catch(() => ''),
-    readFile('/proc/uptime', 'utf8').catch(() => ''),
-  ])
+  const stat = await readFile(`/proc/${pid}/stat`, 'utf8').catch(() => '')
   // The fields follow the program's name in brackets, which may hold blanks itself.
   const started = Number(stat.slice(stat.lastIndexOf(')') + 2).split(' ')[19])
-  const ageMs = Number(uptime.split(' ')[0]) * 1000 - started * 10
+  // Both clocks are read in one go: a busy host may take a second to come back from a wait.
+  const ageMs = Number(readFileSync('/proc/uptime', 'utf8').split(' ')[0]) * 1000 - started * 10
   return Date.now() - (Number.isFinite(ageMs) ? ageMs : 0)
 }

@@ -37,6 +37,24 @@ test('a recording arrives again at its recorded distances, damaged lines and lis
   expect(await replay.getSupportedGames()).toEqual([{ id: 21640, name: 'Some game' }])
 })
 
+test('a match that is noticed late goes on at its own time, without what has happened already', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  const later = JSON.stringify({ ...JSON.parse(recording[2] ?? ''), monoMs: 2_400 })
+  const replay = createGepReplay(parseGepRecording([...recording.slice(0, 4), later, ...recording.slice(4)].join('\n')))
+  const heard: unknown[] = []
+  const start = performance.now()
+  for (const name of ['game-detected', 'new-game-event'] as const)
+    replay.on(name, () => heard.push([Math.round(performance.now() - start), name]))
+
+  replay.start(4_500)
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(heard).toEqual([
+    [0, 'game-detected'],
+    [400, 'new-game-event'],
+  ])
+})
+
 test('a stopped replay says no more', async () => {
   vi.useFakeTimers()
   const replay = createGepReplay(parseGepRecording(recording.join('\n')))

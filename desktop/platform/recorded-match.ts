@@ -64,7 +64,11 @@ const systemScheduler: ReplayScheduler = {
 }
 
 export interface GepReplay extends GameEventPackage {
-  start(): void
+  /**
+   * A match that began `lateMs` ago is joined where it stands by now: what was the case is told at once, as the platform
+   * does, and what happened is over.
+   */
+  start(lateMs?: number): void
   stop(): void
 }
 
@@ -112,7 +116,7 @@ export function createGepReplay(lines: readonly RecordingLine[], scheduler = sys
     return all.length > 0
   }
 
-  function playFrom(index: number, startedAt: number) {
+  function playFrom(index: number, startedAt: number, joinedAfterMs: number) {
     const next = replayed[index]
     if (state === 'over') return
     if (!next) {
@@ -120,11 +124,12 @@ export function createGepReplay(lines: readonly RecordingLine[], scheduler = sys
       console.log(`[gep] replay finished: ${replayed.length} line(s)`)
       return
     }
-    const dueAt = startedAt + LEAD_IN_MS + next.monoMs - (replayed[0]?.monoMs ?? 0)
-    cancelNext = scheduler.after(Math.max(0, dueAt - scheduler.now()), () => {
+    const afterMs = LEAD_IN_MS + next.monoMs - (replayed[0]?.monoMs ?? 0)
+    cancelNext = scheduler.after(Math.max(0, startedAt + afterMs - scheduler.now()), () => {
+      const isOver = next.event[0] === 'new-game-event' && afterMs < joinedAfterMs
       // Through the package's own emit, which a log may have tapped.
-      replay.emit(...next.event)
-      playFrom(index + 1, startedAt)
+      if (!isOver) replay.emit(...next.event)
+      playFrom(index + 1, startedAt, joinedAfterMs)
     })
   }
 
@@ -135,11 +140,11 @@ export function createGepReplay(lines: readonly RecordingLine[], scheduler = sys
     getFeatures: async () => [],
     setRequiredFeatures: async () => {},
     getSupportedGames: async () => [...games].map(([id, name]) => ({ id, name })),
-    start() {
+    start(lateMs = 0) {
       if (state !== 'new') return
       state = 'playing'
       console.log(`[gep] replaying ${replayed.length} recorded line(s)`)
-      playFrom(0, scheduler.now())
+      playFrom(0, scheduler.now() - lateMs, lateMs)
     },
     stop() {
       state = 'over'

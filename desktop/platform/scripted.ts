@@ -109,6 +109,7 @@ export function createScriptedRecorder({
     async stopReplays() {
       rootFolder = undefined
     },
+    async adjustReplays() {},
     async captureReplay({ fileName, pastDuration }, done) {
       if (rootFolder === undefined) throw new Error('the replay buffer is not active')
       const replay = { duration: pastDuration, startTimeEpoch: now() - pastDuration }

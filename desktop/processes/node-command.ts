@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import { join, relative } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath, pathToFileURL } from 'node:url'
-import { Worker } from 'node:worker_threads'
+import { MessageChannel, type MessagePort, Worker } from 'node:worker_threads'
 
 const project = fileURLToPath(new URL('../..', import.meta.url))
 const builtPrograms = join(project, 'dist', 'program')
@@ -23,29 +23,41 @@ export function nodeCommand(script: string): { command: string; args: string[] }
 }
 
 const THREAD_END_MS = 1000
-const threads = new Set<Worker>()
+/** Running threads, each with the line on which it is asked to end. */
+const threads = new Map<Worker, MessagePort>()
 
 /** Runs a file of this program beside this process's own work. */
 export function startThread(script: string): Worker {
-  const thread = openThread(script)
-  threads.add(thread)
+  const { port1: line, port2: end } = new MessageChannel()
+  line.unref()
+  const thread = new Worker(threadCode(script), { eval: true, workerData: end, transferList: [end] })
+  threads.set(thread, line)
   return thread.once('exit', () => threads.delete(thread))
+}
+
+/** Lets a thread return from the library that it works in: one that is stopped inside a model takes the whole process along. */
+export async function endThread(thread: Worker): Promise<void> {
+  const line = threads.get(thread)
+  if (!line) return
+  const ended = new Promise<void>((resolve) => void thread.once('exit', () => resolve()))
+  line.postMessage('end')
+  await ended
 }
 
 /** Ends this process. A thread that is stuck inside a library would hold it up for ever, so it is then killed. */
 export async function exitProcess(): Promise<never> {
-  const ended = Promise.all([...threads].map((thread) => thread.terminate()))
+  const ended = Promise.all([...threads.keys()].map(endThread))
   const isStuck = await Promise.race([ended.then(() => false), delay(THREAD_END_MS, true)])
   if (isStuck) process.kill(process.pid, 'SIGKILL')
   process.exit()
 }
 
-function openThread(script: string) {
+function threadCode(script: string) {
+  const endsWhenAsked = `require('node:worker_threads').workerData.once('message', () => process.exit()).unref()`
   const built = builtFile(script)
-  if (built) return new Worker(built)
+  const file = JSON.stringify(pathToFileURL(built ?? script).href)
+  if (built) return `${endsWhenAsked}; import(${file})`
   // What reads TypeScript for a process leaves its threads out.
-  const [loader, file] = [import.meta.resolve('tsx/esm/api'), pathToFileURL(script).href].map((url) =>
-    JSON.stringify(url),
-  )
-  return new Worker(`import(${loader}).then(({ register }) => (register(), import(${file})))`, { eval: true })
+  const loader = JSON.stringify(import.meta.resolve('tsx/esm/api'))
+  return `${endsWhenAsked}; import(${loader}).then(({ register }) => (register(), import(${file})))`
 }

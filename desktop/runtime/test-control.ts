@@ -120,6 +120,8 @@ export async function createTestControl({ windows, ask }: TestControlOptions): P
       () => response.writeHead(400).end(),
     )
   })
+  // A program that stood still for longer would hang up on a request that waits for it.
+  server.keepAliveTimeout = 0
   server.listen(0, '127.0.0.1').unref()
   await once(server, 'listening')
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/${token}`

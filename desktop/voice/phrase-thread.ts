@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { messageOf } from '../../shared/message-of.ts'
 import type { ListeningModels } from '../media/listening/listening-models.ts'
-import { startThread } from '../processes/node-command.ts'
+import { endThread, startThread } from '../processes/node-command.ts'
 import type { FromPhraseWorker, ToPhraseWorker } from './phrase-worker.ts'
 
 export interface PhraseThread {
@@ -51,7 +51,7 @@ export function startPhraseThread(
     audio: (samples) => post({ type: 'audio', samples }, [samples.buffer as ArrayBuffer]),
     stop() {
       isStopped = true
-      void worker.terminate()
+      void endThread(worker)
     },
   }
 }

@@ -98,6 +98,26 @@ test.each([
   expect(pages).toHaveLength(2)
 })
 
+test('a microphone that is unplugged in a game is heard again once it is back', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  try {
+    const { listener, page, pages } = await listen()
+    page.listeners.pageFailed('NotFoundError')
+    for (const found of [2, 3]) {
+      vi.runAllTimers()
+      await settled()
+      expect(pages).toHaveLength(found)
+      pages.at(-1)?.listeners.pageFailed('NotFoundError')
+    }
+    listener.setArmed(false)
+    vi.runAllTimers()
+    await settled()
+    expect(pages).toHaveLength(3)
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 test('a refused microphone is not opened', async () => {
   const { listener, pages } = createListener({ microphoneAccess: async () => 'denied' })
   listener.setArmed(true)

@@ -48,6 +48,8 @@ interface Session {
   window?: { close(): void }
 }
 
+/** How soon a microphone that was heard in this game, and has been unplugged, is looked for again. */
+const LOOK_AGAIN_MS = 30_000
 const REFUSALS = new Set(['NotAllowedError', 'SecurityError'])
 const log = (message: string) => console.log(`[voice-clip] ${message}`)
 
@@ -58,6 +60,7 @@ export function createVoiceClipListener(options: VoiceClipOptions): VoiceClipLis
   let hasFiles = false
   let checkingFiles: Promise<boolean> | undefined
   let session: Session | undefined
+  let wasHeard = false
 
   function setStatus(next: VoiceClipStatus) {
     if (next === status) return
@@ -133,11 +136,14 @@ export function createVoiceClipListener(options: VoiceClipOptions): VoiceClipLis
       pageReady(used) {
         if (isOver()) return
         log(`listening on ${used || 'the default microphone'}`)
+        wasHeard = true
         setStatus('listening')
       },
       pageFailed(reason, detail) {
         const why = `microphone page failed: ${reason}${detail ? ` (${detail})` : ''}`
+        if (isOver()) return
         fail(REFUSALS.has(reason) ? 'microphone-denied' : 'unavailable', why)
+        if (wasHeard) setTimeout(() => wasHeard && !session && refresh(), LOOK_AGAIN_MS).unref()
       },
       audio(samples) {
         if (isDetectorReady && !isOver()) detector.audio(samples)
@@ -163,11 +169,13 @@ export function createVoiceClipListener(options: VoiceClipOptions): VoiceClipLis
     setArmed(next) {
       if (next === isArmed) return
       isArmed = next
+      wasHeard = false
       refresh()
     },
     status: () => status,
     stop() {
       isArmed = false
+      wasHeard = false
       endSession()
     },
   }

@@ -73,7 +73,9 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     folder,
     url,
     now,
-    whenMade: async (file) => void (await Promise.all([films.whenMade(file), sounds.whenMade(file)])),
+    async whenMade(file) {
+      await Promise.all([films.whenMade(file), sounds.whenMade(file), service.stylePacks.whenMade(file)])
+    },
   })
   const service: Service = createTopics({
     url,
@@ -87,6 +89,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     folder,
     store,
     files,
+    films,
     mediaTool,
     clipMedia: createClipMedia({ files, tool: mediaTool, whenMade: films.whenMade }),
     tokens: createTokens({ folder, issuer: `${url}/identity/`, now }),

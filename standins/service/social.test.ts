@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import type { CloudClip } from './clips/records.ts'
 import { samplePostId } from './posts/sample-ids.ts'
 import { startService, type RunningService } from './service.ts'
 import { GIF_KEY } from './settings.ts'
@@ -265,7 +266,7 @@ test('a request that is repeated, even before its answer, makes one post', async
   ).toBe(3)
 })
 
-test('a comment or a share that is repeated is made once, and answered as the first time', async () => {
+test('a comment, a share or a part of a clip that is asked for again is made once, and answered as the first time', async () => {
   async function askAgain<Answer>(path: string, body: object): Promise<Answer> {
     const { access_token: token } = players.mirelle
     const headers = { authorization: `Bearer ${token}`, 'idempotency-key': 'one', 'content-type': 'application/json' }
@@ -282,4 +283,7 @@ test('a comment or a share that is repeated is made once, and answered as the fi
   const share = () => askAgain(`/api/cloud-clips/${own?.cloudClipId}/share`, { recipientIds: ['player-halvard'] })
   const delivery = { delivered: ['player-halvard'], alreadyHeld: [] }
   expect([await share(), await share()]).toMatchObject([delivery, delivery])
+  const cut = () => askAgain(`/api/cloud-clips/${own?.cloudClipId}/trim`, { startSeconds: 0, endSeconds: 1 })
+  const { cloudClipId } = (await cut()) as CloudClip
+  expect(await cut()).toMatchObject({ cloudClipId })
 })

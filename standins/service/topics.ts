@@ -22,6 +22,7 @@ import { integrationRoutes } from './integrations/routes.ts'
 import type { ClipMedia } from './media/clip-media.ts'
 import { descriptionRoutes } from './media/description-routes.ts'
 import type { Files } from './media/files.ts'
+import type { Films } from './media/films.ts'
 import type { MediaTool } from './media/media-tool.ts'
 import { createUploads } from './media/uploads.ts'
 import { createContentReports } from './moderation/content-reports.ts'
@@ -59,6 +60,8 @@ import { createLiveStreams } from './streams/live-streams.ts'
 import { streamRoutes } from './streams/routes.ts'
 import { styleAssetRoutes } from './style-assets/routes.ts'
 import { createStyleAssets } from './style-assets/style-assets.ts'
+import { stylePackRoutes } from './style-packs/routes.ts'
+import { createStylePacks } from './style-packs/style-packs.ts'
 
 /** What every topic may build on. */
 interface Ground {
@@ -78,6 +81,7 @@ interface Ground {
   readonly folder: string
   readonly store: Store
   readonly files: Files
+  readonly films: Films
   readonly mediaTool: MediaTool
   readonly clipMedia: ClipMedia
   readonly tokens: Tokens
@@ -104,6 +108,17 @@ export function createTopics(ground: Ground) {
   const fonts = createFonts(store)
   const styleAssets = createStyleAssets({ store, files, tool, now })
   const renders = createRenders({ folder: ground.folder, store, files, tool, fonts, styleAssets, notifications, now })
+  const stylePacks = createStylePacks({
+    store,
+    files,
+    tool,
+    people,
+    renders,
+    styleAssets,
+    contentReports,
+    whenFilmMade: ground.films.whenMade,
+    now,
+  })
   return {
     ...ground,
     accounts: openAccounts(store),
@@ -118,7 +133,7 @@ export function createTopics(ground: Ground) {
     activities,
     articles,
     contentReports,
-    targets: createTargets({ posts, comments, playlists, reviews, activities, articles, people }),
+    targets: createTargets({ posts, comments, playlists, reviews, activities, articles, stylePacks, people }),
     feed: createFeed({ store, posts, follows, contentReports }),
     liveStreams: createLiveStreams({ store, files, people }),
     uploads: createUploads({ store, files, clips, posts, now }),
@@ -126,6 +141,7 @@ export function createTopics(ground: Ground) {
     notifications,
     fonts,
     styleAssets,
+    stylePacks,
     renders,
     renderQuotes: createRenderQuotes({ store, renders, notifications }),
     achievements: createAchievements({ store, notifications, follows, posts, now }),
@@ -165,5 +181,6 @@ export const allRoutes = (service: Service): Route[] => [
   ...socialScanRoutes(service),
   ...streamRoutes(service),
   ...styleAssetRoutes(service),
+  ...stylePackRoutes(service),
   ...userRoutes(service),
 ]

@@ -25,6 +25,8 @@ declare module 'vue-router' {
      * The settings open over neither.
      */
     frame?: 'bare' | 'entrance'
+    /** A bare page whose own bar moves the window and leaves room for the window's buttons. */
+    movesWindow?: boolean
     /** Sections of texts that load with the page. */
     texts?: readonly TextSection[]
     title?: string

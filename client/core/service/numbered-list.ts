@@ -8,6 +8,8 @@ interface NumberedListOptions<Item> {
   /** Reads one page of what the screen shows now; `search` is trimmed, and empty without one. */
   read(page: number, size: number, search: string): Promise<ReadResult<Page<Item>>>
   size?: number
+  /** Where the list begins, for a page whose address says so. */
+  start?: { readonly page?: number; readonly search?: string }
   /** What else chooses or orders the entries. After a change the list begins at its first page. */
   filters?: WatchSource[]
 }
@@ -37,14 +39,15 @@ export interface NumberedList<Item> {
 export function useNumberedList<Item>({
   read,
   size: firstSize = 20,
+  start = {},
   filters = [],
 }: NumberedListOptions<Item>): NumberedList<Item> {
   const items = ref([]) as Ref<Item[]>
-  const [total, search] = [ref(0), ref('')]
+  const [total, search] = [ref(0), ref(start.search ?? '')]
   const selected = ref<string[]>([])
   const status = ref<NumberedList<Item>['status']>('idle')
   /** Which page was asked for last, which one shows, and which one the pager names. */
-  let asked = { page: 0, size: firstSize }
+  let asked = { page: start.page ?? 0, size: firstSize }
   let shown = asked
   const place = shallowRef(asked)
   let question = 0

@@ -75,6 +75,17 @@ test('a browser whose sign-in library loads slowly keeps its player', async () =
   expect(await isSignedIn).toBe(true)
 })
 
+test.each([
+  ['is in trouble', new Error('Service Unavailable (503)'), 'transient'],
+  ['refuses the refresh token', Object.assign(new Error('No'), { error: 'invalid_grant' }), 'no_token'],
+])('a browser whose provider %s', async (_when, failure, expected) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const getUser = async () => ({ access_token: 'web-access', refresh_token: 'web-refresh', profile: { sub: 'a1' } })
+  const signinSilent = () => Promise.reject(failure)
+  vi.doMock('./oidc-manager.ts', () => ({ getUserManager: () => ({ getUser, signinSilent }) }))
+  expect(await useAuthenticationStore().refreshAccessToken()).toBe(expected)
+})
+
 test('a web page in place of the player leads nobody to sign up again', async () => {
   fakeService({ [USER]: player })
   const headers = { 'content-type': 'text/html' }

@@ -200,11 +200,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     missing() {
       if (isPhone()) session.pendingRedirect.value = '/login'
     },
-    async refresh() {
-      const result = await refresh.refreshAccessToken()
-      // A browser that cannot renew silently has to ask the provider again.
-      return result === 'transient' && !isNative() && navigator.onLine ? 'no_token' : result
-    },
+    refresh: refresh.refreshAccessToken,
     async reauthenticate() {
       if (!session.isAuthenticated.value) return
       expireSession()

@@ -30,7 +30,9 @@ export function createTokenRefresh(session: SessionState) {
   async function renewOnWeb(isCurrent: () => boolean): Promise<RefreshResult> {
     const user = await webSignIn.renew()
     if (!isCurrent()) return discard()
-    if (!user) return 'transient'
+    if (user === 'unreachable') return 'transient'
+    // The player has to ask the provider again.
+    if (user === 'refused') return 'no_token'
     session.token.value = user.token
     await session.save()
     return 'refreshed'

@@ -21,6 +21,13 @@ const webUser = ({ access_token: token, profile }: User): WebUser => ({
   account: accountFromClaims({ ...profile }),
 })
 
+/** The provider's own word on the session, not that of a provider in trouble. */
+const isRefusal = (error: unknown) =>
+  error instanceof Error &&
+  'error' in error &&
+  error.error !== 'server_error' &&
+  error.error !== 'temporarily_unavailable'
+
 /** Sign-in by redirect, in a plain browser. */
 export const webSignIn = {
   /** Whoever is still signed in from an earlier visit. */
@@ -29,13 +36,19 @@ export const webSignIn = {
     return user && !user.expired ? webUser(user) : undefined
   },
 
-  async renew(): Promise<WebUser | undefined> {
+  /** `refused` says that only a new sign-in helps; `unreachable`, that the next try may work. */
+  async renew(): Promise<WebUser | 'refused' | 'unreachable'> {
     try {
-      const user = await (await manager()).signinSilent()
-      return user ? webUser(user) : undefined
+      const users = await manager()
+      const hasRefreshToken = Boolean((await users.getUser())?.refresh_token)
+      const user = await users.signinSilent().catch((error: unknown) => {
+        if (hasRefreshToken && !isRefusal(error)) throw error
+        console.error('Silent renew refused:', failureText(error))
+      })
+      return user ? webUser(user) : 'refused'
     } catch (error) {
       console.error('Silent renew failed:', failureText(error))
-      return undefined
+      return 'unreachable'
     }
   },
 

@@ -3,7 +3,13 @@ import { getBridge } from '../../core/build.ts'
 
 const ALL_WEIGHTS = '100 900'
 
-const facesOfHost = async () => (await getBridge()?.captions.getFontFaces()) ?? []
+/** Without the program, the page brings the fonts itself. */
+async function facesOfHost(): Promise<readonly CaptionFontFace[]> {
+  const bridge = getBridge()
+  if (bridge) return bridge.captions.getFontFaces()
+  await import('./web-fonts.css')
+  return []
+}
 
 let loading: Promise<void> | undefined
 let shown: readonly FontFace[] = []

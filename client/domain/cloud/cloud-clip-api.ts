@@ -148,17 +148,24 @@ export function useCloudClipApi() {
         'Failed to publish cloud clips as a post:',
       ),
 
-    /** The part becomes a clip of its own, which is still being made when the answer comes. */
-    trim: (id: string, startSeconds: number, endSeconds: number): Promise<CloudTrim> =>
-      quietly(
-        api
-          .post<CloudClip>(path`/api/cloud-clips/${id}/trim`, { startSeconds, endSeconds }, authJsonConfig())
-          .then((clip) => ({ status: 'accepted' as const, clip })),
+    /**
+     * The part becomes a clip of its own, which is still being made when the answer comes. Tries with the same
+     * `requestKey` make one.
+     */
+    trim: (id: string, startSeconds: number, endSeconds: number, requestKey: string): Promise<CloudTrim> => {
+      const options = withRequestKey(authJsonConfig(), requestKey)
+      const part = { startSeconds, endSeconds }
+      return quietly(
+        retryOnceWhenLost(() => api.post<CloudClip>(path`/api/cloud-clips/${id}/trim`, part, options)).then((clip) => ({
+          status: 'accepted' as const,
+          clip,
+        })),
         'Failed to trim a cloud clip:',
         (error) => ({
           status: isRateLimited(error) ? 'too-many' : (trimFailures[httpStatusOf(error) ?? 0] ?? 'error'),
         }),
-      ),
+      )
+    },
 
     createShareLink: (id: string) =>
       orNull(

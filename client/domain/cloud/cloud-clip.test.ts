@@ -77,7 +77,7 @@ test.each([
 ])('a trim that is refused with %i answers "%s"', async (status, expected) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   fakeService({ 'POST /api/cloud-clips/c1/trim': status })
-  expect(await useCloudClipApi().trim('c1', 1, 2)).toEqual({ status: expected })
+  expect(await useCloudClipApi().trim('c1', 1, 2, 'key')).toEqual({ status: expected })
 })
 
 const askForStrip = async (stillWanted = () => true) => {

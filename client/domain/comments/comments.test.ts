@@ -127,9 +127,11 @@ test('a comment whose answer was lost is written once, with the words of the las
   await vi.advanceTimersByTimeAsync(1000)
   expect([draft.value.problem, made.size, service.count(WRITE)]).toEqual(['postError', 1, 2])
   isLost = false
+  talk.add(comment('c0', { body: 'Frist' })) // as if the comments had been read anew
   draft.value.text = 'First'
   await post()
   expect([talk.comments[0]?.body, service.count('DELETE /api/posts/p1/comments/c0')]).toEqual(['First', 1])
+  expect(talk.comments.some(({ commentId }) => commentId === 'c0')).toBe(false)
   vi.useRealTimers()
 })
 

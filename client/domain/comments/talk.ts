@@ -77,6 +77,11 @@ export function createTalk(target: CommentTarget) {
     repliesTo: threads.under,
     toggleLike,
     discard,
+    /** Deletes one that the player does not know of: only its answer was lost. It may have been read since. */
+    withdraw: async (comment: Comment) =>
+      findAtTop(comment.commentId) || threads.find(comment.commentId)
+        ? (await discard(comment)) > 0
+        : api.deleteComment(target, comment.commentId),
     /** A comment that the player has just written. */
     add(comment: Comment) {
       const parent = findAtTop(comment.parentCommentId)

@@ -5,7 +5,7 @@ import { beginAttempt } from '../../core/session/attempts.ts'
 import { useDescriptionImageApi } from '../markdown/description-images-api.ts'
 import { isMentionHandle } from '../rich-text/mentions/mention.ts'
 import { clearDraft, draftFor, type CommentDraft } from './comment-drafts.ts'
-import type { Comment, CommentTarget } from './comment.ts'
+import type { Comment } from './comment.ts'
 import { type NewComment, useCommentsApi } from './comments-api.ts'
 import type { Talk } from './talk.ts'
 
@@ -21,15 +21,14 @@ const says = ({ body, gifUrl, parentCommentId }: NewComment | Comment) =>
   JSON.stringify([body || '', gifUrl || '', parentCommentId || ''])
 
 /** Writes one comment for a draft, however often the player tries, and with the words of the last try. */
-async function writeOnce(draftId: string, target: CommentTarget, wanted: NewComment): Promise<Comment | null> {
-  const api = useCommentsApi()
+async function writeOnce(draftId: string, talk: Talk, wanted: NewComment): Promise<Comment | null> {
   const attempt = beginAttempt(`comment ${draftId}`, wanted)
-  const comment = await api.createComment(target, wanted, attempt.requestKey)
+  const comment = await useCommentsApi().createComment(talk.target, wanted, attempt.requestKey)
   const isOutdated = comment && attempt.hasVaried && says(comment) !== says(wanted)
   // Comments cannot be edited: one whose answer was lost makes way.
-  if (isOutdated && !(await api.deleteComment(target, comment.commentId))) return null
+  if (isOutdated && !(await talk.withdraw(comment))) return null
   if (comment) attempt.end()
-  return isOutdated ? writeOnce(draftId, target, wanted) : comment
+  return isOutdated ? writeOnce(draftId, talk, wanted) : comment
 }
 
 /** What is being written under the talk's target. */
@@ -49,11 +48,12 @@ export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment
   async function post() {
     if (!canPost.value) return
     const own = draft.value
-    const { target } = talk()
+    const current = talk()
+    const { target } = current
     const [body, gifUrl, parentCommentId] = [own.text.trim(), own.gifUrl, own.replyTo?.commentId]
     Object.assign(own, { isPosting: true, problem: undefined })
     const isSamePlayer = watchPlayer()
-    const comment = await writeOnce(own.id, target, {
+    const comment = await writeOnce(own.id, current, {
       ...(body && { body }),
       ...(gifUrl && { gifUrl }),
       ...(parentCommentId && { parentCommentId }),

@@ -1,3 +1,4 @@
+import { createEventHook } from '@vueuse/core'
 import { onScopeDispose, ref, watch } from 'vue'
 import { isDesktop, isPhone } from '../../core/build.ts'
 import { useConfig } from '../../core/config.ts'
@@ -14,6 +15,10 @@ const LONGEST_RETRY_MS = 30_000
 const RETRY_JITTER_MS = 3000
 const IDLE_LIMIT_MS = 90_000
 const IDLE_CHECK_MS = 15_000
+
+const opened = createEventHook<void>()
+/** Tells of each new stream: what the service sent before it, nobody has heard. */
+export const onStreamOpen = opened.on
 
 /** The player for whom the phone has already said that it is one. */
 let phoneKnownFor: string | undefined
@@ -57,6 +62,7 @@ function holdStream({ userId, onReconnect, onFrame }: StreamOptions, ended: Abor
       if (!response.ok || !response.body) throw new Error(`the service answered ${response.status}`)
       if (query === '?client=mobile') phoneKnownFor = userId
       retryMs = FIRST_RETRY_MS
+      void opened.trigger()
       if (isReconnect) onReconnect()
       isReconnect = false
       for await (const frame of readEventFrames(response.body, () => (lastActivity = Date.now()))) {

@@ -1,4 +1,4 @@
-export { useNotificationSse } from './event-stream.ts'
+export { onStreamOpen, useNotificationSse } from './event-stream.ts'
 export { notificationLink, type NotificationSubject } from './notification-kinds.ts'
 export { useNotificationStore, type StreamEvent } from './notification-store.ts'
 export { useNotificationsApi } from './notification-api.ts'

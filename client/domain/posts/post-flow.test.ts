@@ -73,13 +73,14 @@ test('a failed post does not replace what is being written', async () => {
   expect([flow.visible, flow.restoreDraft, flow.pending.length]).toEqual([true, null, 1])
 })
 
-test('an answer after the sign-out changes nothing', async () => {
+test('an answer after the sign-out shows nothing, and leaves nothing to post again', async () => {
   fakeService({ [PUBLISH]: post })
-  const flow = usePostFlowStore()
+  const flow = openAnew('ada')
   const posting = flow.submit(draft)
   forgetUser()
   await posting
   expect([flow.pending, flow.justPosted, flow.visible]).toEqual([[], null, false])
+  expect(openAnew('ada').pending).toEqual([])
 })
 
 test('what could not be posted is there again after a reload, for its own player', async () => {
@@ -135,10 +136,10 @@ test('a post that was made though its answer was lost makes way when its clip wa
       if (!made.includes(key)) made.push(key)
       return version === 1 ? 504 : { ...post, postId: `post-${made.indexOf(key) + 1}` }
     },
-    'GET /api/cloud-clips/clip-1': { postId: 'post-1' },
+    'GET /api/posts/by-user/ada?page=0&size=50': { content: [post] },
     'DELETE /api/posts/post-1': 204,
   })
-  const flow = usePostFlowStore()
+  const flow = openAnew('ada')
   const submit = async () => {
     void flow.submit(draft)
     await vi.advanceTimersByTimeAsync(1000)

@@ -112,8 +112,9 @@ export const usePostFlowStore = defineStore('post-flow', () => {
 
   async function send(id: string, draft: PostDraft) {
     put({ id, draft, status: 'posting' })
-    const ownSession = session
+    const [ownSession, ownUnsent] = [session, unsent]
     const answer = await publish(draft)
+    if (answer.status === 'ok') ownUnsent?.forget(id) // also when its player has signed out meanwhile
     if (ownSession !== session) return
     if (answer.status !== 'ok') return onFailed(id, draft, answer.status)
     remove(id)

@@ -1,6 +1,7 @@
 import { watchPlayer } from '../../core/service/http.ts'
 import { beginAttempt } from '../../core/session/attempts.ts'
-import { type CloudPost, settleCloudClip, useCloudClipApi } from '../cloud/index.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { type CloudPost, settleCloudClip } from '../cloud/index.ts'
 import type { Post } from './post.ts'
 import { usePostsApi } from './posts-api.ts'
 
@@ -12,30 +13,54 @@ export interface PostWords {
 
 const NO_ROOM = 507
 
+/** What is posted: the same thing in every try, though its file may have changed since the last. */
+export interface PostedThing {
+  readonly id: string
+  /** Differs between states of its file. */
+  readonly version?: string
+}
+
+const RECENT_POSTS = 50
+
+/** Nothing when they cannot be read. */
+async function recentOwnPosts(): Promise<readonly string[] | undefined> {
+  const { userId = '' } = useAuthenticationStore().currentUser ?? {}
+  const answer = await usePostsApi().getPostsByUser(userId, 0, RECENT_POSTS)
+  return answer.status === 'ok' ? answer.data.content.map(({ postId }) => postId) : undefined
+}
+
 /**
  * Makes one post of a thing, however often the player tries and from wherever. If a try whose answer was lost has made
- * it already, it gets the words of this one, or makes way when it is outdated: words alone can be edited. Answers nothing
- * when that failed: then the player has to try again.
+ * it already, it gets the words of this one; if it still shows what was cut out since, it makes way for another. Answers
+ * nothing when that failed: then the player has to try again.
  */
 export async function postOnce<Answer extends object>(
-  thing: string,
+  thing: PostedThing,
   words: PostWords,
   publish: (requestKey: string) => Promise<Answer & { post?: unknown }>,
-  isOutdated: (post: Post) => boolean = () => false,
 ): Promise<Answer | undefined> {
-  const attempt = beginAttempt(thing, words)
+  const { id, version = '' } = thing
+  const attempt = beginAttempt(id, words)
+  const shown = beginAttempt(`${id}, its file`, { version })
+  const postsBefore = shown.hasVaried ? await recentOwnPosts() : []
+  if (!postsBefore) return undefined
+
   const answer = await publish(attempt.requestKey)
   const post = answer.post as Post | undefined
   if (!post) return answer
-  if (isOutdated(post)) {
-    if (!(await usePostsApi().deletePost(post.postId))) return undefined
+  const end = () => {
     attempt.end()
+    shown.end()
+  }
+  if (postsBefore.includes(post.postId)) {
+    if (!(await usePostsApi().deletePost(post.postId))) return undefined
+    end()
     return postOnce(thing, words, publish)
   }
   const { caption, title } = words
   const worded = attempt.hasVaried ? await usePostsApi().editPost(post.postId, caption, title) : post
   if (!worded) return undefined
-  attempt.end()
+  end()
   return { ...answer, post: worded }
 }
 
@@ -54,17 +79,6 @@ export async function postCloudClips(
     settledIds.push(cloudClipId)
     versions.push(cloudLinkedAt)
   }
-  const thing = `clips ${settledIds}`
-  const cut = beginAttempt(`${thing} as cut`, versions)
-  // What an earlier try has posted, unknown to the player, still shows what was cut out since.
-  const earlier = cut.hasVaried ? await useCloudClipApi().find(settledIds[0] ?? '') : undefined
-  if (earlier && earlier.status !== 'ok') return { status: 'error' }
-  const answer = await postOnce(
-    thing,
-    words,
-    (key) => publish(settledIds, key),
-    ({ postId }) => postId === earlier?.data.postId,
-  )
-  if (answer?.status === 'ok') cut.end()
-  return answer ?? { status: 'error' }
+  const thing = { id: `clips ${settledIds}`, version: `${versions}` }
+  return (await postOnce(thing, words, (key) => publish(settledIds, key))) ?? { status: 'error' }
 }

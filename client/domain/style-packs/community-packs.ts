@@ -68,7 +68,13 @@ export interface PackDetail {
   listedVersionNumber: number | null
   saveCount: number
   forkCount: number
-  author?: { userId: string; displayName: string; profilePictureLink?: string }
+  author?: {
+    userId: string
+    displayName: string
+    profilePictureLink?: string
+    staff?: boolean
+    verified?: boolean
+  } | null
   forkedFrom?: {
     packId?: string
     name?: string
@@ -146,27 +152,32 @@ async function answerOf<Data>(call: Promise<Data>): Promise<PackAnswer<Data>> {
 
 /** No call fails: each answers how it ended. */
 export const stylePackApi = {
-  getDetail: (packId: string) => answerOf(api.get<PackDetail>(path`${BASE}/${packId}`, optionalAuthJsonConfig())),
+  getDetail: (packId: string) =>
+    answerOf(api.get<PackDetail>(path`/api/style-packs/${packId}`, optionalAuthJsonConfig())),
   getVersions: (packId: string) =>
-    answerOf(api.get<PackVersion[]>(path`${BASE}/${packId}/versions`, optionalAuthJsonConfig())),
+    answerOf(api.get<PackVersion[]>(path`/api/style-packs/${packId}/versions`, optionalAuthJsonConfig())),
   getLibrary: () => answerOf(api.get<{ own: OwnPack[]; saved: SavedPack[] }>(`${BASE}/library`, authJsonConfig())),
   getPublishQuota: () => answerOf(api.get<PublishQuota>(`${BASE}/publish-quota`, authJsonConfig())),
   publish: (request: PublishRequest) => answerOf(api.post<PackDetail>(BASE, request, authJsonConfig())),
   save: (packId: string, versionNumber?: number) =>
     answerOf(
       api.post<PackDetail>(
-        path`${BASE}/${packId}/save`,
+        path`/api/style-packs/${packId}/save`,
         versionNumber === undefined ? {} : { versionNumber },
         authJsonConfig(),
       ),
     ),
-  unsave: (packId: string) => answerOf(api.delete(path`${BASE}/${packId}/save`, authJsonConfig())),
-  fork: (packId: string) => answerOf(api.post<PackDetail>(path`${BASE}/${packId}/fork`, {}, authJsonConfig())),
+  unsave: (packId: string) => answerOf(api.delete(path`/api/style-packs/${packId}/save`, authJsonConfig())),
+  fork: (packId: string) => answerOf(api.post<PackDetail>(path`/api/style-packs/${packId}/fork`, {}, authJsonConfig())),
   setVisibility: (packId: string, visibility: PackVisibility) =>
-    answerOf(api.patch<PackDetail>(path`${BASE}/${packId}`, { visibility }, authJsonConfig())),
+    answerOf(api.patch<PackDetail>(path`/api/style-packs/${packId}`, { visibility }, authJsonConfig())),
   retryPreview: (packId: string, versionNumber: number) =>
     answerOf(
-      api.post<PackDetail>(path`${BASE}/${packId}/versions/${versionNumber}/preview-retry`, {}, authJsonConfig()),
+      api.post<PackDetail>(
+        path`/api/style-packs/${packId}/versions/${versionNumber}/preview-retry`,
+        {},
+        authJsonConfig(),
+      ),
     ),
 }
 

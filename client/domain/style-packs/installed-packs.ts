@@ -50,6 +50,8 @@ export function useInstalledStylePacks() {
   }
 }
 
+export type InstalledStylePacks = ReturnType<typeof useInstalledStylePacks>
+
 /** Newest first. Those of the program are for players who have none of their own. */
 export function packOptions(packs: readonly StylePackSummary[]): readonly StylePackSummary[] {
   const own = packs.filter(({ builtin }) => !builtin)

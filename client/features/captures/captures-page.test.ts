@@ -178,6 +178,20 @@ test('a refused cloud library is no empty one, and can be asked again', async ()
   expect([page.cloud.hasFailed.value, page.cloud.isLoaded.value]).toEqual([false, true])
 })
 
+test('a clip that was posted before its new copy was there is marked once it is', async () => {
+  const copy = cloudClip('copy')
+  stored.libraries = { ada: [copy] }
+  stored.clips = [clipWith({ id: 'cut', cloudClipId: 'copy', cloudLinkedAt: 1 })]
+  const { page, service } = await openPage({ user: 'ada' })
+  service.answers['GET /api/cloud-clips/copy'] = { ...copy, postId: 'post' }
+  const isPosted = () => page.local.clips.value.map((clip) => page.cloud.entryOf(clip)?.posted)
+  expect(isPosted()).toEqual([false])
+  stored.clips = [clipWith({ id: 'cut', cloudClipId: 'copy', cloudLinkedAt: 2 })]
+  await page.local.refreshClips()
+  await flushPromises()
+  expect(isPosted()).toEqual([true])
+})
+
 test('a clip that is removed from the cloud while its list is on the way does not come back', async () => {
   stored.libraries = { ada: [cloudClip('gone'), cloudClip('stays')] }
   const { page } = await openPage({ user: 'ada' })

@@ -106,7 +106,7 @@ test('ten thousand clips open, scroll, filter and group', async () => {
   await browserPage.viewport(1600, 1000)
   const clips = clipsWith(await makePictures(), await makeFilm())
   fakeService({})
-  fakeBridge({ getClipHotkey: async () => ({ name: 'F7' }) })
+  fakeBridge({ getClipHotkey: async () => ({ name: 'F7' }), stylePacks: { list: async () => ({ packs: [] }) } })
   Object.assign(window.electronAPI?.media ?? {}, {
     getClips: async () => clips,
     getScreenshots: async () => [],

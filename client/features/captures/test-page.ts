@@ -49,7 +49,7 @@ export async function openPage({ address = '/content?tab=clips', user = '', medi
     'GET /api/cloud-clips/me/allowance': { usedBytes: 1, limitBytes: 100 },
   })
   const stop = vi.fn<() => void>()
-  const { bridge, tell } = fakeBridge()
+  const { bridge, tell } = fakeBridge({ stylePacks: { list: async () => ({ packs: [] }) } })
   Object.assign(bridge.media, {
     getClips: async () => stored.clips,
     getScreenshots: async () => stored.screenshots,

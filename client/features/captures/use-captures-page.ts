@@ -6,6 +6,7 @@ import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { useGameArtResolver } from '../../domain/games/art/game-art-resolver.ts'
 import { isClip, type LibraryItem } from '../../domain/captures/items.ts'
 import { useContentUploadStore } from '../../domain/library/upload/content-upload.ts'
+import { useInstalledStylePacks } from '../../domain/style-packs/installed-packs.ts'
 import { useBulkActions } from './actions/bulk-actions.ts'
 import { useCloudActions } from './actions/cloud-actions.ts'
 import { useDeletion } from './actions/deletion.ts'
@@ -15,6 +16,7 @@ import { useMarkerActions } from './actions/marker-actions.ts'
 import { useOpenCaptions } from './actions/open-captions.ts'
 import { useOwnCopies } from './actions/own-copies.ts'
 import { useQuestions } from './actions/questions.ts'
+import { useStyling } from './actions/styling.ts'
 import { useClipCloudChoices } from '../../domain/cloud/cloud-choices.ts'
 import { useCloudSettings } from './cloud/cloud-settings.ts'
 import { useCloudSweep } from './cloud/cloud-sweep.ts'
@@ -43,7 +45,12 @@ export function useCapturesPage() {
   const cloud = useCloudCopies(local)
   const refreshCloud = () => void Promise.all([cloud.load(), cloud.refreshAllowance(), cloudSettings.retry()])
   const streams = useStreams()
-  const view = useLibraryView(local, cloud, () => streams.state.vodImportEnabled)
+  const templates = useInstalledStylePacks()
+  watch(cloud.userId, templates.refresh, { immediate: true })
+  const view = useLibraryView(local, cloud, {
+    recordsStreams: () => streams.state.vodImportEnabled,
+    templateCount: () => (templates.loading.value ? undefined : templates.ownPacks.value.length),
+  })
   const viewer = useViewer(view.selectable)
   const questions = useQuestions()
   const edits = useFileEdits({ local, cloud, viewer, questions })
@@ -61,9 +68,10 @@ export function useCapturesPage() {
   const copies = useOwnCopies({ local, viewer, questions, edits })
   const markers = useMarkerActions({ local, copies })
   const openCaptions = useOpenCaptions({ edits, copies })
+  const styling = useStyling({ edits, copies })
   const askToDelete = useDeletion({ local, cloud, viewer, questions, edits, cloudActions })
   const selection = useSelection(view.selectable)
-  const bulk = useBulkActions({ local, cloud, questions, cloudActions, selection })
+  const bulk = useBulkActions({ local, cloud, questions, cloudActions, selection, styling })
   const sharing = useSharing(cloudActions)
   const sources = useClipSources(local, viewer)
   const exports = useEditorExports()
@@ -87,6 +95,7 @@ export function useCapturesPage() {
     items.isBurning(id) ||
     cloudActions.isSaving(id) ||
     composer.isComposing(id) ||
+    styling.isStyling(id) ||
     sharing.item.value?.id === id ||
     questions.question.value?.itemId === id ||
     (edits.isMicOpen.value && edits.micClip.value?.id === id) ||
@@ -161,6 +170,8 @@ export function useCapturesPage() {
     items,
     markers,
     openCaptions,
+    styling,
+    templates,
     askToDelete,
     selection,
     sharing,

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { beginAttempt } from '../../core/session/attempts.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { useCloudClipApi, type CloudClip, type CloudTrimFailure } from '../../domain/cloud/index.ts'
 import type { ClipSheets } from './clip-sheets.ts'
@@ -47,7 +48,9 @@ export function useClipActions(library: CloudLibrary, viewer: OpenedClip, sheets
     async trim({ cloudClipId }: CloudClip, startSeconds: number, endSeconds: number) {
       if (trimmingId.value) return
       trimmingId.value = cloudClipId
-      const { status } = await api.trim(cloudClipId, startSeconds, endSeconds)
+      const attempt = beginAttempt(`part ${startSeconds}-${endSeconds} of clip ${cloudClipId}`, {})
+      const { status } = await api.trim(cloudClipId, startSeconds, endSeconds, attempt.requestKey)
+      if (status === 'accepted') attempt.end()
       trimmingId.value = undefined
       if (status === 'error') return toast.showError(t('pages.content.trim.failed'))
       if (status !== 'accepted') return toast.showWarning(t(`pages.content.trim.${trimFailures[status]}`))

@@ -25,7 +25,7 @@ export function useField(props: Readonly<Partial<FieldProps>>) {
     ...controlAttributes(attrs),
     id: id.value,
     disabled: props.disabled ?? false,
-    'aria-invalid': props.error ? true : undefined,
+    ...(props.error && { 'aria-invalid': true }),
     'aria-describedby': props.hint || props.error ? noteId.value : undefined,
   }))
 

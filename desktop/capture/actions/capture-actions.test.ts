@@ -106,6 +106,17 @@ test('of two quick presses one gives a clip, and the other says why it gives non
   ])
 })
 
+test('a clip that the player saves keeps no automatic one from being cut', async () => {
+  const { actions, taken } = setUp()
+  const cut = { moments: [], reason: 'ACE', event: 'Ace', pastDurationSec: 14 }
+  await Promise.all([
+    actions.run('clip', key),
+    actions.takeAutomaticClip(cut, async () => {}),
+    actions.run('clip', key),
+  ])
+  expect(taken.map(({ origin }) => origin).toSorted()).toEqual(['auto', 'manual'])
+})
+
 test('while the library takes one clip in, that is told as saved, and the next can be cut', async () => {
   const { actions, notices } = setUp({
     startIntake: (_jobId, onKept) => () => {

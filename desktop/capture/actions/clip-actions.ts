@@ -31,7 +31,7 @@ type TakeIn = (clip: ClipToTakeIn) => Promise<TakenInClip>
 /** Work on clips that the library shows as going on. */
 interface ClipJobs {
   run<T>(stage: 'capturing', about: object, task: (jobId: string) => Promise<T>): Promise<T>
-  /** Does nothing while another such task runs. The recorder makes one cut at a time. */
+  /** Does nothing while another such task runs. */
   runExclusive<T>(task: () => Promise<T>): Promise<T | undefined>
 }
 
@@ -133,6 +133,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
         isKept = true
         notify(SAVED)
       })
+      // Two quick presses mean one clip. An automatic one is another, whatever the player saves meanwhile.
       const result = await jobs.runExclusive(() => from.captureClip())
       if (!result) {
         notify(BUSY)
@@ -180,8 +181,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
         isolatedMicArmed: from.armedWithIsolatedMic(),
       } as const
       const takeIn = startIntake(jobId)
-      const cut = jobs.runExclusive(() => from.captureClip(Math.round(pastDurationSec * 1000)))
-      const result = await cut.catch((error: unknown) => {
+      const result = await from.captureClip(Math.round(pastDurationSec * 1000)).catch((error: unknown) => {
         console.warn('[auto-capture] the cut threw', error)
         report.failed('clip-flow-threw')
         return undefined

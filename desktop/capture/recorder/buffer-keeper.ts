@@ -5,7 +5,7 @@ import { isSameProgram } from '../../processes/program-name.ts'
 import { gameKeyOf, type CaptureWindow, type GameProcess } from '../following/game-process.ts'
 import { modeOf, type FindGameWindow } from './add-picture.ts'
 import { ISOLATED_MICROPHONE_MASK } from './audio-tracks.ts'
-import { chooseCapturePlan, windowTargetOf } from './capture-plan.ts'
+import { type CapturePlan, chooseCapturePlan, windowTargetOf } from './capture-plan.ts'
 import { isHardwareEncoder } from './encoder-tuning.ts'
 import { learnFromFailedStart } from './failed-start.ts'
 import { createGameMemory, freshLoad } from './game-memory.ts'
@@ -20,6 +20,8 @@ const EXTRA_BUFFER_SECONDS = 10
 const FAILED_STOP_MS = 1_000
 /** A buffer whose game has just ended is about to be disarmed; only one that is still wanted then is started anew. */
 const LOST_BUFFER_MS = 5_000
+/** How long a machine is left alone that cannot even record a little beside the game. */
+const REST_MS = 60_000
 
 /** A buffer that runs. Each has its own record, so that late answers about an earlier one can be told apart. */
 interface ArmedBuffer {
@@ -29,6 +31,11 @@ interface ArmedBuffer {
   hasIsolatedMicrophone: boolean
   /** The hardware encoder at work, when the software encoder could take its place. */
   leavableEncoder: string | undefined
+}
+
+function leavableEncoderOf({ settings, hasSoftwareEncoder }: PreparedBuffer) {
+  const { type } = settings.videoEncoderSettings
+  return hasSoftwareEncoder && isHardwareEncoder(type) ? type : undefined
 }
 
 /** Has the package keep a buffer that suits the game, and repairs it. */
@@ -55,6 +62,8 @@ export interface BufferKeeper {
   isStarting(): boolean
   /** Whether there is no buffer because it would record a microphone that is off. */
   isKeptOffByMicrophone(): boolean
+  /** Whether the machine was too busy to record, so that it is tried again later. */
+  isResting(): boolean
   clipLengthSeconds(): number
 
   noteCut(cutFrom: ArmedBuffer | undefined): void
@@ -93,6 +102,8 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   let game: GameProcess | undefined
   let rebuildsAsked = 0
   let rebuildsDone = 0
+  /** The running buffer strains the machine too much, or its encoder. */
+  let isReliefAsked = false
 
   let buffer: ArmedBuffer | undefined
   /** The game that the buffer records, or is about to. */
@@ -103,6 +114,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   let clipLengthSeconds = settings.get('clipLengthSeconds')
 
   let rejections = 0
+  let resting: NodeJS.Timeout | undefined
 
   const planNow = () =>
     chooseCapturePlan({
@@ -141,6 +153,9 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   async function bringInLine() {
     const recorder = findRecorder()
     if (!recorder) return
+    if (isReliefAsked && buffer && wanted && !isRebuildAsked() && !isUncertain && !(await relieve(recorder, buffer)))
+      rebuildsAsked += 1
+    isReliefAsked = false
     if (buffer && wanted && (isRebuildAsked() || isUncertain)) {
       await stopBuffer(recorder)
       if (buffer) {
@@ -192,6 +207,27 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     }
   }
 
+  function prepare(on: RecorderPackage, plan: CapturePlan) {
+    const { load } = memory
+    const encoder = load.isRefused ? 'default' : load.isSoftware ? 'software' : 'setting'
+    return prepareBuffer(on, { plan, window, game, tier: load.tier, encoder }, { settings, findGameWindow })
+  }
+
+  /** Has the running buffer go on with lighter settings. False when only a new one can have them. */
+  async function relieve(on: RecorderPackage, running: ArmedBuffer) {
+    try {
+      const prepared = on.adjustReplays && (await prepare(on, planNow()))
+      if (!prepared || typeof prepared === 'string') return false
+      await on.adjustReplays?.(prepared.settings)
+      running.leavableEncoder = leavableEncoderOf(prepared)
+      console.log(`[recorder] capture setup: ${prepared.description}`)
+      return true
+    } catch (error) {
+      console.warn('[recorder] the running buffer did not take lighter settings', error)
+      return false
+    }
+  }
+
   async function startBuffer(on: RecorderPackage) {
     microphoneStays = false
     if (probeMicrophoneTracks && !hasProbed && settings.get('recordMicrophoneAudio')) {
@@ -201,11 +237,8 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     const plan = planNow()
     const gameKey = gameKeyOf(game)
     plannedKey = gameKey
-    const { load } = memory
-    const encoder = load.isRefused ? 'default' : load.isSoftware ? 'software' : 'setting'
     try {
-      const request = { plan, window, game, tier: load.tier, encoder } as const
-      const prepared = await prepareBuffer(on, request, { settings, findGameWindow })
+      const prepared = await prepare(on, plan)
       microphoneStays = prepared === 'microphone-stays'
       if (typeof prepared === 'string') return
 
@@ -231,14 +264,13 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   }
 
   function noteStarted(prepared: PreparedBuffer, gameKey: string | undefined) {
-    const { picture, hasMicrophone, hasIsolatedMicrophone, hasSoftwareEncoder } = prepared
-    const { type } = prepared.settings.videoEncoderSettings
+    const { picture, hasMicrophone, hasIsolatedMicrophone } = prepared
     const started: ArmedBuffer = {
       gameKey,
       picture,
       hasMicrophone,
       hasIsolatedMicrophone,
-      leavableEncoder: hasSoftwareEncoder && isHardwareEncoder(type) ? type : undefined,
+      leavableEncoder: leavableEncoderOf(prepared),
     }
     memory.foregroundWorked()
     memory.load.refusals = 0
@@ -276,8 +308,22 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
 
   function onStatistics(...details: unknown[]) {
     const answer = relief.judge((details.at(-1) ?? {}) as RecorderStatistics, buffer)
-    if (answer === 'rebuild') rebuild()
-    if (answer === 'disarm') disarm()
+    if (answer === 'rebuild') {
+      isReliefAsked = true
+      void loop.request()
+    }
+    if (answer === 'disarm') rest()
+  }
+
+  function rest() {
+    wanted = false
+    resting = setTimeout(() => want(window, game), REST_MS)
+    void loop.request()
+  }
+
+  function endRest() {
+    clearTimeout(resting)
+    resting = undefined
   }
 
   function noteRejectedCut(cutFrom: ArmedBuffer | undefined, detail: string) {
@@ -305,6 +351,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     window = nextWindow
     game = nextGame
     wanted = true
+    endRest()
     loop.resetRetries()
     void loop.request()
   }
@@ -320,6 +367,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
 
   function disarm() {
     wanted = false
+    endRest()
     memory.forget()
     hook.forget()
     loop.resetRetries()
@@ -367,6 +415,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     isUncertain: () => isUncertain,
     isStarting: () => wanted && !microphoneStays && loop.isPending && (!buffer || isUncertain),
     isKeptOffByMicrophone: () => microphoneStays,
+    isResting: () => resting !== undefined,
     clipLengthSeconds: () => clipLengthSeconds,
     noteCut(cutFrom) {
       if (buffer !== cutFrom) return
@@ -383,6 +432,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     },
     async end() {
       hasEnded = true
+      endRest()
       loop.end()
       wanted = false
       await loop.request()

@@ -1,7 +1,12 @@
 import { NOTHING_SEEN, type Replay } from '../../platform/game-platform.ts'
 import { errorText } from './error-text.ts'
 
-export type BlockedReason = 'clipping-disabled' | 'recorder-unavailable' | 'mic-optout-unverified' | 'buffer-disarmed'
+export type BlockedReason =
+  | 'clipping-disabled'
+  | 'recorder-unavailable'
+  | 'mic-optout-unverified'
+  | 'machine-too-busy'
+  | 'buffer-disarmed'
 type CaptureFailure =
   | BlockedReason
   | 'capture-timeout'
@@ -44,6 +49,7 @@ export const captureFailureTexts: Readonly<Record<CaptureFailure, string>> = {
   'buffer-disarmed': "Clip recording isn't running — it starts when a game is detected.",
   'mic-optout-unverified':
     'Your mic was not recorded. Clipping is paused — re-enable "Record microphone audio" to resume.',
+  'machine-too-busy': 'Your PC is too busy to record this game right now. Kestova tries again within a minute.',
   'recorder-unavailable': `Clip recording is unavailable. ${RESTART}`,
   'capture-timeout': 'The clip took too long to save and was dropped. Try a shorter clip length.',
   'nothing-seen': 'There is nothing to save: your game was out of sight all the time.',

@@ -7,6 +7,14 @@ export type CutAnswer =
   | { kind: 'rejected'; error: unknown }
   | { kind: 'timeout' }
 
+let lastName = 0
+
+/** Two cuts may begin in the same millisecond, and need a file each. */
+function nameClip() {
+  lastName = Math.max(Date.now(), lastName + 1)
+  return `kestova-clip-${lastName}`
+}
+
 /** Cuts the last moments out of the running buffer. The first answer counts; one that comes later is passed over. */
 export function cutReplay(recorder: RecorderPackage, pastDurationMs: number): Promise<CutAnswer> {
   return new Promise((resolve, reject) => {
@@ -16,7 +24,7 @@ export function cutReplay(recorder: RecorderPackage, pastDurationMs: number): Pr
       resolve(given)
     }
     try {
-      const request = { fileName: `kestova-clip-${Date.now()}`, pastDuration: pastDurationMs, timeout: 0 } as const
+      const request = { fileName: nameClip(), pastDuration: pastDurationMs, timeout: 0 } as const
       recorder
         .captureReplay(request, (replay) => answer({ kind: 'replay', replay }))
         .catch((error: unknown) => answer({ kind: 'rejected', error }))

@@ -35,7 +35,7 @@ export function createLoadRelief(memory: Pick<GameMemory, 'load'>): LoadRelief {
       const description = describeOverload(overload)
       const answer = answerOverload(overload, { tier: load.tier, leavableEncoder })
       if (answer === 'disable') {
-        console.warn(`[recorder] ${description} at the lightest settings — disabling replay buffer`)
+        console.warn(`[recorder] ${description} at the lightest settings — disabling replay buffer for a while`)
         return 'disarm'
       }
       if (answer === 'software-encoder') {

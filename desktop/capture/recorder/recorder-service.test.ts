@@ -230,20 +230,22 @@ test('a hooked game that gives no picture for 150 seconds is recorded by its win
   expect(callsOf('stopReplays')).toHaveLength(2)
 })
 
-test('an overload makes the recording lighter twice, then ends it', async () => {
-  const { service, settingsOfLastStart, emit } = start()
+test('an overload makes the recording lighter twice without a new start, then ends it for a minute', async () => {
+  const { service, starts, emit, callsOf } = start()
   service.arm(window, game)
   await pass(0)
-  const heights = []
   for (let round = 0; round < 3; round += 1) {
+    expect(service.isBufferArmed()).toBe(true)
     await pass(30_000)
     for (let second = 0; second < 3; second += 1) {
       emit('stats', { cpuUsage: 97 })
       await pass(1_000)
     }
-    heights.push(service.isBufferArmed() && settingsOfLastStart().videoSettings.outputHeight)
   }
-  expect(heights).toEqual([720, 480, false])
+  const heights = callsOf('adjustReplays').map(([to]) => (to as CaptureSettings).videoSettings.outputHeight)
+  expect([heights, starts(), service.blockedReason()]).toEqual([[720, 480], 1, 'machine-too-busy'])
+  await pass(60_000)
+  expect([starts(), service.blockedReason()]).toEqual([2, undefined])
 })
 
 test('what was armed for a game that goes away while it starts is armed for the next one', async () => {

@@ -83,6 +83,7 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
     // What was heard before the microphone was switched off must not reach a file either.
     const isHeard = buffer?.hasMicrophone && !settings.get('recordMicrophoneAudio')
     if (buffer && !keeper.isUncertain() && !isHeard) return undefined
+    if (keeper.isResting()) return 'machine-too-busy'
     return keeper.isKeptOffByMicrophone() ? 'mic-optout-unverified' : 'buffer-disarmed'
   }
 

@@ -229,8 +229,11 @@ test('a stretch that a cut-off recording does not have fails', async () => {
   await expect(cut).rejects.toThrow('found no picture')
 })
 
-test.skipIf(!existsSync('/dev/full'))('a full disk is a failure, whatever the tool answers', async () => {
-  const args = argList`-y -i ${clip} -c copy -f matroska /dev/full`
+test.skipIf(!existsSync('/dev/full')).each([
+  ['whatever the tool answers', argList`-c copy`],
+  ['whatever an encoder says after it', argList`-c:v libx264 -threads 1`],
+])('a full disk is a failure, %s', async (_, codec) => {
+  const args = [...argList`-y -i ${clip}`, ...codec, ...argList`-f matroska /dev/full`]
   await expect(runJob(ffmpegPath, { args, timeoutMs: 9000, label: 'test' })).rejects.toThrow('No space left')
 })
 

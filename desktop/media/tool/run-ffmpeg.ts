@@ -3,7 +3,7 @@ import { createInterface } from 'node:readline'
 import type { Readable, Transform, Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { plainInputs } from './plain-inputs.ts'
-import { closeInput, runProcess, SHOWN_TAIL_CHARS, type ProcessOptions, type RunResult } from './run-process.ts'
+import { closeInput, lastWords, runProcess, type ProcessOptions, type RunResult } from './run-process.ts'
 
 /** What every media job lets its caller do while it runs. */
 export interface JobControls {
@@ -29,7 +29,7 @@ export async function runFfmpeg(
 ): Promise<RunResult> {
   const result = await runProcess(ffmpegPath, plainInputs(args), timeoutMs, `ffmpeg ${label}`, options)
   if (UNFINISHED_FILE.test(result.stderrTail))
-    throw new Error(`ffmpeg ${label} left an unfinished file: ${result.stderrTail.trim().slice(-SHOWN_TAIL_CHARS)}`)
+    throw new Error(`ffmpeg ${label} left an unfinished file: ${lastWords(result.stderrTail)}`)
   return result
 }
 

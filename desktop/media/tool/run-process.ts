@@ -19,7 +19,14 @@ export interface RunResult {
 /** How long a killed process may take to let go of its files before the run is settled without it. */
 const KILL_GRACE_MS = 2000
 /** How much of what a program said stands in its failure. */
-export const SHOWN_TAIL_CHARS = 300
+const SHOWN_TAIL_CHARS = 300
+
+/** The end of what a program said. A full disk is named even where an encoder's statistics follow it. */
+export function lastWords(stderrTail: string): string {
+  const end = stderrTail.trim().slice(-SHOWN_TAIL_CHARS)
+  const [diskFull = ''] = /No space left on device/.exec(stderrTail) ?? []
+  return end.includes(diskFull) ? end : `${diskFull} … ${end}`
+}
 
 const liveJobs = new Set<ChildProcess>()
 
@@ -78,7 +85,7 @@ export function runProcess(
       liveJobs.delete(child)
       if (failure) reject(failure)
       else if (code === 0) resolve({ stdout: Buffer.concat(output), stderrTail })
-      else reject(new Error(`${name} exited ${code}: ${stderrTail.trim().slice(-SHOWN_TAIL_CHARS)}`))
+      else reject(new Error(`${name} exited ${code}: ${lastWords(stderrTail)}`))
     }
 
     child.on('error', (error) => {

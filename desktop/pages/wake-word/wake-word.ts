@@ -32,8 +32,9 @@ function fail(error: unknown) {
 async function listen() {
   const stream = await openMicrophone()
   const [track] = stream.getAudioTracks()
-  track?.addEventListener('ended', () => void bridge.failed('ended', 'the microphone has gone'))
   const context = new AudioContext(SOUND)
+  // One that is unplugged leaves its place to another.
+  track?.addEventListener('ended', () => void context.close().then(listen).catch(fail))
   await context.audioWorklet.addModule(samplerAddress)
   const sampler = new AudioWorkletNode(context, 'sampler', {
     numberOfOutputs: 0,

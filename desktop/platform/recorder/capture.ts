@@ -1,9 +1,9 @@
 import { once } from 'node:events'
-import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Writable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
+import { removeFolder } from '../../files/job-folders.ts'
 import { FIRST_FURTHER_PIPE, startProcess } from '../../processes/start-process.ts'
 import type { CaptureSettings, RecorderStatistics } from '../game-platform.ts'
 import { createLineSplitter, stopAndWait } from '../sidecar-process.ts'
@@ -44,6 +44,8 @@ interface CaptureRun {
 }
 
 export interface RunningCapture extends Pick<Tape, 'cut'> {
+  /** Goes on with other video settings. */
+  adjust(settings: CaptureSettings): void
   /** Ends the recording at once. */
   stop(): Promise<void>
 }
@@ -54,13 +56,15 @@ export interface RunningCapture extends Pick<Tape, 'cut'> {
  * for the picture knows a single size and is followed by another when that changes, while the sound goes on without a gap.
  */
 export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
-  const { settings, trackMask, soundSystem } = run
+  const { trackMask, soundSystem } = run
+  let { settings } = run
   const stopping = new AbortController()
   const { signal } = stopping
   const tools = new Set<ReturnType<typeof startProcess>>()
   let tapes = 0
   let tape = newTape()
   let renewStill: (() => void) | undefined
+  let endPicture: (() => void) | undefined
   let hasBegun = false
   let answerStart: (() => void) | undefined
   const start = new Promise<void>((resolve) => (answerStart = resolve))
@@ -99,6 +103,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     const args = pictureArguments(picture.input, settings, run.tool, to.pictureStart({ isOnlyOne: asksWindow }))
     const report = createToolReport(run.onStatistics, asksWindow ? settings.videoSettings.fps : undefined)
     const { tool, complaint } = startTool(args, report)
+    endPicture = () => void tool.kill()
     // Counted in looks, not by the clock: a host that was busy for seconds has not read the pictures that came.
     let looksLeft = FIRST_PICTURE_TIMEOUT_MS / LOOK_EVERY_MS
     let seen: SeenPicture | undefined = picture
@@ -200,7 +205,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     run.picture.close()
     await run.untilSaved()
     await tape.clear()
-    await rm(run.folder, { recursive: true, force: true })
+    await removeFolder(run.folder)
   }
 
   const endWatch = watchWallClock(beginAnew)
@@ -222,6 +227,10 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     cut(pastMs) {
       renewStill?.()
       return tape.cut(pastMs)
+    },
+    adjust(next) {
+      settings = next
+      endPicture?.() // another tool follows, as after a change of size
     },
     stop,
   }

@@ -100,9 +100,7 @@ export function createLocalRecorder({ findTools, desktop, bufferFolder }: LocalR
   /** What shows no picture makes room for the next best: an encoder, a way to see the desktop, at last the tool itself. */
   async function record(options: ReplayOptions, settings: CaptureSettings): Promise<ReplayBuffer> {
     const tool = await tools.choose()
-    const { type, preset: _, ...common } = settings.videoEncoderSettings
-    if (!tool.encoders.some((encoder) => encoder.type === type))
-      settings.videoEncoderSettings = { ...common, type: SOFTWARE_ENCODER.type }
+    useKnownEncoder(settings, tool)
     const learn = async (error: unknown) =>
       error instanceof NothingRecorded && tools.learn(tool, settings.videoEncoderSettings.type, error)
     try {
@@ -176,6 +174,11 @@ export function createLocalRecorder({ findTools, desktop, bufferFolder }: LocalR
     },
     startReplays,
     stopReplays,
+    async adjustReplays(settings) {
+      if (!buffer) throw recorderError('the replay buffer is not active', -1, 'NotActive')
+      useKnownEncoder(settings, buffer.tool)
+      buffer.capture.adjust(settings)
+    },
     async captureReplay({ fileName, pastDuration }, done) {
       if (!buffer) throw recorderError('the replay buffer is not active', -1, 'NotActive')
       // The caller learns at once that the cut is taken; the file follows.
@@ -190,6 +193,12 @@ export function createLocalRecorder({ findTools, desktop, bufferFolder }: LocalR
     getReplayState: async () => (buffer ? 'active' : 'stopped'),
     close: stopReplays,
   }
+}
+
+function useKnownEncoder(settings: CaptureSettings, { encoders }: RecorderTool) {
+  const { type, preset: _, ...common } = settings.videoEncoderSettings
+  if (!encoders.some((encoder) => encoder.type === type))
+    settings.videoEncoderSettings = { ...common, type: SOFTWARE_ENCODER.type }
 }
 
 function recorderError(message: string, code: number, codeStr: string): RecorderError {

@@ -1,5 +1,6 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { removeFolder } from '../../files/job-folders.ts'
 import { createStreamReader, TICKS_PER_MS } from './transport-stream.ts'
 
 /** When the window changes its size, the next tool sees it again within this time. */
@@ -47,7 +48,7 @@ export interface PictureRing {
   readonly span: { startMs: number; endMs: number } | undefined
   /**
    * What is held from `startMs` on, at most all of it, with what is added until `isComplete` settles. It begins with a
-   * picture of that time, not with what was seen before a pause. Undefined when nothing was recorded since.
+   * picture of that time, not with what was seen before a pause. Undefined before the first picture.
    */
   cut(startMs: number, isComplete: Promise<unknown>): PictureCut | undefined
   clear(): Promise<void>
@@ -99,6 +100,7 @@ export function createPictureRing({ folder, keepMs, memoryBytes = MEMORY_BYTES }
       else await rm(group.path, { force: true })
       isDiskRefusing = false
     } catch (error) {
+      await rm(group.path, { force: true }).catch(() => {}) // a full disk took some of it
       if (!isDiskRefusing) console.warn('[recorder] the replay buffer stays in memory for now', error)
       isDiskRefusing = true
     }
@@ -157,7 +159,7 @@ export function createPictureRing({ folder, keepMs, memoryBytes = MEMORY_BYTES }
       return current && { startMs: groups[0]?.startMs ?? current.startMs, endMs }
     },
     cut(wantedStartMs, isComplete) {
-      if (!current || wantedStartMs >= endMs) return undefined
+      if (!current) return undefined
       const index = groups.findIndex((group) => group.endMs > wantedStartMs)
       const first = groups[index] ?? current
       const startMs = Math.max(first.startMs, Math.min(wantedStartMs, groups[index]?.lastStartMs ?? wantedStartMs))
@@ -173,7 +175,7 @@ export function createPictureRing({ folder, keepMs, memoryBytes = MEMORY_BYTES }
       groups.length = 0
       current = undefined
       await folderReady.catch(() => {})
-      await rm(folder, { recursive: true, force: true })
+      await removeFolder(folder)
     },
   }
 }

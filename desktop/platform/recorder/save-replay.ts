@@ -1,7 +1,9 @@
+import { execFile } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import { promisify } from 'node:util'
 import { moveFile } from '../../files/move-file.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import { argList } from '../../media/tool/arg-list.ts'
@@ -34,6 +36,12 @@ async function* inLargePieces(parts: AsyncIterable<Buffer>) {
   }
   yield held
 }
+
+/** A sound device that says nothing, or not yet on a busy machine, is no reason to lose the pictures. */
+const silence = (startSeconds: string) => [
+  ...argList`-v error -y -f lavfi -i anullsrc=r=48000:cl=stereo:d=0.1 -c:a aac`,
+  ...argList`-muxdelay 0 -output_ts_offset ${startSeconds} -f mpegts`,
+]
 
 /** Whoever asked for the clip has given it up by then. */
 const SAVE_TIMEOUT_MS = 15_000
@@ -78,7 +86,9 @@ async function writeClip(ffmpegPath: string, cut: CaptureCut, file: string, sign
     const ended = once(tool, 'close', { signal }) as Promise<[code: number | null]>
     const feed = async () => {
       // The tool opens the sound only after the first pictures.
-      await writeFile(sound, await cut.sound(), { signal })
+      const heard = await cut.sound()
+      if (heard.length > 0) await writeFile(sound, heard, { signal })
+      else await promisify(execFile)(ffmpegPath, [...silence(start), sound], { signal, windowsHide: true })
       await pipeline(inLargePieces(cut.parts), tool.stdin, { signal })
     }
     const [[code]] = await Promise.all([ended, feed()])

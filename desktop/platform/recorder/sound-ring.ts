@@ -7,6 +7,7 @@ export interface SoundRing {
   write(chunk: Buffer): void
   /** Up to where there is sound; undefined before the first. */
   readonly endMs: number | undefined
+  /** Empty when nothing was heard then. */
   cut(startMs: number, endMs: number): Buffer
 }
 
@@ -40,7 +41,7 @@ export function createSoundRing({ keepMs }: { keepMs: number }): SoundRing {
     },
     cut(fromMs, untilMs) {
       const heard = pieces.filter(({ ms }) => ms > fromMs - PIECE_MS && ms < untilMs)
-      return Buffer.concat([stream.tables, ...heard.flatMap(({ chunks }) => chunks)])
+      return Buffer.concat(heard.length > 0 ? [stream.tables, ...heard.flatMap(({ chunks }) => chunks)] : [])
     },
   }
 }

@@ -11,8 +11,10 @@ const HELD_BACK_MS = 500
 const REORDERED_MS = 100
 /** Times in the streams begin here, because the muxer would shift a stream with times before zero. */
 const STREAM_LEAD_MS = 1_000
-/** How long a cut waits for its end when the machine is too busy to record in time. */
-const CATCH_UP_MS = 2_000
+/** How long a cut waits for its end when the machine is too busy to record in time, as long as the end comes nearer. */
+const CATCH_UP_MS = 8_000
+/** A recording that has brought nothing for so long stands still. */
+const STALLED_AFTER_MS = 2_000
 /** The last pictures of a game that has just closed are what the player wants; later, only what there was lately. */
 const MAX_BEHIND_MS = 5_000
 
@@ -59,7 +61,7 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
     const isComing = tape.isSeeing
     let seenUntilMs = endMs
     async function catchUpPictures() {
-      await catchUp(() => !tape.isSeeing || (pictures.span?.endMs ?? endMs) >= endMs)
+      await catchUp(endMs, () => (tape.isSeeing ? pictures.span?.endMs : undefined))
       if (isComing) seenUntilMs = pictures.span?.endMs ?? endMs
     }
     const cut = pictures.cut(endMs - pastMs, catchUpPictures())
@@ -68,7 +70,7 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
       ...cut,
       startTimeEpoch: zeroMs + cut.startMs,
       async sound() {
-        await catchUp(() => hasEnded || (sounds.endMs ?? 0) >= endMs)
+        await catchUp(endMs, () => (hasEnded ? undefined : (sounds.endMs ?? 0)))
         return sounds.cut(cut.startMs, endMs)
       },
       earlier: () => (seenUntilMs < endMs ? cutUntil(seenUntilMs, pastMs) : undefined),
@@ -92,8 +94,9 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
       const seenUntilMs = pictures.span?.endMs ?? 0
       if (tape.isSeeing) return cutUntil(nowMs, pastMs)
       const behindMs = nowMs - seenUntilMs
+      const seenMs = behindMs > MAX_BEHIND_MS ? pastMs - behindMs : pastMs
       // Sound alone would be no clip, and no edit finds a picture in it.
-      return cutUntil(seenUntilMs, behindMs > MAX_BEHIND_MS ? pastMs - behindMs : pastMs)
+      return seenMs > 0 ? cutUntil(seenUntilMs, seenMs) : undefined
     },
     end() {
       hasEnded = true
@@ -104,7 +107,14 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
   return tape
 }
 
-async function catchUp(isThere: () => boolean) {
+/** `reachedMs` is undefined when there is nothing to wait for. */
+async function catchUp(endMs: number, reachedMs: () => number | undefined) {
   const giveUpAt = performance.now() + CATCH_UP_MS
-  while (!isThere() && performance.now() < giveUpAt) await sleep(5)
+  let last = { ms: reachedMs(), at: performance.now() }
+  while (performance.now() < Math.min(giveUpAt, last.at + STALLED_AFTER_MS)) {
+    const ms = reachedMs()
+    if (ms === undefined || ms >= endMs) return
+    if (ms !== last.ms) last = { ms, at: performance.now() }
+    await sleep(5)
+  }
 }

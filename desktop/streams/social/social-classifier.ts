@@ -2,7 +2,7 @@ import { fileURLToPath } from 'node:url'
 import type { Worker } from 'node:worker_threads'
 import type { ListeningModels } from '../../media/listening/listening-models.ts'
 import { createSocialModelDownloader } from '../../media/listening/social-models.ts'
-import { startThread } from '../../processes/node-command.ts'
+import { endThread, startThread } from '../../processes/node-command.ts'
 import type { FromSocialWorker, SocialAnswer, SocialQuestion, ToSocialWorker } from './social-worker.ts'
 
 type Ask<Kind extends SocialQuestion['kind']> = (samples: Float32Array) => Promise<SocialAnswer<Kind>>
@@ -59,7 +59,7 @@ function startSocialWorker(onEnd: () => void) {
         const samples = question.samples.slice()
         worker.postMessage({ ...question, id: questions, samples } satisfies ToSocialWorker, [samples.buffer])
       }),
-    end: () => void worker.terminate(),
+    end: () => void endThread(worker),
   }
 }
 

@@ -174,6 +174,8 @@ export function clipRoutes(service: Service): Route[] {
 
   const shares = new Map<string, ReturnType<typeof share>>()
   const shareOnce = createOnce((requestKey) => shares.get(requestKey))
+  const parts = new Map<string, CloudClip>()
+  const cutOnce = createOnce((requestKey) => parts.get(requestKey))
 
   function deliver(player: Player, clip: CloudClip, userId: string) {
     const { postId, shareToken, uploadId, ...shared } = clip
@@ -316,23 +318,29 @@ export function clipRoutes(service: Service): Route[] {
     route(
       'POST /api/cloud-clips/:id/trim',
       { access: 'player', body: z.object({ startSeconds: z.number().nonnegative(), endSeconds: z.number() }) },
-      ({ player, params, body: { startSeconds, endSeconds } }) => {
+      async (call) => {
+        const { player, params, body } = call
+        const { startSeconds, endSeconds } = body
         const clip = clips.findOwn(player, params.id)
         if (clip.status !== 'READY') throw new Refusal(409, 'NOT_READY', 'The clip is still being made')
         const isInside = startSeconds < endSeconds && endSeconds <= (clip.durationSec ?? Infinity) + 0.5
         if (!isInside || clip.mediaKind === 'IMAGE') throw new Refusal(400, 'BAD_RANGE', 'The clip has no such part')
-        const { postId, shareToken, filmstrip, uploadId, ...source } = clip
-        const part = clips.add({
-          ...source,
-          cloudClipId: randomUUID(),
-          createdAt: timestamp(),
-          durationSec: endSeconds - startSeconds,
-          status: 'PROCESSING',
-          pinned: false,
-          contentHash: undefined,
-          companions: [],
+        const part = await cutOnce(call, async (requestKey) => {
+          const { postId, shareToken, filmstrip, uploadId, ...source } = clip
+          const added = clips.add({
+            ...source,
+            cloudClipId: randomUUID(),
+            createdAt: timestamp(),
+            durationSec: endSeconds - startSeconds,
+            status: 'PROCESSING',
+            pinned: false,
+            contentHash: undefined,
+            companions: [],
+          })
+          parts.set(requestKey, added)
+          void trim(clip, added, startSeconds, endSeconds)
+          return added
         })
-        void trim(clip, part, startSeconds, endSeconds)
         return reply(202, view(part))
       },
     ),

@@ -10,6 +10,7 @@ export const REPORTABLE = [
   'ACTIVITY',
   'BLOG_POST',
   'CLOUD_CLIP',
+  'STYLE_PACK',
   'USER_PROFILE',
 ] as const
 export type ContentKind = (typeof REPORTABLE)[number]
@@ -44,6 +45,9 @@ export function createContentReports({ store, now }: { store: Store; now: () => 
     get: (reportId: string) => reports.get(reportId),
     hasReported: (reporterId: string | undefined, targetType: ContentKind, targetId: string) =>
       about(targetType, targetId).some((report) => report.reporterId === reporterId),
+    /** Staff have looked at it, and it may not be seen any more. */
+    isTakenDown: (targetType: ContentKind, targetId: string) =>
+      about(targetType, targetId).some(({ removed }) => removed),
     /** Hidden from other players: taken down, or reported by several people and not looked at yet. */
     isWithheld(targetType: ContentKind, targetId: string) {
       const all = about(targetType, targetId)

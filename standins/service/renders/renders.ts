@@ -45,6 +45,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
   const jobs = store.table<RenderJob>('render-jobs', ({ jobId }) => jobId)
   const browser = createDrawingBrowser(join(folder, 'drawing-browser'))
   let working: Promise<void> | undefined
+  let lastDrawing: Promise<void> = Promise.resolve()
   let stopped = false
   let idle: NodeJS.Timeout | undefined
 
@@ -94,9 +95,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
   }
 
   async function finishAll() {
-    clearTimeout(idle)
     for (let job = nextJob(); job; job = nextJob()) await finish(job)
-    idle = setTimeout(() => void browser.stop(), BROWSER_IDLE_MS).unref()
   }
 
   const nextJob = () => (stopped ? undefined : jobs.find(({ status }) => status === 'QUEUED'))
@@ -104,11 +103,10 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
   async function finish({ film, ownerId, overlay }: RenderJob) {
     let status: RenderJob['status'] = 'SUCCEEDED'
     try {
-      if (!(await isMade(film))) await draw(ownerId, film, overlay)
+      if (!(await isMade(film))) await drawInTurn(ownerId, film, overlay)
     } catch (error) {
       if (stopped) return // the next start goes on with it
       status = 'FAILED'
-      await browser.stop() // the next one gets a fresh page
       console.warn('[service] an overlay could not be drawn:', error instanceof Error ? error.message : error)
     }
     for (const job of jobs.filter((each) => each.film === film && each.status === 'QUEUED')) {
@@ -117,6 +115,24 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
       if (status === 'SUCCEEDED')
         notifications.signal(job.ownerId, 'RENDER_READY', { jobId, clipBasename, startSec, overlayIndex })
     }
+  }
+
+  /** All films share a page. */
+  function drawInTurn(ownerId: string, film: string, overlay: RenderJob['overlay']): Promise<void> {
+    const drawing = lastDrawing.then(async () => {
+      if (stopped) throw new Error('the service is ending')
+      clearTimeout(idle)
+      try {
+        await draw(ownerId, film, overlay)
+      } catch (error) {
+        await browser.stop() // the next one gets a fresh page
+        throw error
+      } finally {
+        idle = setTimeout(() => void browser.stop(), BROWSER_IDLE_MS).unref()
+      }
+    })
+    lastDrawing = drawing.catch(() => {})
+    return drawing
   }
 
   async function draw(ownerId: string, film: string, overlay: RenderJob['overlay']) {
@@ -189,10 +205,14 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
       const result = { url: files.address(film), expiresAt: new Date(now() + DAY_MS).toISOString() }
       return { jobId, status, ...(status === 'SUCCEEDED' && { result: JSON.stringify(result) }) }
     },
+    /** Draws a film for the service's own use, with what its owner may use. */
+    drawFilm: drawInTurn,
+    isStopped: () => stopped,
     async stop() {
       stopped = true
       await browser.stop()
       await working
+      await lastDrawing
       clearTimeout(idle)
       await browser.stop() // a film that was just beginning may have started it again
     },

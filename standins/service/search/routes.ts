@@ -6,11 +6,9 @@ import { hashtagsOf } from '../posts/hashtags.ts'
 import { postView } from '../posts/views.ts'
 import { reviewView } from '../reviews/views.ts'
 import type { Service } from '../topics.ts'
+import { plainText } from './plain-text.ts'
 
 const MAX_OF_A_KIND = 12
-
-/** What people type has no accents and no capitals to speak of. */
-const plain = (text: string) => text.normalize('NFKD').replaceAll(/\p{M}/gu, '').toLowerCase()
 
 const firstOf = <Row>(rows: readonly Row[]) => rows.slice(0, MAX_OF_A_KIND)
 
@@ -20,11 +18,11 @@ export function searchRoutes(service: Service): Route[] {
 
   return [
     route('GET /api/search/global', { access: 'visitor', perMinute: 200 }, ({ player, query }) => {
-      const wanted = plain((query.get('query') ?? '').trim().replace(/^[#@]/, ''))
+      const wanted = plainText((query.get('query') ?? '').trim().replace(/^[#@]/, ''))
       if (!wanted) return { users: [], posts: [], playlists: [], reviews: [], hashtags: [], unifiedGames: [] }
       const fits = (...texts: readonly (string | undefined)[]) =>
-        texts.some((text) => plain(text ?? '').includes(wanted))
-      const startsWith = (text: string) => plain(text).startsWith(wanted)
+        texts.some((text) => plainText(text ?? '').includes(wanted))
+      const startsWith = (text: string) => plainText(text).startsWith(wanted)
       const visiblePosts = posts.visibleTo(player)
       const tags = new Set(visiblePosts.flatMap(hashtagsOf))
 

@@ -133,13 +133,16 @@ export function createStyleAssets({ store, files, tool, now }: StyleAssetsOption
       const key = soundKey(ref)
       if ('soundAssetId' in ref) {
         const sound = findUsable(userId, ref.soundAssetId, 'SOUND')
-        return sound && { key, name: sound.name, durationMs: sound.durationMs ?? 0, url: files.address(sound.file) }
+        if (!sound) return undefined
+        const { name, durationMs = 0, file, ownerId, communityShared } = sound
+        const source = ownerId === userId ? 'own' : communityShared ? 'community' : 'published'
+        return { key, name, durationMs, url: files.address(file), source }
       }
       const slug = ref.kestovaSound
       const sound = Object.hasOwn(builtInSounds, slug) ? builtInSounds[slug] : undefined
-      return (
-        sound && { key, name: sound.name, durationMs: sound.seconds * 1000, url: files.address(madeSoundFile(slug)) }
-      )
+      if (!sound) return undefined
+      const { name, seconds } = sound
+      return { key, name, durationMs: seconds * 1000, url: files.address(madeSoundFile(slug)), source: 'kestova' }
     },
     change: (player: Player, id: string, fields: Partial<Pick<StyleAsset, 'name' | 'communityShared'>>) => {
       const asset = findOwn(player, id)

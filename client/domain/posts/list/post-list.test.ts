@@ -108,6 +108,10 @@ test('a post is asked about every three seconds until it is prepared, whatever o
   expect(posts.value[0]).toMatchObject({ status: 'PUBLISHED', title: 'Ready' })
   await vi.advanceTimersByTimeAsync(9000)
   expect(count(call)).toBe(3)
+  posts.value = [post(preparing), post({ postId: 'p2' })]
+  answers[call] = 404
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(posts.value, 'deleted elsewhere').toMatchObject([{ postId: 'p2' }])
 })
 
 test('a look at a post that is being prepared never brings back the caption from before an edit', async () => {

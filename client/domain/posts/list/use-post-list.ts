@@ -9,7 +9,7 @@ import { usePreparation } from './use-preparation.ts'
 interface PostListOptions {
   /** Everything that is listed: reactive records, one for all copies of a post. */
   posts(): readonly Post[]
-  /** Takes a post out that its author has deleted. */
+  /** Takes a post out that its author has deleted, here or elsewhere. */
   remove(postId: string): void
   /** The screen is about this one post: its comments open without repeating it. */
   isSingle?: boolean
@@ -38,7 +38,11 @@ export function usePostList({ posts, remove, isSingle = false }: PostListOptions
   /** The answer to an edit may be older than a like that is under way, and lack what only lists tell. */
   const update = (answer: Post) =>
     onPost((post) => Object.assign(post, { ...answer, ...readersPartOf(post) }))(answer.postId)
-  usePreparation({ posts, update })
+  function drop(postId: string) {
+    remove(postId)
+    viewers.closeViewOf(postId)
+  }
+  usePreparation({ posts, update, drop })
 
   return {
     ...viewers,
@@ -52,10 +56,7 @@ export function usePostList({ posts, remove, isSingle = false }: PostListOptions
       toggleRepost: onPost(toggleRepost),
       react: ({ postId, type }: { postId: string; type: ReactionKind }) => onPost((post) => react(post, type))(postId),
       updated: update,
-      deleted(postId: string) {
-        remove(postId)
-        viewers.closeViewOf(postId)
-      },
+      deleted: drop,
     },
   }
 }

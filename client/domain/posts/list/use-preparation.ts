@@ -9,10 +9,12 @@ const MOST_CHECKS = 200
 interface PreparationOptions {
   posts(): readonly Post[]
   update(answer: Post): void
+  /** It was deleted elsewhere. */
+  drop(postId: string): void
 }
 
 /** Asks about the posts that the service still prepares, until they are ready. */
-export function usePreparation({ posts, update }: PreparationOptions) {
+export function usePreparation({ posts, update, drop }: PreparationOptions) {
   const { getPostById } = usePostsApi()
   const checks = new Map<string, number>()
   const rounds = ref(0)
@@ -24,8 +26,10 @@ export function usePreparation({ posts, update }: PreparationOptions) {
     const { postId, caption, title } = post
     checks.set(postId, (checks.get(postId) ?? 0) + 1)
     const answer = await getPostById(postId)
-    // Edited or read anew meanwhile, the post may be newer than the answer. The next check tells.
-    const isAsAsked = posts().includes(post) && post.caption === caption && post.title === title
+    if (!posts().includes(post)) return // the next check tells of its new record
+    if (answer.status === 'not-found') return drop(postId)
+    // Edited meanwhile, the post may be newer than the answer.
+    const isAsAsked = post.caption === caption && post.title === title
     if (answer.status === 'ok' && isAsAsked) update(answer.data)
   }
 

@@ -1,43 +1,11 @@
-import type { MomentCategory, MomentContext } from '../../../../shared/moments.ts'
-import type { PackMoment } from '../../../../shared/style-packs/moment-texts.ts'
+import { demoMoment, type MomentKind } from '../../../../shared/style-packs/demo-moments.ts'
 import type { StylePack } from '../../../../shared/style-packs/pack.ts'
-import { normalizeMomentLabel, triggersForMoment, triggerSounds } from '../../../../shared/style-packs/timing.ts'
+import { triggersForMoment, triggerSounds } from '../../../../shared/style-packs/timing.ts'
 
-/** Moments made up for previews, on clips where nothing happened. */
-
-/** One thing that a template waits for. */
-export interface MomentKind {
-  key: string
-  category: MomentCategory
-  /** The name of a marker that players set. */
-  marker?: string
-}
+export { demoMoment, type MomentKind, packMomentKinds } from '../../../../shared/style-packs/demo-moments.ts'
 
 /** Left free at the clip's end, for what the moment brings. */
 const DEMO_TAIL_SEC = 3
-const DEMO_CONTEXTS: Readonly<Partial<Record<MomentCategory, MomentContext>>> = {
-  multikill: { killCount: 3 },
-  clutch: { clutchSize: 2 },
-}
-const DEMO_LABELS: Readonly<Partial<Record<MomentCategory, string>>> = { custom: 'HIGHLIGHT' }
-
-/** What a template's rules wait for, each once. */
-export function packMomentKinds({ triggers }: StylePack): MomentKind[] {
-  const kinds = new Map<string, MomentKind>()
-  for (const { on } of triggers) {
-    if (!('moment' in on)) continue
-    const { moment: category, marker } = on
-    const key = marker === undefined ? category : `${category}:${normalizeMomentLabel(marker)}`
-    if (!kinds.has(key)) kinds.set(key, { key, category, ...(marker !== undefined && { marker }) })
-  }
-  return [...kinds.values()]
-}
-
-export function demoMoment({ category, marker }: Omit<MomentKind, 'key'>, atSec: number): PackMoment {
-  const context = DEMO_CONTEXTS[category]
-  const label = marker ?? DEMO_LABELS[category]
-  return { atSec, category, ...(context && { context }), ...(label !== undefined && { label }) }
-}
 
 /** Places a moment soon after now, or has the preview begin anew where what it brings would not fit any more. */
 export function placeDemoMoment(pack: StylePack, kind: Omit<MomentKind, 'key'>, nowSec: number, clipSec: number) {

@@ -17,16 +17,21 @@ type FrameListener = (frame: number, playing: boolean) => void
 type ErrorListener = (error: unknown) => void
 
 /** Draws frames at their full size and scales them to the box, so that they look the same at every size. */
-function createCanvas(host: HTMLElement) {
+export function createCanvas(host: HTMLElement) {
   const layer = document.createElement('div')
   layer.style.cssText = 'position:absolute;left:0;top:0;overflow:hidden;transform-origin:0 0;pointer-events:none'
   host.append(layer)
   const drawn = new Map<string, { node: HTMLElement; markup: string }>()
   let width = 1
+  /** Of the box. To ask for it would lay out the page once more for each of many pictures. */
+  let room = 0
   const fit = () => {
-    layer.style.transform = `scale(${host.clientWidth / width})`
+    layer.style.transform = `scale(${room / width})`
   }
-  const sizes = new ResizeObserver(fit)
+  const sizes = new ResizeObserver((entries) => {
+    room = entries.at(-1)?.contentRect.width ?? room
+    fit()
+  })
   sizes.observe(host)
 
   function nodeFor({ key, elementId, markup }: DrawnElement) {

@@ -3,6 +3,7 @@ import { drawFrame } from '../../../../shared/style-packs/drawing/scene.ts'
 import { validateStylePack } from '../../../../shared/style-packs/pack.ts'
 import { demoCaptionAt, demoCaptionCues, lookEffectDefaults } from './demo-captions.ts'
 import { isMomentOnlyElement, packMomentKinds, placeDemoMoment } from './demo-moments.ts'
+import { packShowcase } from './pack-showcase.ts'
 import { buildPreviewScene, previewFrameFor } from './preview-scene.ts'
 
 const packOf = (triggers: object[], more: object = {}) =>
@@ -50,4 +51,13 @@ test('the sample caption goes round, word by word', () => {
     shadowPx: 4,
     look: ['shadow', 'box'],
   })
+})
+
+test.each([
+  [{ facecam: { enabled: true, shows: [{ on: { fromStartSec: 4 } }] } }, [120, 1, undefined]],
+  [{ captions: { enabled: true } }, [0, undefined, 'GG']],
+])('a template without elements is pictured when there is something to see: %o', (more, expected) => {
+  const pack = validateStylePack({ id: 'a', name: 'A', schemaVersion: 2, ...more })
+  const { frame, camera, captions } = packShowcase(pack, { line: 'GG' })
+  expect([frame, camera?.shows.length, captions?.cues[0]?.text]).toEqual(expected)
 })

@@ -10,6 +10,7 @@ import type { Selection } from '../selection.ts'
 import type { CloudActions } from './cloud-actions.ts'
 import { deleteFile, useCopyCheck } from './deletion.ts'
 import type { Questions } from './questions.ts'
+import type { Styling } from './styling.ts'
 
 interface BulkActionsOptions {
   local: LocalCaptures
@@ -17,6 +18,7 @@ interface BulkActionsOptions {
   questions: Questions
   cloudActions: CloudActions
   selection: Selection
+  styling: Styling
 }
 
 interface Tally {
@@ -28,7 +30,11 @@ const isHere = (item: LibraryItem) => item.filePath !== ''
 const isImported = (item: LibraryItem) => isClip(item) && isHere(item) && !isOwnCapture(item)
 
 /** What can be done with the chosen items together. */
-function capabilitiesOf(items: readonly LibraryItem[], isInCloud: (item: LibraryItem) => boolean) {
+function capabilitiesOf(
+  items: readonly LibraryItem[],
+  isInCloud: (item: LibraryItem) => boolean,
+  isStyling: (id: string) => boolean,
+) {
   const hasSome = items.length > 0
   const removeFromCloud = hasSome && items.every((item) => isClip(item) && isInCloud(item))
   return {
@@ -38,11 +44,12 @@ function capabilitiesOf(items: readonly LibraryItem[], isInCloud: (item: Library
     deleteHere: hasSome && items.every((item) => isHere(item) && !isImported(item)),
     hasImported: items.some(isImported),
     losesLastCopy: items.some((item) => isHere(item) && !isInCloud(item)),
+    style: hasSome && items.every((item) => isOwnCapture(item) && isHere(item) && !isVod(item) && !isStyling(item.id)),
   }
 }
 
 /** Saves, fetches and deletes the chosen items, one after the other. */
-export function useBulkActions({ local, cloud, questions, cloudActions, selection }: BulkActionsOptions) {
+export function useBulkActions({ local, cloud, questions, cloudActions, selection, styling }: BulkActionsOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const gate = useGuestGate()
@@ -52,7 +59,7 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
   onScopeDispose(() => (isGone = true))
 
   const isInCloud = (item: LibraryItem) => cloud.linkOf(item) !== undefined
-  const can = computed(() => capabilitiesOf(selection.items.value, isInCloud))
+  const can = computed(() => capabilitiesOf(selection.items.value, isInCloud, styling.isStyling))
   const inCloud = computed(() => selection.items.value.filter(isInCloud))
   const text = (name: string) => t(`pages.captures.bulk.${name}`)
 
@@ -213,5 +220,17 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
     if (can.value.deleteHere) void check.run(items)
   }
 
-  return { isBusy, can, inCloud, save, download, askToRemove, askToDelete }
+  return {
+    isBusy,
+    can,
+    inCloud,
+    save,
+    download,
+    askToRemove,
+    askToDelete,
+    askToStyle: () => styling.chooseFor(selection.items.value.filter(isClip)),
+    style(chosen: Parameters<Styling['styleMany']>[0]) {
+      if (styling.styleMany(chosen)) selection.exit()
+    },
+  }
 }

@@ -70,14 +70,20 @@ export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptio
     return result.ok
   }
 
-  /** Makes clips out of a stream recording one after another; answers how many came to be, or nothing while locked. */
-  async function cutSections(clip: LibraryClip, sections: readonly TrimSection[]): Promise<number | undefined> {
+  /**
+   * Makes clips out of a stream recording one after another. Answers the clip of each section, where it could be cut, or
+   * nothing while locked.
+   */
+  async function cutSections(
+    clip: LibraryClip,
+    sections: readonly TrimSection[],
+  ): Promise<(string | undefined)[] | undefined> {
     if (lock.value) return undefined
-    let made = 0
+    const made: (string | undefined)[] = []
     for (const [done, { startSec, endSec }] of sections.entries()) {
       lock.value = { itemId: clip.id, kind: 'sections', progress: { done, total: sections.length } }
       const cut = await local.trimClip(clip.id, startSec, endSec).catch(() => undefined)
-      if (cut?.ok) made++
+      made.push(cut?.ok ? cut.clipId : undefined)
     }
     await local.refreshClips().catch(() => {})
     lock.value = undefined

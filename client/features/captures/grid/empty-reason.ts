@@ -10,6 +10,8 @@ export type EmptyAction =
   | 'importExisting'
   | 'locateFolder'
   | 'streamSettings'
+  | 'makeTemplate'
+  | 'pickClip'
 
 export interface EmptyFacts {
   tab: MediaTab
@@ -83,10 +85,16 @@ export function emptyReason(facts: EmptyFacts): EmptyReason {
     const openFolder = { key: 'openFolder', text: empty('snips.openFolder') } as const
     return { mascot: 'zell', title: empty('snips.title'), body: empty('snips.body'), hotkey, actions: [openFolder] }
   }
-  if (tab === 'renders' || tab === 'vods') {
+  if (tab === 'renders') {
+    const makeTemplate = { key: 'makeTemplate', text: empty('renders.makePack') } as const
+    const pickClip = { key: 'pickClip', text: empty('renders.pickClip') } as const
+    const actions = [makeTemplate, pickClip]
+    return { mascot: 'zell', title: empty('renders.title'), body: empty('renders.body'), actions }
+  }
+  if (tab === 'vods') {
     const settings = { key: 'streamSettings', text: empty('vods.setup') } as const
-    const actions = tab === 'vods' && facts.hasStreamSettings ? [settings] : []
-    return { mascot: 'zell', title: empty(`${tab}.title`), body: empty(`${tab}.body`), actions }
+    const actions = facts.hasStreamSettings ? [settings] : []
+    return { mascot: 'zell', title: empty('vods.title'), body: empty('vods.body'), actions }
   }
   return noClips(facts)
 }

@@ -4,6 +4,7 @@ import { itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
 import type { GridGroup } from '../../../domain/library/list/grid-rows.ts'
 import { useMonthGroupLabels, type RecencyGroup } from '../../../domain/library/list/recency-groups.ts'
 import { ALL } from '../../../domain/library/list/filters.ts'
+import { useStyleApplyJobs } from '../../../domain/style-packs/apply/apply-jobs.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import type { LibraryView } from '../library/use-library-view.ts'
 import type { Streams } from '../streams/use-streams.ts'
@@ -13,7 +14,16 @@ import { isProcessing } from '../viewer.ts'
 export type LibraryCell =
   | { kind: 'item'; key: string; item: LibraryItem }
   | { kind: 'live'; key: string; startedMs: number | null | undefined }
-  | { kind: 'pending'; key: string; stage: PendingClip['stage']; title?: string; game?: string; source?: LibraryItem }
+  | {
+      kind: 'pending'
+      key: string
+      stage: PendingClip['stage']
+      title?: string
+      game?: string
+      source?: LibraryItem
+      /** From 0 to 1, where it is known. It moves each second, and only its card needs to follow. */
+      progress?: () => number
+    }
 
 function cellOf(item: LibraryItem): LibraryCell {
   if (!isProcessing(item) || item.kind !== 'clip' || !item.processing) return { kind: 'item', key: item.id, item }
@@ -24,6 +34,7 @@ function cellOf(item: LibraryItem): LibraryCell {
 /** The page's groups with what is being made at the head of today. */
 export function useLibraryCells(view: LibraryView, local: LocalCaptures, streams: Streams) {
   const labels = useMonthGroupLabels()
+  const { jobs, estimateFor } = useStyleApplyJobs()
 
   function cellOfPending({ id, stage, sourceClipId }: PendingClip): LibraryCell {
     const source = stage === 'capturing' ? undefined : local.clips.value.find((clip) => clip.id === sourceClipId)
@@ -43,12 +54,28 @@ export function useLibraryCells(view: LibraryView, local: LocalCaptures, streams
       .map(cellOfPending)
   })
 
+  /** Templates whose films the service still makes; the program itself lists only what it works on. */
+  const styled = computed(() => {
+    if (view.tab.value !== 'renders') return []
+    const sources = new Set(local.pending.value.map(({ sourceClipId }) => sourceClipId))
+    return [...jobs.values()].flatMap((job): LibraryCell[] => {
+      const source = local.clips.value.find(({ id }) => id === job.clipId)
+      const isUnderWay = job.phase === 'rendering' || job.phase === 'compositing'
+      if (!source || !isUnderWay || sources.has(source.id)) return []
+      const progress = () => estimateFor(job).fraction
+      const { clipName: title } = job
+      return [
+        { kind: 'pending', key: `style-${source.id}`, stage: 'styling', title, game: source.game, source, progress },
+      ]
+    })
+  })
+
   const live = computed<LibraryCell[]>(() => {
     const isShown = view.tab.value === 'vods' && view.game.value === ALL && !view.search.value.trim()
     const stream = isShown && streams.live.value
     return stream ? [{ kind: 'live', key: 'live', ...stream }] : []
   })
-  const underWay = computed(() => [...live.value, ...pending.value])
+  const underWay = computed(() => [...live.value, ...pending.value, ...styled.value])
 
   /** Where a new capture will be listed. */
   function withToday(groups: readonly RecencyGroup<LibraryItem>[]): readonly RecencyGroup<LibraryItem>[] {
@@ -61,7 +88,7 @@ export function useLibraryCells(view: LibraryView, local: LocalCaptures, streams
   return computed<readonly GridGroup<LibraryCell>[]>(() => {
     const groups = withToday(view.groups.value)
     const first = groups.find(({ kind }) => kind === 'today') ?? groups[0]
-    const counted = view.tab.value === 'more' ? 'clips' : view.tab.value
+    const counted = view.listedTab.value
     return groups.map((group) => {
       const title = labels.title(group)
       const cells = group.items.map(cellOf)

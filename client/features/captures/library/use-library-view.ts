@@ -11,17 +11,23 @@ import type { CloudCopies, CloudTab } from './cloud-copies.ts'
 import { filterLibrary, groupExperiences, groupGames, ofGame, sortLibrary } from './library-view.ts'
 import type { LocalCaptures } from './local-captures.ts'
 
-export type MediaTab = CloudTab | 'more'
+/** Templates, and what guests are told of, are no lists of clips or pictures. */
+export type MediaTab = CloudTab | 'styles' | 'more'
 
 const TAB_KEY = 'kestova.captures.tab'
-const PLAYER_TABS: readonly MediaTab[] = ['snips', 'clips', 'renders', 'vods']
+const PLAYER_TABS: readonly MediaTab[] = ['snips', 'clips', 'renders', 'styles', 'vods']
 const GUEST_TABS: readonly MediaTab[] = ['snips', 'clips', 'more']
 
 export const tabOfClip = (clip: LibraryClip): CloudTab =>
   isOwnRender(clip) ? 'renders' : isVodLike(clip) ? 'vods' : 'clips'
 
+interface TabFacts {
+  recordsStreams: () => boolean
+  templateCount: () => number | undefined
+}
+
 /** What of the library is on the screen: the tab, what is filtered out, and the order of the rest. */
-export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, recordsStreams: () => boolean) {
+export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recordsStreams, templateCount }: TabFacts) {
   const clock = useClock()
   const allowed = computed(() => (cloud.userId.value ? PLAYER_TABS : GUEST_TABS))
   const tab = ref<MediaTab>(allowed.value.find((each) => each === readStored(TAB_KEY)) ?? 'snips')
@@ -47,10 +53,14 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, records
   const tabs = computed(() =>
     allowed.value.filter((each) => each !== 'vods' || recordsStreams() || each === tab.value || countOf(each) !== 0),
   )
-  const countOf = (each: MediaTab) => (each === 'more' ? undefined : listed.value[each].length)
+  function countOf(each: MediaTab) {
+    if (each === 'styles') return templateCount()
+    return each === 'more' ? undefined : listed.value[each].length
+  }
 
   /** All of the tab, before any filter. */
-  const items = computed<readonly LibraryItem[]>(() => listed.value[tab.value === 'more' ? 'clips' : tab.value])
+  const listedTab = computed(() => (tab.value === 'styles' || tab.value === 'more' ? 'clips' : tab.value))
+  const items = computed<readonly LibraryItem[]>(() => listed.value[listedTab.value])
   const games = computed(() => groupGames(items.value))
   const ofChosenGame = computed(() => ofGame(items.value, game.value))
   const experiences = computed(() => {
@@ -108,6 +118,8 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, records
 
   return {
     tab,
+    /** Whose items are listed. */
+    listedTab,
     tabs,
     countOf,
     isAllowed: (name: unknown): name is MediaTab => allowed.value.some((each) => each === name),

@@ -125,8 +125,9 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
       isSameUser,
       onDirect: () => toast.showInfo(text('stagingFallback')),
     })
+    if (outcome.ok) current.upload = undefined // it is used up
     // The next try needs the clip there.
-    if (!outcome.ok && isSameUser() && current.upload.state === 'failed') current.upload = uploads.start(item.id)
+    if (isSameUser() && current.upload?.state === 'failed') current.upload = uploads.start(item.id)
     return outcome
   }
 
@@ -134,8 +135,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     await renaming
     const { item } = current
     const caption = current.caption.trim()
-    // Once its file has changed, it makes another post.
-    const thing = `capture ${item.mediaUrl} ${isClip(item) && item.muted}`
+    const thing = { id: `capture ${item.id}`, version: `${item.mediaUrl} ${isClip(item) && item.muted}` }
     const words = isClip(item) ? { caption, title: titleOf(current) ?? '' } : { caption }
     const outcome = await postOnce(thing, words, (requestKey) => publish(current, requestKey, isSameUser))
     return outcome ?? { ok: false, status: 0 }

@@ -13,8 +13,9 @@ export function useSavedSections(edits: FileEdits) {
     const total = ranges.length
     if (total === 0) return
     if (joined) return void (await edits.joinSections(item, ranges))
-    const made = await edits.cutSections(item, ranges)
-    if (made === undefined) return
+    const clipIds = await edits.cutSections(item, ranges)
+    if (!clipIds) return
+    const made = clipIds.filter(Boolean).length
     if (made === total) toast.showSuccess(t('pages.captures.vod.cuts.saved', { count: made }, made))
     else if (made > 0) toast.showWarning(t('pages.captures.vod.cuts.savedSome', { made, total }))
     else toast.showError(t('pages.captures.trim.error'))

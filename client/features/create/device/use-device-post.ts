@@ -51,7 +51,7 @@ export function useDevicePost(onPosted: (post: Post) => void) {
   async function send(chosen: File) {
     const { name, size, lastModified } = chosen
     // Phones give the same picture another name and time whenever it is chosen.
-    const thing = `file ${(await contentHash(chosen)) ?? [name, size, lastModified]}`
+    const thing = { id: `file ${(await contentHash(chosen)) ?? [name, size, lastModified]}` }
     const words = caption.value.trim()
     return postOnce(thing, { caption: words }, async (requestKey) => {
       const answer = await createPostFromDevice(chosen, words, onProgress, requestKey)

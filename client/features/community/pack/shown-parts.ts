@@ -1,0 +1,38 @@
+import { isRecord } from '../../../../shared/is-record.ts'
+import type { TriggerCondition } from '../../../../shared/style-packs/pack.ts'
+import { isElementType, isKnownCondition } from '../../../domain/style-packs/pack-display.ts'
+
+export interface ShownElement {
+  id: string
+  name: string
+  type: string
+  icon?: string
+}
+
+export interface ShownTrigger {
+  on: TriggerCondition
+  names: string
+  durationSec?: number
+}
+
+const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : [])
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+/** What the page lists of a template. Its author wrote it, and nobody has checked it here. */
+export function shownParts(definition: Readonly<Record<string, unknown>> | undefined) {
+  const elements = recordsIn(definition?.['elements'])
+    .filter(({ type }) => isElementType(type))
+    .map(({ id, name, type, icon }): ShownElement => ({
+      id: textOf(id),
+      name: textOf(name),
+      type: textOf(type),
+      ...(typeof icon === 'string' && { icon }),
+    }))
+  const nameOf = (id: unknown) => elements.find((element) => element.id === id)?.name ?? textOf(id)
+  const triggers = recordsIn(definition?.['triggers']).flatMap(({ on, elementIds, durationSec }): ShownTrigger[] => {
+    if (!isKnownCondition(on)) return []
+    const names = (Array.isArray(elementIds) ? elementIds : []).map(nameOf).filter(Boolean).join(', ')
+    return [{ on, names, ...(typeof durationSec === 'number' && { durationSec }) }]
+  })
+  return { elements, triggers }
+}

@@ -1,0 +1,36 @@
+import type { AppRoute } from '../../core/navigation/route-meta.ts'
+
+export const communityRoutes: readonly AppRoute[] = [
+  {
+    path: '/community/:section(styles)',
+    name: 'community-browse',
+    component: () => import('./gallery/CommunityBrowsePage.vue'),
+    meta: {
+      access: 'visitors',
+      guestFeature: 'style_packs',
+      texts: ['pages.community'],
+      backLabel: 'communityStyles',
+      title: 'Templates',
+      tourPage: 'COMMUNITY',
+      description:
+        'Browse Kestova video templates — animated graphics for your clips, made by players, searchable and sorted the way you want them.',
+      blockedForMinors: true,
+    },
+  },
+  {
+    path: '/community/styles/:packId',
+    name: 'community-style-pack',
+    component: () => import('./pack/CommunityStylePackPage.vue'),
+    meta: {
+      access: 'visitors',
+      guestFeature: 'style_packs',
+      texts: ['pages.community', 'social', 'toast'],
+      backLabel: 'stylePack',
+      title: 'Template',
+      tourPage: 'COMMUNITY',
+      description:
+        'A community video template for Kestova clips — preview it, add it to your templates, or fork it in the desktop app.',
+      blockedForMinors: true,
+    },
+  },
+]

@@ -1,0 +1,56 @@
+import { useEventListener, useMutationObserver } from '@vueuse/core'
+import { shallowRef, watch, type Ref } from 'vue'
+import type { PackElement } from '../../../../shared/style-packs/pack.ts'
+import type { FrameSize } from '../../../../shared/style-packs/timing.ts'
+import { elementSize } from './element-geometry.ts'
+
+interface Measured extends FrameSize {
+  /** The element as it was drawn, without what does not change its size. */
+  shape: string
+}
+
+function shapeOf(element: PackElement): string {
+  const { anchor, xPercent, yPercent, rotationDeg, opacity, name, ...shape } = element
+  return JSON.stringify(shape)
+}
+
+interface MeasureOptions {
+  /** Marks what it draws with the element's id. */
+  preview: Readonly<Ref<HTMLElement | null>>
+  drawn: () => readonly PackElement[]
+  composition: () => FrameSize
+  selectedId: () => string | undefined
+  imageAspects: () => Readonly<Record<string, number>>
+}
+
+/** How large elements are: as the preview has drawn them or, where it has not, by rule of thumb. */
+export function useMeasuredElements({ preview, drawn, composition, selectedId, imageAspects }: MeasureOptions) {
+  const sizes = shallowRef<ReadonlyMap<string, Measured>>(new Map())
+
+  function measure() {
+    const nodes = preview.value?.querySelectorAll<HTMLElement>('[data-style-element]') ?? []
+    const next = new Map(sizes.value)
+    for (const { dataset, offsetWidth: width, offsetHeight: height } of nodes) {
+      const element = drawn().find(({ id }) => id === dataset['styleElement'])
+      if (element && width > 0) next.set(element.id, { width, height, shape: shapeOf(element) })
+    }
+    sizes.value = next
+  }
+  // Only its text and its shape come as new nodes; what moves or fades is left alone.
+  useMutationObserver(preview, measure, { childList: true, subtree: true })
+  useEventListener(document.fonts, 'loadingdone', measure)
+  watch(
+    () => `${composition().width}x${composition().height}`,
+    () => (sizes.value = new Map()),
+  )
+
+  /** In pixels of the frame. */
+  return function sizeOf(element: PackElement, frame: FrameSize): FrameSize {
+    const known = sizes.value.get(element.id)
+    if (known && (element.id === selectedId() || known.shape === shapeOf(element))) {
+      const scale = frame.width / composition().width
+      return { width: known.width * scale, height: known.height * scale }
+    }
+    return elementSize(element, frame, element.type === 'image' ? imageAspects()[element.assetId] : undefined)
+  }
+}

@@ -1,0 +1,1 @@
+export type DockTab = 'timeline' | 'rules' | 'captions'

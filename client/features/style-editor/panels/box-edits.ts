@@ -1,0 +1,36 @@
+import { clamp } from '../../../../shared/clamp.ts'
+import { CLIP_BOX_MAX_SIZE, CLIP_BOX_MIN_SIZE, type ClipBox } from '../../../../shared/style-packs/pack.ts'
+
+/** What typing one number makes of the whole box. All are shares of the frame. */
+
+export type BoxField = keyof ClipBox
+
+const CAMERA_MIN_SIZE = 0.05
+
+const thousandths = (value: number) => Math.round(value * 1000) / 1000
+
+/** The position and the length that belong to one direction. */
+const directionOf = (field: BoxField) =>
+  field === 'xPercent' || field === 'widthPercent'
+    ? (['xPercent', 'widthPercent'] as const)
+    : (['yPercent', 'heightPercent'] as const)
+
+/** The camera stays inside the frame. */
+export function changeCameraBox(box: ClipBox, field: BoxField, value: number): ClipBox {
+  const [position, length] = directionOf(field)
+  const next = { ...box, [field]: value }
+  const size = thousandths(clamp(next[length], CAMERA_MIN_SIZE, 1))
+  return { ...box, [length]: size, [position]: clamp(thousandths(next[position]), 0, thousandths(1 - size)) }
+}
+
+/** The clip may reach past the frame. Once resized, it leaves as little of the frame empty as it can. */
+export function changeClipBox(box: ClipBox, field: BoxField, value: number): ClipBox {
+  const [position, length] = directionOf(field)
+  if (field === position) {
+    const at = clamp(value, CLIP_BOX_MIN_SIZE - box[length], 1 - CLIP_BOX_MIN_SIZE)
+    return { ...box, [position]: thousandths(at) }
+  }
+  const size = thousandths(clamp(value, CLIP_BOX_MIN_SIZE, CLIP_BOX_MAX_SIZE))
+  const room = thousandths(1 - size)
+  return { ...box, [length]: size, [position]: clamp(thousandths(box[position]), Math.min(0, room), Math.max(0, room)) }
+}

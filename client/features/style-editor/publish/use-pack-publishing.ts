@@ -1,0 +1,145 @@
+import { computed, onMounted, reactive, ref, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import {
+  ownPacksBySource,
+  type PackDetail,
+  type PackRejection,
+  type PackVisibility,
+  type PublishRequest,
+  rememberOwnPack,
+  stylePackApi,
+  syncCommunityPacks,
+} from '../../../domain/style-packs/community-packs.ts'
+import type { PackEditor } from '../use-pack-editor.ts'
+import { sourceHash, waitLabel } from './publish-wait.ts'
+import { usePublishQuota } from './use-publish-quota.ts'
+
+type Published = { ok: true; detail: PackDetail } | { ok: false; message: string; rejection?: PackRejection }
+
+const USES_OWN_FONT = /\buserFontId\s*:/
+
+function remember(detail: PackDetail, sourcePackId: string, latestSourceHash: string) {
+  rememberOwnPack({
+    packId: detail.packId,
+    sourcePackId: detail.sourcePackId ?? sourcePackId,
+    name: detail.name,
+    visibility: detail.visibility,
+    status: detail.status,
+    latestVersionNumber: detail.version?.versionNumber ?? null,
+    latestSourceHash,
+    latestPreviewStatus: detail.version?.previewStatus ?? null,
+    listedVersionNumber: detail.listedVersionNumber,
+    draftDefinition: null,
+    forkedFrom: detail.forkedFrom,
+  })
+}
+
+/** Whether the template that is open can be shown to others, and why not. */
+export function usePackPublishing(document: PackEditor['document']) {
+  const { t } = useI18n()
+  const say = (key: string, values: Record<string, unknown> = {}) =>
+    t(`pages.captures.stylePacks.publish.${key}`, values)
+  const session = useAuthenticationStore()
+  const { quota, waitSec, refresh } = usePublishQuota()
+  const publishing = ref(false)
+  const rejected = ref<string>()
+  const savedHash = ref<string>()
+
+  onMounted(() => {
+    void syncCommunityPacks()
+    void refresh()
+  })
+  watch(
+    () => document.savedSource,
+    async (source) => {
+      savedHash.value = undefined
+      rejected.value = undefined
+      const hash = source === null ? undefined : await sourceHash(source)
+      if (source === document.savedSource) savedHash.value = hash
+    },
+    { immediate: true },
+  )
+
+  const gallery = computed(() => ownPacksBySource.value.get(document.packId))
+  const publishedVersion = computed(() =>
+    gallery.value?.status === 'ACTIVE' ? gallery.value.latestVersionNumber : null,
+  )
+  const waitText = computed(() => waitLabel(waitSec.value))
+
+  function quotaReason() {
+    if (waitSec.value === 0 || !quota.value) return undefined
+    const { publishesLeftToday, dailyLimit: limit } = quota.value
+    return say(`blocked.${publishesLeftToday === 0 ? 'dailyLimit' : 'cooldown'}`, { limit, time: waitText.value })
+  }
+  const blockedReason = computed(() => {
+    if (!session.isAuthenticated) return say('blocked.signIn')
+    if (document.isNew || document.dirty || document.savedSource === null) return say('blocked.unsaved')
+    if (gallery.value?.status === 'REMOVED') return say('blocked.removed')
+    if (USES_OWN_FONT.test(document.savedSource)) return say('blocked.userFont')
+    if (publishedVersion.value !== null && savedHash.value === gallery.value?.latestSourceHash)
+      return say('blocked.unchanged', { version: publishedVersion.value })
+    return quotaReason() ?? rejected.value
+  })
+  const label = computed(() => {
+    if (publishing.value) return say('publishing')
+    if (waitSec.value > 0) return say('waitLabel', { time: waitText.value })
+    return say(publishedVersion.value === null ? 'button' : 'newVersion')
+  })
+
+  async function publish(visibility: PackVisibility, note: string): Promise<Published> {
+    const source = document.savedSource
+    if (source === null || publishing.value) return { ok: false, message: say('blocked.unsaved') }
+    publishing.value = true
+    try {
+      return await send({
+        source,
+        visibility,
+        ...(note.trim() && { note: note.trim() }),
+        ...(gallery.value && { packId: gallery.value.packId }),
+      })
+    } finally {
+      publishing.value = false
+    }
+  }
+
+  async function send(request: PublishRequest): Promise<Published> {
+    const sourcePackId = document.packId
+    const [answer, hash] = await Promise.all([stylePackApi.publish(request), sourceHash(request.source)])
+    switch (answer.status) {
+      case 'ok':
+        remember(answer.data, sourcePackId, hash)
+        rejected.value = undefined
+        void refresh()
+        return { ok: true, detail: answer.data }
+      case 'rejected': {
+        const { message, path } = answer.rejection
+        rejected.value = path ? `${message} (${path})` : message
+        return { ok: false, message: rejected.value, rejection: answer.rejection }
+      }
+      case 'rate-limited':
+        await refresh()
+        return { ok: false, message: quotaReason() ?? (answer.message || say('failed')) }
+      case 'conflict':
+        return { ok: false, message: answer.message || say('failed') }
+      default:
+        return { ok: false, message: say('failed') }
+    }
+  }
+
+  return reactive({
+    gallery,
+    publishedVersion,
+    defaultVisibility: computed<PackVisibility>(() =>
+      publishedVersion.value === null ? 'PUBLIC' : (gallery.value?.visibility ?? 'PUBLIC'),
+    ),
+    publishing,
+    blockedReason,
+    label,
+    quota,
+    waitSec,
+    waitLabel: waitText,
+    publish,
+  })
+}
+export type PackPublishing = ReturnType<typeof usePackPublishing>

@@ -1,0 +1,26 @@
+import { useI18n } from 'vue-i18n'
+import type { MomentCategory } from '../../../../shared/moments.ts'
+import type { TriggerCondition } from '../../../../shared/style-packs/pack.ts'
+
+const LANES = 'pages.captures.stylePacks.editor.timeline.lanes'
+
+/** How players read rules. */
+export function useRuleNames() {
+  const { t } = useI18n()
+
+  /** A marker that the player names goes by that name. */
+  const momentName = (category: MomentCategory, marker?: string) =>
+    marker === undefined
+      ? t(`desktop.settings.autoCaptureEvents.categories.${category}`)
+      : t('pages.captures.stylePacks.editor.namedMarker', { name: marker })
+
+  /** "Kill", "First 3s" */
+  function ruleName(on: TriggerCondition): string {
+    if ('moment' in on) return momentName(on.moment, on.marker)
+    const [kind = '', value] = Object.entries(on)[0] ?? []
+    const n = kind.endsWith('Pct') ? Math.round(Number(value) * 100) : Number(value)
+    return t(`${LANES}.${kind}`, { n })
+  }
+
+  return { momentName, ruleName }
+}

@@ -1,0 +1,46 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { validateStylePack } from '../../../../shared/style-packs/pack.ts'
+import { testI18n } from '../../../test/i18n.ts'
+import TriggerTimeline from './TriggerTimeline.vue'
+
+const horn = { id: 'horn', name: 'Horn', sound: { kestovaSound: 'horn' } }
+
+function show(triggers: object[], facecam = {}) {
+  const elements = [{ id: 'title', name: 'Title', type: 'star' }]
+  const pack = validateStylePack({ id: 'a', name: 'A', schemaVersion: 2, elements, sounds: [horn], triggers, facecam })
+  const clip = { durationSec: 20, moments: [] }
+  const props = { pack, clip, editable: true, playheadSec: 0 }
+  const timeline = mount(TriggerTimeline, { props, global: { plugins: [testI18n()] } })
+  return { timeline, lanes: () => timeline.findAll('[role="group"]') }
+}
+
+test('a rule on kills waits for one, and one that only plays a sound has no lane', async () => {
+  const onKill = { on: { moment: 'kill' }, elementIds: ['title'] }
+  const { timeline, lanes } = show([{ on: { lastSec: 3 }, elementIds: ['horn'] }, onKill])
+  expect(lanes().map((lane) => lane.text())).toEqual(['Trigger: Kill'])
+  await timeline.setProps({ clip: { durationSec: 20, moments: [{ atSec: 5, category: 'kill' }] } })
+  expect(lanes()[0]?.text()).toBe('')
+  await lanes()[0]?.get('[aria-label="End"]').trigger('keydown', { key: 'ArrowRight' })
+  expect(timeline.emitted('edit')).toEqual([[1, [['durationSec', 2.6]]]])
+})
+
+test('what the clip has no room for is hatched', () => {
+  const rules = Array.from({ length: 7 }, (_, at) => ({ on: { fromStartSec: at }, elementIds: ['title'] }))
+  const isSkipped = show(rules)
+    .lanes()
+    .map((lane) => lane.find('[title^="Not drawn"]').exists())
+  expect(isSkipped).toEqual([false, false, false, false, false, false, true])
+})
+
+test('each stretch of the camera answers for itself, though one before it lies past the end', async () => {
+  const shows = [{ on: { fromStartSec: 30 } }, { on: { fromStartSec: 5 }, durationSec: 5 }]
+  const { timeline, lanes } = show([{ on: { lastSec: 3 }, elementIds: ['horn'] }], { enabled: true, shows })
+  await lanes()[0]?.get('[aria-label="Start"]').trigger('keydown', { key: 'ArrowRight' })
+  await timeline.get('[aria-label="Hide this stretch"]').trigger('click')
+  const changes = [
+    ['on', { fromStartSec: 5.1 }],
+    ['durationSec', 4.9],
+  ]
+  expect([timeline.emitted('facecamEdit'), timeline.emitted('facecamRemove')]).toEqual([[[1, changes]], [[1]]])
+})

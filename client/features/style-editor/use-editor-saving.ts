@@ -1,0 +1,69 @@
+import { computed, reactive, ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { useRouter } from 'vue-router'
+import { productEvents } from '../../core/analytics/product-events.ts'
+import { useDraftGuard } from '../../core/navigation/draft-guard.ts'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import { packNameProblem } from '../../domain/style-packs/pack-name.ts'
+import type { SaveResult } from './document/editor-document.ts'
+import type { PackEditor } from './use-pack-editor.ts'
+
+const TEXTS = 'pages.captures.stylePacks'
+
+/** Why the template could not be saved: the name of its text. */
+function problemOf(result: Extract<SaveResult, { ok: false }>): string {
+  if (result.reason === 'too-large') return 'toast.tooLarge'
+  return result.reason === 'invalid' || result.reason === 'invalid-draft' ? 'editor.hasProblems' : 'toast.failed'
+}
+
+/** Keeps the template, and lets nothing be lost that was not kept. */
+export function useEditorSaving({ document }: PackEditor) {
+  const { t } = useI18n()
+  const router = useRouter()
+  const toast = useKestovaToast()
+  /** A new template moves to the address of its own. */
+  const isMoving = ref(false)
+
+  const nameProblem = computed(() => {
+    const problem = packNameProblem(document.draft.name)
+    return problem && t(`${TEXTS}.toast.${problem}`)
+  })
+  /** What is missing before it can be saved. */
+  const blocker = computed(() => {
+    if (document.readiness === 'needs-content') return t(`${TEXTS}.editor.needsElement`)
+    if (document.readiness === 'needs-trigger') return t(`${TEXTS}.editor.needsTrigger`)
+    return document.problems.size > 0 ? t(`${TEXTS}.editor.hasProblems`) : undefined
+  })
+
+  let running: Promise<SaveResult> | undefined
+  const isUntouched = () => document.isNew && document.readiness === 'needs-content'
+  const guard = useDraftGuard({
+    isDirty: () => !isMoving.value && document.status === 'ready' && document.dirty && !isUntouched(),
+    saving: () => running,
+  })
+
+  async function save() {
+    const wasNew = document.isNew
+    running = document.save()
+    const result = await running
+    running = undefined
+    if (!result.ok) {
+      toast.showError(t(`${TEXTS}.${problemOf(result)}`))
+      return
+    }
+    toast.showSuccess(t(`${TEXTS}.editor.saved`))
+    if (!wasNew) return
+    productEvents.stylePackCreated('blank')
+    isMoving.value = true
+    await router.replace({ name: 'style-pack-editor', params: { packId: document.packId } })
+    isMoving.value = false
+  }
+
+  return reactive({
+    guard,
+    nameProblem,
+    blocker,
+    canSave: computed(() => document.canSave && nameProblem.value === undefined),
+    save,
+  })
+}

@@ -1,0 +1,81 @@
+import { computed, reactive, ref } from 'vue'
+import { defaultClipBox } from '../../../shared/style-packs/timing.ts'
+import { useUserFonts } from '../../domain/captions/use-user-fonts.ts'
+import { previewFrameFor } from '../../domain/style-packs/preview/preview-scene.ts'
+import { WIDE } from '../editor/index.ts'
+import { useEditorDocument } from './document/editor-document.ts'
+import { setAtPath } from './document/set-at-path.ts'
+import type { DockTab } from './dock-tab.ts'
+import { useStyleImages } from './library/use-style-images.ts'
+import { useStyleSounds } from './library/use-style-sounds.ts'
+import { useSamplePreview } from './preview/use-sample-preview.ts'
+import { useElementEdits } from './use-element-edits.ts'
+import { useRuleEdits } from './use-rule-edits.ts'
+import { useSelection } from './use-selection.ts'
+import { useSoundEdits } from './use-sound-edits.ts'
+
+/** One template being built: its document, what of it is chosen, and everything that can be done to it. */
+export function usePackEditor() {
+  const document = useEditorDocument()
+  const { draft, drawable } = document
+  const dock = ref<DockTab>('timeline')
+  const selection = useSelection(() => draft.value)
+  const preview = useSamplePreview(() => drawable.value)
+  const images = useStyleImages()
+  const soundLibrary = useStyleSounds()
+  const { fonts } = useUserFonts()
+  void images.load()
+
+  /** Writes fields of one part of the template; nothing in place of a value takes the field out. */
+  function patch(part: 'captions' | 'facecam' | 'clip', fields: object) {
+    for (const [field, value] of Object.entries(fields)) setAtPath(draft.value[part], field, value)
+  }
+
+  async function open(id: string, name: string) {
+    preview.forgetMoments()
+    selection.select(undefined)
+    await document.load(id, name)
+    selection.selectFirst()
+    dock.value = document.isNew.value ? 'rules' : 'timeline'
+  }
+
+  function discard() {
+    document.discard()
+    const isGone = selection.elementId !== undefined || (selection.soundId !== undefined && !selection.sound)
+    if (!selection.element && (isGone || draft.value.elements.length > 0)) selection.selectFirst()
+  }
+
+  return reactive({
+    document,
+    dock,
+    selection,
+    preview,
+    images,
+    imageUrls: computed(() => Object.fromEntries(images.assets.map(({ id, url }) => [id, url]))),
+    /** Heights by widths. */
+    imageAspects: computed(() =>
+      Object.fromEntries(
+        images.assets.flatMap(({ id, width, height }) => (width && height ? [[id, height / width]] : [])),
+      ),
+    ),
+    soundLibrary,
+    fonts,
+    /** Where the clip lies when the template does not say. */
+    fittedClip: computed(() => {
+      const { width, height } = previewFrameFor(draft.value.format)
+      return defaultClipBox(draft.value.format, width / height, WIDE)
+    }),
+    elements: useElementEdits(draft, selection, dock),
+    sounds: useSoundEdits(draft, selection, dock, soundLibrary),
+    rules: useRuleEdits(draft, selection, preview),
+    open,
+    discard,
+    patch,
+    toggle: (part: 'captions' | 'facecam') => patch(part, { enabled: draft.value[part].enabled ? undefined : true }),
+    selectCaptions() {
+      selection.select({ kind: 'captions' })
+      dock.value = 'captions'
+    },
+  })
+}
+export type PackEditor = ReturnType<typeof usePackEditor>

@@ -1,0 +1,67 @@
+import { type MomentCategory, momentKinds } from '../../../shared/moments.ts'
+import { demoMoment, packMomentKinds } from '../../../shared/style-packs/demo-moments.ts'
+import type { PackMoment } from '../../../shared/style-packs/moment-texts.ts'
+import type { StylePack } from '../../../shared/style-packs/pack.ts'
+import { sampleFilms } from '../media/sample-films.ts'
+
+/** Clips of our own, on which templates show what they do. */
+
+interface DemoClip {
+  film: string
+  label: string
+  /** What could happen in it. */
+  moments: readonly MomentCategory[]
+}
+
+export const demoClips: Readonly<Record<string, DemoClip>> = {
+  'bomb-site': {
+    film: 'quorum-1',
+    label: 'Last one on the site',
+    moments: ['kill', 'multikill', 'ace', 'clutch', 'round_win'],
+  },
+  'last-lap': { film: 'derby-1', label: 'Last lap', moments: ['goal', 'save', 'match_win', 'match_point'] },
+  'ash-giant': { film: 'emberwake-1', label: 'Forty-first try', moments: ['boss', 'revive'] },
+  'wet-road': { film: 'driftline-1', label: 'Wet road', moments: ['match_win', 'audio_peak'] },
+  'low-tide': { film: 'saltmere-1', label: 'Low tide', moments: ['custom', 'extraction'] },
+  harbour: { film: 'saltmere-2', label: 'Harbour at dusk', moments: ['custom', 'extraction'] },
+  'night-watch': { film: 'longnight-1', label: 'Night watch', moments: ['revive', 'save', 'audio_peak'] },
+  'camp-fire': { film: 'gloamwood-1', label: 'Who let the fire go out', moments: ['audio_peak', 'revive', 'custom'] },
+  'cargo-run': { film: 'debt-2', label: 'Cargo run', moments: ['extraction', 'multikill', 'kill'] },
+  'high-bridge': { film: 'reach-1', label: 'High bridge', moments: ['multikill', 'kill', 'ace', 'clutch'] },
+}
+
+const PREVIEWS = 2
+const FIRST_MOMENT_SEC = 1.4
+const MOMENT_STEP_SEC = 3
+/** Left free at the clip's end, for what a moment brings. */
+const TAIL_SEC = 1
+/** Into the first moment, when everything that it brings has come. */
+const POSTER_SEC = 0.8
+
+export const lengthOf = ({ film }: DemoClip) => sampleFilms[film] ?? 5
+export const POSTER_AT_SEC = FIRST_MOMENT_SEC + POSTER_SEC
+
+/** What the template waits for, the best first: what fits the clip, then everything else. */
+function kindsFor({ moments }: DemoClip, pack: Pick<StylePack, 'triggers'>) {
+  const rank = (category: MomentCategory) => momentKinds[category].weight + (moments.includes(category) ? 1000 : 0)
+  return packMomentKinds(pack).toSorted((a, b) => rank(b.category) - rank(a.category))
+}
+
+/** The moment that a template makes most of in this clip. */
+export const headlineOf = (clip: DemoClip, pack: Pick<StylePack, 'triggers'>) => kindsFor(clip, pack)[0]?.category
+
+export function momentsIn(clip: DemoClip, pack: Pick<StylePack, 'triggers'>): PackMoment[] {
+  return kindsFor(clip, pack)
+    .map((kind, index) => demoMoment(kind, FIRST_MOMENT_SEC + index * MOMENT_STEP_SEC))
+    .filter(({ atSec }) => atSec < lengthOf(clip) - TAIL_SEC)
+}
+
+/** The clips in which most of what a template waits for happens. */
+export function demoClipsFor(pack: Pick<StylePack, 'triggers'>): string[] {
+  const kinds = new Set(packMomentKinds(pack).map(({ category }) => category))
+  const fit = ({ moments }: DemoClip) => moments.filter((moment) => kinds.has(moment)).length
+  return Object.entries(demoClips)
+    .toSorted(([, a], [, b]) => fit(b) - fit(a))
+    .slice(0, PREVIEWS)
+    .map(([id]) => id)
+}

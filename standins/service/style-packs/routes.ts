@@ -1,0 +1,132 @@
+import { z } from 'zod'
+import { momentKinds } from '../../../shared/moments.ts'
+import { parseStylePackDocument } from '../../../shared/style-packs/pack-text.ts'
+import { type StylePack, StylePackError, textOf, userFontIdOf } from '../../../shared/style-packs/pack.ts'
+import { pageOf } from '../http/paging.ts'
+import { Refusal } from '../http/refusal.ts'
+import { reply, type Reply, route, type Route } from '../http/router.ts'
+import type { Player } from '../people/records.ts'
+import { plainText } from '../search/plain-text.ts'
+import type { Service } from '../topics.ts'
+import type { PackDefinition, SharedPack } from './records.ts'
+import { assetsOf, listedVersion } from './style-packs.ts'
+import { ownPack, packCard, packDetail, savedPack, versionList } from './views.ts'
+
+const visibility = z.enum(['PUBLIC', 'UNLISTED', 'PRIVATE'])
+const publishRequest = z.object({
+  source: z.string(),
+  visibility,
+  note: z.string().trim().max(120).optional(),
+  packId: z.string().optional(),
+})
+const versionNumber = z.int().positive()
+
+const rejection = (message: string, path?: string) =>
+  reply(400, { code: 'STYLE_PACK_REJECTED', message, ...(path && { path }) })
+
+/** What players read of a refusal comes as plain text. */
+async function inWords<Answer>(work: () => Answer): Promise<Answer | Reply> {
+  try {
+    return work()
+  } catch (error) {
+    if (error instanceof Refusal && (error.status === 409 || error.status === 429))
+      return reply(error.status, error.message)
+    throw error
+  }
+}
+
+const popularity = ({ saves, crowd }: SharedPack) => Object.keys(saves).length + crowd.saves
+const nameOf = (pack: SharedPack) => listedVersion(pack)?.definition.name ?? ''
+const orders: Readonly<Record<string, (a: SharedPack, b: SharedPack) => number>> = {
+  POPULAR: (a, b) => popularity(b) - popularity(a),
+  RECENT: (a, b) => (listedVersion(b)?.createdAt ?? '').localeCompare(listedVersion(a)?.createdAt ?? ''),
+  ALPHABETICAL: (a, b) => nameOf(a).localeCompare(nameOf(b)),
+}
+
+export function stylePackRoutes(service: Service): Route[] {
+  const { stylePacks, styleAssets, people } = service
+
+  const detail = (player: Player | undefined, pack: SharedPack) => packDetail(service, pack, player)
+
+  /** By its name, its author, what it says of itself, and the moments that it waits for. */
+  function fits(pack: SharedPack, wanted: string) {
+    const { name = '', description = '', triggers = [] } = listedVersion(pack)?.definition ?? {}
+    const moments = triggers.flatMap(({ on }) =>
+      'moment' in on ? [on.moment, momentKinds[on.moment].label, on.marker ?? ''] : [],
+    )
+    const author = people.card(pack.ownerId)?.displayName ?? ''
+    return [name, description, author, ...moments].some((text) => plainText(text).includes(wanted))
+  }
+
+  /** What cannot be shown to others, by its place in the template. */
+  function findUnshareable(player: Player, pack: StylePack) {
+    const ownFont = pack.elements.findIndex((element) => userFontIdOf(textOf(element)?.font ?? 'Inter') !== undefined)
+    if (ownFont >= 0) return rejection('Uploaded fonts can’t be published yet', `elements.${ownFont}.text.font`)
+    const { images } = assetsOf(pack)
+    if (images.some((id) => !styleAssets.findImage(player.userId, id)))
+      return rejection('One of its pictures is no longer there', 'elements')
+    const lost = pack.sounds.findIndex(({ sound }) => !styleAssets.resolveSound(player, sound))
+    return lost >= 0 ? rejection('This sound is no longer there', `sounds.${lost}.sound`) : undefined
+  }
+
+  function publish(player: Player, request: z.infer<typeof publishRequest>) {
+    let read
+    try {
+      read = parseStylePackDocument(request.source)
+    } catch (error) {
+      if (!(error instanceof StylePackError)) throw error
+      const [, path, message] = /^([\w.-]+): (.+)$/s.exec(error.issues[0] ?? '') ?? []
+      return message ? rejection(message, path) : rejection(error.message)
+    }
+    const { pack, document } = read
+    const unshareable = findUnshareable(player, pack)
+    if (unshareable) return unshareable
+    const definition = document.toJS({ maxAliasCount: 0 }) as PackDefinition
+    return reply(201, detail(player, stylePacks.publish(player, pack, { ...request, definition })))
+  }
+
+  const access = 'player'
+  return [
+    route('GET /api/community/browse/styles', { access: 'visitor' }, ({ player, query }) => {
+      const wanted = plainText(query.get('search')?.trim() ?? '')
+      const order = orders[query.get('sort') ?? ''] ?? orders['POPULAR']
+      const found = stylePacks.listedFor(player).filter((pack) => fits(pack, wanted))
+      return pageOf(found.toSorted(order), query, (pack) => packCard(service, pack, player))
+    }),
+    route('GET /api/style-packs/library', { access }, ({ player }) => ({
+      own: stylePacks.ownedBy(player).map((pack) => ownPack(service, pack, player)),
+      saved: stylePacks.savedBy(player).flatMap((pack) => savedPack(service, pack, player)),
+    })),
+    route('GET /api/style-packs/publish-quota', { access }, ({ player }) => stylePacks.quotaOf(player)),
+    route('GET /api/style-packs/:packId', { access: 'visitor' }, ({ player, params }) =>
+      detail(player, stylePacks.findFor(player, params.packId)),
+    ),
+    route('GET /api/style-packs/:packId/versions', { access: 'visitor' }, ({ player, params }) =>
+      versionList(stylePacks.findFor(player, params.packId), player),
+    ),
+    route('POST /api/style-packs', { access, body: publishRequest }, ({ player, body }) =>
+      inWords(() => publish(player, body)),
+    ),
+    route(
+      'POST /api/style-packs/:packId/save',
+      { access, body: z.object({ versionNumber: versionNumber.optional() }), perMinute: 60 },
+      ({ player, params, body }) =>
+        inWords(() => detail(player, stylePacks.save(player, params.packId, body.versionNumber))),
+    ),
+    route('DELETE /api/style-packs/:packId/save', { access }, ({ player, params }) =>
+      stylePacks.unsave(player, params.packId),
+    ),
+    route('POST /api/style-packs/:packId/fork', { access, perMinute: 20 }, ({ player, params }) =>
+      inWords(() => reply(201, detail(player, stylePacks.fork(player, params.packId)))),
+    ),
+    route('PATCH /api/style-packs/:packId', { access, body: z.object({ visibility }) }, ({ player, params, body }) =>
+      inWords(() => detail(player, stylePacks.setVisibility(player, params.packId, body.visibility))),
+    ),
+    route(
+      'POST /api/style-packs/:packId/versions/:versionNumber/preview-retry',
+      { access, perMinute: 10 },
+      ({ player, params }) =>
+        detail(player, stylePacks.retryPreviews(player, params.packId, Number(params.versionNumber))),
+    ),
+  ]
+}

@@ -1,0 +1,110 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { validateStylePack } from '../../../shared/style-packs/pack.ts'
+import { type RunningService, startService } from '../service.ts'
+import { callAs, type Session, signInAs } from '../sign-in-as.ts'
+import { sampleStylePacks } from './samples.ts'
+
+let folder: string
+let service: RunningService
+let players: Record<'mirelle' | 'brandt' | 'kestrel', Session>
+let passedMs = 0
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'kestova-packs-'))
+  service = await startService({ port: 0, dataFolder: folder, films: false, now: () => Date.now() + passedMs })
+  const as = (name: string) => signInAs(service.url, `email|player-${name}`)
+  players = { mirelle: await as('mirelle'), brandt: await as('brandt'), kestrel: await as('kestrel') }
+})
+afterAll(async () => {
+  await service.close()
+  rmSync(folder, { recursive: true })
+})
+
+interface Detail {
+  packId: string
+  sourcePackId?: string
+  status: string
+  version?: { versionNumber: number; previewStatus: string }
+  savedVersionNumber: number | null
+  listedVersionNumber: number | null
+  previews: { videoUrl?: string; posterUrl?: string }[]
+}
+const ask = async <Answer>(route: string, player?: Session, body?: unknown) => {
+  const response = await callAs(service.url, route, player, body)
+  const text = await response.text()
+  return { status: response.status, data: (text ? JSON.parse(text) : undefined) as Answer }
+}
+const namesFor = async (query: string, player?: Session) => {
+  const { data } = await ask<{ content: { name: string }[] }>(`GET /api/community/browse/styles?${query}`, player)
+  return data.content.map(({ name }) => name)
+}
+
+const source = (text: string) => `id: shout
+name: Shout
+schemaVersion: 2
+elements: [{ id: word, name: Word, type: text, text: { content: '${text}' } }]
+triggers: [{ on: { moment: clutch }, elementIds: [word] }]
+`
+
+test('every sample is a template that can be used', () => {
+  for (const { versions } of sampleStylePacks(Date.now()))
+    for (const { definition } of versions) expect(() => validateStylePack(definition)).not.toThrow()
+})
+
+test('the gallery is searched by words and moments, and sorted', async () => {
+  expect(await namesFor('search=NACHT')).toEqual(['Nachtwache'])
+  expect(await namesFor('search=clutch&sort=ALPHABETICAL')).toEqual(['Ash and black', 'Caster desk'])
+  expect((await namesFor('sort=RECENT'))[0]).toBe('Caster desk')
+})
+
+test('a template is published, seen once its previews are there, saved, forked and withdrawn', async () => {
+  const { mirelle, brandt } = players
+  const publish = (text: string) =>
+    ask<Detail>('POST /api/style-packs', mirelle, { source: source(text), visibility: 'PUBLIC' })
+  const refused = await ask('POST /api/style-packs', mirelle, { source: source('{nonsense}'), visibility: 'PUBLIC' })
+  expect(refused).toMatchObject({ status: 400, data: { code: 'STYLE_PACK_REJECTED', path: 'elements.0.text.content' } })
+
+  const { packId } = (await publish('Now!')).data
+  expect((await ask(`GET /api/style-packs/${packId}`, brandt)).status).toBe(404)
+  await expect
+    .poll(async () => (await ask<Detail>(`GET /api/style-packs/${packId}`, mirelle)).data.version?.previewStatus, {
+      timeout: 150_000,
+    })
+    .toBe('READY')
+  const { previews } = (await ask<Detail>(`GET /api/style-packs/${packId}`, brandt)).data
+  for (const url of [previews[0]?.posterUrl, previews[0]?.videoUrl]) expect((await fetch(url ?? '')).status).toBe(200)
+  expect(await publish('Again!')).toEqual({ status: 429, data: expect.any(String) })
+
+  const saved = await ask<Detail>(`POST /api/style-packs/${packId}/save`, brandt, {})
+  expect(saved.data.savedVersionNumber).toBe(1)
+  const fork = await ask<Detail>(`POST /api/style-packs/${packId}/fork`, brandt, {})
+  await ask(`PATCH /api/style-packs/${packId}`, mirelle, { visibility: 'PRIVATE' })
+  expect((await ask(`GET /api/style-packs/${packId}`, brandt)).status).toBe(404)
+  const library = await ask('GET /api/style-packs/library', brandt)
+  expect(library.data).toMatchObject({
+    own: expect.arrayContaining([
+      expect.objectContaining({ packId: fork.data.packId, draftDefinition: expect.objectContaining({ id: 'shout' }) }),
+    ]),
+    saved: [{ packId, versionNumber: 1, listedVersionNumber: null, removed: false }],
+  })
+  passedMs += 3 * 60_000
+  expect((await publish('Again!')).data).toMatchObject({ packId, version: { versionNumber: 2 } })
+}, 180_000)
+
+test('what staff take down says so, and cannot be saved any more', async () => {
+  const { mirelle, brandt, kestrel } = players
+  const found = await ask<{ content: { packId: string }[] }>('GET /api/community/browse/styles?search=podium')
+  const packId = found.data.content[0]?.packId ?? ''
+  const report = { targetType: 'STYLE_PACK', targetId: packId, reportReason: 'SPAM' }
+  const { reportId } = (await ask<{ reportId: string }>('POST /api/content-reports', brandt, report)).data
+  await ask(`PATCH /api/content-reports/${reportId}`, kestrel, { status: 'RESOLVED', removeContent: true })
+  expect((await ask<Detail>(`GET /api/style-packs/${packId}`, mirelle)).data).toMatchObject({
+    status: 'REMOVED',
+    savedVersionNumber: 3,
+  })
+  expect((await ask(`POST /api/style-packs/${packId}/save`, brandt, {})).status).toBe(404)
+  expect(await namesFor('search=podium')).toEqual([])
+})

@@ -1,0 +1,104 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { colorAt, makeClip } from '../desktop/media/test/clips.ts'
+import { type Kestova, startKestova } from './kestova.ts'
+import { signIn } from './sign-in.ts'
+
+const NAME = 'kestova-clip-1700000000000.mp4'
+/** The service draws frame by frame, in a browser. */
+const RENDER_MS = 120_000
+
+/** Eight seconds of play, with three kills in a row at the second second. */
+function layClip(home: string) {
+  const clips = join(home, 'Videos', 'Kestova', 'Clips')
+  const manifests = join(home, 'user-data', 'kestova-manifests')
+  for (const folder of [clips, manifests]) mkdirSync(folder, { recursive: true })
+  makeClip(join(clips, NAME), { colors: Array.from({ length: 8 }, () => 'red'), size: '1280x720' })
+  const manifest = {
+    manifestVersion: 2,
+    clipBasename: NAME,
+    capture: { capturedAt: '2023-11-14T22:13:20.000Z', durationSec: 8, origin: 'auto' },
+    game: { name: 'Valorant' },
+    tracks: {},
+    moments: [{ atSec: 2, category: 'multikill', source: 'gep-event', context: { killCount: 3 } }],
+    captions: [],
+  }
+  writeFileSync(join(manifests, `${NAME}.json`), JSON.stringify(manifest))
+}
+
+let kestova: Kestova
+beforeAll(async () => {
+  kestova = await startKestova({ prepare: layClip })
+  const { page } = kestova
+  await page.evaluate(async () => {
+    localStorage.setItem('kestova.content.tourSeen', '1')
+    await electronAPI.media.setConsent(false) // answers the questions of the first visit
+  })
+  await signIn(kestova)
+  await page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
+  await page.goto('http://kestova.localhost/content?tab=clips')
+  await page.getByRole('dialog', { name: 'Cloud settings' }).getByRole('button', { name: 'Save' }).click()
+}, 120_000)
+afterAll(() => kestova?.stop())
+
+test('a clip gets its triple kill in Neon, though the page was left and loaded anew meanwhile', async () => {
+  const { page } = kestova
+  const card = page.getByTestId('media-card').filter({ hasText: 'Untitled' })
+  // A list that is still coming closes the menu again.
+  await vi.waitFor(async () => {
+    await card.click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Apply a template' }).click({ timeout: 2000 })
+  })
+
+  const dialog = page.getByRole('dialog', { name: 'Apply a template' })
+  await dialog.getByRole('radio', { name: 'Neon' }).click()
+  await dialog.getByRole('button', { name: '0:02 Multi-kill' }).waitFor()
+  await dialog.getByRole('button', { name: 'Apply' }).click()
+  await dialog.getByRole('button', { name: 'Run in background' }).click()
+  await page.reload()
+  await page.getByRole('button', { name: 'Show the render' }).waitFor()
+
+  await page.evaluate(() => electronAPI.windowControls.minimize())
+  // It stands there for a few seconds only.
+  const isPressed = async () => {
+    const notice = (await kestova.view()).notices.find(({ title }) => title === 'Your styled clip is ready')
+    if (notice) await kestova.pressNotice(notice.id)
+    return notice !== undefined
+  }
+  await expect.poll(isPressed, { timeout: RENDER_MS }).toBe(true)
+  await kestova.seen(({ windows }) => windows.find(({ name, isVisible }) => name === 'main' && isVisible))
+  const name = NAME.replace('.mp4', '-styled.mp4')
+  await dialog.getByText(`Saved as ${name}.`).waitFor()
+  const styled = join(kestova.home, 'Videos', 'Kestova', 'Clips', name)
+  // A stroke of the large violet "3".
+  expect([1, 3, 6].map((sec) => colorAt(styled, sec, 646, 324))).toEqual(['red', 'magenta', 'red'])
+}, 180_000)
+
+test('a new template is built on the canvas, and keeps what was written into its file by hand', async () => {
+  const { page } = kestova
+  await page.evaluate(() => localStorage.setItem('kestova.stylePackEditor.tourSeen', '1'))
+  await page.goto('http://kestova.localhost/content/styles/new?name=Kill%20feed')
+  await page.getByRole('button', { name: 'Badge + Text' }).click()
+  await page.getByRole('button', { name: 'Text box' }).click()
+  const save = page.getByRole('button', { name: 'Save', exact: true })
+  await save.click()
+  await page.waitForURL('**/kill-feed')
+  const file = join(kestova.userData, 'style-packs', 'kill-feed.yaml')
+  const fields = [...readFileSync(file, 'utf8').matchAll(/^\w+/gm)].map(String)
+  expect(fields).toEqual(['id', 'name', 'schemaVersion', 'elements', 'triggers'])
+
+  writeFileSync(file, readFileSync(file, 'utf8').replace('elements:', '# Mine\nelements:'))
+  await page.reload()
+  const element = page.getByRole('button', { name: 'Move Text box' })
+  await element.waitFor()
+  const { x = 0, y = 0 } = (await element.boundingBox()) ?? {}
+  await page.mouse.move(x + 5, y + 5)
+  await page.mouse.down()
+  await page.mouse.move(x + 105, y + 65, { steps: 4 })
+  await page.mouse.up()
+  await save.click()
+  await expect
+    .poll(() => readFileSync(file, 'utf8'))
+    .toMatch(/# Mine\nelements:[^]*xPercent: 0\.\d+\n +yPercent: 0\.\d+/)
+})
