@@ -80,9 +80,8 @@ test.each([
   ['refuses the refresh token', Object.assign(new Error('No'), { error: 'invalid_grant' }), 'no_token'],
 ])('a browser whose provider %s', async (_when, failure, expected) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const getUser = async () => ({ access_token: 'web-access', refresh_token: 'web-refresh', profile: { sub: 'a1' } })
-  const signinSilent = () => Promise.reject(failure)
-  vi.doMock('./oidc-manager.ts', () => ({ getUserManager: () => ({ getUser, signinSilent }) }))
+  const users = { getUser: async () => ({ refresh_token: 'web-refresh' }), signinSilent: () => Promise.reject(failure) }
+  vi.doMock('./oidc-manager.ts', () => ({ getUserManager: () => users }))
   expect(await useAuthenticationStore().refreshAccessToken()).toBe(expected)
 })
 

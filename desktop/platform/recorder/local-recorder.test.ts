@@ -78,6 +78,13 @@ const save = (fileName: string, pastDuration: number) =>
     recorder.captureReplay({ fileName, pastDuration, timeout: 0 }, done).catch(refused)
   })
 
+/** Holds up the recording, as on a machine that is too busy. */
+async function stallTool() {
+  const { stdout: tool } = await execute('pgrep', ['-P', String(process.pid), '-f', 'x11grab'])
+  process.kill(Number(tool), 'SIGSTOP')
+  return () => process.kill(Number(tool), 'SIGCONT')
+}
+
 test('saves the last seconds with their true length and start, the microphone also alone', async () => {
   await start(
     (builder) =>
@@ -134,8 +141,10 @@ test('a second buffer is refused while one runs, a cut while none does, and a st
     codeStr: 'AlreadyRunning',
   })
   expect(await recorder.getReplayState()).toBe('active')
-  await sleep(1_500)
+  const goOn = await stallTool()
+  await sleep(1_500) // so that no picture of the clip has come yet
   const lastClip = save('clip-before-the-stop', 1_000)
+  goOn()
   await recorder.stopReplays()
   expect(await lastClip).toMatchObject({ filePath: join(folder, 'clips', 'clip-before-the-stop.mp4') })
   expect(await recorder.getReplayState()).toBe('stopped')
@@ -162,13 +171,13 @@ test('a recording follows its window to another size, and keeps what it has when
   await sleep(2_000)
   await execute('wmctrl', ['-r', 'Small', '-e', '0,50,50,640,480'])
   await sleep(4_000)
-  const { stdout: tool } = await execute('pgrep', ['-P', String(process.pid), '-f', 'x11grab'])
-  process.kill(Number(tool), 'SIGSTOP') // as on a machine that is too busy
+  const goOn = await stallTool()
+  const closedAt = Date.now()
   player.kill()
   await sleep(300)
   const saving = save('clip', 5_000)
   await sleep(200)
-  process.kill(Number(tool), 'SIGCONT')
+  goOn()
   const replay = await saving
   expect(replay?.duration).toBeGreaterThanOrEqual(5_000)
   expect(replay?.duration).toBeLessThan(5_600)
@@ -180,9 +189,23 @@ test('a recording follows its window to another size, and keeps what it has when
   expect([...new Set(sizes)]).toEqual(['320x240', '640x480'])
 
   await sleep(5_500) // a clip has no end without a picture
-  const later = await save('later', 10_000)
+  const later = await save('later', Date.now() - closedAt + 3_000)
   expect(later?.duration).toBeGreaterThan(0)
-  expect(later?.duration).toBeLessThan(4_600)
+  expect(later?.duration).toBeLessThan(3_600)
+})
+
+test('a recording that goes on with lighter settings keeps what it has', async () => {
+  await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
+  await sleep(3_000)
+  const lighter = (await recorder.createSettingsBuilder()).addScreenSource({ monitorId: 'screen-0' }).build()
+  lighter.videoSettings.maxHeight = 360
+  await recorder.adjustReplays?.(lighter)
+  await sleep(4_000)
+  const replay = await save('clip', 6_000)
+  expect(replay?.duration).toBeGreaterThanOrEqual(6_000)
+  const { stderr } = await execute(ffmpeg, ['-i', replay?.filePath ?? '', '-vf', 'showinfo', '-an', '-f', 'null', '-'])
+  const sizes = [...stderr.matchAll(/ s:(\d+x\d+) /g)].map(([, size]) => size)
+  expect([...new Set(sizes)]).toEqual(['1280x720', '640x360'])
 })
 
 test('a window that is minimised when the recording begins is only a pause', async () => {
@@ -209,8 +232,9 @@ test('after the machine has slept, the next seconds are recorded', async () => {
   const { now } = Date
   vi.spyOn(Date, 'now').mockImplementation(() => now() + SLEPT_MS)
   await vi.waitUntil(async () => ((await save('clip', 2_000))?.duration ?? 0) >= 2_000, 20_000)
+  const askedAt = Date.now()
   const last = await save('last', 2_000)
-  expect(Math.abs((last?.startTimeEpoch ?? 0) + 2_000 - Date.now())).toBeLessThan(3_000)
+  expect(Math.abs((last?.startTimeEpoch ?? 0) + 2_000 - askedAt)).toBeLessThan(3_000)
 })
 
 test('a clip shows the true colours of its window, and nothing that lies over it', async () => {

@@ -5,7 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { createFoundRecordings, streamOf, type StreamSpan } from './found-recordings.ts'
 import type { RecordingImport } from './recording-import.ts'
-import { createVodIndex, type VodIndex } from './vod-index.ts'
+import { sampleVod } from './test/sample-vod.ts'
+import { createVodIndex, type VodIndex, vodIdOf } from './vod-index.ts'
 
 const MINUTE_MS = 60_000
 
@@ -64,6 +65,17 @@ test('a recording goes to its stream, at the time at which it was made', async (
   const [[path, times] = []] = importRecording.mock.calls
   expect([path, times?.sessionClientId, times?.stream]).toEqual([at('part two.mkv'), 'one', streams[0]])
   expect(Math.abs((times?.startedMs ?? 0) - createdMs)).toBeLessThan(1000)
+})
+
+test('a recording that was renamed before it could be read goes to its stream all the same', async () => {
+  const startedMs = Date.now() - 1000
+  streams = [{ sessionClientId: 'one', startedMs, endedMs: startedMs + 2000, seenMs: 0 }]
+  const told = { path: at('stream.mkv'), t0Ms: startedMs, endedMs: null, container: 'mkv', sizeBytes: 0 } as const
+  await index.upsert(vodIdOf('one'), () => sampleVod({ id: vodIdOf('one'), sessionClientId: 'one', segments: [told] }))
+  writeFileSync(at('my best stream.mkv'), 'video')
+  minutesLater(5)
+  expect(await open().scan()).toEqual([])
+  expect(importRecording.mock.calls).toMatchObject([[at('my best stream.mkv'), { sessionClientId: 'one' }]])
 })
 
 test('a stream that is live waits for its own recording', async () => {

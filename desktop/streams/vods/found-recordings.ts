@@ -5,7 +5,7 @@ import { createNews, type Listen } from '../../../shared/news.ts'
 import type { RecordingImport } from './recording-import.ts'
 import { describeRecording, videosIn } from './recording-folder.ts'
 import { filesBefore } from './untold-files.ts'
-import { filesOf, type VodIndex, vodIdOf } from './vod-index.ts'
+import { filesOf, type VodIndex, vodIdOf, wasNeverRead } from './vod-index.ts'
 
 /** Younger files may still be on their way. */
 const QUIET_MS = 2 * 60_000
@@ -80,13 +80,13 @@ export function createFoundRecordings(options: {
   }
 
   async function streamsWithoutRecording(): Promise<StreamSpan[]> {
-    const lacks = (id: string) => !index.get(id)?.segments.length
+    const lacks = (id: string) => index.get(id)?.segments.every(wasNeverRead) ?? true
     const streams = (await journaled()).filter(({ sessionClientId }) => lacks(vodIdOf(sessionClientId)))
     const known = new Set(streams.map(({ sessionClientId }) => sessionClientId))
     const waiting = index
       .list()
       .flatMap(({ sessionClientId, streamStartedMs: startedMs, streamEndedMs, segments }) =>
-        segments.length > 0 || startedMs === null || known.has(sessionClientId)
+        !segments.every(wasNeverRead) || startedMs === null || known.has(sessionClientId)
           ? []
           : [{ sessionClientId, startedMs, endedMs: streamEndedMs, seenMs: startedMs }],
       )

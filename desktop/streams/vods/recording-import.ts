@@ -13,7 +13,7 @@ import { createFilePreparation } from './file-preparation.ts'
 import { createImportQueue } from './import-queue.ts'
 import { containerOf } from './ready-segment.ts'
 import { findEarlierFiles, findUntoldFiles } from './untold-files.ts'
-import { filesOf, type VodChange, type VodIndex, vodIdOf } from './vod-index.ts'
+import { filesOf, type VodChange, type VodIndex, vodIdOf, wasNeverRead } from './vod-index.ts'
 
 /** How often a recording is looked at that goes on although nobody follows it any more. */
 const RECHECK_MS = 5000
@@ -207,7 +207,11 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
   ) {
     const vod = await index.upsert(vodIdOf(sessionClientId), (known) => {
       const now = known ?? newVod(sessionClientId, options.accountKey())
-      const segments = withSegments(now.segments, files)
+      // One that was renamed has come back by its new name.
+      const segments = withSegments(
+        now.segments.filter((segment) => !wasNeverRead(segment)),
+        files,
+      )
       return { ...now, state: 'processing', segments, momentsUploaded: false, ...factsOf(now) }
     })
     tell(vod)

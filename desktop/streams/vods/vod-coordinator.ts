@@ -103,6 +103,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
       await prune()
       await importer.replayUnfinished()
       await scanFolder()
+      scanLater() // for what had only just been recorded
       await twitchImports.resume()
       socialScans.resume()
       for (const vod of index.list()) void sessions.sendSocialMoments(vod)

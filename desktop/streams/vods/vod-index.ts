@@ -1,6 +1,7 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
-import type { FoundRecording, VodRecord } from '../../../shared/records/vod.ts'
+import type { FoundRecording, VodRecord, VodSegment } from '../../../shared/records/vod.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 import { parseVodIndex, type StoredVods } from './parse-vod-index.ts'
 
@@ -13,6 +14,10 @@ export const vodIdOf = (sessionClientId: string) => `vod-${sessionClientId}`
 
 /** Where the picture lies that stands for a recording. */
 export const posterPathOf = (userData: string, id: string): string => join(userData, 'vod-posters', `${id}.jpg`)
+
+/** The streaming program told of a file that was renamed, moved or deleted before anybody could read it. */
+export const wasNeverRead = ({ path, durationSec }: VodSegment): boolean =>
+  durationSec === undefined && !existsSync(path)
 
 /** All files of some recordings, with those that they were converted from. */
 export const filesOf = (vods: readonly VodRecord[]): ReadonlySet<string> =>

@@ -64,13 +64,16 @@ function textBox({ font, sizeUnits, weight, color, uppercase, content }: PackTex
     'font-weight': weight,
     'line-height': 1.15,
     'letter-spacing': uppercase ? px(0.02 * size) : 0,
-    'text-transform': uppercase ? 'uppercase' : undefined,
+    'text-transform': uppercase ? 'uppercase' : 'none',
     color,
     'text-shadow': `0 ${px(2 * unitPx)} ${px(12 * unitPx)} ${TEXT_SHADOW}`,
     'white-space': 'pre-wrap',
+    // What the page around says of its own texts would not hold in the finished video.
+    'overflow-wrap': 'break-word',
+    'font-synthesis': 'weight',
     ...own,
   }
-  return tag('div', { style: styleText(style) }, escapeMarkup(content))
+  return tag('div', { lang: '', style: styleText(style) }, escapeMarkup(content))
 }
 
 const singleLine = (text: PackText, unitPx: number) => textBox(text, unitPx, { 'white-space': 'pre' })

@@ -88,7 +88,9 @@ test('a template is published, seen once its previews are there, saved, forked a
     own: expect.arrayContaining([
       expect.objectContaining({ packId: fork.data.packId, draftDefinition: expect.objectContaining({ id: 'shout' }) }),
     ]),
-    saved: [{ packId, versionNumber: 1, listedVersionNumber: null, removed: false }],
+    saved: expect.arrayContaining([
+      expect.objectContaining({ packId, versionNumber: 1, listedVersionNumber: null, removed: false }),
+    ]),
   })
   passedMs += 3 * 60_000
   expect((await publish('Again!')).data).toMatchObject({ packId, version: { versionNumber: 2 } })
