@@ -40,7 +40,7 @@ export async function endThread(thread: Worker): Promise<void> {
   const line = threads.get(thread)
   if (!line) return
   const ended = new Promise<void>((resolve) => void thread.once('exit', () => resolve()))
-  line.postMessage('end')
+  line.postMessage('end', [])
   await ended
 }
 

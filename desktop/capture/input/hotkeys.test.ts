@@ -131,15 +131,18 @@ test('a hotkey that cannot be stored stays as it was', async () => {
   expect(await handlers.setPadBinding('clip', binding)).toMatchObject({ binding: null })
 })
 
-test('a key hook that ends is started again', async () => {
+test('a key hook that does not start, as at a slow login, or ends is started again', async () => {
   vi.useFakeTimers()
   const { hook, end } = fakeHook()
+  hook.start = vi.fn<KeyHook['start']>(async () => true).mockResolvedValueOnce(false)
   const { hotkeys, handlers } = createService(hook)
   await hotkeys.start()
-  end()
-  expect(await handlers.getClipHotkey()).toMatchObject({ name: 'F7', active: false })
-  await vi.advanceTimersByTimeAsync(1_000)
-  expect(await handlers.getClipHotkey()).toMatchObject({ active: true })
+  for (const fail of [() => {}, end]) {
+    fail()
+    expect(await handlers.getClipHotkey()).toMatchObject({ name: 'F7', active: false })
+    await vi.advanceTimersByTimeAsync(5_000)
+    expect(await handlers.getClipHotkey()).toMatchObject({ active: true })
+  }
 })
 
 test('a recording ends by itself after 15 s, and at once when it is cancelled', async () => {

@@ -85,12 +85,16 @@ export function createKeyHotkeys({
   })
   hook.on('lost', () => {
     active = false
+    startLater('the key hook ended')
+  })
+
+  function startLater(reason: string) {
     const delay = budget.next(performance.now() - startedAt)
-    if (delay === undefined) return console.warn('[hotkey] the key hook ended; capture hotkeys are off')
-    console.warn(`[hotkey] the key hook ended; starting it again in ${delay} ms`)
+    if (delay === undefined) return console.warn(`[hotkey] ${reason}; capture hotkeys are off`)
+    console.warn(`[hotkey] ${reason}; starting it again in ${delay} ms`)
     restart = setTimeout(() => void start(), delay)
     restart.unref()
-  })
+  }
 
   async function start() {
     wanted = true
@@ -98,7 +102,7 @@ export function createKeyHotkeys({
     clearTimeout(restart)
     startedAt = performance.now()
     active = (await hook.start()) && wanted
-    if (!active && wanted) console.warn('[hotkey] the key hook is unavailable; the capture hotkey is disabled')
+    if (!active && wanted) startLater('the key hook did not start') // at a login it may be too slow
     return active
   }
 

@@ -192,6 +192,16 @@ test('a film of captions shows each at its time and place, from the first pictur
   expect(seen).toEqual([left, left, none, none, right, right])
 })
 
+test('each frame of a film lies on the frame of the clip that it was made for', async () => {
+  const film = at('film.webm')
+  const blinking = 'color=s=320x180:r=30:d=0.2,format=gbrp,geq=r=0:g=255*mod(N\\,2):b=255-255*mod(N\\,2)'
+  await runFfmpeg(ffmpegPath, ['-y', '-f', 'lavfi', '-i', blinking, '-c:v', 'libvpx-vp9', film], 9000, 'film')
+  const layer = { kind: 'overlay-video', source: film, alpha: true, startSec: 0.51, fps: 30 } as const
+  const output = await render({ layers: [layer] })
+  const frames = Array.from({ length: 8 }, (_, index) => colorAt(output, (14 + index) / 30 - 0.01))
+  expect(frames).toEqual(['red', 'blue', 'lime', 'blue', 'lime', 'blue', 'lime', 'red'])
+})
+
 test('sounds are mixed at their own loudness', async () => {
   const cues = [{ source: camera, startSec: 1, durationSec: 1, gain: 1 }]
   const mixed = await render({ audio: { mode: 'encode', cues } })

@@ -27,6 +27,8 @@ export interface OverlayVideoLayer extends LayerBase {
   kind: 'overlay-video'
   /** The video is transparent in places. */
   alpha?: boolean | undefined
+  /** How many frames a second it and the input have: then each frame lies on the one that it was made for. */
+  fps?: number | undefined
 }
 
 export interface CaptionsLayer extends LayerBase {
@@ -151,11 +153,16 @@ function readerOf(layer: CompositionLayer): string[] {
 const opacityStep = ({ opacity = 1 }: LayerBase) =>
   opacity === 1 ? '' : `,format=rgba,colorchannelmixer=aa=${decimal(share(opacity, 'layer opacity'))}`
 
+/** Times in films are whole milliseconds, so a frame might come too late for its own. Half a frame earlier, none does. */
+const filmStart = ({ startSec = 0, fps }: OverlayVideoLayer) =>
+  fps ? (Math.round(startSec * fps) - 0.5) / fps : startSec
+
 function overlayVideoSteps(layer: OverlayVideoLayer, { width, height }: Size, input: number, number: number) {
-  const { startSec = 0 } = layer
-  const start = startSec > 0 ? `,setpts=PTS-STARTPTS+${decimal(startSec)}/TB` : ''
+  const startSec = filmStart(layer)
+  const hold = layer.fps ? ',tpad=stop=1:stop_mode=clone' : '' // the last frame would be gone at once
+  const start = startSec === 0 ? '' : `,setpts=PTS-STARTPTS+(${decimal(startSec)})/TB`
   return {
-    steps: [`[${input}:v]scale=${width}:${height}${opacityStep(layer)}${start}[l${number}]`],
+    steps: [`[${input}:v]scale=${width}:${height}${opacityStep(layer)}${hold}${start}[l${number}]`],
     position: 'x=0:y=0:format=auto',
   }
 }
@@ -204,7 +211,7 @@ function skipTo(inSec: number) {
 }
 
 function overlay(position: string, layer: CompositionLayer) {
-  const { startSec = 0 } = layer
+  const startSec = layer.kind === 'overlay-video' ? filmStart(layer) : (layer.startSec ?? 0)
   const conditions = startSec > 0 ? [`gte(t,${decimal(startSec)})`] : []
   if (layer.kind === 'facecam' && layer.shows) conditions.push(showsCondition(layer.shows))
   const enable = conditions.length > 0 ? `:enable='${conditions.join('*')}'` : ''

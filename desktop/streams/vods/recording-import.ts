@@ -207,11 +207,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
   ) {
     const vod = await index.upsert(vodIdOf(sessionClientId), (known) => {
       const now = known ?? newVod(sessionClientId, options.accountKey())
-      // One that was renamed has come back by its new name.
-      const segments = withSegments(
-        now.segments.filter((segment) => !wasNeverRead(segment)),
-        files,
-      )
+      const segments = withSegments(now.segments, files)
       return { ...now, state: 'processing', segments, momentsUploaded: false, ...factsOf(now) }
     })
     tell(vod)
@@ -256,6 +252,11 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
         sizeBytes: fingerprint(path)?.size ?? 0,
       }
       await addFiles(sessionClientId, [segment], (now) => ({
+        // One that was renamed before anybody read it has come back by its new name.
+        segments: withSegments(
+          now.segments.filter((each) => !wasNeverRead(each)),
+          [segment],
+        ),
         streamStartedMs: now.streamStartedMs ?? stream?.startedMs ?? startedMs ?? null,
         streamEndedMs: now.streamEndedMs ?? stream?.endedMs ?? endedMs ?? null,
       }))

@@ -62,17 +62,19 @@ export async function renderStyledClip(
   const { source, record, manifest, durationSec, overlays, cues, output, uncaptioned } = composition
   const probe = await probeStreams(ffmpegPath, source.file)
   const frame = frameSizeFor(record.format, (probe && videoSize(probe)) ?? USUAL_FRAME)
+  const fps = probe && frameRate(probe)
 
   const layers: CompositionLayer[] = overlays.map(({ file, startSec }) => ({
     kind: 'overlay-video',
     source: file,
     alpha: true,
     startSec,
+    fps,
   }))
   const track = manifest?.tracks.facecam
   if (composition.drawsCamera && record.facecam && track) {
     const { layout, box, crop, shows } = record.facecam
-    const drawing = { fps: probe && frameRate(probe), borderPicturePath, boxMode: box !== undefined }
+    const drawing = { fps, borderPicturePath, boxMode: box !== undefined }
     const layer = await facecamLayer(ffmpegPath, track, layout, drawing)
     layers.push({ ...layer, ...(box && { box, crop: crop ?? layer.crop }), shows })
   }
