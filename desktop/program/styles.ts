@@ -33,7 +33,7 @@ const signedOutOverlays: Readonly<Partial<Record<keyof typeof overlays, unknown>
 
 /** The player's templates, and clips dressed in them. */
 export function createStylesPart(
-  { runtime, account, mainWindow, settings, isQuitting }: Host,
+  { runtime, account, tokens, mainWindow, settings, isQuitting }: Host,
   { library, folders, ffmpegPath, service }: LibraryPart,
   { writeLayer, transcriptions }: CaptionsPart,
   { borders }: CameraPart,
@@ -58,6 +58,7 @@ export function createStylesPart(
       userData,
       folders,
       service,
+      accountKey: tokens.accountKey,
       store: await store(),
       ffmpegPath,
       clips: {

@@ -6,6 +6,7 @@ import { useDraftGuard } from '../../core/navigation/draft-guard.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { packNameProblem } from '../../domain/style-packs/pack-name.ts'
 import type { SaveResult } from './document/editor-document.ts'
+import { useInterruptedDraft } from './use-interrupted-draft.ts'
 import type { PackEditor } from './use-pack-editor.ts'
 
 const TEXTS = 'pages.captures.stylePacks'
@@ -37,10 +38,9 @@ export function useEditorSaving({ document }: PackEditor) {
 
   let running: Promise<SaveResult> | undefined
   const isUntouched = () => document.isNew && document.readiness === 'needs-content'
-  const guard = useDraftGuard({
-    isDirty: () => !isMoving.value && document.status === 'ready' && document.dirty && !isUntouched(),
-    saving: () => running,
-  })
+  const isDirty = () => !isMoving.value && document.status === 'ready' && document.dirty && !isUntouched()
+  const guard = useDraftGuard({ isDirty, saving: () => running })
+  useInterruptedDraft(document, isDirty)
 
   async function save() {
     const wasNew = document.isNew

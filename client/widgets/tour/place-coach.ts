@@ -5,6 +5,7 @@ export interface Ring {
   height: number
 }
 
+/** Its least height: long texts need more. */
 export const COACH = { width: 320, height: 232 }
 const RING_MARGIN = 8
 const EDGE = 16
@@ -21,13 +22,13 @@ export function ringAround(target: DOMRect, root: DOMRect): Ring {
 }
 
 /** Left of the ring where there is room, else above it, else below. Without a ring, in the middle. */
-export function placeCoach(root: { width: number; height: number }, ring: Ring | undefined) {
-  if (!ring) return { left: (root.width - COACH.width) / 2, top: (root.height - COACH.height) / 2 }
-  const clampTop = (top: number) => Math.max(EDGE, Math.min(top, root.height - COACH.height - EDGE))
+export function placeCoach(root: { width: number; height: number }, ring: Ring | undefined, height = COACH.height) {
+  if (!ring) return { left: (root.width - COACH.width) / 2, top: (root.height - height) / 2 }
+  const clampTop = (top: number) => Math.max(EDGE, Math.min(top, root.height - height - EDGE))
   const beside = ring.left - COACH.width - GAP_BESIDE
-  if (beside >= 0) return { left: beside, top: clampTop(ring.top + ring.height / 2 - COACH.height / 2) }
+  if (beside >= 0) return { left: beside, top: clampTop(ring.top + ring.height / 2 - height / 2) }
   const centred = Math.max(EDGE, ring.left + ring.width / 2 - COACH.width / 2)
-  const above = ring.top - COACH.height - GAP_ABOVE
+  const above = ring.top - height - GAP_ABOVE
   return {
     left: Math.max(0, Math.min(centred, root.width - COACH.width - EDGE)),
     top: above >= EDGE ? above : clampTop(ring.top + ring.height + GAP_ABOVE),

@@ -26,6 +26,8 @@ export interface StyledSound {
 /** A template that is being laid over a clip. */
 export interface ApplyRecord extends LocalWork {
   applyId: string
+  /** Whose films these are: the service gives them to nobody else. */
+  account?: string | undefined
   packId: string
   /** The clip's file for which all times hold. */
   clipFile?: FilePrint | undefined
@@ -48,11 +50,14 @@ export interface StagedOverlay {
   overlayIndex: number
 }
 
-/** One record a clip, in a folder with the films that have come for it. Clips are given by their paths. */
+/**
+ * One record a clip, in a folder with the films that have come for it. Clips are given by their paths. What another
+ * player has begun waits unseen until they come back.
+ */
 export interface ApplyRecords {
   read(clip: string): ApplyRecord | undefined
   /** Lays a record over the earlier one. */
-  write(clip: string, record: ApplyRecord): Promise<boolean>
+  write(clip: string, record: Omit<ApplyRecord, 'account'>): Promise<boolean>
   noteLost(clip: string, applyId: string, lost: readonly number[]): Promise<void>
   /** By their start. */
   staged(clip: string): Promise<StagedOverlay[]>
@@ -101,6 +106,7 @@ const recordSchema = (soundsFolder: string) =>
   z
     .object({
       applyId: z.string().catch(''),
+      account: z.string().optional().catch(undefined),
       packId: z.string(),
       clipFile: z.object({ size: z.number(), mtimeMs: z.number() }).optional().catch(undefined),
       format: z.enum(PACK_FORMATS).catch('source'),
@@ -138,9 +144,11 @@ export interface ApplyRecordsOptions {
   folder: string
   soundsFolder: string
   folders: Pick<MediaFolders, 'clips'>
+  /** Names the signed-in player. */
+  accountKey(): string | undefined
 }
 
-export function createApplyRecords({ folder, soundsFolder, folders }: ApplyRecordsOptions): ApplyRecords {
+export function createApplyRecords({ folder, soundsFolder, folders, accountKey }: ApplyRecordsOptions): ApplyRecords {
   const schema = recordSchema(soundsFolder)
   const files = new Map<string, JsonFile<ApplyRecord | undefined>>()
 
@@ -162,7 +170,12 @@ export function createApplyRecords({ folder, soundsFolder, folders }: ApplyRecor
     return file
   }
 
-  const read = (clip: string) => (existsSync(folderOf(clip)) ? fileOf(clip).current : undefined)
+  const stored = (clip: string) => (existsSync(folderOf(clip)) ? fileOf(clip).current : undefined)
+  function read(clip: string) {
+    const record = stored(clip)
+    const player = record?.account && accountKey()
+    return player && player !== record.account ? undefined : record
+  }
 
   async function staged(clip: string) {
     const names = await readdir(folderOf(clip)).catch(() => [])
@@ -180,9 +193,9 @@ export function createApplyRecords({ folder, soundsFolder, folders }: ApplyRecor
 
   return {
     read,
-    write: (clip, record) => fileOf(clip).write(record),
+    write: (clip, record) => fileOf(clip).write({ ...record, account: accountKey() }),
     async noteLost(clip, applyId, lost) {
-      if (read(clip)?.applyId !== applyId) return // another template has come for the clip
+      if (stored(clip)?.applyId !== applyId) return // another template has come for the clip
       const all = (known: readonly number[]) => [...new Set([...known, ...lost])].toSorted((a, b) => a - b)
       await fileOf(clip).update((now) => (now?.applyId === applyId ? { ...now, lost: all(now.lost) } : now))
     },
@@ -214,7 +227,7 @@ export function createApplyRecords({ folder, soundsFolder, folders }: ApplyRecor
       }
     },
     async remove(clip, applyId) {
-      if (applyId !== undefined && read(clip)?.applyId !== applyId) return
+      if (applyId !== undefined && stored(clip)?.applyId !== applyId) return
       await rm(folderOf(clip), { recursive: true, force: true }).catch((error: unknown) =>
         console.warn('[overlays] the films of a clip could not be deleted', error),
       )

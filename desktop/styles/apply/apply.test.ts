@@ -27,6 +27,7 @@ let server: Server
 let address: string
 let heard: Transcription
 let isSignedIn: boolean
+let account: string
 let styledCount: number
 /** What the service was asked to render, and how each film's job stands. */
 let asked: RenderJobRequest[]
@@ -59,6 +60,7 @@ beforeEach(() => {
   store = createStylePackStore({ folder: player.at('packs') })
   heard = { ok: true, cues: [] }
   isSignedIn = true
+  account = 'kim'
   styledCount = 0
   asked = []
   jobs = new Map()
@@ -99,6 +101,7 @@ const openOverlays = () =>
       isSignedIn: () => isSignedIn,
       call: async (_, path, { json } = {}) => ({ ok: true, status: 200, body: answer(path, json) }),
     },
+    accountKey: () => account,
     store,
     ffmpegPath: () => ffmpegPath,
     clips: {
@@ -247,6 +250,17 @@ test('a second template makes a second clip; one for a clip that was cut since m
   expect(await overlays.composite(clipId)).toEqual({ ok: false, reason: 'clip-changed' })
   expect(await overlays.applyStatus(clipId)).toMatchObject({ expected: null })
   expect(library.getClips()).toHaveLength(3)
+})
+
+test('what another player has begun waits until they are back', async () => {
+  await use(ON_KILLS)
+  const { clipId } = await captured({ moments: [kill(1)] })
+  const overlays = openOverlays()
+  expect(await overlays.applyStylePack({ clipId, packId: 'mine' })).toMatchObject({ ok: true })
+  account = 'mo'
+  expect([await overlays.unfinished(), await overlays.applyStatus(clipId)]).toMatchObject([[], { expected: null }])
+  account = 'kim'
+  expect(await overlays.unfinished()).toMatchObject([{ clipId, status: { expected: 1 } }])
 })
 
 const isWritten = (file: string, sec: number) =>

@@ -8,7 +8,7 @@ import type { MediaFolders } from '../../files/media-folders.ts'
 import type { BorderPictures } from '../../media/facecam/border-pictures.ts'
 import type { ServiceApi } from '../../service/service-api.ts'
 import type { StylePackStore } from '../packs/pack-store.ts'
-import { createApplyRecords } from './apply-records.ts'
+import { type ApplyRecordsOptions, createApplyRecords } from './apply-records.ts'
 import type { StyleRenderer } from './composite.ts'
 import { overlayHandlers, type OverlayHandlersOptions } from './overlay-handlers.ts'
 import { createOverlayFilms } from './overlay-films.ts'
@@ -26,6 +26,7 @@ export interface OverlaysOptions {
   userData: string
   folders: Pick<MediaFolders, 'clips'>
   service: Pick<ServiceApi, 'isSignedIn' | 'call'>
+  accountKey: ApplyRecordsOptions['accountKey']
   store: Pick<StylePackStore, 'list' | 'load'>
   ffmpegPath(): string | undefined
   clips: StylableClips & {
@@ -51,7 +52,7 @@ export interface OverlaysOptions {
 
 /** All that lays templates over clips, ready to answer the page. */
 export function createOverlays(options: OverlaysOptions): Handlers<typeof overlays> {
-  const { userData, folders, service, store, ffmpegPath, clips, transcriptions, borders } = options
+  const { userData, folders, service, accountKey, store, ffmpegPath, clips, transcriptions, borders } = options
   const { readManifest, isOwn } = clips
   const soundsFolder = join(userData, 'style-sounds')
 
@@ -67,7 +68,7 @@ export function createOverlays(options: OverlaysOptions): Handlers<typeof overla
   }
 
   const assets = createStyleAssets(service)
-  const records = createApplyRecords({ folder: join(userData, 'overlay-renders'), soundsFolder, folders })
+  const records = createApplyRecords({ folder: join(userData, 'overlay-renders'), soundsFolder, folders, accountKey })
   const plan = createStylePlanner({ readManifest, ffmpegPath, assets })
   const facecams = createStyledFacecams({
     readManifest,

@@ -133,6 +133,7 @@ export function userRoutes(service: Service): Route[] {
       for (const { postId } of ownPosts) comments.removeFrom({ type: 'POST', id: postId })
       for (const playlist of service.playlists.ownedBy(player)) service.playlists.remove(playlist)
       service.reviews.forget(player)
+      service.stylePacks.forget(player)
       comments.forget(player)
       service.feed.forget(player)
       service.contentReports.forget(player.userId)

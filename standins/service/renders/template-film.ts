@@ -60,7 +60,8 @@ export async function makeTemplateFilm({ files, tool, renders }: Tools, wanted: 
     const composition = buildCompositionArgs({
       input: files.pathOf(film),
       output: files.pathOf(file),
-      layers: elements.length > 0 ? [{ kind: 'overlay-video', source: files.pathOf(overlay), alpha: true }] : [],
+      layers:
+        elements.length > 0 ? [{ kind: 'overlay-video', source: files.pathOf(overlay), alpha: true, fps: FPS }] : [],
       audio: { mode: 'copy' },
       encode: { ...frame, fit: formatFit(pack.format), clipBox: pack.clip.box, crf: 24, mostThreads: 2 },
     })

@@ -30,7 +30,6 @@ export const demoClips: Readonly<Record<string, DemoClip>> = {
   'high-bridge': { film: 'reach-1', label: 'High bridge', moments: ['multikill', 'kill', 'ace', 'clutch'] },
 }
 
-const PREVIEWS = 2
 const FIRST_MOMENT_SEC = 1.4
 const MOMENT_STEP_SEC = 3
 /** Left free at the clip's end, for what a moment brings. */
@@ -56,12 +55,9 @@ export function momentsIn(clip: DemoClip, pack: Pick<StylePack, 'triggers'>): Pa
     .filter(({ atSec }) => atSec < lengthOf(clip) - TAIL_SEC)
 }
 
-/** The clips in which most of what a template waits for happens. */
-export function demoClipsFor(pack: Pick<StylePack, 'triggers'>): string[] {
+/** The clip in which most of what a template waits for happens. */
+export function demoClipFor(pack: Pick<StylePack, 'triggers'>): string {
   const kinds = new Set(packMomentKinds(pack).map(({ category }) => category))
-  const fit = ({ moments }: DemoClip) => moments.filter((moment) => kinds.has(moment)).length
-  return Object.entries(demoClips)
-    .toSorted(([, a], [, b]) => fit(b) - fit(a))
-    .slice(0, PREVIEWS)
-    .map(([id]) => id)
+  const fit = (id: string) => demoClips[id]?.moments.filter((moment) => kinds.has(moment)).length ?? 0
+  return Object.keys(demoClips).reduce((best, id) => (fit(id) > fit(best) ? id : best))
 }

@@ -9,7 +9,7 @@ import type { People } from '../people/people.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import type { Renders } from '../renders/renders.ts'
 import type { StyleAssets } from '../style-assets/style-assets.ts'
-import { demoClipsFor } from './demo-clips.ts'
+import { demoClipFor } from './demo-clips.ts'
 import { createPreviews, previewFile } from './previews.ts'
 import type { PackDefinition, PackPreview, PackVersion, PackVisibility, SharedPack } from './records.ts'
 import { sampleStylePacks } from './samples.ts'
@@ -70,7 +70,11 @@ export function createStylePacks(options: StylePacksOptions) {
 
   const isRemoved = ({ packId }: SharedPack) => contentReports.isTakenDown('STYLE_PACK', packId)
   const isListed = (viewer: Viewer, pack: SharedPack) =>
-    pack.visibility === 'PUBLIC' && listedVersion(pack) !== undefined && maySee(viewer, pack) && !isRemoved(pack)
+    pack.visibility === 'PUBLIC' &&
+    listedVersion(pack) !== undefined &&
+    maySee(viewer, pack) &&
+    !isRemoved(pack) &&
+    !contentReports.hasReported(viewer?.userId, 'STYLE_PACK', pack.packId)
 
   function maySee(viewer: Viewer, pack: SharedPack) {
     if (viewer?.userId === pack.ownerId) return true
@@ -102,6 +106,13 @@ export function createStylePacks(options: StylePacksOptions) {
     const assets = used.map(({ definition }) => assetsOf(validateStylePack(definition)))
     styleAssets.usePublished(pack.packId, [...new Set(assets.flatMap(({ images, sounds }) => [...images, ...sounds]))])
     return packs.put(pack)
+  }
+
+  function unsave({ userId }: Player, packId: string) {
+    const pack = packs.get(packId)
+    if (!pack || !Object.hasOwn(pack.saves, userId)) return
+    const { [userId]: _gone, ...saves } = pack.saves
+    keep({ ...pack, saves })
   }
 
   function changeVersion(packId: string, versionNumber: number, change: (version: PackVersion) => PackVersion) {
@@ -188,7 +199,7 @@ export function createStylePacks(options: StylePacksOptions) {
         note: request.note,
         definition: request.definition,
         sourceHash,
-        previews: demoClipsFor(pack).map((demoClipId) => ({ demoClipId, status: 'PENDING' })),
+        previews: [{ demoClipId: demoClipFor(pack), status: 'PENDING' }],
         previewsBegunAt: time,
       }
       const published = keep({
@@ -229,11 +240,14 @@ export function createStylePacks(options: StylePacksOptions) {
       return keep({ ...pack, saves: { ...pack.saves, [player.userId]: version.versionNumber } })
     },
     /** Also works for one that has since been withdrawn. */
-    unsave({ userId }: Player, packId: string) {
-      const pack = packs.get(packId)
-      if (!pack || !Object.hasOwn(pack.saves, userId)) return
-      const { [userId]: _gone, ...saves } = pack.saves
-      keep({ ...pack, saves })
+    unsave,
+    /** Those that others have saved stay theirs. */
+    forget(player: Player) {
+      for (const pack of packs.filter(({ ownerId }) => ownerId === player.userId)) {
+        const withdrawn = keep({ ...pack, visibility: 'PRIVATE' })
+        if (Object.keys(withdrawn.saves).length === 0) packs.remove(({ packId }) => packId === pack.packId)
+      }
+      for (const { packId } of packs.all()) unsave(player, packId)
     },
 
     fork(player: Player, packId: string) {

@@ -1,3 +1,4 @@
+import type { FrameSize } from '../../../../shared/style-packs/timing.ts'
 import type { ElementBox } from './element-geometry.ts'
 
 /** What is drawn smaller could hardly be hit. */
@@ -14,4 +15,15 @@ export function hitBoxStyle({ left, top, width, height, rotationDeg }: ElementBo
     // Turned, the handles would lie below whatever is in front of the element.
     rotate: rotationDeg === 0 ? 'none' : `${rotationDeg}deg`,
   }
+}
+
+const TURN_HANDLE_PX = 28
+/** Around the frame, the stage shows a little more. */
+const MARGIN_PX = 12
+
+/** Whether the handle for turning, which stands over the middle of the element's upper side, is on the stage. */
+export function isTurnHandleSeen({ top, height, rotationDeg }: ElementBox, frame: FrameSize) {
+  const reach = Math.max(height, LEAST_PX) / 2 + TURN_HANDLE_PX
+  const y = top + height / 2 - Math.cos((rotationDeg * Math.PI) / 180) * reach
+  return y >= -MARGIN_PX && y <= frame.height + MARGIN_PX
 }

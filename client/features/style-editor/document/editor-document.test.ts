@@ -60,3 +60,23 @@ test('a broken colour keeps the template from being saved and the last good one 
   await vi.waitFor(() => expect(editor.drawable.value?.elements[0]).toMatchObject({ fill: '#00FF00', name: '' }))
   expect(editor.canSave.value).toBe(false)
 })
+
+test('a save keeps what a text editor has written into the template meanwhile', async () => {
+  const text = `id: mine
+name: Mine
+schemaVersion: 2
+elements:
+  - { id: a, name: A, type: star, fill: "#FF0000" }
+  - { id: b, name: B, type: star }
+triggers: [{ on: { wholeClip: true }, elementIds: [a, b] }]
+`
+  const stored = stubStore({ mine: text })
+  const editor = inSetup(useEditorDocument)
+  await editor.load('mine')
+  setAtPath(editor.draft.value.elements[0] ?? {}, 'xPercent', 0.25)
+  stored['mine'] = text.replace('name: Mine', 'name: Ours # both').replace('#FF0000', '#00FF00')
+  await editor.save()
+  expect(stored['mine']).toContain('name: Ours # both')
+  expect(stored['mine']).toContain('fill: "#00FF00", xPercent: 0.25')
+  expect([editor.draft.value.name, editor.dirty.value]).toEqual(['Ours', false])
+})

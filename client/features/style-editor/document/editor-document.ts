@@ -8,6 +8,7 @@ import {
 } from '../../../../shared/style-packs/pack-text.ts'
 import { getBridge } from '../../../core/build.ts'
 import { copyOf, drawablePack } from './drawable-pack.ts'
+import { isSame, mergeEdits } from './merge-edits.ts'
 import { packProblems, packReadiness } from './pack-checks.ts'
 import { newPackDocument } from './pack-edits.ts'
 import { rewriteStylePackYaml, writeStylePackYaml } from './pack-yaml.ts'
@@ -23,15 +24,13 @@ type SaveProblem = 'unavailable' | 'invalid-draft' | 'too-large' | 'not-signed-i
 export type SaveResult = PackChange | { ok: false; reason: SaveProblem }
 
 const refused = (reason: SaveProblem) => ({ ok: false, reason }) as const
-const isSame = (a: StylePack, b: StylePack) => JSON.stringify(a) === JSON.stringify(b)
 
-/** The program gave the new template its id, and wrote that into the text. */
 async function storedText(id: string) {
   try {
     const answer = await getBridge()?.stylePacks.get(id)
     return answer?.ok ? answer.source : undefined
   } catch (error) {
-    console.warn('[stylepacks] could not re-read a new pack', error)
+    console.warn('[stylepacks] could not re-read a pack', error)
     return undefined
   }
 }
@@ -95,17 +94,29 @@ export function useEditorDocument() {
     return saved.value ? rewriteStylePackYaml(saved.value.source, saved.value.pack, pack) : writeStylePackYaml(pack)
   }
 
+  /** Another window or a text editor may have written the template since it was read: that stays, too. */
+  async function takeChangesOfOthers() {
+    const source = await storedText(packId.value)
+    if (!saved.value || source === undefined || source === saved.value.source) return
+    const pack = loadStylePackYaml(source)
+    const merged = mergeEdits(saved.value.pack, copyOf(draft.value), pack) as StylePack
+    if (packProblems(merged).size > 0) return
+    saved.value = { source, pack }
+    draft.value = merged
+  }
+
   async function save(): Promise<SaveResult> {
     const packs = getBridge()?.stylePacks
     if (!packs) return refused('unavailable')
     if (problems.value.size > 0) return refused('invalid-draft')
-    const source = textOfDraft()
-    if (stylePackByteLength(source) > MAX_STYLE_PACK_BYTES) return refused('too-large')
 
     const wasNew = isNew.value
-    const sent = copyOf(draft.value)
     saving.value = true
     try {
+      if (!wasNew) await takeChangesOfOthers()
+      const source = textOfDraft()
+      if (stylePackByteLength(source) > MAX_STYLE_PACK_BYTES) return refused('too-large')
+      const sent = copyOf(draft.value)
       const result = await (wasNew ? packs.createPackFromSource(source) : packs.save(source))
       if (result.ok) await takeSaved(result.summary.id, source, wasNew, sent)
       return result
@@ -119,6 +130,7 @@ export function useEditorDocument() {
 
   /** What was changed while the template was being saved stays a change. */
   async function takeSaved(id: string, source: string, wasNew: boolean, sent: StylePack) {
+    // The program gave a new template its id, and wrote that into the text.
     const stored = (wasNew && (await storedText(id))) || source
     packId.value = id
     saved.value = { source: stored, pack: { ...loadStylePackYaml(stored), id } }

@@ -18,7 +18,10 @@ elements:
     fill: '#FF0000'
     stroke: { widthUnits: 6 }
   # The title
-  - { id: title, type: text, name: Title, text: { content: GG } }
+  - {
+      id: title, type: text, name: Title,
+      text: { content: GG }, # short
+    }
 triggers:
   - on: { wholeClip: true }
     elementIds: [star, title]

@@ -20,6 +20,7 @@ import {
   triggerSchema,
 } from '../../../../shared/style-packs/pack.ts'
 import { parseStylePackDocument } from '../../../../shared/style-packs/pack-text.ts'
+import { isSame } from './merge-edits.ts'
 import { newPackDocument } from './pack-edits.ts'
 
 /**
@@ -27,7 +28,6 @@ import { newPackDocument } from './pack-edits.ts'
  * keeps its comments, its order and its style, and changes only where the player has changed something.
  */
 
-const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 const isEmpty = (value: unknown) => isRecord(value) && Object.keys(value).length === 0
 const without = (record: object, ...names: readonly string[]) =>
   Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)))
@@ -96,7 +96,7 @@ export function writeStylePackYaml(pack: StylePack): string {
 export function rewriteStylePackYaml(source: string, saved: StylePack, pack: StylePack): string {
   const { document } = parseStylePackDocument(source)
   if (!isMap(document.contents)) return new YamlDocument(pack).toString()
-  keepPadding(document, source)
+  keepFlowStyle(document, source)
   createMerge(document).map(document.contents, pack, saved, undefined, [])
   return document.toString({
     lineWidth: 0,
@@ -105,15 +105,26 @@ export function rewriteStylePackYaml(source: string, saved: StylePack, pack: Sty
   })
 }
 
-/** Some write `[a, b]`, others `[ a, b ]`. */
-function keepPadding(document: Document.Parsed, source: string) {
+/** A list or map in brackets stays as it was written, over several lines, too. Changed, it keeps `[a, b]` or `[ a, b ]`. */
+function keepFlowStyle(document: Document.Parsed, source: string) {
   visit(document, {
     Collection(_, node) {
       if (!node.flow || !node.range) return
-      const padding = source[node.range[0] + 1] === ' ' ? ' ' : ''
+      const text = source.slice(node.range[0], node.range[1])
+      const before = node.toJS(document) as unknown
+      // Its comment may be the last one between the brackets, the one behind them, or both.
+      const comments = node.comment?.split('\n') ?? []
+      const inside = comments.filter((comment) => text.includes(`#${comment}`))
+      const isWhole = inside.length === 0 || inside.length === comments.length
       const write = node.toString.bind(node)
-      node.toString = (context, ...rest) =>
-        write(context && Object.assign({}, context, { flowCollectionPadding: padding }), ...rest)
+      node.toString = (context, onComment, ...rest) => {
+        if (isWhole && isSame(node.toJS(document), before)) {
+          if (inside.length > 0) onComment?.()
+          return text
+        }
+        const padding = { flowCollectionPadding: text[1] === ' ' ? ' ' : '' }
+        return write(context && Object.assign({}, context, padding), onComment, ...rest)
+      }
     },
   })
 }

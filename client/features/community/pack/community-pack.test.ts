@@ -1,0 +1,49 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { defineComponent } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { fakeService } from '../../../test/fakes.ts'
+import { testI18n } from '../../../test/i18n.ts'
+import { shownParts } from './shown-parts.ts'
+import { type CommunityPack, useCommunityPack } from './use-community-pack.ts'
+
+async function openPack(listedVersionNumber: number) {
+  setActivePinia(createPinia())
+  fakeService({
+    'GET /api/style-packs/a': { packId: 'a', owner: false, savedVersionNumber: 2, listedVersionNumber, saveCount: 1 },
+    'DELETE /api/style-packs/a/save': {},
+  })
+  let pack!: CommunityPack
+  const Screen = defineComponent(() => {
+    pack = useCommunityPack(() => 'a')
+    return () => null
+  })
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: Screen }] })
+  mount(Screen, { global: { plugins: [testI18n(), router] } })
+  await flushPromises()
+  return pack
+}
+
+test('a newer version is offered until the player keeps theirs, and again when the next one comes', async () => {
+  const pack = await openPack(3)
+  const before = pack.offeredVersion
+  pack.keep()
+  expect([before, pack.offeredVersion]).toEqual([3, undefined])
+  expect([(await openPack(3)).offeredVersion, (await openPack(4)).offeredVersion]).toEqual([undefined, 4])
+})
+
+test('a template is taken out again without a sign-in', async () => {
+  const pack = await openPack(3)
+  await pack.remove()
+  expect(pack.detail).toMatchObject({ savedVersionNumber: null, saveCount: 0 })
+})
+
+test('of a definition that nobody has checked, only what is known is listed', () => {
+  const parts = shownParts({
+    elements: [null, { type: 'script' }, { id: 'a', type: 'text', name: {} }, { id: 'b', type: 'star', name: 'Star' }],
+    triggers: [{ on: null }, { on: { moment: 'kill' }, elementIds: ['b', 'c', 4] }, 'rule'],
+  })
+  expect(parts.elements.map(({ name }) => name)).toEqual(['', 'Star'])
+  expect(parts.triggers).toEqual([{ on: { moment: 'kill' }, names: 'Star, c' }])
+})
