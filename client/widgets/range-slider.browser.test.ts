@@ -1,5 +1,5 @@
 import { mount } from '@vue/test-utils'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { h, ref } from 'vue'
 import '../style.css'
@@ -17,6 +17,7 @@ test('each thumb goes as far as the other, by keys, and a press moves the nearer
       'onUpdate:modelValue': (next: readonly [number, number]) => (range.value = next),
     })
   const shown = mount({ render }, { attachTo: document.body, global: { plugins: [testI18n()] } })
+  onTestFinished(() => shown.unmount())
   const lowest = page.getByRole('slider', { name: 'Total players, lowest' })
   const highest = page.getByRole('slider', { name: 'Total players, highest' })
 
@@ -34,5 +35,4 @@ test('each thumb goes as far as the other, by keys, and a press moves the nearer
   expect(range.value[0]).toBe(13)
   expect(range.value[1]).toBeGreaterThan(145)
   await expect.element(page.getByText(range.value.join(' – '))).toBeVisible()
-  shown.unmount()
 })

@@ -1,9 +1,22 @@
 import { createEventHook } from '@vueuse/core'
 import { shallowRef } from 'vue'
 import { getBridge } from '../../core/build.ts'
-import { api, authJsonConfig, HttpError, httpStatusOf, optionalAuthJsonConfig, path } from '../../core/service/http.ts'
+import {
+  api,
+  authJsonConfig,
+  HttpError,
+  httpStatusOf,
+  optionalAuthJsonConfig,
+  path,
+  type RequestOptions,
+  watchPlayer,
+  withRequestKey,
+} from '../../core/service/http.ts'
+import { retryOnceWhenLost } from '../../core/service/quiet.ts'
+import { beginAttempt } from '../../core/session/attempts.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
+import { sourceHash } from './source-hash.ts'
 
 /** The templates that players share on the service. */
 
@@ -129,9 +142,9 @@ const BASE = '/api/style-packs'
 const isRejection = (data: unknown): data is PackRejection =>
   (data as Partial<PackRejection> | undefined)?.code === 'STYLE_PACK_REJECTED'
 
-async function answerOf<Data>(call: Promise<Data>): Promise<PackAnswer<Data>> {
+async function answerOf<Data>(call: () => Promise<Data>): Promise<PackAnswer<Data>> {
   try {
-    return { status: 'ok', data: await call }
+    return { status: 'ok', data: await call() }
   } catch (error) {
     const data = error instanceof HttpError ? error.data : undefined
     const message = typeof data === 'string' ? data : ''
@@ -150,29 +163,45 @@ async function answerOf<Data>(call: Promise<Data>): Promise<PackAnswer<Data>> {
   }
 }
 
+/** For what may be asked twice without harm: an answer that was lost is asked for again. */
+const surely = <Data>(call: () => Promise<Data>) => answerOf(() => retryOnceWhenLost(call))
+
+/** Makes one thing, however often the player has to try. */
+async function makeOnce<Data>(thing: string, call: (options: RequestOptions) => Promise<Data>) {
+  const { requestKey, end } = beginAttempt(thing, {})
+  const answer = await surely(() => call(withRequestKey(authJsonConfig(), requestKey)))
+  if (answer.status === 'ok') end()
+  return answer
+}
+
 /** No call fails: each answers how it ended. */
 export const stylePackApi = {
   getDetail: (packId: string) =>
-    answerOf(api.get<PackDetail>(path`/api/style-packs/${packId}`, optionalAuthJsonConfig())),
+    answerOf(() => api.get<PackDetail>(path`/api/style-packs/${packId}`, optionalAuthJsonConfig())),
   getVersions: (packId: string) =>
-    answerOf(api.get<PackVersion[]>(path`/api/style-packs/${packId}/versions`, optionalAuthJsonConfig())),
-  getLibrary: () => answerOf(api.get<{ own: OwnPack[]; saved: SavedPack[] }>(`${BASE}/library`, authJsonConfig())),
-  getPublishQuota: () => answerOf(api.get<PublishQuota>(`${BASE}/publish-quota`, authJsonConfig())),
-  publish: (request: PublishRequest) => answerOf(api.post<PackDetail>(BASE, request, authJsonConfig())),
+    answerOf(() => api.get<PackVersion[]>(path`/api/style-packs/${packId}/versions`, optionalAuthJsonConfig())),
+  getLibrary: () =>
+    answerOf(() => api.get<{ own: OwnPack[]; saved: SavedPack[] }>(`${BASE}/library`, authJsonConfig())),
+  getPublishQuota: () => answerOf(() => api.get<PublishQuota>(`${BASE}/publish-quota`, authJsonConfig())),
+  publish: async (request: PublishRequest) =>
+    makeOnce(`publish ${await sourceHash(JSON.stringify(request))}`, (options) =>
+      api.post<PackDetail>(BASE, request, options),
+    ),
   save: (packId: string, versionNumber?: number) =>
-    answerOf(
+    surely(() =>
       api.post<PackDetail>(
         path`/api/style-packs/${packId}/save`,
         versionNumber === undefined ? {} : { versionNumber },
         authJsonConfig(),
       ),
     ),
-  unsave: (packId: string) => answerOf(api.delete(path`/api/style-packs/${packId}/save`, authJsonConfig())),
-  fork: (packId: string) => answerOf(api.post<PackDetail>(path`/api/style-packs/${packId}/fork`, {}, authJsonConfig())),
+  unsave: (packId: string) => surely(() => api.delete(path`/api/style-packs/${packId}/save`, authJsonConfig())),
+  fork: (packId: string) =>
+    makeOnce(`fork ${packId}`, (options) => api.post<PackDetail>(path`/api/style-packs/${packId}/fork`, {}, options)),
   setVisibility: (packId: string, visibility: PackVisibility) =>
-    answerOf(api.patch<PackDetail>(path`/api/style-packs/${packId}`, { visibility }, authJsonConfig())),
+    surely(() => api.patch<PackDetail>(path`/api/style-packs/${packId}`, { visibility }, authJsonConfig())),
   retryPreview: (packId: string, versionNumber: number) =>
-    answerOf(
+    answerOf(() =>
       api.post<PackDetail>(
         path`/api/style-packs/${packId}/versions/${versionNumber}/preview-retry`,
         {},
@@ -193,6 +222,7 @@ let syncing: Promise<boolean> | undefined
 onSessionEnd('community templates', () => {
   ownPacksBySource.value = new Map()
   savedPosterUrls.value = undefined
+  syncing = undefined
 })
 
 export function rememberOwnPack(pack: OwnPack) {
@@ -201,18 +231,25 @@ export function rememberOwnPack(pack: OwnPack) {
 
 /** Copies what the player has saved and forked on the service to this computer. False when that failed. */
 export function syncCommunityPacks(): Promise<boolean> {
-  syncing ??= sync().finally(() => {
+  syncing ??= beginSync()
+  return syncing
+}
+
+function beginSync() {
+  const mine = sync().finally(() => {
+    if (syncing !== mine) return // the player has left meanwhile
     syncing = undefined
     savedPosterUrls.value ??= new Map()
   })
-  return syncing
+  return mine
 }
 
 async function sync(): Promise<boolean> {
   const packs = getBridge()?.stylePacks
   if (!packs || !useAuthenticationStore().isAuthenticated) return false
+  const isSamePlayer = watchPlayer()
   const library = await stylePackApi.getLibrary()
-  if (library.status !== 'ok') return false
+  if (library.status !== 'ok' || !isSamePlayer()) return false
   const { own, saved } = library.data
   ownPacksBySource.value = new Map(own.map((pack) => [pack.sourcePackId, pack]))
   savedPosterUrls.value = new Map(saved.flatMap(({ packId, posterUrl }) => (posterUrl ? [[packId, posterUrl]] : [])))

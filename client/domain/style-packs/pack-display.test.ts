@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { compactCount, dedupeByJson, formatMinSec, isKnownCondition, triggerLabel } from './pack-display.ts'
+import { compactCount, dedupeByJson, formatMinSec } from './pack-display.ts'
+import { isKnownCondition, triggerLabel } from './trigger-display.ts'
 
 test.each([
   [999, '999'],

@@ -1,8 +1,6 @@
 import { useMediaQuery } from '@vueuse/core'
 import { computed } from 'vue'
-import { isRecord } from '../../../shared/is-record.ts'
-import { isMomentCategory, type MomentCategory } from '../../../shared/moments.ts'
-import type { ElementType, PackFormat, TriggerCondition } from '../../../shared/style-packs/pack.ts'
+import type { ElementType, PackFormat } from '../../../shared/style-packs/pack.ts'
 import { isDesktop, isPhone } from '../../core/build.ts'
 import { PHONE_LAYOUT_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
 
@@ -32,23 +30,7 @@ const NARROW_ASPECTS: Readonly<Record<string, string>> = {
 export const isWideFormat = (format: string) => !Object.hasOwn(NARROW_ASPECTS, format)
 export const aspectLabel = (format: string) => (isWideFormat(format) ? '16:9' : NARROW_ASPECTS[format])
 
-const MOMENT_ICONS: Readonly<Record<MomentCategory, string>> = {
-  kill: 'tabler-crosshair',
-  multikill: 'tabler-stack-2',
-  ace: 'tabler-trophy',
-  clutch: 'tabler-flame',
-  goal: 'tabler-ball-football',
-  save: 'tabler-shield',
-  boss: 'tabler-skull',
-  extraction: 'tabler-door-exit',
-  revive: 'tabler-heart',
-  round_win: 'tabler-flag',
-  match_win: 'tabler-crown',
-  match_point: 'tabler-target',
-  audio_peak: 'tabler-volume',
-  custom: 'tabler-pin',
-}
-const ELEMENT_TYPE_ICONS: Readonly<Record<string, string>> = {
+export const ELEMENT_TYPE_ICONS = {
   circle: 'tabler-circle',
   square: 'tabler-square',
   pentagon: 'tabler-pentagon',
@@ -60,41 +42,12 @@ const ELEMENT_TYPE_ICONS: Readonly<Record<string, string>> = {
   'icon-text': 'tabler-tag',
   text: 'tabler-typography',
   image: 'tabler-photo',
-} satisfies Record<ElementType, string>
+} as const satisfies Record<ElementType, string>
 
-export const triggerIcon = (on: TriggerCondition) => ('moment' in on ? MOMENT_ICONS[on.moment] : 'tabler-clock')
 export const isElementType = (type: unknown): type is ElementType =>
   typeof type === 'string' && Object.hasOwn(ELEMENT_TYPE_ICONS, type)
 export const elementTypeIcon = (type: string): string =>
-  (isElementType(type) ? ELEMENT_TYPE_ICONS[type] : undefined) ?? 'tabler-shadow'
-
-const twoDecimals = (value: number) => Math.round(value * 100) / 100
-
-type Params = Record<string, string | number>
-const label = (name: string, params: Params = {}) => ({
-  key: `pages.community.stylePacks.triggers.${name}`,
-  params,
-})
-
-/** A text of the catalogue, with its values. */
-export function triggerLabel(on: TriggerCondition): { key: string; params: Params } {
-  if ('moment' in on) return on.marker ? label('marker', { name: on.marker }) : label(`moment.${on.moment}`)
-  if ('firstSec' in on) return label('firstSec', { seconds: twoDecimals(on.firstSec) })
-  if ('lastSec' in on) return label('lastSec', { seconds: twoDecimals(on.lastSec) })
-  if ('fromStartSec' in on) return label('fromStartSec', { seconds: twoDecimals(on.fromStartSec) })
-  if ('lastPct' in on) return label('lastPct', { percent: twoDecimals(on.lastPct * 100) })
-  if ('fromStartPct' in on) return label('fromStartPct', { percent: twoDecimals(on.fromStartPct * 100) })
-  return label('wholeClip')
-}
-
-const CLOCKS = ['firstSec', 'lastSec', 'fromStartSec', 'lastPct', 'fromStartPct']
-
-/** A rule's condition as the service sent it; an answer may hold some that this program doesn't know yet. */
-export function isKnownCondition(on: unknown): on is TriggerCondition {
-  if (!isRecord(on)) return false
-  if ('moment' in on) return isMomentCategory(on['moment']) && ['string', 'undefined'].includes(typeof on['marker'])
-  return on['wholeClip'] === true || CLOCKS.some((name) => Number.isFinite(on[name]))
-}
+  isElementType(type) ? ELEMENT_TYPE_ICONS[type] : 'tabler-shadow'
 
 /** Without those that look like an earlier one. */
 export function dedupeByJson<Item>(items: readonly Item[]): Item[] {

@@ -1,15 +1,8 @@
 import type { ElementType } from '../../../shared/style-packs/pack.ts'
+import { ELEMENT_TYPE_ICONS } from '../../domain/style-packs/pack-display.ts'
 
+/** The two kinds of badge stand side by side here. */
 export const ELEMENT_ICONS: Readonly<Record<ElementType, string>> = {
-  circle: 'tabler-circle',
-  square: 'tabler-square',
-  pentagon: 'tabler-pentagon',
-  star: 'tabler-star',
-  'triangle-acute': 'tabler-triangle',
-  'triangle-obtuse': 'tabler-triangle-inverted',
-  'icon-badge': 'tabler-badge',
+  ...ELEMENT_TYPE_ICONS,
   'icon-badge-text': 'tabler-badges',
-  'icon-text': 'tabler-tag',
-  text: 'tabler-typography',
-  image: 'tabler-photo',
 }

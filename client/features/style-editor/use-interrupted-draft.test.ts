@@ -10,7 +10,7 @@ beforeEach(() => setActivePinia(createPinia()))
 
 /** Opens the stored template, and ends with the session. */
 function editAs(userId: string, rename?: string) {
-  useAuthenticationStore().currentUser = { userId }
+  useAuthenticationStore().currentUser = { userId, displayName: userId }
   const document = reactive({ status: 'ready', packId: 'mine', isNew: false, draft: newPackDocument('Stored') })
   const scope = effectScope()
   scope.run(() => useInterruptedDraft(document as PackEditor['document'], () => rename !== undefined))

@@ -1,35 +1,58 @@
-import { whenever } from '@vueuse/core'
+import { useEventListener, whenever } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { copyOf } from './document/drawable-pack.ts'
 import type { PackEditor } from './use-pack-editor.ts'
 
 interface InterruptedDraft {
   playerId: string | undefined
   packId: string
+  /** As it was opened: new templates have nothing else that tells them apart. */
+  name: string
   draft: StylePack
 }
-let interrupted: InterruptedDraft | undefined
 
-/** When a session ends, its pages go without a question. What was not saved waits for the player's return. */
+const KEPT_AS = 'kestova.styleEditor.interrupted'
+
+function keep(interrupted: InterruptedDraft) {
+  try {
+    sessionStorage.setItem(KEPT_AS, JSON.stringify(interrupted))
+  } catch {
+    // No storage: nothing can be done for it.
+  }
+}
+
+function kept(): InterruptedDraft | undefined {
+  try {
+    return (JSON.parse(sessionStorage.getItem(KEPT_AS) ?? 'null') as InterruptedDraft | null) ?? undefined
+  } catch {
+    return undefined
+  }
+}
+
+/**
+ * The editor goes without a question when the session ends, and when the program's window is loaded anew. What was not
+ * saved then waits for the player to open the template again.
+ */
 export function useInterruptedDraft(document: PackEditor['document'], hasUnsaved: () => boolean) {
   const session = useAuthenticationStore()
   const playerId = session.currentUser?.userId
+  let name = ''
 
   whenever(
     () => document.status === 'ready',
     () => {
+      name = document.draft.name
+      const interrupted = kept()
       if (interrupted?.playerId !== playerId || interrupted?.packId !== document.packId) return
-      // Another new template is none of its business.
-      if (document.isNew && interrupted.draft.name !== document.draft.name) return
+      if (document.isNew && interrupted.name !== name) return
       document.draft = interrupted.draft
-      interrupted = undefined
+      sessionStorage.removeItem(KEPT_AS)
     },
     { flush: 'sync', immediate: true },
   )
-  onScopeDispose(() => {
-    if (session.isAuthenticated || !hasUnsaved()) return
-    interrupted = { playerId, packId: document.packId, draft: copyOf(document.draft) }
-  })
+
+  const interrupt = () => hasUnsaved() && keep({ playerId, packId: document.packId, name, draft: document.draft })
+  useEventListener(window, 'pagehide', interrupt)
+  onScopeDispose(() => session.isAuthenticated || interrupt())
 }

@@ -154,6 +154,7 @@ export function createStyleComposites(options: StyleCompositesOptions): StyleCom
     const { filePath } = clip
     const ffmpeg = ffmpegPath()
     if (!ffmpeg) return refused('ffmpeg-missing')
+    if (!isPlanned(clip, record)) return refused('clip-changed') // before its speech is written down for nothing
     const folder = await makeFolder()
     try {
       const overlays = await borrow(await records.staged(filePath), folder)
@@ -173,7 +174,8 @@ export function createStyleComposites(options: StyleCompositesOptions): StyleCom
       const clipId = added.clip?.id
       return { ok: true, output: added.path, ...(clipId && { clipId }), ...(captionsSkipped && { captionsSkipped }) }
     } catch (error) {
-      if (!signal.aborted) console.warn('[overlays] the overlay composite failed', error)
+      if (signal.aborted) return refused('no-clip')
+      console.warn('[overlays] the overlay composite failed', error)
       return refused('render-failed')
     } finally {
       await rm(folder, { recursive: true, force: true }).catch(() => {}) // the next start takes it

@@ -62,9 +62,19 @@ const summaryOf = (pack: StylePack, more: More): StylePackSummary => ({
   ...more,
 })
 
-async function readSummary(path: string, more: More): Promise<StylePackSummary> {
-  const [source, { mtimeMs }] = await Promise.all([readFile(path, 'utf8'), stat(path)])
-  return summaryOf(loadStylePackYaml(source), { updatedAtMs: mtimeMs, ...more })
+/** Reads a file anew only when it has changed: to read hundreds holds up the whole program. */
+function createSummaries() {
+  const known = new Map<string, { mtimeMs: number; summary: StylePackSummary }>()
+  return async (path: string, more: More): Promise<StylePackSummary> => {
+    const { mtimeMs } = await stat(path)
+    let last = known.get(path)
+    if (last?.mtimeMs !== mtimeMs) {
+      const pack = loadStylePackYaml(await readFile(path, 'utf8'))
+      last = { mtimeMs, summary: summaryOf(pack, { updatedAtMs: mtimeMs }) }
+      known.set(path, last)
+    }
+    return { ...last.summary, ...more }
+  }
 }
 
 /** A damaged template does not keep the others from being shown. */
@@ -79,6 +89,7 @@ async function listed(read: () => StylePackSummary | Promise<StylePackSummary>, 
 
 export function createStylePackStore({ folder }: { folder: string }): StylePackStore {
   const community = createCommunityCopies({ folder: join(folder, 'community') })
+  const readSummary = createSummaries()
   // Two changes at once could choose the same free id.
   const turns = createTurns()
   const inTurn = <T>(work: () => Promise<T>) => turns.take('packs', work)

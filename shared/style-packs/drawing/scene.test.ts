@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { elementSchema } from '../pack.ts'
 import type { SceneElement } from '../planning.ts'
@@ -48,6 +50,17 @@ test('what strangers wrote stays text', () => {
   const image = element({ type: 'image', assetId: '0f8fad5b-d9cb-469f-a165-70867728950e' })
   const assets = { '0f8fad5b-d9cb-469f-a165-70867728950e': 'https://a/"onload="x' }
   expect(drawFrame(sceneOf([image], { assets }), 60)[0]?.markup).toContain('src="https://a/&quot;onload=&quot;x"')
+})
+
+test('what the pages say of their own texts does not reach those that finished videos show, too', () => {
+  const sheets = ['style.css', 'theme.css'].map((name) =>
+    readFileSync(join(import.meta.dirname, '../../../client', name), 'utf8'),
+  )
+  const rules = sheets.flatMap((sheet) => [...sheet.matchAll(/^ *body \{([^}]*)\}/gm)].map(([, rule = '']) => rule))
+  const inherited = rules.flatMap((rule) => [...rule.matchAll(/^ *([a-z][a-z-]+):/gm)].map(([, name = '']) => name))
+  expect(inherited).toContain('overflow-wrap')
+  const markup = drawFrame(sceneOf([element({ text })]), 60)[0]?.markup
+  expect(inherited.filter((name) => name !== 'background' && !markup?.includes(`${name}:`))).toEqual([])
 })
 
 test('corners are rounded as far as their roundness asks', () => {

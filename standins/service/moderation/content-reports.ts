@@ -11,6 +11,7 @@ export const REPORTABLE = [
   'BLOG_POST',
   'CLOUD_CLIP',
   'STYLE_PACK',
+  'STYLE_SOUND',
   'USER_PROFILE',
 ] as const
 export type ContentKind = (typeof REPORTABLE)[number]

@@ -8,6 +8,7 @@ import type { Viewer } from '../people/records.ts'
 import type { Playlists } from '../playlists/playlists.ts'
 import type { Posts } from '../posts/posts.ts'
 import type { Reviews } from '../reviews/reviews.ts'
+import type { StyleAssets } from '../style-assets/style-assets.ts'
 import type { StylePacks } from '../style-packs/style-packs.ts'
 import type { ContentKind } from './content-reports.ts'
 
@@ -27,12 +28,13 @@ interface TargetsOptions {
   activities: Activities
   articles: Articles
   stylePacks: StylePacks
+  styleAssets: StyleAssets
   people: People
 }
 
 /** What players comment on and report, by its kind. A viewer finds only what they may see. */
 export function createTargets(topics: TargetsOptions) {
-  const { posts, reviews, playlists, comments, activities, articles, stylePacks, people } = topics
+  const { posts, reviews, playlists, comments, activities, articles, stylePacks, styleAssets, people } = topics
 
   const finders: Partial<Record<ContentKind, (viewer: Viewer, id: string) => Target>> = {
     POST: (viewer, id) => ({ ownerId: posts.findFor(viewer, id).authorId }),
@@ -49,6 +51,7 @@ export function createTargets(topics: TargetsOptions) {
     ACTIVITY: (_viewer, id) => ({ ownerId: activities.find(id).hostId }),
     BLOG_POST: (_viewer, id) => ({ ownerId: articles.find(id).authorId }),
     STYLE_PACK: (viewer, id) => stylePacks.findFor(viewer, id),
+    STYLE_SOUND: (_viewer, id) => styleAssets.findShared(id),
     USER_PROFILE: (viewer, id) => ({ ownerId: people.profileFor(viewer, id).userId }),
   }
 

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { assetIdSchema, soundRefSchema } from '../../../shared/style-packs/pack.ts'
 import { Refusal } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
+import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { builtInSounds } from './built-in-sounds.ts'
 import type { SoundCategory, StyleAsset } from './records.ts'
@@ -22,7 +23,9 @@ async function uploadIn(form: FormData) {
   return upload
 }
 
-export function styleAssetRoutes({ styleAssets, files, people }: Service): Route[] {
+export function styleAssetRoutes({ styleAssets, files, people, contentReports }: Service): Route[] {
+  const isHidden = ({ userId }: Player, { id }: StyleAsset) =>
+    contentReports.isWithheld('STYLE_SOUND', id) || contentReports.hasReported(userId, 'STYLE_SOUND', id)
   const view = ({ file, ownerId, publishedIn, ...asset }: StyleAsset) => ({ ...asset, url: files.address(file) })
 
   return [
@@ -62,9 +65,11 @@ export function styleAssetRoutes({ styleAssets, files, people }: Service): Route
           .map((slug) => ({ slug, ...styleAssets.resolveSound(player, { kestovaSound: slug }) })),
       })),
     })),
-    route('GET /api/community-sounds', { access: 'player' }, ({ query }) => {
+    route('GET /api/community-sounds', { access: 'player' }, ({ player, query }) => {
       const wanted = query.get('q')?.trim().toLowerCase() ?? ''
-      const found = styleAssets.sharedSounds().filter(({ name }) => name.toLowerCase().includes(wanted))
+      const found = styleAssets
+        .sharedSounds()
+        .filter((sound) => sound.name.toLowerCase().includes(wanted) && !isHidden(player, sound))
       const start = found.findIndex(({ id }) => id === query.get('cursor')) + 1
       const items = found.slice(start, start + PAGE_SIZE)
       return {

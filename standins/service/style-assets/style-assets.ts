@@ -128,6 +128,11 @@ export function createStyleAssets({ store, files, tool, now }: StyleAssetsOption
       assets
         .filter(({ kind, communityShared }) => kind === 'SOUND' && communityShared)
         .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
+    findShared(id: string) {
+      const asset = assets.get(id)
+      if (!asset?.communityShared) throw notFound('sound')
+      return asset
+    },
     /** Nothing for a sound that has gone, or is another player's. */
     resolveSound({ userId }: Player, ref: SoundRef) {
       const key = soundKey(ref)

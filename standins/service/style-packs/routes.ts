@@ -2,9 +2,10 @@ import { z } from 'zod'
 import { momentKinds } from '../../../shared/moments.ts'
 import { parseStylePackDocument } from '../../../shared/style-packs/pack-text.ts'
 import { type StylePack, StylePackError, textOf, userFontIdOf } from '../../../shared/style-packs/pack.ts'
+import { createOnce } from '../http/once.ts'
 import { pageOf } from '../http/paging.ts'
 import { Refusal } from '../http/refusal.ts'
-import { reply, type Reply, route, type Route } from '../http/router.ts'
+import { type Call, reply, type Reply, route, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import { plainText } from '../search/plain-text.ts'
 import type { Service } from '../topics.ts'
@@ -25,9 +26,9 @@ const rejection = (message: string, path?: string) =>
   reply(400, { code: 'STYLE_PACK_REJECTED', message, ...(path && { path }) })
 
 /** What players read of a refusal comes as plain text. */
-async function inWords<Answer>(work: () => Answer): Promise<Answer | Reply> {
+async function inWords<Answer>(work: () => Answer | Promise<Answer>): Promise<Answer | Reply> {
   try {
-    return work()
+    return await work()
   } catch (error) {
     if (error instanceof Refusal && (error.status === 409 || error.status === 429))
       return reply(error.status, error.message)
@@ -47,6 +48,16 @@ export function stylePackRoutes(service: Service): Route[] {
   const { stylePacks, styleAssets, people } = service
 
   const detail = (player: Player | undefined, pack: SharedPack) => packDetail(service, pack, player)
+
+  /** Which template each request has made. */
+  const made = new Map<string, string>()
+  const madeOnce = createOnce((requestKey) => stylePacks.get(made.get(requestKey) ?? ''))
+  const once = (call: Call<string, 'player'>, make: () => SharedPack) =>
+    madeOnce(call, async (requestKey) => {
+      const pack = make()
+      made.set(requestKey, pack.packId)
+      return pack
+    })
 
   /** By its name, its author, what it says of itself, and the moments that it waits for. */
   function fits(pack: SharedPack, wanted: string) {
@@ -69,7 +80,8 @@ export function stylePackRoutes(service: Service): Route[] {
     return lost >= 0 ? rejection('This sound is no longer there', `sounds.${lost}.sound`) : undefined
   }
 
-  function publish(player: Player, request: z.infer<typeof publishRequest>) {
+  async function publish(call: Call<string, 'player', z.infer<typeof publishRequest>>) {
+    const { player, body: request } = call
     let read
     try {
       read = parseStylePackDocument(request.source)
@@ -82,7 +94,8 @@ export function stylePackRoutes(service: Service): Route[] {
     const unshareable = findUnshareable(player, pack)
     if (unshareable) return unshareable
     const definition = document.toJS({ maxAliasCount: 0 }) as PackDefinition
-    return reply(201, detail(player, stylePacks.publish(player, pack, { ...request, definition })))
+    const published = await once(call, () => stylePacks.publish(player, pack, { ...request, definition }))
+    return reply(201, detail(player, published))
   }
 
   const access = 'player'
@@ -104,9 +117,7 @@ export function stylePackRoutes(service: Service): Route[] {
     route('GET /api/style-packs/:packId/versions', { access: 'visitor' }, ({ player, params }) =>
       versionList(stylePacks.findFor(player, params.packId), player),
     ),
-    route('POST /api/style-packs', { access, body: publishRequest }, ({ player, body }) =>
-      inWords(() => publish(player, body)),
-    ),
+    route('POST /api/style-packs', { access, body: publishRequest }, (call) => inWords(() => publish(call))),
     route(
       'POST /api/style-packs/:packId/save',
       { access, body: z.object({ versionNumber: versionNumber.optional() }), perMinute: 60 },
@@ -116,8 +127,11 @@ export function stylePackRoutes(service: Service): Route[] {
     route('DELETE /api/style-packs/:packId/save', { access }, ({ player, params }) =>
       stylePacks.unsave(player, params.packId),
     ),
-    route('POST /api/style-packs/:packId/fork', { access, perMinute: 20 }, ({ player, params }) =>
-      inWords(() => reply(201, detail(player, stylePacks.fork(player, params.packId)))),
+    route('POST /api/style-packs/:packId/fork', { access, perMinute: 20 }, (call) =>
+      inWords(async () => {
+        const { player, params } = call
+        return reply(201, detail(player, await once(call, () => stylePacks.fork(player, params.packId))))
+      }),
     ),
     route('PATCH /api/style-packs/:packId', { access, body: z.object({ visibility }) }, ({ player, params, body }) =>
       inWords(() => detail(player, stylePacks.setVisibility(player, params.packId, body.visibility))),

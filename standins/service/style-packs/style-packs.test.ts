@@ -42,6 +42,11 @@ const namesFor = async (query: string, player?: Session) => {
   return data.content.map(({ name }) => name)
 }
 
+const soundsFor = async (player: Session) => {
+  const { data } = await ask<{ items: { id: string }[] }>('GET /api/community-sounds', player)
+  return data.items.map(({ id }) => id)
+}
+
 const source = (text: string) => `id: shout
 name: Shout
 schemaVersion: 2
@@ -109,4 +114,32 @@ test('what staff take down says so, and cannot be saved any more', async () => {
   })
   expect((await ask(`POST /api/style-packs/${packId}/save`, brandt, {})).status).toBe(404)
   expect(await namesFor('search=podium')).toEqual([])
+})
+
+test('a copy whose answer was lost is not made twice', async () => {
+  const { mirelle } = players
+  const [found] = (await ask<{ content: { packId: string }[] }>('GET /api/community/browse/styles')).data.content
+  const fork = async (key: string) => {
+    const headers = { authorization: `Bearer ${mirelle.access_token}`, 'idempotency-key': key }
+    const response = await fetch(`${service.url}/api/style-packs/${found?.packId}/fork`, { method: 'POST', headers })
+    return ((await response.json()) as Detail).packId
+  }
+  const first = await fork('a')
+  expect(await fork('a')).toBe(first)
+  expect(await fork('b')).not.toBe(first)
+})
+
+test('a reported sound is no longer offered to who reported it', async () => {
+  const { mirelle, brandt } = players
+  const before = await soundsFor(mirelle)
+  const statuses = await Promise.all(
+    before.map(async (targetId) => {
+      const report = { targetType: 'STYLE_SOUND', targetId, reportReason: 'SPAM' }
+      return (await ask('POST /api/content-reports', mirelle, report)).status
+    }),
+  )
+  expect(statuses).toContain(201)
+  const own = before.filter((_, index) => statuses[index] === 400)
+  expect(await soundsFor(mirelle)).toEqual(own)
+  expect(await soundsFor(brandt)).toEqual(before)
 })

@@ -99,11 +99,12 @@ function startPolling(job: StyleApplyJob) {
   }, CLOCK_MS)
 }
 
-function settle(clipId: string, styled: boolean) {
+function takeOutcome(clipId: string) {
   const tell = outcomes.get(clipId)
   outcomes.delete(clipId)
-  tell?.(styled)
+  return tell
 }
+const settle = (clipId: string, styled: boolean) => takeOutcome(clipId)?.(styled)
 
 function forget(clipId: string) {
   const wasDone = jobs.get(clipId)?.phase === 'done'
@@ -168,18 +169,20 @@ async function composite(job: StyleApplyJob) {
   const result = await overlays.composite(clipId).catch(() => ({ ok: false, reason: 'render-failed' }) as const)
   if (!isCurrent(job)) return
   if (!result.ok) {
-    fail(job, result.reason)
+    if (result.reason === 'no-clip') forget(clipId) // the player has deleted it meanwhile
+    else fail(job, result.reason)
     return
   }
   const { output, captionsSkipped } = result
   Object.assign(job, { output, lostInOutput: job.lost, phase: 'done', ...(captionsSkipped && { captionsSkipped }) })
   productEvents.desktopVideoRendered()
   end(job)
+  const tellOutcome = takeOutcome(clipId) // another template may come for the clip during the upload
   await saveStyledClip(result.clipId, (state) => {
     job.cloud = state
     if (state !== 'uploading') void cloudSettled.trigger(job)
   })
-  settle(clipId, true)
+  tellOutcome?.(true)
 }
 
 /** Follows a template that the program is laying over a clip already. */

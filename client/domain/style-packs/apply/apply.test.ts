@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core'
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ApplyStatus, StyleApply, StyleComposite } from '../../../../shared/bridge/overlays.ts'
@@ -16,7 +17,10 @@ const host = {
   composite: { ok: true, output: '/clips/a-styled.mp4', clipId: 'b' } as StyleComposite,
   discarded: [] as string[],
   unfinished: [] as object[],
+  /** Styled clips go to the cloud. */
+  isSaved: false,
 }
+const UPLOAD_MS = 10_000
 const jobs = useStyleApplyJobs()
 const ends: (readonly [string, string | null, boolean])[] = []
 jobs.onEnded(({ job, isOpen }) => void ends.push([job.phase, job.failure, isOpen]))
@@ -25,7 +29,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   useAuthenticationStore().token = 'mika'
-  Object.assign(host, { status: none, apply: applied, discarded: [], unfinished: [] })
+  Object.assign(host, { status: none, apply: applied, discarded: [], unfinished: [], isSaved: false })
   host.composite = { ok: true, output: '/clips/a-styled.mp4', clipId: 'b' }
   vi.stubGlobal('electronAPI', {
     overlays: {
@@ -36,8 +40,8 @@ beforeEach(() => {
       discard: async (clipId: string) => host.discarded.push(clipId),
       unfinished: async () => host.unfinished,
     },
-    settings: { getSaveStyledToCloud: async () => false },
-    media: {},
+    settings: { getSaveStyledToCloud: async () => host.isSaved },
+    media: { uploadClipToCloud: () => promiseTimeout(UPLOAD_MS).then(() => ({ ok: true })) },
   })
 })
 afterEach(() => {
@@ -73,6 +77,29 @@ test.each([
   await poll()
   expect(ends).toEqual([end])
   expect(host.discarded).toEqual(end[1] === 'all-lost' ? ['a'] : [])
+})
+
+test('a clip that was deleted while it was put together is forgotten without a word', async () => {
+  host.status = rendering({ staged: 2 })
+  host.composite = { ok: false, reason: 'no-clip' }
+  await jobs.startApply('Ace', { clipId: 'a', packId: 'neon' })
+  await poll()
+  expect([job(), ends]).toEqual([undefined, []])
+})
+
+test('a styled clip counts as styled, though another template follows during its upload', async () => {
+  host.status = rendering({ staged: 2 })
+  host.isSaved = true
+  const settled = vi.fn<(styled: boolean) => void>()
+  const apply = (onSettled?: typeof settled) =>
+    jobs.startApply('Ace', { clipId: 'a', packId: 'neon' }, { quiet: true, ...(onSettled && { onSettled }) })
+  await apply(settled)
+  await poll()
+  host.status = rendering({})
+  await apply()
+  await vi.advanceTimersByTimeAsync(UPLOAD_MS)
+  expect(settled.mock.calls).toEqual([[true]])
+  await jobs.startOver('a')
 })
 
 test('a page that was loaded anew goes on with the clips that the program still has', async () => {

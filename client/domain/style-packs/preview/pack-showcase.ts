@@ -3,6 +3,7 @@ import { momentKinds } from '../../../../shared/moments.ts'
 import type { ManifestCaption } from '../../../../shared/records/clip-manifest.ts'
 import type { TrimSection } from '../../../../shared/records/library.ts'
 import type { PackSceneProps } from '../../../../shared/style-packs/drawing/scene.ts'
+import type { ClipNames } from '../../../../shared/style-packs/moment-texts.ts'
 import type { ClipBox, PackFacecam, PackFormat, StylePack } from '../../../../shared/style-packs/pack.ts'
 import { cameraIntervals, defaultClipBox, triggersForMoment } from '../../../../shared/style-packs/timing.ts'
 import { demoCaptionCues, packCaptionLook } from './demo-captions.ts'
@@ -31,9 +32,9 @@ export function packShowcase(
   pack: StylePack,
   {
     assetUrls = {},
-    handle,
+    names,
     line = '',
-  }: { assetUrls?: Readonly<Record<string, string>>; handle?: string; line?: string } = {},
+  }: { assetUrls?: Readonly<Record<string, string>>; names?: ClipNames; line?: string } = {},
 ): PackShowcase {
   const { captions, facecam, format, clip } = pack
   const [best] = packMomentKinds(pack).toSorted(
@@ -41,7 +42,7 @@ export function packShowcase(
       drawnCount(pack, b) - drawnCount(pack, a) || momentKinds[b.category].weight - momentKinds[a.category].weight,
   )
   const moments = best ? [demoMoment(best, MOMENT_SEC)] : []
-  const sample = { durationSec: CLIP_SEC, moments, ...(handle !== undefined && { handle }) }
+  const sample = { durationSec: CLIP_SEC, moments, ...names }
   const { props: scene } = buildPreviewScene(pack, sample, undefined, assetUrls)
   const shows = facecam.enabled ? cameraIntervals(facecam, CLIP_SEC) : []
   const stillSec = scene.overlays.length > 0 ? fullestSecond(scene.overlays) : (shows[0]?.startSec ?? 0)

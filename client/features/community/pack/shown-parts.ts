@@ -1,6 +1,7 @@
 import { isRecord } from '../../../../shared/is-record.ts'
 import type { TriggerCondition } from '../../../../shared/style-packs/pack.ts'
-import { isElementType, isKnownCondition } from '../../../domain/style-packs/pack-display.ts'
+import { isElementType } from '../../../domain/style-packs/pack-display.ts'
+import { isKnownCondition } from '../../../domain/style-packs/trigger-display.ts'
 
 export interface ShownElement {
   id: string

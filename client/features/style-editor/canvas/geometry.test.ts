@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { elementSchema } from '../../../../shared/style-packs/pack.ts'
 import { boxGuides, dragBox } from './box-drag.ts'
 import { elementBox, elementSize, moveElement, scaleElement, stretchElement, wrapDegrees } from './element-geometry.ts'
+import { isTurnHandleSeen } from './hit-box.ts'
 
 const frame = { width: 1920, height: 1080 }
 const element = (fields: object) => elementSchema.parse({ id: 'a', name: 'A', ...fields })
@@ -67,4 +68,14 @@ test('boxes snap to the frame, keep their least size, and only the clip may reac
   })
   expect(dragBox(camera, undefined, { x: 9, y: 0 }, { least: 0.05 }).xPercent).toBe(0.7)
   expect(dragBox(camera, undefined, still, { least: 0.05 })).toEqual(camera)
+})
+
+test.each([
+  ['in the middle', 200, 0, true],
+  ['at the top', 0, 0, false],
+  ['at the top, upside down', 0, 180, true],
+  ['at the bottom, upside down', 360, 180, false],
+])('the handle for turning an element %s', (_, top, rotationDeg, isSeen) => {
+  const box = { left: 0, top, width: 100, height: 40, rotationDeg }
+  expect(isTurnHandleSeen(box, { width: 640, height: 400 })).toBe(isSeen)
 })

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import { testI18n } from '../../../test/i18n.ts'
 import { inSetup } from '../../../test/in-setup.ts'
 import { useEditorDocument } from './editor-document.ts'
+import { problemText } from './pack-checks.ts'
 import { addElement, putOnWholeClip } from './pack-edits.ts'
 import { setAtPath } from './set-at-path.ts'
 
@@ -54,6 +56,8 @@ test('a broken colour keeps the template from being saved and the last good one 
   await vi.waitFor(() =>
     expect(editor.problems.value.get('element:a/fill')?.message).toBe('expected #RRGGBB or #RRGGBBAA'),
   )
+  const noName = editor.problems.value.get('element:a/name')
+  expect(noName && problemText(testI18n().global.t, noName)).toBe("Can't be empty")
   expect(editor.drawable.value?.elements[0]).toMatchObject({ fill: '#FF0000' })
   expect(await editor.save()).toEqual({ ok: false, reason: 'invalid-draft' })
   setAtPath(star ?? {}, 'fill', '#00FF00')

@@ -41,6 +41,7 @@ function problemKey({ elements, sounds }: StylePack, path: readonly PropertyKey[
 
 function problemOf(issue: z.core.$ZodIssue): FieldProblem {
   const { code = 'custom', message } = issue
+  if (issue.code === 'too_small' && issue.origin === 'string') return { code: 'empty', message }
   const { minimum, maximum } = issue as { minimum?: number | bigint; maximum?: number | bigint }
   return {
     code,
@@ -67,6 +68,7 @@ type Translate = (key: string, values: Record<string, unknown>) => string
 const ERRORS = 'pages.captures.stylePacks.editor.errors'
 
 export function problemText(t: Translate, { code, message, minimum: min, maximum: max }: FieldProblem): string {
+  if (code === 'empty') return t(`${ERRORS}.empty`, {})
   if (min !== undefined && max !== undefined) return t(`${ERRORS}.range`, { min, max })
   if (code === 'too_big' && max !== undefined) return t(`${ERRORS}.atMost`, { max })
   if (code === 'too_small' && min !== undefined) return t(`${ERRORS}.atLeast`, { min })

@@ -7,9 +7,3 @@ export function waitLabel(waitSec: number): string {
   if (sec >= HOUR_SEC) return `${Math.floor(sec / HOUR_SEC)}h ${minutes}m`
   return `${minutes}:${String(sec % 60).padStart(2, '0')}`
 }
-
-/** As the service tells published texts apart. */
-export async function sourceHash(source: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(source))
-  return [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0')).join('')
-}

@@ -11,8 +11,9 @@ import {
   stylePackApi,
   syncCommunityPacks,
 } from '../../../domain/style-packs/community-packs.ts'
+import { sourceHash } from '../../../domain/style-packs/source-hash.ts'
 import type { PackEditor } from '../use-pack-editor.ts'
-import { sourceHash, waitLabel } from './publish-wait.ts'
+import { waitLabel } from './publish-wait.ts'
 import { usePublishQuota } from './use-publish-quota.ts'
 
 type Published = { ok: true; detail: PackDetail } | { ok: false; message: string; rejection?: PackRejection }
@@ -121,6 +122,7 @@ export function usePackPublishing(document: PackEditor['document']) {
         await refresh()
         return { ok: false, message: quotaReason() ?? (answer.message || say('failed')) }
       case 'conflict':
+        void syncCommunityPacks() // it may have been published before, from elsewhere or without an answer
         return { ok: false, message: answer.message || say('failed') }
       default:
         return { ok: false, message: say('failed') }

@@ -1,0 +1,51 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { forgetUser } from '../../core/session/teardown.ts'
+import { fakeBridge, fakeService } from '../../test/fakes.ts'
+import { ownPacksBySource, stylePackApi, syncCommunityPacks } from './community-packs.ts'
+
+function signIn(userId: string) {
+  const session = useAuthenticationStore()
+  session.token = userId
+  session.currentUser = { userId, displayName: userId }
+}
+
+const libraryOf = (sourcePackId: string) => ({ own: [{ sourcePackId, draftDefinition: null }], saved: [] })
+
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+  signIn('ada')
+})
+
+test('every try for a copy brings the same key until there is an answer', async () => {
+  const keys: (string | null)[] = []
+  let status: number | object = 504
+  fakeService({
+    'POST /api/style-packs/a/fork'(request) {
+      keys.push(new Headers(request.headers).get('idempotency-key'))
+      return status
+    },
+  })
+  await stylePackApi.fork('a') // asks once more by itself
+  status = { packId: 'b' }
+  await stylePackApi.fork('a')
+  await stylePackApi.fork('a')
+  const [first, , , next] = keys
+  expect(keys).toEqual([first, first, first, next])
+  expect(next).not.toBe(first)
+})
+
+test('the templates of a player who has left do not come to the next one', async () => {
+  const syncCommunity = vi.fn<() => Promise<object>>(async () => ({ ok: true }))
+  fakeBridge({ stylePacks: { syncCommunity } })
+  const { answers } = fakeService({ 'GET /api/style-packs/library': libraryOf('of-ada') })
+  const late = syncCommunityPacks()
+  useAuthenticationStore().token = ''
+  forgetUser()
+  signIn('bo')
+  answers['GET /api/style-packs/library'] = libraryOf('of-bo')
+  expect(await Promise.all([late, syncCommunityPacks()])).toEqual([false, true])
+  expect([[...ownPacksBySource.value.keys()], syncCommunity.mock.calls.length]).toEqual([['of-bo'], 1])
+})
