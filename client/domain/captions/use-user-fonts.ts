@@ -25,6 +25,8 @@ export function useUserFonts() {
   const bridge = getBridge()?.captions
   const session = useAuthenticationStore()
   const fonts = shallowRef<readonly UserFont[]>([])
+  /** False until the machine has said which there are. */
+  const isListed = ref(false)
   const families = computed(() => [...new Set(fonts.value.map(({ familyName }) => familyName))])
   const isUploading = ref(false)
   const removingId = ref<string>()
@@ -34,6 +36,7 @@ export function useUserFonts() {
 
   async function load() {
     fonts.value = (await bridge?.listFonts().catch(() => undefined)) ?? fonts.value
+    isListed.value = true
   }
   const showChange = () => Promise.all([load(), loadCaptionFontFaces(undefined, { refresh: true })])
 
@@ -71,6 +74,6 @@ export function useUserFonts() {
     if (!fonts.value.every(({ id }) => isUserFontLoaded(id))) await loadCaptionFontFaces(undefined, { refresh: true })
   }
   watch(() => session.currentUser?.userId, loadForAccount, { immediate: true })
-  return { fonts, families, isUploading, removingId, isBusy, problem, upload, remove }
+  return { fonts, isListed, families, isUploading, removingId, isBusy, problem, upload, remove }
 }
 export type UserFonts = ReturnType<typeof useUserFonts>

@@ -70,6 +70,8 @@ export interface PackDetail {
   owner: boolean
   visibility: PackVisibility
   sourcePackId?: string
+  /** Only its owner is told; `version` is the one that is shown. */
+  latestVersionNumber?: number | null
   version?: {
     versionId: string
     versionNumber: number

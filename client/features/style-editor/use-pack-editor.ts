@@ -23,7 +23,7 @@ export function usePackEditor() {
   const preview = useSamplePreview(() => drawable.value)
   const images = useStyleImages()
   const soundLibrary = useStyleSounds()
-  const { fonts } = useUserFonts()
+  const { fonts, isListed } = useUserFonts()
   void images.load()
 
   /** Writes fields of one part of the template; nothing in place of a value takes the field out. */
@@ -59,7 +59,8 @@ export function usePackEditor() {
       ),
     ),
     soundLibrary,
-    fonts,
+    /** Nothing while they load. */
+    fonts: computed(() => (isListed.value ? fonts.value : undefined)),
     /** Where the clip lies when the template does not say. */
     fittedClip: computed(() => {
       const { width, height } = previewFrameFor(draft.value.format)

@@ -9,6 +9,8 @@ import type { StyleSounds } from './library/use-style-sounds.ts'
 import type { SoundPick } from './sidebar/sound-folders.ts'
 import type { Selection } from './use-selection.ts'
 
+const nameOf = ({ name }: { name: string }) => clampText(name, ELEMENT_NAME_MAX).trim()
+
 /** What the player does to the sounds of a template. */
 export function useSoundEdits(draft: Ref<StylePack>, selection: Selection, dock: Ref<DockTab>, library: StyleSounds) {
   /** The sound for which another one is being looked for. */
@@ -30,8 +32,8 @@ export function useSoundEdits(draft: Ref<StylePack>, selection: Selection, dock:
 
   /** A name that the player has given it stays. */
   function replace(sound: PackSound, pick: SoundPick) {
-    const before = resolvedOf(sound)?.name
-    if (before === undefined || before === sound.name) sound.name = clampText(pick.name, ELEMENT_NAME_MAX)
+    const before = resolvedOf(sound)
+    if (!before || nameOf(before) === sound.name) sound.name = nameOf(pick)
     sound.sound = pick.ref
     return sound
   }
@@ -41,9 +43,7 @@ export function useSoundEdits(draft: Ref<StylePack>, selection: Selection, dock:
     isFull: computed(() => replacedId.value === undefined && draft.value.sounds.length >= MAX_PACK_SOUNDS),
     add(pick: SoundPick) {
       const replaced = draft.value.sounds.find(({ id }) => id === replacedId.value)
-      const sound = replaced
-        ? replace(replaced, pick)
-        : addSound(draft.value, pick.ref, clampText(pick.name, ELEMENT_NAME_MAX))
+      const sound = replaced ? replace(replaced, pick) : addSound(draft.value, pick.ref, nameOf(pick))
       library.remember(pick)
       replacedId.value = undefined
       if (sound) selection.selectSound(sound.id)

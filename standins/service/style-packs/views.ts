@@ -85,7 +85,7 @@ export function packDetail(topics: Topics, pack: SharedPack, viewer: Viewer) {
     ...common,
     status: 'ACTIVE',
     description: definition?.description,
-    ...(owner && { sourcePackId }),
+    ...(owner && { sourcePackId, latestVersionNumber: versions.at(-1)?.versionNumber ?? null }),
     version: version && {
       versionId: version.versionId,
       versionNumber: version.versionNumber,

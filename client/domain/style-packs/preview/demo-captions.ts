@@ -1,4 +1,4 @@
-import type { CaptionEffect } from '../../../../shared/captions/caption-style.ts'
+import { CAPTION_EFFECTS, type CaptionEffect } from '../../../../shared/captions/caption-style.ts'
 import { splitCueLines } from '../../../../shared/captions/cue-lines.ts'
 import { type ResolvedCaptionStyle, resolveCaptionStyle } from '../../../../shared/captions/resolved-style.ts'
 import { timeCueWords } from '../../../../shared/captions/timed-words.ts'
@@ -44,5 +44,5 @@ export const lookEffectDefaults = (
       .flatMap((effect) => Object.entries(LOOK_EFFECT_DEFAULTS[effect] ?? {}))
       .filter(([name]) => !Object.hasOwn(captions, name)),
   ),
-  look: [...effects],
+  look: CAPTION_EFFECTS.filter((effect) => effects.includes(effect)),
 })

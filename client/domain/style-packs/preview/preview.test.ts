@@ -49,7 +49,7 @@ test('the sample caption goes round, word by word', () => {
   ])
   expect(lookEffectDefaults(['shadow', 'box'], { backgroundOpacity: 0.3 })).toEqual({
     shadowPx: 4,
-    look: ['shadow', 'box'],
+    look: ['box', 'shadow'],
   })
 })
 

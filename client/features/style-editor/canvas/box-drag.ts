@@ -57,6 +57,20 @@ function tidy({ start, end }: Span, least: number): Span {
   return { start: last - least, end: last }
 }
 
+function boxOf(across: Span, down: Span, least: number): ClipBox {
+  const [x, y] = [tidy(across, least), tidy(down, least)]
+  return {
+    xPercent: threeDecimals(x.start),
+    yPercent: threeDecimals(y.start),
+    widthPercent: threeDecimals(x.end - x.start),
+    heightPercent: threeDecimals(y.end - y.start),
+  }
+}
+
+/** The same box in thousandths of the frame, with no side shorter than `least`. */
+export const tidyBox = (box: ClipBox, least: number) =>
+  boxOf(spanOf(box.xPercent, box.widthPercent), spanOf(box.yPercent, box.heightPercent), least)
+
 /** Moves the box, or pulls it by a handle. */
 export function dragBox(
   box: ClipBox,
@@ -65,15 +79,10 @@ export function dragBox(
   limits: BoxLimits,
 ): ClipBox {
   const along = (span: Span, side: -1 | 0 | 1 | undefined, distance: number) =>
-    tidy(side === undefined ? moved(span, distance, limits) : resized(span, side, distance, limits), limits.least)
+    side === undefined ? moved(span, distance, limits) : resized(span, side, distance, limits)
   const x = along(spanOf(box.xPercent, box.widthPercent), handle?.x, travel.x)
   const y = along(spanOf(box.yPercent, box.heightPercent), handle?.y, travel.y)
-  return {
-    xPercent: threeDecimals(x.start),
-    yPercent: threeDecimals(y.start),
-    widthPercent: threeDecimals(x.end - x.start),
-    heightPercent: threeDecimals(y.end - y.start),
-  }
+  return boxOf(x, y, limits.least)
 }
 
 function lineUnder(start: number, size: number, side: -1 | 0 | 1 | undefined) {

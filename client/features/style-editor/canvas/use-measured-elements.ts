@@ -41,7 +41,10 @@ export function useMeasuredElements({ preview, drawn, composition, selectedId, i
   useEventListener(document.fonts, 'loadingdone', measure)
   watch(
     () => `${composition().width}x${composition().height}`,
-    () => (sizes.value = new Map()),
+    () => {
+      sizes.value = new Map()
+      measure() // only texts are drawn anew on a frame of another width
+    },
   )
 
   /** In pixels of the frame. */

@@ -30,6 +30,8 @@ function stubStore(stored: Record<string, string> = {}) {
 test('a new template can be saved once it draws something, and then has an id', async () => {
   const stored = stubStore()
   const editor = inSetup(useEditorDocument)
+  await editor.load('new')
+  expect(editor.drawable.value).toMatchObject({ name: '' })
   await editor.load('new', 'Kill feed')
   expect([editor.dirty.value, editor.readiness.value, editor.canSave.value]).toEqual([true, 'needs-content', false])
   const { id } = addElement(editor.draft.value, 'text', 'Title', 'GG')

@@ -58,12 +58,17 @@ export function useEditorDocument() {
     { immediate: true },
   )
 
+  /** The previews forget the template before it, even when this one reads the same. */
+  function begin(pack: StylePack) {
+    draft.value = pack
+    drawable.value = drawablePack(pack, undefined)
+  }
+
   async function load(id: string, name = '') {
     packId.value = id
     saved.value = undefined
-    drawable.value = undefined
     if (id === NEW_PACK_ID) {
-      draft.value = newPackDocument(name)
+      begin(newPackDocument(name))
       status.value = 'ready'
       return
     }
@@ -81,7 +86,7 @@ export function useEditorDocument() {
       const pack = loadStylePackYaml(answer.source)
       if (packId.value !== id) return 'loading' // the player has gone on to another
       saved.value = { source: answer.source, pack }
-      draft.value = copyOf(pack)
+      begin(copyOf(pack))
       return 'ready'
     } catch (error) {
       console.warn('[stylepacks] could not open a pack for editing', error)

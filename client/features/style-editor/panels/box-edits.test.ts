@@ -17,6 +17,14 @@ test.each([
   ['a clip zoomed in', changeClipBox, 'widthPercent', 5, box(0.5, 1), box(0, 3)],
   ['a clip that covers the frame', changeClipBox, 'widthPercent', 3, box(-2.5, 3), box(-2, 3)],
   ['a clip almost out of sight', changeClipBox, 'xPercent', -2.9, box(0, 1), box(-0.9, 1)],
+  [
+    'a clip that was fitted into the frame until now',
+    changeClipBox,
+    'xPercent',
+    0.1,
+    { ...box(0, 1), yPercent: 0.341796875, heightPercent: 0.31640625 },
+    { ...box(0.1, 1), yPercent: 0.342, heightPercent: 0.316 },
+  ],
 ] as const)('%s', (_, change, field, value, before, after) => {
   expect(change(before, field, value)).toEqual(after)
 })

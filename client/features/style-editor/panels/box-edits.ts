@@ -1,5 +1,6 @@
 import { clamp } from '../../../../shared/clamp.ts'
 import { CLIP_BOX_MAX_SIZE, CLIP_BOX_MIN_SIZE, type ClipBox } from '../../../../shared/style-packs/pack.ts'
+import { tidyBox } from '../canvas/box-drag.ts'
 
 /** What typing one number makes of the whole box. All are shares of the frame. */
 
@@ -20,7 +21,8 @@ export function changeCameraBox(box: ClipBox, field: BoxField, value: number): C
   const [position, length] = directionOf(field)
   const next = { ...box, [field]: value }
   const size = thousandths(clamp(next[length], CAMERA_MIN_SIZE, 1))
-  return { ...box, [length]: size, [position]: clamp(thousandths(next[position]), 0, thousandths(1 - size)) }
+  const at = clamp(thousandths(next[position]), 0, thousandths(1 - size))
+  return tidyBox({ ...box, [length]: size, [position]: at }, CAMERA_MIN_SIZE)
 }
 
 /** The clip may reach past the frame. Once resized, it leaves as little of the frame empty as it can. */
@@ -28,9 +30,10 @@ export function changeClipBox(box: ClipBox, field: BoxField, value: number): Cli
   const [position, length] = directionOf(field)
   if (field === position) {
     const at = clamp(value, CLIP_BOX_MIN_SIZE - box[length], 1 - CLIP_BOX_MIN_SIZE)
-    return { ...box, [position]: thousandths(at) }
+    return tidyBox({ ...box, [position]: at }, CLIP_BOX_MIN_SIZE)
   }
   const size = thousandths(clamp(value, CLIP_BOX_MIN_SIZE, CLIP_BOX_MAX_SIZE))
   const room = thousandths(1 - size)
-  return { ...box, [length]: size, [position]: clamp(thousandths(box[position]), Math.min(0, room), Math.max(0, room)) }
+  const at = clamp(thousandths(box[position]), Math.min(0, room), Math.max(0, room))
+  return tidyBox({ ...box, [length]: size, [position]: at }, CLIP_BOX_MIN_SIZE)
 }

@@ -13,7 +13,9 @@ const cue = (soundId: string, startSec: number, playedSec: number): PlannedSound
 
 test('sounds begin at their time, follow jumps, and begin anew when the preview does', () => {
   const heard: string[] = []
-  const cues = createSoundCues(({ soundId }, fromSec) => {
+  const ends: (() => void)[] = []
+  const cues = createSoundCues(({ soundId }, fromSec, onEnd) => {
+    ends.push(onEnd)
     heard.push(`${soundId} from ${fromSec.toFixed(1)}`)
     return {
       moveTo: (sec) => heard.push(`${soundId} to ${sec.toFixed(1)}`),
@@ -31,5 +33,6 @@ test('sounds begin at their time, follow jumps, and begin anew when the preview 
   expect(after(1.15)).toEqual(['horn from 0.1'])
   expect(after(3)).toEqual(['horn to 2.0'])
   expect(after(1.25)).toEqual(['horn ends', 'horn from 0.3', 'drum from 0.1'])
+  ends[0]?.() // the first horn tells late that it was stopped
   expect(after(5)).toEqual(['horn ends', 'drum ends'])
 })

@@ -25,7 +25,10 @@ export function createSoundCues(start: StartSound) {
   function play(cue: PlannedSound, sec: number) {
     const key = keyOf(cue)
     if (active.has(key)) return
-    const sound = start(cue, Math.max(0, sec - cue.startSec), () => active.delete(key))
+    // One that was stopped may tell of its end when the next of its kind has begun.
+    const sound: PlayingSound | undefined = start(cue, Math.max(0, sec - cue.startSec), () => {
+      if (active.get(key) === sound) active.delete(key)
+    })
     if (sound) active.set(key, sound)
   }
   const playLive = (sec: number) => {

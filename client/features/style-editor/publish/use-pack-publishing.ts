@@ -27,7 +27,7 @@ function remember(detail: PackDetail, sourcePackId: string, latestSourceHash: st
     name: detail.name,
     visibility: detail.visibility,
     status: detail.status,
-    latestVersionNumber: detail.version?.versionNumber ?? null,
+    latestVersionNumber: detail.latestVersionNumber ?? null,
     latestSourceHash,
     latestPreviewStatus: detail.version?.previewStatus ?? null,
     listedVersionNumber: detail.listedVersionNumber,
