@@ -1,20 +1,23 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { finishDesktopIntro, replayDesktopIntro } from './desktop-intro.ts'
 import { useGreeting } from './greetings.ts'
 
 const scopes: ReturnType<typeof effectScope>[] = []
-afterEach(() => scopes.forEach((scope) => scope.stop()))
+beforeEach(() => vi.useFakeTimers())
+afterEach(() => {
+  for (const scope of scopes.splice(0)) scope.stop()
+  vi.advanceTimersByTime(30 * 60_000) // ends the visit
+})
 
-function greet(...[name, isWaiting]: Parameters<typeof useGreeting>) {
+function greet(...given: Parameters<typeof useGreeting>) {
   const scope = effectScope()
   scopes.push(scope)
-  const turn = scope.run(() => useGreeting(name, isWaiting))
+  const turn = scope.run(() => useGreeting(...given))
   return { isOpen: () => turn?.value, leave: () => scope.stop() }
 }
 
 test('what greets the player waits for what is more important, and one greeting is enough for a visit', async () => {
-  vi.useFakeTimers()
   const [isPosting, hasQuestion] = [ref(true), ref(true)]
   const tour = greet('tour', () => true)
   const question = greet('first-question', () => hasQuestion.value)
@@ -38,4 +41,19 @@ test('what greets the player waits for what is more important, and one greeting 
   isPosting.value = false
   vi.advanceTimersByTime(30 * 60_000)
   expect(await open()).toEqual([false, false, true])
+})
+
+test('a greeting that turns out to have nothing to say leaves the visit to the next one', async () => {
+  const isAsking = ref(true)
+  greet(
+    'update-log',
+    () => isAsking.value,
+    () => false,
+  )
+  const question = greet('cloud-question', () => true)
+  await nextTick()
+  expect(question.isOpen()).toBe(false)
+  isAsking.value = false
+  await nextTick()
+  expect(question.isOpen()).toBe(true)
 })

@@ -24,8 +24,15 @@ const greetings = shallowReactive(new Set<Greeting>())
 const last = shallowRef<Greeting>()
 const visit = useTimeoutFn(() => (last.value = undefined), VISIT_MS, { immediate: false })
 
-/** Whether it is this greeting's turn: it has something to show, and none before it has. */
-export function useGreeting(name: Name, isWaiting: () => boolean): ComputedRef<boolean> {
+/**
+ * Whether it is this greeting's turn: it has something to show, and none before it has. One that may still turn out to
+ * have nothing also keeps its turn, but only what `isThere` counts as the visit's greeting.
+ */
+export function useGreeting(
+  name: Name,
+  isWaiting: () => boolean,
+  isThere: () => boolean = isWaiting,
+): ComputedRef<boolean> {
   const { open: isIntroOpen } = useDesktopIntro()
   const greeting = { place: ORDER.indexOf(name), isWaiting }
   greetings.add(greeting)
@@ -36,7 +43,7 @@ export function useGreeting(name: Name, isWaiting: () => boolean): ComputedRef<b
   const isItsTurn = computed(() => isWaiting() && !isTooMuch() && !isIntroOpen.value && ![...greetings].some(isBefore))
   // Once all that starts together has taken its place.
   watchPostEffect(() => {
-    if (!isItsTurn.value || ALWAYS_WELCOME.has(name)) return
+    if (!isItsTurn.value || !isThere() || ALWAYS_WELCOME.has(name)) return
     last.value = greeting
     visit.start()
   })
