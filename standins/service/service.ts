@@ -132,7 +132,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
       server.closeAllConnections()
       await new Promise((done) => server.close(done))
       await drawingEnds
-      store.flush()
+      store.close()
       rmSync(running, { force: true })
     },
   }

@@ -14,13 +14,14 @@ export interface Store {
   table<Row>(name: string, idOf: (row: Row) => string, samples?: (now: number) => readonly Row[]): Table<Row>
   /** Back to the sample rows. */
   reset(): void
-  flush(): void
+  /** Writes what is pending; later changes are not kept. */
+  close(): void
 }
 
 export function createStore({ folder, now }: { folder: string; now: () => number }): Store {
   chmodSync(makeFolder(folder), 0o700) // it holds addresses and clips of its players
   setOldRecordsAside(folder)
-  const tables = new Map<string, Pick<Table<unknown>, 'reset' | 'flush'>>()
+  const tables = new Map<string, Pick<Table<unknown>, 'reset' | 'close'>>()
 
   return {
     table(name, idOf, samples = () => []) {
@@ -30,7 +31,7 @@ export function createStore({ folder, now }: { folder: string; now: () => number
       return table
     },
     reset: () => tables.forEach((each) => each.reset()),
-    flush: () => tables.forEach((each) => each.flush()),
+    close: () => tables.forEach((each) => each.close()),
   }
 }
 

@@ -14,7 +14,8 @@ export interface Table<Row> {
   remove(test: (row: Row) => boolean): number
   /** Back to the sample rows. */
   reset(): void
-  flush(): void
+  /** Writes what is pending. Changes after that stay in memory, as the folder may be gone. */
+  close(): void
 }
 
 interface TableOptions<Row> {
@@ -27,6 +28,7 @@ interface TableOptions<Row> {
 export function createTable<Row>({ folder, name, idOf, samples }: TableOptions<Row>): Table<Row> {
   const path = join(folder, `${name}.json`)
   let pending: NodeJS.Immediate | undefined
+  let isClosed = false
   let rows = load()
 
   function load() {
@@ -51,7 +53,7 @@ export function createTable<Row>({ folder, name, idOf, samples }: TableOptions<R
 
   /** Changes of one turn are written together. */
   function changed() {
-    pending ??= setImmediate(flush)
+    if (!isClosed) pending ??= setImmediate(flush)
   }
 
   function flush() {
@@ -85,7 +87,10 @@ export function createTable<Row>({ folder, name, idOf, samples }: TableOptions<R
       rows = byId(samples())
       changed()
     },
-    flush,
+    close() {
+      flush()
+      isClosed = true
+    },
   }
 }
 

@@ -36,7 +36,7 @@ beforeAll(() => {
   assets = createStyleAssets({ store, files, tool: createMediaTool(), now })
 })
 afterAll(() => {
-  store.flush()
+  store.close()
   rmSync(folder, { recursive: true })
 })
 
