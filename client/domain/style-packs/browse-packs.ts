@@ -1,6 +1,4 @@
-import { api, optionalAuthJsonConfig } from '../../core/service/http.ts'
-import type { Page, ReadResult } from '../../core/service/page.ts'
-import { readResult } from '../../core/service/quiet.ts'
+import { browseCommunity, type BrowseQuery } from '../../core/service/browse.ts'
 import type { PackDetail } from './community-packs.ts'
 
 export const PACK_SORTS = ['POPULAR', 'RECENT', 'ALPHABETICAL'] as const
@@ -24,16 +22,5 @@ export interface PackCard {
   author?: PackDetail['author']
 }
 
-export const browseStylePacks = (query: {
-  page: number
-  size: number
-  sort: PackSort
-  search: string
-}): Promise<ReadResult<Page<PackCard>>> =>
-  readResult(
-    api.get('/api/community/browse/styles', {
-      ...optionalAuthJsonConfig(),
-      query: { ...query, search: query.search.trim() || undefined },
-    }),
-    'Error browsing community styles:',
-  )
+export const browseStylePacks = (query: BrowseQuery & { readonly sort: PackSort }) =>
+  browseCommunity<PackCard>('styles', query)
