@@ -75,6 +75,7 @@ const topics = [
   'playlists',
   'reviews',
   'posts',
+  'profiles',
   'game-dialog',
   'library',
 ]

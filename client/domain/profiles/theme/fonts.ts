@@ -1,0 +1,27 @@
+/** The fonts among which players choose for their profiles and tags, with what stands in until they are there. */
+const FONTS: Readonly<Record<string, string>> = {
+  'Uncut Sans': 'sans-serif',
+  'JetBrains Mono': 'monospace',
+  Inter: 'sans-serif',
+  'Source Serif 4': 'serif',
+  'DM Sans': 'sans-serif',
+  Manrope: 'sans-serif',
+  Monocraft: "'Jersey 10', monospace",
+  Silkscreen: 'monospace',
+  Orbitron: 'sans-serif',
+  Bungee: 'sans-serif',
+  MedievalSharp: 'cursive',
+  Cinzel: 'serif',
+  'Pirata One': 'cursive',
+}
+export const DEFAULT_FONT = 'Uncut Sans'
+export const PROFILE_FONTS: readonly string[] = Object.keys(FONTS)
+
+/** For CSS. A font that nobody knows is the usual one. */
+export function fontStackOf(key: string | null | undefined): string {
+  const font = key && Object.hasOwn(FONTS, key) ? key : DEFAULT_FONT
+  return `'${font}', ${FONTS[font]}`
+}
+
+/** Each file comes with the first letter that needs it. */
+export const loadProfileFonts = () => import('./profile-fonts.css')

@@ -1,0 +1,42 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { ref } from 'vue'
+import { useProfileEditorStore } from './editor-session.ts'
+
+/** A draft with so many changes, which a save takes unless it fails. */
+function section(key: string, changes: number, fails = false) {
+  const count = ref(changes)
+  const saves = { count: 0 }
+  return {
+    key,
+    saves,
+    changeCount: () => count.value,
+    async save() {
+      saves.count++
+      if (fails) throw new Error('refused')
+      count.value = 0
+    },
+    discard: () => void (count.value = 0),
+  }
+}
+
+test('one section that fails keeps only its own changes, and trying again saves only them', async () => {
+  setActivePinia(createPinia())
+  const editor = useProfileEditorStore()
+  const [content, links, layout] = [section('content', 1), section('links', 2, true), section('layout', 1)]
+  for (const each of [content, links, layout]) editor.register(each)
+  expect(editor.unsavedCount).toBe(4)
+  await Promise.all([editor.save(), editor.save()])
+  expect([editor.saveState, editor.unsavedCount]).toEqual(['failed', 2])
+  await editor.save()
+  expect([content.saves.count, links.saves.count, layout.saves.count]).toEqual([1, 2, 1])
+})
+
+test('a section that was replaced can’t take its successor out', () => {
+  setActivePinia(createPinia())
+  const editor = useProfileEditorStore()
+  const removeFirst = editor.register(section('content', 1))
+  editor.register(section('content', 5))
+  removeFirst()
+  expect(editor.unsavedCount).toBe(5)
+})

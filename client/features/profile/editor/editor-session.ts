@@ -1,0 +1,64 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import type { WidgetKey } from '../../../domain/profiles/widgets.ts'
+import type { ProfileDraft } from './profile-draft.ts'
+
+export const EDITOR_TABS = ['content', 'links', 'design', 'layout'] as const
+export type EditorTab = (typeof EDITOR_TABS)[number]
+
+/** A draft that takes part in the one Save of the editor. */
+export interface EditorSection extends Pick<ProfileDraft, 'changeCount' | 'save' | 'discard'> {
+  readonly key: string
+}
+
+/** The profile editor: what of it shows, and the drafts that are saved and given up together. */
+export const useProfileEditorStore = defineStore('profile-editor', () => {
+  const tab = ref<EditorTab>('content')
+  /** The layout tab opens this box as soon as it can, and then forgets it. */
+  const focusSection = ref<WidgetKey>()
+  const saveState = ref<'idle' | 'saving' | 'failed'>('idle')
+  const sections = shallowRef<readonly EditorSection[]>([])
+  const unsavedCount = computed(() => sections.value.reduce((sum, section) => sum + section.changeCount(), 0))
+  let lastSave = Promise.resolve()
+
+  /** One section after the other. A failure keeps its section's changes, and none of the others from being saved. */
+  async function saveAll() {
+    saveState.value = 'saving'
+    let hasFailed = false
+    for (const section of sections.value) {
+      if (section.changeCount() === 0) continue
+      await section.save().catch(() => (hasFailed = true))
+    }
+    saveState.value = hasFailed ? 'failed' : 'idle'
+  }
+
+  return {
+    tab,
+    focusSection,
+    saveState,
+    unsavedCount,
+    /** Takes the place of a section with the same key. Answers how to take it out again. */
+    register(section: EditorSection) {
+      sections.value = [...sections.value.filter(({ key }) => key !== section.key), section]
+      return () => {
+        sections.value = sections.value.filter((each) => each !== section)
+      }
+    },
+    /** Never fails: `saveState` tells how it went. */
+    save() {
+      if (saveState.value !== 'saving') lastSave = saveAll()
+      return lastSave
+    },
+    /** The save that is under way, or the last one. */
+    settled: () => lastSave,
+    discard() {
+      for (const section of sections.value) section.discard()
+      saveState.value = 'idle'
+    },
+    reset() {
+      tab.value = 'content'
+      focusSection.value = undefined
+      saveState.value = 'idle'
+    },
+  }
+})

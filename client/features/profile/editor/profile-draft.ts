@@ -1,0 +1,14 @@
+import type { Profile } from '../../../domain/profiles/profile.ts'
+
+/** One part of a profile while its owner changes it. */
+export interface ProfileDraft {
+  /** Takes over what is stored, and forgets what was changed. */
+  begin(profile: Profile): void
+  /** How many things differ from what is stored. */
+  changeCount(): number
+  /** The profile as it will look once this is saved; the very same one when nothing has changed. */
+  preview(profile: Profile): Profile
+  /** Fails when anything could not be saved. What was saved no longer counts as changed. */
+  save(): Promise<unknown>
+  discard(): void
+}

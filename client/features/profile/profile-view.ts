@@ -1,0 +1,46 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import type { Profile } from '../../domain/profiles/profile.ts'
+
+/** The profile that shows, and how its owner looks at it. */
+export const useProfileViewStore = defineStore('profile-view', () => {
+  const session = useAuthenticationStore()
+  const viewedUser = shallowRef<Profile>()
+  const editMode = ref(false)
+  const previewAsVisitor = ref(false)
+  const isOwnProfile = computed(
+    () => session.isAuthenticated && viewedUser.value?.userId === session.currentUser?.userId,
+  )
+
+  function syncViewedUser(user: Profile) {
+    if (isOwnProfile.value) viewedUser.value = user
+  }
+
+  return {
+    viewedUser,
+    editMode,
+    previewAsVisitor,
+    isOwnProfile,
+    isOwnerView: computed(() => isOwnProfile.value && !previewAsVisitor.value),
+    /** Another profile, as nobody has touched it yet. */
+    setViewedUser(user: Profile | undefined) {
+      viewedUser.value = user
+      editMode.value = false
+      previewAsVisitor.value = false
+    },
+    setEditMode(isOn: boolean) {
+      editMode.value = isOn
+    },
+    setPreviewAsVisitor(isOn: boolean) {
+      previewAsVisitor.value = isOn
+      if (isOn) editMode.value = false
+    },
+    /** A newer record of the same player; what is being done with it goes on. */
+    syncViewedUser,
+    async refreshViewedUser() {
+      if (!isOwnProfile.value) return
+      if ((await session.refreshCurrentUser()) && session.currentUser) syncViewedUser(session.currentUser as Profile)
+    },
+  }
+})

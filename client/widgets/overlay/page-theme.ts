@@ -1,0 +1,51 @@
+import {
+  computed,
+  inject,
+  onScopeDispose,
+  provide,
+  shallowRef,
+  toValue,
+  watchEffect,
+  type CSSProperties,
+  type InjectionKey,
+  type MaybeRefOrGetter,
+} from 'vue'
+
+/** Values for the tokens of `theme.css`, by what is drawn with them. */
+export interface PageTheme {
+  readonly page: CSSProperties
+  /** Dialogs, menus and sheets that the page opens. */
+  readonly overlay: CSSProperties
+  /** Rail, title bar and capsule. */
+  readonly frame: CSSProperties
+  /** What lies behind all of it. */
+  readonly background: string
+}
+
+const PAGE_THEME: InjectionKey<() => PageTheme | undefined> = Symbol('page theme')
+
+/** The theme of the page that shows now, for the frame around it. */
+const shown = shallowRef<PageTheme>()
+export const useFrameTheme = () => computed(() => shown.value?.frame)
+
+/**
+ * A themed page (a player's profile) gives its theme here. Dialogs and menus are drawn at the end of the document, out of
+ * reach of the page's own style, and take it over; so does the frame. With the page goes its theme.
+ */
+export function providePageTheme(theme: MaybeRefOrGetter<PageTheme | undefined>) {
+  provide(PAGE_THEME, () => toValue(theme))
+  const setBackground = (background = '') => document.body.style.setProperty('background', background)
+  watchEffect(() => {
+    shown.value = toValue(theme)
+    setBackground(shown.value && `${shown.value.background} fixed`)
+  })
+  onScopeDispose(() => {
+    shown.value = undefined
+    setBackground()
+  })
+}
+
+export function useOverlayTheme(ignored: MaybeRefOrGetter<boolean> = false) {
+  const theme = inject(PAGE_THEME, () => undefined)
+  return computed(() => (toValue(ignored) ? undefined : theme()?.overlay))
+}
