@@ -1,9 +1,7 @@
-import type { LocationQuery, NavigationGuard, RouteLocationNormalized } from 'vue-router'
 import { exploreReturn } from './core/navigation/explore-return.ts'
 import { redirects } from './core/navigation/redirects.ts'
 import type { AppRoute } from './core/navigation/route-meta.ts'
-import { nothing, settingsRoutes } from './core/navigation/settings-routes.ts'
-import { useAuthenticationStore } from './core/session/auth-store.ts'
+import { settingsRoutes } from './core/navigation/settings-routes.ts'
 import { captionStudioRoutes } from './features/caption-studio/routes.ts'
 import { capturesRoutes } from './features/captures/routes.ts'
 import { communityRoutes } from './features/community/routes.ts'
@@ -13,7 +11,10 @@ import { hashtagRoutes } from './features/hashtag/routes.ts'
 import { notFoundRoutes } from './features/not-found/routes.ts'
 import { notificationsRoutes } from './features/notifications/routes.ts'
 import { placeholder } from './features/placeholder/index.ts'
+import { playlistsRoutes } from './features/playlists/routes.ts'
 import { postRoutes } from './features/post/routes.ts'
+import { profileRoutes } from './features/profile/routes.ts'
+import { reviewsRoutes } from './features/reviews/routes.ts'
 import { sharedClipRoutes } from './features/shared-clip/routes.ts'
 import { signInRoutes } from './features/sign-in/routes.ts'
 import { styleEditorRoutes } from './features/style-editor/routes.ts'
@@ -22,26 +23,6 @@ import { styleEditorRoutes } from './features/style-editor/routes.ts'
 
 const landingRoutes: readonly AppRoute[] = [
   { path: '/', name: 'home', component: placeholder, meta: { access: 'visitors', frame: 'bare' } },
-]
-
-const reviewRoutes: readonly AppRoute[] = [
-  {
-    path: '/reviews/add',
-    name: 'add-review',
-    component: placeholder,
-    meta: {
-      access: 'account',
-      guestFeature: 'community_write',
-      texts: ['pages.reviews'],
-      title: 'Write a Review',
-    },
-  },
-  {
-    path: '/reviews/:slug',
-    name: 'review',
-    component: placeholder,
-    meta: { access: 'visitors', texts: ['pages.reviews'], backLabel: 'review', title: 'Review' },
-  },
 ]
 
 const pathlumeRoutes: readonly AppRoute[] = [
@@ -121,60 +102,12 @@ const gameRoutes: readonly AppRoute[] = [
   },
 ]
 
-const ownProfile =
-  (query: (to: RouteLocationNormalized) => LocationQuery, replace: boolean): NavigationGuard =>
-  (to) => {
-    const displayName = useAuthenticationStore().currentUser?.displayName
-    return displayName
-      ? { name: 'user-profile', params: { displayName }, query: query(to), replace }
-      : { name: 'feed', replace }
-  }
-
-const profileRoutes: readonly AppRoute[] = [
-  {
-    path: '/profile/:displayName',
-    name: 'user-profile',
-    component: placeholder,
-    meta: { access: 'anyone', backLabel: 'profile', title: 'Profile' },
-  },
-  {
-    path: '/profile',
-    name: 'my-profile',
-    component: nothing,
-    meta: { access: 'account' },
-    beforeEnter: ownProfile((to) => to.query, false),
-  },
-  {
-    path: '/dashboard/playlists-reviews',
-    component: nothing,
-    meta: { access: 'account' },
-    beforeEnter: ownProfile(() => ({ tab: 'ratings' }), true),
-  },
+const newcomerRoutes: readonly AppRoute[] = [
   {
     path: '/create-profile',
     name: 'create-profile',
     component: placeholder,
     meta: { access: 'visitors', frame: 'entrance', texts: ['pages.userCreate'], title: 'Create Profile' },
-  },
-]
-
-const playlistRoutes: readonly AppRoute[] = [
-  {
-    path: '/playlists/create',
-    name: 'create-playlist',
-    component: placeholder,
-    meta: {
-      access: 'account',
-      guestFeature: 'save_playlist',
-      texts: ['pages.playlists'],
-      title: 'Create Playlist',
-    },
-  },
-  {
-    path: '/playlists/:playlistId',
-    name: 'playlist-details',
-    component: placeholder,
-    meta: { access: 'anyone', texts: ['pages.playlist'], backLabel: 'playlist', title: 'Playlist' },
   },
 ]
 
@@ -337,18 +270,19 @@ export const routes: readonly AppRoute[] = [
   ...galleryRoutes,
   ...hashtagRoutes,
   ...notificationsRoutes,
+  ...playlistsRoutes,
+  ...profileRoutes,
+  ...reviewsRoutes,
   ...sharedClipRoutes,
   ...signInRoutes,
   ...styleEditorRoutes,
 
   ...landingRoutes,
   ...postRoutes,
-  ...reviewRoutes,
   ...pathlumeRoutes,
   ...activityRoutes,
   ...gameRoutes,
-  ...profileRoutes,
-  ...playlistRoutes,
+  ...newcomerRoutes,
   ...exploreRoutes,
   ...blogRoutes,
   ...assistantRoutes,

@@ -18,5 +18,6 @@ export async function signIn(kestova: Kestova, account?: string) {
   await page.goto('http://kestova.localhost/playlists/create')
   await page.getByRole('dialog').getByRole('button', { name: 'I have an account' }).click()
   await answerSignIn(kestova, account)
-  await page.waitForURL('**/playlists/create')
+  await page.getByRole('dialog', { name: 'New playlist' }).getByRole('button', { name: 'Cancel' }).click()
+  await page.waitForURL((url) => !url.pathname.startsWith('/playlists'))
 }

@@ -2,6 +2,7 @@ import { createAchievements } from './achievements/achievements.ts'
 import { achievementRoutes } from './achievements/routes.ts'
 import { createActivities } from './activities/activities.ts'
 import { createArticles } from './articles/articles.ts'
+import { browseRoutes } from './browse/routes.ts'
 import { createClips } from './clips/clips.ts'
 import { clipRoutes } from './clips/routes.ts'
 import { createComments } from './comments/comments.ts'
@@ -18,6 +19,7 @@ import { priceRoutes } from './games/price-routes.ts'
 import { gameRoutes } from './games/routes.ts'
 import { gifRoutes } from './gifs/routes.ts'
 import type { Route } from './http/router.ts'
+import { createIntegrations } from './integrations/integrations.ts'
 import { integrationRoutes } from './integrations/routes.ts'
 import type { ClipMedia } from './media/clip-media.ts'
 import { descriptionRoutes } from './media/description-routes.ts'
@@ -41,6 +43,12 @@ import { createPosts } from './posts/posts.ts'
 import { publishingRoutes } from './posts/publishing-routes.ts'
 import type { Post } from './posts/records.ts'
 import { postRoutes } from './posts/routes.ts'
+import { layoutRoutes } from './profiles/layout-routes.ts'
+import { linkRoutes } from './profiles/link-routes.ts'
+import { createProfiles } from './profiles/profiles.ts'
+import { profileRoutes } from './profiles/routes.ts'
+import { themeRoutes } from './profiles/theme-routes.ts'
+import { walletRoutes } from './profiles/wallet-routes.ts'
 import { createRenderQuotes } from './renders/quotes.ts'
 import { createRenders } from './renders/renders.ts'
 import { renderRoutes } from './renders/routes.ts'
@@ -95,6 +103,9 @@ export function createTopics(ground: Ground) {
   const { store, files, mediaTool: tool, now } = ground
   const follows = createFollows({ store, now, settingsOf: (userId) => people.settingsOf(userId) })
   const people: People = createPeople({ store, files, follows, now })
+  const liveStreams = createLiveStreams({ store, files, people })
+  const integrations = createIntegrations({ files, liveStreams, now })
+  const profiles = createProfiles({ store, files, people, follows, liveStreams, integrations, now })
   const clips = createClips({ store, files })
   const contentReports = createContentReports({ store, now })
   const posts = createPosts({ store, people, contentReports, now })
@@ -145,7 +156,9 @@ export function createTopics(ground: Ground) {
       people,
     }),
     feed: createFeed({ store, posts, follows, contentReports }),
-    liveStreams: createLiveStreams({ store, files, people }),
+    liveStreams,
+    integrations,
+    profiles,
     uploads: createUploads({ store, files, clips, posts, now }),
     events,
     notifications,
@@ -154,7 +167,7 @@ export function createTopics(ground: Ground) {
     stylePacks,
     renders,
     renderQuotes: createRenderQuotes({ store, renders, notifications }),
-    achievements: createAchievements({ store, notifications, follows, posts, now }),
+    achievements: createAchievements({ store, notifications, follows, posts, profiles, now }),
     reports: createReports({ store, now }),
     config: openConfig(store),
   }
@@ -163,6 +176,7 @@ export function createTopics(ground: Ground) {
 /** In any order: the router finds the route that fits a path best. */
 export const allRoutes = (service: Service): Route[] => [
   ...achievementRoutes(service),
+  ...browseRoutes(service),
   ...clipRoutes(service),
   ...commentRoutes(service),
   ...configRoutes(service),
@@ -176,10 +190,13 @@ export const allRoutes = (service: Service): Route[] => [
   ...gameRoutes(service),
   ...gifRoutes(service),
   ...integrationRoutes(service),
+  ...layoutRoutes(service),
+  ...linkRoutes(service),
   ...notificationRoutes(service),
   ...playlistRoutes(service),
   ...postRoutes(service),
   ...priceRoutes(service),
+  ...profileRoutes(service),
   ...publishingRoutes(service),
   ...releaseRoutes(service),
   ...renderRoutes(service),
@@ -192,5 +209,7 @@ export const allRoutes = (service: Service): Route[] => [
   ...streamRoutes(service),
   ...styleAssetRoutes(service),
   ...stylePackRoutes(service),
+  ...themeRoutes(service),
   ...userRoutes(service),
+  ...walletRoutes(service),
 ]

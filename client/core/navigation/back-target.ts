@@ -6,7 +6,7 @@ import { isDesktop } from '../build.ts'
 const pathOf = (address: string) => address.replace(/[?#].*$/, '')
 
 /** The page before this one in the history, unless it is this page itself (after a reload or a new query). */
-function historyBackEntry(currentPath: string): string | undefined {
+export function historyBackEntry(currentPath: string): string | undefined {
   const { back } = (window.history.state ?? {}) as { back?: unknown }
   return typeof back === 'string' && back !== '' && pathOf(back) !== currentPath ? back : undefined
 }

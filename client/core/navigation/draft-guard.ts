@@ -11,6 +11,8 @@ interface DraftGuardOptions {
   discard?(): void
   /** The save that is under way: only what it leaves unsaved is asked about. */
   saving?(): Promise<unknown> | undefined
+  /** Another address of the same page, at which the draft stays. */
+  staysAt?(to: RouteLocationNormalized): boolean
 }
 
 type Leave = () => unknown
@@ -25,14 +27,14 @@ const leavesPage = (to: RouteLocationNormalized, from: RouteLocationNormalized) 
 const placeInHistory = () => Number((history.state as { position?: unknown } | null)?.position ?? 0)
 
 /** Refuses every way to another page at once, so that the address stays; `leave` goes there by the same way later. */
-function guardPage(mustWait: () => boolean, leave: (go: Leave) => void) {
+function guardPage(mustWait: (to: RouteLocationNormalized) => boolean, leave: (go: Leave) => void) {
   const router = useRouter()
   let place = placeInHistory()
   const stopCounting = router.afterEach((_to, _from, failure) => {
     if (!failure) place = placeInHistory()
   })
   const stopGuarding = router.beforeEach((to, from) => {
-    if (!mustWait() || !leavesPage(to, from)) return true
+    if (!leavesPage(to, from) || !mustWait(to)) return true
     // A step through the history has been made by the time that anyone is asked.
     const steps = placeInHistory() - place
     leave(() => (steps === 0 ? router.push(to.fullPath) : router.go(steps)))
@@ -48,7 +50,12 @@ function guardPage(mustWait: () => boolean, leave: (go: Leave) => void) {
  * Asks once before a draft is lost, whatever would drop it: the editor's own ways out, which go through `leave`, and for
  * an editor inside a page every way to another page, too. `DraftQuestion` shows the question.
  */
-export function useDraftGuard({ isDirty, discard, saving = () => undefined }: DraftGuardOptions) {
+export function useDraftGuard({
+  isDirty,
+  discard,
+  saving = () => undefined,
+  staysAt = () => false,
+}: DraftGuardOptions) {
   const isOpen = ref(false)
   /** What the player wants to do. Until it is settled, nothing else that would drop the draft is heard. */
   let wanted: Leave | undefined
@@ -84,7 +91,7 @@ export function useDraftGuard({ isDirty, discard, saving = () => undefined }: Dr
   }
 
   const mustWait = () => !isGivenUp && (isDirty() || saving() !== undefined)
-  if (inject(matchedRouteKey, undefined)) guardPage(mustWait, leave)
+  if (inject(matchedRouteKey, undefined)) guardPage((to) => mustWait() && !staysAt(to), leave)
   if (!isNative()) useEventListener(window, 'beforeunload', (event) => mustWait() && event.preventDefault())
   onScopeDispose(keep)
 

@@ -9,6 +9,12 @@ export function normalizeLink(text: string): string {
   return link.startsWith('//') ? `https:${link}` : `https://${link}`
 }
 
+const OTHER_SCHEME = /^(?!https?:)[a-z][a-z\d+.-]*:(?!\d)/i
+
+/** The whole address of a web page. Nothing for what leads to none, such as "steam://run/7" or "javascript:…". */
+export const webAddress = (text: string | null | undefined): string | undefined =>
+  text?.trim() && !OTHER_SCHEME.test(text.trim()) ? URL.parse(normalizeLink(text))?.href : undefined
+
 const openWindow = (link: string) => void window.open(link, '_blank', 'noopener')
 
 export function useExternalLinks() {

@@ -1,3 +1,4 @@
+import { onScopeDispose, ref, watchEffect } from 'vue'
 import type {
   RouteLocationNormalized,
   RouteMeta,
@@ -53,6 +54,14 @@ export type AppRoute = (RouteRecordSingleView & { meta: RouteMeta }) | RouteReco
 export const canShowSettings = ({ matched, meta }: Pick<RouteLocationNormalized, 'matched' | 'meta'>) =>
   matched.length > 0 && !meta.frame
 
+const isBareForNow = ref(false)
+
+/** A page that fills the window only at times asks for that here. */
+export function useBareFrame(isBare: () => boolean) {
+  watchEffect(() => (isBareForNow.value = isBare()), { flush: 'sync' })
+  onScopeDispose(() => (isBareForNow.value = false))
+}
+
 /** Before the first page is known there is nothing to frame either. */
 export const isBarePage = ({ matched, meta }: Pick<RouteLocationNormalized, 'matched' | 'meta'>) =>
-  matched.length === 0 || meta.frame === 'bare'
+  matched.length === 0 || meta.frame === 'bare' || isBareForNow.value

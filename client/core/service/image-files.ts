@@ -11,5 +11,5 @@ export const isAllowedImageFile = ({ type }: PickedFile) => IMAGES.has(type)
 export const isVideoFile = ({ type }: PickedFile) => type.startsWith('video/')
 
 export const isActivityPicture = ({ type }: PickedFile) => ACTIVITY_PICTURES.includes(type)
-/** What the picker of an activity's picture offers. */
-export const ACTIVITY_PICTURE_TYPES = ACTIVITY_PICTURES.join(',')
+/** What pickers of pictures offer. */
+export const PICTURE_TYPES = ACTIVITY_PICTURES.join(',')

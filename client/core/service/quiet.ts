@@ -34,13 +34,15 @@ export const isDone = (call: Promise<unknown>, failure: string) =>
   )
 
 /** What is not there any more was deleted by an earlier try whose answer was lost. */
-export const isGone = (deletion: Promise<unknown>, failure: string) =>
-  isDone(
-    deletion.catch((error: unknown) => {
-      if (httpStatusOf(error) !== 404) throw error
-    }),
-    failure,
-  )
+export async function unlessGone(deletion: Promise<unknown>): Promise<void> {
+  try {
+    await deletion
+  } catch (error) {
+    if (httpStatusOf(error) !== 404) throw error
+  }
+}
+
+export const isGone = (deletion: Promise<unknown>, failure: string) => isDone(unlessGone(deletion), failure)
 
 /** A read whose screen tells a failure from an empty answer. */
 export const readResult = <Data>(call: Promise<Data>, failure: string): Promise<ReadResult<Data>> =>

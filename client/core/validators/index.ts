@@ -1,5 +1,5 @@
 export * from './birth-date.ts'
-export * from './display-name.ts'
+export * from '../../../shared/display-name.ts'
 export * from './links.ts'
 
 const ERROR_KINDS = [

@@ -1,11 +1,7 @@
-const DISCORD_INVITE = /^(?:https?:\/\/)?(?:www\.)?(?:discord\.gg|discord(?:app)?\.com\/invite)\/[\w-]+\/?$/i
+export { isDiscordInvite, isServerAddress } from '../../../shared/invites-and-servers.ts'
+
 const LABEL = '[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?'
 const HOST = new RegExp(`^${LABEL}(?:\\.${LABEL})*(?::\\d{1,5})?$`, 'i')
-const SERVER = new RegExp(`^((?:${LABEL}\\.)+${LABEL}\\.?)(?::(\\d{1,5}))?$`, 'i')
-const MAX_HOST_LENGTH = 253
-const MAX_PORT = 65_535
-
-export const isDiscordInvite = (text: string) => DISCORD_INVITE.test(text.trim())
 
 export function isWebLink(text: string): boolean {
   if (!URL.canParse(text.trim())) return false
@@ -15,9 +11,3 @@ export function isWebLink(text: string): boolean {
 
 /** A host with or without a port. */
 export const isHostAddress = (text: string) => HOST.test(text.trim())
-
-/** The address of a game server on the internet. */
-export function isServerAddress(text: string): boolean {
-  const [, host = '', port = '1'] = SERVER.exec(text.trim()) ?? []
-  return host !== '' && host.length <= MAX_HOST_LENGTH && Number(port) >= 1 && Number(port) <= MAX_PORT
-}

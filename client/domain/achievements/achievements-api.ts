@@ -1,3 +1,4 @@
+import { ref } from 'vue'
 import type { TourPage } from '../../core/navigation/route-meta.ts'
 import { api, authJsonConfig, optionalAuthConfig, path } from '../../core/service/http.ts'
 import { logged, quietly } from '../../core/service/quiet.ts'
@@ -16,6 +17,8 @@ export interface AchievementProgress {
   readonly target: number
   /** The page on which it is earned. */
   readonly linkRoute?: string | null
+  /** The code of the achievement that must be earned first. */
+  readonly prerequisite?: string | null
 }
 
 export interface EarnedAchievement {
@@ -24,7 +27,16 @@ export interface EarnedAchievement {
   readonly title: string
   readonly description: string
   readonly earnedAt: string
+  /** Those of a showcase have it in place of `earnedAt`. */
+  readonly dateAchieved?: string
+  readonly onboarding?: boolean
+  /** Its player shows it on their profile, at this place among the others. */
+  readonly showcased?: boolean
+  readonly sortOrder?: number | null
 }
+
+/** Moves whenever the signed-in player has changed what they showcase. */
+export const showcaseRevision = ref(0)
 
 const TOUR_GAP_MS = 500
 const tourQueue = createSpacedQueue(TOUR_GAP_MS)
@@ -45,11 +57,17 @@ export const useAchievementsApi = () => ({
     tourQueue(() => api.post<void>('/api/achievements/progress/tour', { page }, authJsonConfig())),
 
   getShowcasedAchievements: (userId: string) =>
-    listOrNothing(path`/api/users/${userId}/achievements/showcased`, 'Error fetching showcased achievements:'),
-
-  updateShowcase: (userId: string, body: { readonly achievementIds: readonly string[] }) =>
     logged(
+      api.get<readonly EarnedAchievement[]>(path`/api/users/${userId}/achievements/showcased`, optionalAuthConfig()),
+      'Error fetching showcased achievements:',
+    ),
+
+  async updateShowcase(userId: string, body: { readonly achievementIds: readonly string[] }) {
+    const showcased = await logged(
       api.patch<readonly EarnedAchievement[]>(path`/api/users/${userId}/achievements/showcase`, body, authJsonConfig()),
       'Error updating achievement showcase:',
-    ),
+    )
+    showcaseRevision.value++
+    return showcased
+  },
 })

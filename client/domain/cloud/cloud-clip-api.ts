@@ -64,7 +64,7 @@ function posted(route: string, body: object, requestKey: string, failure: string
   )
 }
 
-const counts = <Count>(kind: string, render: boolean, media?: 'IMAGE' | 'VIDEO') =>
+const counts = <Count>(kind: string, render?: boolean, media?: 'IMAGE' | 'VIDEO') =>
   api.get<Count[]>(`${BASE}/me/${kind}`, { ...authJsonConfig(), query: { render, media } })
 
 async function askForFilmstrip(id: string): Promise<{ url?: string | undefined; isFinal: boolean }> {
@@ -93,7 +93,8 @@ export function useCloudClipApi() {
         api.get<CloudClip[]>(BASE, { ...authJsonConfig(), query: { page, size, ...filters } }),
         'Failed to load the cloud clip library:',
       ),
-    libraryGames: (render: boolean, media?: 'IMAGE' | 'VIDEO') =>
+    /** Of all clips, unless told of which. */
+    libraryGames: (render?: boolean, media?: 'IMAGE' | 'VIDEO') =>
       orNull(counts<GameCount>('games', render, media), 'Failed to load the cloud clip game counts:'),
     libraryUgc: (render: boolean, media?: 'IMAGE' | 'VIDEO') =>
       orNull(counts<ExperienceCount>('ugc', render, media), 'Failed to load the cloud clip experience counts:'),

@@ -12,6 +12,14 @@ const NAMES: Readonly<Record<string, string>> = {
 /** The shop or console behind a game's entry, as players know it. */
 export const gameSourceLabel = (source = '') => NAMES[source] ?? source
 
+const ICONS: Readonly<Record<string, string>> = {
+  STEAM: 'tabler-brand-steam',
+  NINTENDO: 'tabler-brand-nintendo-switch',
+  XBOX: 'tabler-brand-xbox',
+  PLAYSTATION: 'tabler-brand-playstation',
+}
+export const gameSourceIcon = (source = '') => ICONS[source] ?? 'tabler-world'
+
 /** Where games are sold, in the order in which screens offer them. */
 export const storeSources = ['STEAM', 'EPIC', 'NINTENDO', 'XBOX', 'PLAYSTATION'] as const
 

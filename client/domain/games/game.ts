@@ -39,5 +39,11 @@ export interface Game extends Partial<GameListing> {
   readonly releaseDate?: string | null
 }
 
+/** A game that the player has clips of. */
+export interface ClippedGame {
+  readonly game: Game
+  readonly clipCount: number
+}
+
 /** A game's own page. */
 export const gamePath = (externalGameId: string) => `/games/external/${encodeURIComponent(externalGameId)}`

@@ -3,6 +3,8 @@ import { expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
+import ClipGamePicker from './ClipGamePicker.vue'
+import { gameFieldsOf } from './game-pick.ts'
 import KestovaGameChip from './KestovaGameChip.vue'
 import KestovaGameSearch from './KestovaGameSearch.vue'
 
@@ -27,6 +29,39 @@ test('typing fast searches once, and names where the game is sold', async () => 
   expect(service.calls).toHaveLength(1)
   const options = [...document.querySelectorAll('[role="option"]')].map((option) => option.textContent)
   expect(options).toEqual(['Hollow ReachSteam · Epic Games', 'Hollow Reach'])
+})
+
+test('a list of games is worked from its field, which keeps Escape to itself', async () => {
+  vi.useFakeTimers()
+  const hits = ['g1', 'g2'].map((externalGameId) => ({ externalGame: { ...GAME, externalGameId, iconUrl: '/i.png' } }))
+  fakeService({ 'GET /api/games/search/unified?query=hol&page=0&size=6': hits })
+  const onEscape = vi.fn<() => void>()
+  document.addEventListener('keydown', onEscape)
+  const picker = mount(ClipGamePicker, { attachTo: document.body, global: { plugins: [testI18n()] } })
+  const field = picker.get('input')
+  await field.setValue('hol')
+  await vi.advanceTimersByTimeAsync(300)
+  const active = () => picker.findAll('[role="option"]').findIndex((row) => row.attributes('aria-selected') === 'true')
+  const places = [active()]
+  for (const key of ['ArrowUp', 'ArrowDown', 'ArrowDown']) {
+    await field.trigger('keydown', { key })
+    places.push(active())
+  }
+  expect(places).toEqual([0, 0, 1, 1])
+  await field.trigger('keydown', { key: 'Enter' })
+  await field.trigger('keydown', { key: 'Escape' })
+  const art = { url: '/i.png', kind: 'icon' }
+  expect(picker.emitted('pick')).toEqual([[{ name: 'Hollow Reach', externalGameId: 'g2', art }]])
+  expect([picker.emitted('cancel')?.length, onEscape.mock.calls.length]).toEqual([1, 0])
+})
+
+test.each([
+  [undefined, ' Saltmere ', { gameName: 'Saltmere' }],
+  [undefined, 'Desktop', {}],
+  [null, 'Saltmere', { noGame: true }],
+  [{ name: 'Emberwake', externalGameId: 'g4' }, 'Saltmere', { gameName: 'Emberwake', externalGameId: 'g4' }],
+])('the choice %j for a capture of "%s" is posted as %j', (choice, detected, fields) => {
+  expect(gameFieldsOf(choice, detected)).toEqual(fields)
 })
 
 const game = { gameTitle: ' Hollow Reach ', hashtag: 'HollowReach', externalGameId: 'g 1', pathlumeEligible: true }

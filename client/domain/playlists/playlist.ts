@@ -49,6 +49,8 @@ export type OwnPlaylist = Pick<
   'playlistId' | 'title' | 'coverImageLink' | 'private' | 'locked' | 'itemCount' | 'itemLimit'
 > & { readonly containsGame: boolean }
 
+export const itemTitle = ({ title, externalGame }: PlaylistItem) => title || externalGame?.name || ''
+
 const USUAL_LIMIT = 300
 
 /** How many games a playlist may hold. */

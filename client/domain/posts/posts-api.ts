@@ -56,6 +56,8 @@ function formOf(file: File, caption: string) {
   return form
 }
 
+const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
+
 /** Posts, and what readers do with them. No call fails: each answers a value, or null, false or a status. */
 export const usePostsApi = () => ({
   /**
@@ -109,8 +111,11 @@ export const usePostsApi = () => ({
 
   getPostById: (id: string) =>
     findResult(api.get<Post>(path`/api/posts/${id}`, optionalAuthJsonConfig()), 'Error fetching post:'),
-  getPostBySlug: (slug: string) =>
-    findResult(api.get<Post>(path`/api/posts/slug/${slug}`, optionalAuthJsonConfig()), 'Error fetching post by slug:'),
+  /** Links name a post by its id or by its slug. */
+  findPost: (idOrSlug: string) => {
+    const address = UUID.test(idOrSlug) ? path`/api/posts/${idOrSlug}` : path`/api/posts/slug/${idOrSlug}`
+    return findResult(api.get<Post>(address, optionalAuthJsonConfig()), 'Error fetching post:')
+  },
   getPostsByUser: (userId: string, page = 0, size = 20) =>
     list<Post>(path`/api/posts/by-user/${userId}`, { page, size }, 'Error fetching user posts:'),
   getPostsByHashtag: (hashtag: string, page = 0, size = 20, ugc?: string) =>

@@ -6,7 +6,8 @@ import {
   optionalAuthJsonConfig,
   path,
 } from '../../core/service/http.ts'
-import { findResult, isGone } from '../../core/service/quiet.ts'
+import { findResult, isGone, logged } from '../../core/service/quiet.ts'
+import type { Game } from '../games/game.ts'
 import type { NowPlaying, Profile, UserTag } from './profile.ts'
 
 /** The pictures at the top of a profile, by their paths. */
@@ -22,6 +23,12 @@ export const useProfilesApi = () => ({
   /** Nothing when the player plays nothing. */
   getNowPlaying: (userId: string) =>
     api.get<NowPlaying | undefined>(path`/api/users/${userId}/now-playing`, optionalAuthJsonConfig()),
+  /** Games of which the service knows that the player owns them. */
+  getVerifiedGames: (userId: string) =>
+    logged(
+      api.get<readonly { readonly game: Game }[]>(path`/api/users/${userId}/verified-games`, optionalAuthJsonConfig()),
+      'Error loading verified games:',
+    ),
   updateProfile: (userId: string, changes: Partial<Profile>) =>
     api.patch<Profile>(path`/api/users/${userId}`, changes, authJsonConfig()),
   setFavoriteGame: (userId: string, externalGameId: string) =>

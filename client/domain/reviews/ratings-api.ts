@@ -1,5 +1,5 @@
 import { api, authJsonConfig, optionalAuthJsonConfig, path, withRequestKey } from '../../core/service/http.ts'
-import { findResult, logged, orNull } from '../../core/service/quiet.ts'
+import { findResult, isGone, logged, orNull } from '../../core/service/quiet.ts'
 import type { Rating } from './rating.ts'
 
 /** How many players gave 1, 2, 3, 4 and 5 stars; a missing one counts 0. */
@@ -76,6 +76,7 @@ export const useRatingApi = () => ({
     logged(api.post<Rating>('/api/ratings', fields, withRequestKey(authJsonConfig(), key)), 'Error creating rating:'),
   updateRating: (ratingId: string, fields: RatingFields) =>
     logged(api.patch<Rating>(path`/api/ratings/${ratingId}`, fields, authJsonConfig()), 'Error updating rating:'),
+  /** False when it may still be there. */
   deleteRating: (ratingId: string) =>
-    logged(api.delete(path`/api/ratings/${ratingId}`, authJsonConfig()), 'Error deleting rating:'),
+    isGone(api.delete(path`/api/ratings/${ratingId}`, authJsonConfig()), 'Error deleting rating:'),
 })

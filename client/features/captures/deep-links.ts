@@ -60,7 +60,7 @@ export function useDeepLinks({ view, viewer, local, cloud, post }: DeepLinksOpti
   watch(
     [() => route.query['tab'], () => route.query['filters']],
     async ([tab, filters]) => {
-      if (view.isAllowed(tab) && tab !== view.tab.value) view.switchTab(tab)
+      if (view.isAllowed(tab) && !view.isShown(tab)) view.switchTab(tab)
       if (filters !== 'none') return
       view.resetFilters()
       await drop('filters')

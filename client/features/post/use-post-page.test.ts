@@ -10,9 +10,9 @@ const ID = '0c9f2a54-7d0e-4f5b-9a59-1f6f0f0b6a11'
 
 beforeEach(() => setActivePinia(createPinia()))
 
-function open(address: string) {
+function open(address: string, leadOn = () => false) {
   const idOrSlug = ref(address)
-  const page = effectScope().run(() => usePostPage(() => idOrSlug.value))
+  const page = effectScope().run(() => usePostPage(() => idOrSlug.value, leadOn))
   if (!page) throw new Error('no page')
   return { idOrSlug, ...page }
 }

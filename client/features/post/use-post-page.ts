@@ -3,11 +3,12 @@ import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import type { Post } from '../../domain/posts/post.ts'
 import { usePostsApi } from '../../domain/posts/posts-api.ts'
 
-const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
-
-/** The post of a link, which names it by its id or by its slug. */
-export function usePostPage(idOrSlug: () => string) {
-  const { getPostById, getPostBySlug } = usePostsApi()
+/**
+ * The post of a link, which names it by its id or by its slug. `leadOn` answers whether it has a better place than this
+ * page, and goes there.
+ */
+export function usePostPage(idOrSlug: () => string, leadOn: (post: Post) => boolean) {
+  const { findPost } = usePostsApi()
   const session = useAuthenticationStore()
   const post = ref<Post>()
   const state = ref<'loading' | 'ok' | 'not-found' | 'error'>('loading')
@@ -20,8 +21,9 @@ export function usePostPage(idOrSlug: () => string) {
     const mine = ++load
     state.value = 'loading'
     post.value = undefined
-    const answer = await (UUID.test(wanted) ? getPostById(wanted) : getPostBySlug(wanted))
+    const answer = await findPost(wanted)
     if (mine !== load) return
+    if (answer.status === 'ok' && leadOn(answer.data)) return
     if (answer.status === 'ok') post.value = answer.data
     state.value = answer.status
   }

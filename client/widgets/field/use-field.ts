@@ -6,6 +6,8 @@ export interface FieldProps {
   label: string
   /** Without it, only screen readers say the label. */
   showLabel?: boolean
+  /** Beside the shown label, such as "Optional". */
+  labelNote?: string | undefined
   /** A line below the control, until an error takes its place. */
   hint?: string | undefined
   /** What is wrong with the value; the control turns red. */

@@ -10,10 +10,13 @@ export type OptionKeys = ReturnType<typeof useOptionKeys>
 export function useOptionKeys({
   count,
   choose,
+  isRound = true,
 }: {
   /** How many options there are to see; none while the list is closed. */
   count: () => number
   choose: (index: number) => void
+  /** After the last option comes the first. */
+  isRound?: boolean
 }) {
   const id = useId()
   const listId = `${id}-options`
@@ -39,8 +42,9 @@ export function useOptionKeys({
   }
 
   function step(by: 1 | -1) {
-    const isAtNone = highlighted.value < 0 && by < 0
-    void highlight(isAtNone ? count() - 1 : (highlighted.value + by + count()) % count())
+    const next = highlighted.value < 0 && by < 0 ? count() - 1 : highlighted.value + by
+    const last = count() - 1
+    void highlight(isRound ? (next + count()) % count() : Math.min(Math.max(next, 0), last))
   }
 
   /** False if the key was for neither the list nor an input method. */

@@ -45,6 +45,9 @@ export function providePageTheme(theme: MaybeRefOrGetter<PageTheme | undefined>)
   })
 }
 
+/** For a part of a themed page that keeps our own colours, down to its menus and dialogs. */
+export const endPageTheme = () => provide(PAGE_THEME, () => undefined)
+
 export function useOverlayTheme(ignored: MaybeRefOrGetter<boolean> = false) {
   const theme = inject(PAGE_THEME, () => undefined)
   return computed(() => (toValue(ignored) ? undefined : theme()?.overlay))

@@ -1,6 +1,7 @@
 import { argList } from '../../media/tool/arg-list.ts'
+import { FIRST_FURTHER_PIPE } from '../../processes/start-process.ts'
 import type { AudioSource, CaptureSettings } from '../game-platform.ts'
-import type { SoundSystem } from './sound-system.ts'
+import { SOUND_RATE } from './even-sound.ts'
 import { type EncoderFeature, SOFTWARE_ENCODER, type ToolFeatures } from './tool-features.ts'
 
 const FIRST_TRACK = 1
@@ -8,7 +9,6 @@ const TRACKS = [1, 2, 4, 8, 16, 32]
 /** Raw pictures wait here when the encoder is late; each is several megabytes. */
 const PICTURE_QUEUE = 16
 const SOUND_QUEUE = 512
-const SOUND_RATE = 48_000
 
 /** Where one run of the tool stands in a recording. What it sees or hears earlier is left out. */
 export interface RunStart {
@@ -36,18 +36,12 @@ export function pictureArguments(
   ]
 }
 
-/** The same for sound, with the tracks of the mask. Without a source it is silence. */
-export function soundArguments(
-  sources: readonly AudioSource[],
-  trackMask: number,
-  inputOf: SoundSystem['inputOf'],
-  start: RunStart,
-): string[] {
+/** The same for sound, with the tracks of the mask. A pipe brings each source; without one it is silence. */
+export function soundArguments(sources: readonly AudioSource[], trackMask: number, start: RunStart): string[] {
   const tracks = TRACKS.filter((track) => trackMask & track)
     .map((track) => sources.filter((source) => (source.tracks ?? FIRST_TRACK) & track))
     .filter((heard, index) => heard.length > 0 || index === 0)
 
-  // One clock for all inputs: each stamps what it reads with the wall-clock time.
   const filters = sources.map((source, index) => {
     const copies = tracks.flatMap((heard, track) => (heard.includes(source) ? [`[s${index}t${track}]`] : []))
     const level = `asetpts=${since(start)},aresample=async=1:first_pts=0,volume=${source.volume ?? 1}`
@@ -61,7 +55,7 @@ export function soundArguments(
   }
   return [
     ...commonArguments,
-    ...sources.flatMap((source, place) => [...quickInput(SOUND_QUEUE), ...inputOf(source, place, start.wallClockMs)]),
+    ...sources.flatMap((_, place) => [...quickInput(SOUND_QUEUE), ...soundInput(place, start)]),
     ...argList`-filter_complex ${filters.join(';')}`,
     ...tracks.flatMap((_, track) => argList`-map [track${track}]`),
     // A sound device that falls silent must not hold up the others for long.
@@ -76,6 +70,11 @@ const since = ({ wallClockMs }: RunStart) => `PTS-${(wallClockMs / 1000).toFixed
 
 /** Without these the tool reads ahead for a second before it begins. */
 const quickInput = (queue: number) => argList`-probesize 32 -analyzeduration 0 -thread_queue_size ${queue}`
+
+const soundInput = (place: number, { wallClockMs }: RunStart) => [
+  ...argList`-itsoffset ${wallClockMs / 1000} -f s16le -ar ${SOUND_RATE} -ac 2`,
+  ...argList`-i pipe:${FIRST_FURTHER_PIPE + place}`,
+]
 
 const streamOutput = ({ streamMs }: RunStart) => [
   ...argList`-muxdelay 0 -muxpreload 0 -flush_packets 1 -output_ts_offset ${streamMs / 1000}`,

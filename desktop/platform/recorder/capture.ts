@@ -11,6 +11,7 @@ import { pictureEnvironment } from '../window-picture.ts'
 import { pictureArguments, soundArguments } from './capture-command.ts'
 import type { PictureFinder, SeenPicture } from './picture-source.ts'
 import { NothingRecorded, type RecorderTool } from './recorder-tools.ts'
+import { feedSounds } from './sound-feed.ts'
 import type { SoundSystem } from './sound-system.ts'
 import { createTape, type Tape } from './tape.ts'
 import { createToolReport, type ToolReport } from './tool-report.ts'
@@ -178,14 +179,15 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
 
   async function keepSounds() {
     const { outputs = [], inputs = [] } = settings.audioSettings
-    const sources = soundSystem.canHear(run.tool) ? [...outputs, ...inputs] : []
+    const sources = [...outputs, ...inputs]
     for (let failures = 0; !signal.aborted; failures += 1) {
       const { sounds, soundStart } = tape
       const from = soundStart()
-      const args = soundArguments(sources, trackMask, soundSystem.inputOf, from)
+      const args = soundArguments(sources, trackMask, from)
       const report = createToolReport()
-      const { tool, complaint } = startTool(args, report, soundSystem.feed && sources.length)
-      const endFeed = soundSystem.feed?.(tool.stdio.slice(FIRST_FURTHER_PIPE) as Writable[], sources, from.wallClockMs)
+      const { tool, complaint } = startTool(args, report, sources.length)
+      const pipes = tool.stdio.slice(FIRST_FURTHER_PIPE) as Writable[]
+      const endFeed = feedSounds(soundSystem, pipes, sources, from.wallClockMs)
       sounds.beginStream()
       tool.stdout.on('data', (chunk: Buffer) => {
         failures = 0

@@ -1,16 +1,11 @@
 import koffi from 'koffi'
 import type { AudioDevice } from '../game-platform.ts'
 import { FRAME_BYTES, type HeardSound, SOUND_RATE } from './even-sound.ts'
+import type { SoundStream } from './sound-system.ts'
 
 /** The sound devices of Windows, which it offers as COM objects: each method is known by its place in a table. */
 
 export type Direction = 'output' | 'input'
-
-export interface SoundStream {
-  /** What was heard since the last call. Throws when the device has gone. */
-  read(): HeardSound[]
-  close(): void
-}
 
 type Com = bigint
 

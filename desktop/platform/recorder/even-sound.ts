@@ -17,8 +17,8 @@ export interface EvenSound {
 }
 
 const OVERDUE_MS = 300
-/** Clocks and packets are never quite even; a smaller gap or overlap than this is none. */
-const UNEVEN_FRAMES = SOUND_RATE / 50
+/** Clocks and packets are never quite even, least of all those of virtual microphones; a smaller gap or overlap is none. */
+const UNEVEN_FRAMES = SOUND_RATE / 20
 const FRAMES_PER_MS = SOUND_RATE / 1000
 
 const silence = (frames: number) => Buffer.alloc(Math.max(0, frames) * FRAME_BYTES)

@@ -1,12 +1,10 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
-import { argList } from '../../media/tool/arg-list.ts'
 import type { AudioDevice } from '../game-platform.ts'
+import { openStream } from './pulse-audio.linux.ts'
 import type { SoundDevices, SoundSystem } from './sound-system.ts'
 
 const LIST_TIMEOUT_MS = 3_000
-/** Fifty milliseconds. Smaller ones wake the machine all the time; a new clip would have to wait for larger ones. */
-const PIECE_BYTES = 9_600
 const execute = promisify(execFile)
 
 const NO_SOUND: SoundDevices = { inputs: [], outputs: [] }
@@ -20,8 +18,8 @@ interface ServerSource {
 
 export const soundSystem: SoundSystem = {
   listDevices,
-  canHear: (tool) => tool.opens('pulse'),
-  inputOf: ({ id }) => argList`-f pulse -sample_rate 48000 -channels 2 -fragment_size ${PIECE_BYTES} -i ${id}`,
+  deviceOf: ({ id }) => id,
+  openStream: (_source, device) => openStream(device),
 }
 
 async function listDevices(): Promise<SoundDevices> {

@@ -1,22 +1,25 @@
-import type { Writable } from 'node:stream'
 import type { AudioDevice, AudioSource } from '../game-platform.ts'
-import type { ToolFeatures } from './tool-features.ts'
+import type { HeardSound } from './even-sound.ts'
 
-/** What can be recorded: microphones, and what each output plays. */
+/** What can be recorded: microphones, and what an output plays. */
 export interface SoundDevices {
   inputs: readonly AudioDevice[]
   outputs: readonly AudioDevice[]
 }
 
-/** How the sounds of a system come to the media tool. */
+export interface SoundStream {
+  /** What was heard since the last call. Throws when the device has gone. */
+  read(): HeardSound[]
+  close(): void
+}
+
+/** How the sounds of a system are heard. */
 export interface SoundSystem {
   /** There are none without a sound server. */
   listDevices(): Promise<SoundDevices>
-  canHear(tool: ToolFeatures): boolean
-  /** The tool's arguments that open a source as one of several; its times are those of the wall clock. */
-  inputOf(source: AudioSource, place: number, fromMs: number): string[]
-  /** Gives the tool what it does not fetch by itself, a pipe for each source. Answers how to end that. */
-  feed?(pipes: readonly Writable[], sources: readonly AudioSource[], fromMs: number): () => void
+  /** The device that a source stands for now; undefined while there is none. */
+  deviceOf(source: AudioSource): string | undefined
+  openStream(source: AudioSource, device: string): SoundStream
 }
 
 export async function findSoundSystem(): Promise<SoundSystem> {

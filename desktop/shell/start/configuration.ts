@@ -133,9 +133,22 @@ const VIDEO_PLAYERS = [
   'jtvnw.net',
 ].map((domain) => `https://*.${domain}`)
 
+/** The pictures of accounts that players link to their profiles. */
+const PLATFORM_PICTURES = [
+  'cdn.discordapp.com',
+  'yt3.ggpht.com',
+  'yt3.googleusercontent.com',
+  '*.steamstatic.com',
+  'media.steampowered.com',
+  'images-eds-ssl.xboxlive.com',
+  'textures.minecraft.net',
+  '*.rbxcdn.com',
+  'img.itch.zone',
+].map((host) => `https://${host}`)
+
 /** All that pages may reach outside this machine. */
 export const allowedOriginsOf = (configuration: HostConfiguration): readonly string[] => {
   const { serviceUrl, issuer, siteUrl, gifProvider, mediaOrigins } = configuration
   const own = [serviceUrl, issuer, siteUrl, gifProvider.address, ...mediaOrigins]
-  return [...new Set(own.map((url) => new URL(url).origin)), ...VIDEO_PLAYERS]
+  return [...new Set(own.map((url) => new URL(url).origin)), ...VIDEO_PLAYERS, ...PLATFORM_PICTURES]
 }

@@ -3,6 +3,7 @@ import type { Notifications } from '../notifications/notifications.ts'
 import type { Follows } from '../people/follows.ts'
 import type { Player } from '../people/records.ts'
 import type { Posts } from '../posts/posts.ts'
+import type { Profiles } from '../profiles/profiles.ts'
 import type { EarnedAchievement, Progress } from './records.ts'
 import { sampleAchievements } from './samples.ts'
 
@@ -18,7 +19,7 @@ interface Achievement {
   description: string
   target: number
   /** What counts; achievements without it cannot be earned here yet. */
-  counts?: Deed | 'tourPages' | 'following' | 'friends' | 'integrations' | 'social'
+  counts?: Deed | 'tourPages' | 'following' | 'friends' | 'integrations' | 'social' | 'themes'
   linkRoute?: string
   onboarding?: boolean
 }
@@ -74,6 +75,8 @@ const catalogue: readonly Achievement[] = [
     title: 'Pro Designer',
     description: 'Customize your first profile theme or choose a preset',
     target: 1,
+    counts: 'themes',
+    linkRoute: '/profile?edit=design',
   },
   {
     code: 'ASSIMILATION',
@@ -141,10 +144,26 @@ interface AchievementsOptions {
   notifications: Notifications
   follows: Follows
   posts: Posts
+  profiles: Profiles
   now: () => number
 }
 
-export function createAchievements({ store, notifications, follows, posts, now }: AchievementsOptions) {
+function view({ code, earnedAt, place }: EarnedAchievement) {
+  const known = catalogue.find((each) => each.code === code)
+  return {
+    achievementId: code,
+    achievementCode: code,
+    title: known?.title ?? code,
+    description: known?.description ?? '',
+    onboarding: known?.onboarding ?? false,
+    earnedAt,
+    dateAchieved: earnedAt,
+    showcased: place !== undefined,
+    sortOrder: place ?? null,
+  }
+}
+
+export function createAchievements({ store, notifications, follows, posts, profiles, now }: AchievementsOptions) {
   const achievements = store.table<EarnedAchievement>(
     'achievements',
     ({ userId, code }) => `${userId} ${code}`,
@@ -160,6 +179,7 @@ export function createAchievements({ store, notifications, follows, posts, now }
     if (what === 'following') return follows.counts(player.userId).following
     if (what === 'friends') return follows.friendsFor(player, player.userId).length
     if (what === 'integrations') return Object.keys(player.integrations).length
+    if (what === 'themes') return profiles.pageOf(player.userId).theme ? 1 : 0
     if (what === 'social') return posts.countTouchedBy(player)
     return Object.values(progressOf(player).devices).reduce((sum, device) => sum + (device[what] ?? 0), 0)
   }
@@ -169,7 +189,7 @@ export function createAchievements({ store, notifications, follows, posts, now }
     const { userId } = player
     for (const { code, title, description, target, counts } of catalogue) {
       if (achievements.get(`${userId} ${code}`) || count(player, counts) < target) continue
-      achievements.put({ userId, code, earnedAt: new Date(now()).toISOString(), showcased: false })
+      achievements.put({ userId, code, earnedAt: new Date(now()).toISOString() })
       if (!quiet) notifications.notify(userId, { type: 'ACHIEVEMENT', title, body: description })
     }
   }
@@ -182,29 +202,22 @@ export function createAchievements({ store, notifications, follows, posts, now }
         const current = earned ? target : Math.min(count(player, counts), target)
         return { code, title, description, target, onboarding, linkRoute, current, earnedAt: earned?.earnedAt }
       }),
+    /** The latest first. */
     earned: (userId: string) =>
       achievements
         .filter((each) => each.userId === userId)
-        .map(({ code, earnedAt, showcased }) => {
-          const { title, description } = catalogue.find((each) => each.code === code) ?? {
-            title: code,
-            description: '',
-          }
-          return {
-            achievementId: code,
-            achievementCode: code,
-            title,
-            description,
-            earnedAt,
-            createdAt: earnedAt,
-            showcased,
-          }
-        }),
-    /** Shows these on the player's profile, and no others. */
+        .toSorted((a, b) => b.earnedAt.localeCompare(a.earnedAt))
+        .map(view),
+    /** Shows these on the player's profile, in this order, and no others. */
     showcase({ userId }: Player, codes: readonly string[]) {
-      for (const each of achievements.filter((earned) => earned.userId === userId)) {
-        achievements.put({ ...each, showcased: codes.includes(each.code) })
+      for (const { place: _old, ...each } of achievements.filter((earned) => earned.userId === userId)) {
+        const place = codes.indexOf(each.code)
+        achievements.put(place < 0 ? each : { ...each, place })
       }
+    },
+    forget({ userId }: Player) {
+      achievements.remove((each) => each.userId === userId)
+      progress.remove((each) => each.userId === userId)
     },
     reportDevice(player: Player, deviceId: string, totals: Readonly<Record<string, number>>) {
       const { devices, ...rest } = progressOf(player)

@@ -2,7 +2,8 @@ export interface EarnedAchievement {
   userId: string
   code: string
   earnedAt: string
-  showcased: boolean
+  /** Among those that the player shows on their profile, from 0; nothing for the others. */
+  place?: number | undefined
 }
 
 /** What a player has done so far, by achievement code. */

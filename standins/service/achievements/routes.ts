@@ -1,6 +1,8 @@
 import { z } from 'zod'
-import { forbidden, notFound } from '../http/refusal.ts'
+import { notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
+import { refuseForeign } from '../people/own.ts'
+import type { Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { deeds, tourPages } from './achievements.ts'
 
@@ -15,7 +17,10 @@ const report = z.object({
   backfill: z.boolean(),
 })
 
-export function achievementRoutes({ achievements }: Service): Route[] {
+export function achievementRoutes({ people, achievements }: Service): Route[] {
+  const earnedFor = (viewer: Viewer, userId: string) =>
+    people.mayRead(viewer, userId) ? achievements.earned(userId) : []
+
   return [
     route('GET /api/achievements/progress', { access: 'player' }, ({ player }) => achievements.list(player)),
     route('POST /api/achievements/progress', { access: 'player', body: report, perMinute: 60 }, ({ player, body }) => {
@@ -28,22 +33,28 @@ export function achievementRoutes({ achievements }: Service): Route[] {
       { access: 'player', body: z.object({ page: z.enum(tourPages) }) },
       ({ player, body }) => achievements.visitPage(player, body.page),
     ),
-    route('GET /api/users/:userId/achievements', { access: 'visitor' }, ({ params }) =>
-      achievements.earned(params.userId),
+    route('GET /api/users/:userId/achievements', { access: 'visitor' }, ({ params, player }) =>
+      earnedFor(player, params.userId),
     ),
-    route('GET /api/users/:userId/achievements/showcased', { access: 'visitor' }, ({ params }) =>
-      achievements.earned(params.userId).filter(({ showcased }) => showcased),
+    route('GET /api/users/:userId/achievements/showcased', { access: 'visitor' }, ({ params, player }) =>
+      earnedFor(player, params.userId)
+        .filter(({ showcased }) => showcased)
+        .toSorted((a, b) => (a.sortOrder ?? 0) - (b.sortOrder ?? 0)),
     ),
-    route('GET /api/users/:userId/achievements/:code', { access: 'visitor' }, ({ params: { userId, code } }) => {
-      const found = achievements.earned(userId).find(({ achievementCode }) => achievementCode === code)
-      if (!found) throw notFound('achievement')
-      return found
-    }),
+    route(
+      'GET /api/users/:userId/achievements/:code',
+      { access: 'visitor' },
+      ({ params: { userId, code }, player }) => {
+        const found = earnedFor(player, userId).find(({ achievementCode }) => achievementCode === code)
+        if (!found) throw notFound('achievement')
+        return found
+      },
+    ),
     route(
       'PATCH /api/users/:userId/achievements/showcase',
       { access: 'player', body: z.object({ achievementIds: z.array(z.string()).max(20) }) },
       ({ params: { userId }, player, body }) => {
-        if (userId !== player.userId) throw forbidden('This is another player’s profile')
+        refuseForeign(player, userId)
         achievements.showcase(player, body.achievementIds)
         return achievements.earned(userId)
       },

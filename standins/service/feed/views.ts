@@ -1,11 +1,10 @@
-import { talkView } from '../comments/views.ts'
 import { findGameById } from '../games/catalogue.ts'
 import { dealsOf } from '../games/prices.ts'
 import { gameView } from '../games/views.ts'
 import type { Viewer } from '../people/records.ts'
 import { playlistSummary } from '../playlists/views.ts'
 import { postView } from '../posts/views.ts'
-import { reviewView } from '../reviews/views.ts'
+import { reviewItemView } from '../reviews/views.ts'
 import type { Service } from '../topics.ts'
 import type { Entry } from './feed.ts'
 import type { Pick } from './records.ts'
@@ -27,13 +26,7 @@ const pickedViews: Readonly<
   },
   REVIEW(service, id, viewer) {
     const found = service.reviews.visibleTo(viewer).find(({ ratingId }) => ratingId === id)
-    if (!found) return undefined
-    const { commentCount } = talkView(service, { type: 'RATING', id }, viewer)
-    const reviewerFollowerCount = service.people.followerCount(found.userId)
-    return {
-      authorId: found.userId,
-      review: { rating: reviewView(service, found), commentCount, reviewerFollowerCount },
-    }
+    return found && { authorId: found.userId, review: reviewItemView(service, found, viewer) }
   },
   ARTICLE({ articles }, id) {
     const found = articles.get(id)
@@ -64,7 +57,8 @@ const pickedViews: Readonly<
   },
   STREAM({ liveStreams, people }, id, viewer) {
     const found = liveStreams.get(id)
-    return found && people.mayRead(viewer, id) ? { authorId: id, stream: liveStreams.view(found) } : undefined
+    const isShown = found && people.settingsOf(id)?.showLiveStream && people.mayRead(viewer, id)
+    return isShown ? { authorId: id, stream: liveStreams.view(found) } : undefined
   },
 }
 

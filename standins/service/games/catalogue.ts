@@ -1,11 +1,13 @@
 import { nameKeyOf } from '../../../shared/game-title.ts'
-import type { Experience, Game } from './records.ts'
+import { moreGames } from './more-games.ts'
+import type { Experience, Game, GameFacts, Listing } from './records.ts'
 
 /** The made-up games that fill the samples with play, and well-known names so that look-ups find something. */
-const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = [
+const madeUp: readonly GameFacts[] = [
   {
     name: 'Hollow Reach',
     source: 'STEAM',
+    alsoOn: ['EPIC'],
     steamAppId: '9900101',
     picture: 'reach-1',
     developer: 'Tin Choir',
@@ -36,6 +38,8 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
   {
     name: 'Driftline 88',
     source: 'EPIC',
+    alsoOn: ['STEAM', 'PLAYSTATION'],
+    steamAppId: '9900103',
     picture: 'driftline-1',
     developer: 'Wet Tarmac',
     genres: ['Racing'],
@@ -50,6 +54,7 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
   {
     name: 'Emberwake',
     source: 'STEAM',
+    alsoOn: ['PLAYSTATION', 'XBOX'],
     steamAppId: '9900104',
     picture: 'emberwake-1',
     developer: 'Ashlight',
@@ -65,6 +70,7 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
   {
     name: 'Saltmere',
     source: 'STEAM',
+    alsoOn: ['NINTENDO'],
     steamAppId: '9900105',
     picture: 'saltmere-1',
     developer: 'Low Tide',
@@ -80,6 +86,7 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
   {
     name: 'Longnight',
     source: 'STEAM',
+    alsoOn: ['EPIC'],
     steamAppId: '9900106',
     picture: 'longnight-1',
     developer: 'Polar Desk',
@@ -95,6 +102,8 @@ const madeUp: readonly Omit<Game, 'externalGameId' | 'hashtag' | 'aliases'>[] = 
   {
     name: 'Orbital Debt',
     source: 'EPIC',
+    alsoOn: ['STEAM'],
+    steamAppId: '9900107',
     picture: 'debt-1',
     developer: 'Perigee',
     genres: ['Simulation', 'Action'],
@@ -171,23 +180,46 @@ export function findExperience(id: string): Experience | undefined {
   return name ? { ugcExperienceId: `roblox-${id}`, platformExperienceId: id, name } : undefined
 }
 
-export const games: readonly Game[] = [
-  ...madeUp.map((game) => ({ ...game, aliases: [] })),
-  ...known.map(([name, source, steamAppId, aliases = []]) => ({
-    name,
-    source,
-    aliases,
-    ...(steamAppId && { steamAppId }),
-  })),
-].map((game, index) => ({ ...game, externalGameId: `game-${index + 1}`, hashtag: nameKeyOf(game.name) }))
-
-export const findGameById = (id: string | undefined): Game | undefined =>
-  games.find(({ externalGameId }) => externalGameId === id)
-
-export function findGame(name: string | undefined): Game | undefined {
-  const key = nameKeyOf(name ?? '')
-  return key ? games.find((game) => [game.name, ...game.aliases].some((each) => nameKeyOf(each) === key)) : undefined
+/** Real games have their real page on Steam; made-up ones that cost something, a made-up page in each shop. */
+function storeLinkOf({ name, priceInCents, steamAppId }: GameFacts, source: string) {
+  if (priceInCents) return `https://shops.example/${source.toLowerCase()}/${nameKeyOf(name)}`
+  const isReal = priceInCents === undefined
+  return isReal && source === 'STEAM' && steamAppId ? `https://store.steampowered.com/app/${steamAppId}` : ''
 }
+
+/** The game in each shop that sells it: its own entry first, the others under ids of their own. */
+const listingsOf = (game: GameFacts, id: string): Listing[] =>
+  [game.source, ...(game.alsoOn ?? [])].map((source, index) => ({
+    externalGameId: index === 0 ? id : `${id}-${source.toLowerCase()}`,
+    source,
+    storeId: source === 'STEAM' ? (game.steamAppId ?? null) : null,
+    storeLink: storeLinkOf(game, source),
+  }))
+
+export const games: readonly Game[] = [
+  ...madeUp,
+  ...known.map(([name, source, steamAppId, aliases]) => ({ name, source, steamAppId, aliases })),
+  ...moreGames,
+].map((facts, index) => {
+  const listings = listingsOf(facts, `game-${index + 1}`)
+  return { ...facts, ...listings[0]!, aliases: facts.aliases ?? [], hashtag: nameKeyOf(facts.name), listings }
+})
+
+const byId = new Map(
+  games.flatMap((game) => game.listings.map((listing) => [listing.externalGameId, { ...game, ...listing }] as const)),
+)
+const byName = new Map(
+  games.toReversed().flatMap((game) => [game.name, ...game.aliases].map((name) => [nameKeyOf(name), game] as const)),
+)
+
+/** The game as the shop with this id sells it. */
+export const findGameById = (id: string | undefined): Game | undefined => byId.get(id ?? '')
+
+/** A game may have an id in each shop that sells it. */
+export const isSameGame = (oneId: string, otherId: string) =>
+  oneId === otherId || (byId.get(oneId)?.hashtag ?? '') === byId.get(otherId)?.hashtag
+
+export const findGame = (name: string | undefined): Game | undefined => byName.get(nameKeyOf(name ?? ''))
 
 export function searchGames(query: string, source?: string | null): Game[] {
   const key = nameKeyOf(query)

@@ -1,12 +1,22 @@
-export interface Game {
+/** A game as one shop sells it. */
+export interface Listing {
   externalGameId: string
+  source: string
+  /** The shop's own name for it: on Steam, the number of the app. */
+  storeId: string | null
+  storeLink: string
+}
+
+/** What is known of a game, whoever sells it. */
+export interface GameFacts {
   name: string
   source: string
-  hashtag: string
+  /** Other shops that sell it. */
+  alsoOn?: readonly string[]
   /** Other names under which the game is searched. */
-  aliases: readonly string[]
-  steamAppId?: string
-  /** Only the made-up games have one. */
+  aliases?: readonly string[] | undefined
+  steamAppId?: string | undefined
+  /** Only the made-up games have one, and not all of them. */
   picture?: string
   description?: string
   genres?: readonly string[]
@@ -20,6 +30,13 @@ export interface Game {
   releasedOn?: string
   /** A film of its own, for the trailer. */
   trailer?: string
+}
+
+export interface Game extends GameFacts, Listing {
+  hashtag: string
+  aliases: readonly string[]
+  /** The game in each shop that sells it, this one included. */
+  listings: readonly Listing[]
 }
 
 /** What players made inside a game of its own platform. */

@@ -5,15 +5,14 @@ export const gamePicture = (files: Files, { picture }: Game) =>
   picture ? files.address(`pictures/${picture}.webp`) : undefined
 
 export function gameView(files: Files, game: Game) {
-  const { externalGameId, name, source, steamAppId, developer = null } = game
+  const { externalGameId, name, source, storeId, storeLink, listings, developer = null } = game
   const picture = gamePicture(files, game) ?? null
-  const storeId = steamAppId ?? null
   return {
     externalGameId,
     name,
     source,
     storeId,
-    storeLink: steamAppId && !picture ? `https://store.steampowered.com/app/${steamAppId}` : '',
+    storeLink,
     storeImageUrl: picture,
     iconUrl: picture,
     description: game.description ?? null,
@@ -30,7 +29,7 @@ export function gameView(files: Files, game: Game) {
     trailerVideoUrl: game.trailer ? files.address(`films/${game.trailer}.mp4`) : null,
     trailerSource: game.trailer ? 'STEAM' : null,
     imageValidated: picture !== null,
-    platforms: [{ externalGameId, source, storeId, storeLink: null }],
+    platforms: listings,
     pathlumeEligible: picture !== null,
   }
 }

@@ -212,7 +212,8 @@ function decodePart(part: string): string {
   }
 }
 
-function checkBody(schema: z.ZodType, body: unknown): unknown {
+/** What the schema makes of the body; one that doesn't fit is refused. */
+export function checkBody<Body>(schema: z.ZodType<Body>, body: unknown): Body {
   const result = schema.safeParse(body ?? {})
   if (result.success) return result.data
   const [issue] = result.error.issues

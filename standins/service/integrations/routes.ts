@@ -1,28 +1,34 @@
-import { z } from 'zod'
-import { INTEGRATION_PLATFORMS } from '../../../shared/integrations.ts'
-import { forbidden, notFound } from '../http/refusal.ts'
+import { notFound } from '../http/refusal.ts'
 import { HANDLED, route, type Route } from '../http/router.ts'
+import { refuseForeign } from '../people/own.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-
-const platform = z.enum(INTEGRATION_PLATFORMS)
+import { knownPlatform } from './known-platform.ts'
+import { profileDataRoutes } from './profile-data-routes.ts'
+import { steamRoutes } from './steam-routes.ts'
 
 const LINK_SECONDS = 600
 
 function owner(player: Player, userId: string) {
-  if (player.userId !== userId) throw forbidden('This is another player’s account')
+  refuseForeign(player, userId)
   return player
 }
 
-function known(name: string) {
-  const result = platform.safeParse(name)
-  if (!result.success) throw notFound('platform')
-  return result.data
-}
-
 /** The accounts on other platforms that players link. */
-export function integrationRoutes({ url, people, tokens, notifications, achievements, now }: Service): Route[] {
+export function integrationRoutes(service: Service): Route[] {
+  const { url, people, profiles, tokens, notifications, achievements, now } = service
+
+  /** Its box and its line among the links come and go with an account. */
+  function keep(player: Player, integrations: Player['integrations']) {
+    const changed = people.change(player, { integrations })
+    profiles.matchAccounts(changed)
+    notifications.signal(player.userId, 'USER_UPDATED')
+    return changed
+  }
+
   return [
+    ...profileDataRoutes(service),
+    ...steamRoutes(service),
     route('GET /api/users/:userId/integrations/twitch/status', { access: 'player' }, ({ player, params }) => {
       const link = owner(player, params.userId).integrations['twitch']
       return {
@@ -37,7 +43,7 @@ export function integrationRoutes({ url, people, tokens, notifications, achievem
       'GET /api/users/:userId/integrations/:platform/connect',
       { access: 'player' },
       ({ player, params, query }) => {
-        const scope = `${known(params.platform)} ${query.get('desktop') === 'true' ? 'desktop' : 'web'}`
+        const scope = `${knownPlatform(params.platform)} ${query.get('desktop') === 'true' ? 'desktop' : 'web'}`
         const ticket = tokens.sign({ aud: 'link', sub: owner(player, params.userId).accountId, scope }, LINK_SECONDS)
         return { redirectUrl: `${url}/link?ticket=${ticket}` }
       },
@@ -45,24 +51,22 @@ export function integrationRoutes({ url, people, tokens, notifications, achievem
     // Stands for the other platform's own consent page, which would send the browser back like this.
     route('GET /link', { access: 'anyone' }, ({ query, response }) => {
       const { sub, scope } = tokens.check(query.get('ticket') ?? '', 'link')
-      const [linked = '', returnTo] = scope.split(' ')
+      const [name = '', returnTo] = scope.split(' ')
+      const linked = knownPlatform(name)
       const player = people.ofAccount(sub)
       if (!player) throw notFound('player')
       const username = `${player.displayName}_${linked}`
-      const integrations = { ...player.integrations, [linked]: { username, linkedAt: new Date(now()).toISOString() } }
-      const linkedPlayer = people.change(player, { integrations })
-      notifications.signal(player.userId, 'USER_UPDATED')
-      achievements.review(linkedPlayer)
+      // What the player shows of an account stays when they link it anew.
+      const account = { ...player.integrations[linked], username, linkedAt: new Date(now()).toISOString() }
+      achievements.review(keep(player, { ...player.integrations, [linked]: account }))
       const result = new URLSearchParams({ [`${linked}_connected`]: 'true', linkedUsername: username })
       const target = returnTo === 'desktop' ? 'kestova-desktop://integrations' : `${url}/dashboard/account`
       response.writeHead(303, { Location: `${target}?${result}` }).end()
       return HANDLED
     }),
     route('DELETE /api/users/:userId/integrations/:platform', { access: 'player' }, ({ player, params }) => {
-      const { [known(params.platform)]: _gone, ...integrations } = owner(player, params.userId).integrations
-      people.change(player, { integrations })
-      notifications.signal(player.userId, 'USER_UPDATED')
-      return { disconnected: true }
+      const { [knownPlatform(params.platform)]: _gone, ...integrations } = owner(player, params.userId).integrations
+      return profiles.me(keep(player, integrations))
     }),
   ]
 }

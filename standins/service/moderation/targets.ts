@@ -52,7 +52,7 @@ export function createTargets(topics: TargetsOptions) {
     BLOG_POST: (_viewer, id) => ({ ownerId: articles.find(id).authorId }),
     STYLE_PACK: (viewer, id) => stylePacks.findFor(viewer, id),
     STYLE_SOUND: (_viewer, id) => styleAssets.findShared(id),
-    USER_PROFILE: (viewer, id) => ({ ownerId: people.profileFor(viewer, id).userId }),
+    USER_PROFILE: (viewer, id) => ({ ownerId: people.findFor(viewer, id).userId }),
   }
 
   function find(viewer: Viewer, kind: ContentKind, id: string): Target {

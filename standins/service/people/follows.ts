@@ -78,6 +78,8 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
     isBlocked,
     hasBlocked: (player: Player, userId: string) => blocks.get(`${player.userId} ${userId}`) !== undefined,
     counts: (userId: string) => ({ followers: followersOf(userId).length, following: followedBy(userId).length }),
+    /** 0 for those who may not see the friends themselves. */
+    friendCountFor: (viewer: Viewer, userId: string) => (maySeeFriends(viewer, userId) ? friendsOf(userId).length : 0),
     mutualFriendCount: (oneId: string, otherId: string) =>
       friendsOf(oneId).filter(({ followedId }) => isFriend(followedId, otherId)).length,
 

@@ -1,11 +1,11 @@
 import type { Store } from '../data/store.ts'
-import { findGame, games } from '../games/catalogue.ts'
-import { gameView } from '../games/views.ts'
 import { notFound } from '../http/refusal.ts'
+import { accountsOf } from '../integrations/integrations.ts'
+import { platforms } from '../integrations/platforms.ts'
 import type { Files } from '../media/files.ts'
 import type { Account } from '../sign-in/accounts.ts'
 import type { Follows } from './follows.ts'
-import { newPlayerSettings, type NowPlaying, type Player, type PlayerSettings, type Viewer } from './records.ts'
+import { newPlayerSettings, type Player, type PlayerSettings, type Viewer } from './records.ts'
 import { samplePlayers } from './samples.ts'
 
 export type People = ReturnType<typeof createPeople>
@@ -19,16 +19,21 @@ interface PeopleOptions {
 
 type PlayerChange = Partial<Omit<Player, 'userId' | 'settings'>> & { settings?: Partial<PlayerSettings> }
 
-/** The desktop reports every minute; one that fell silent has stopped. */
-const NOW_PLAYING_MS = 3 * 60_000
+/** As in `hasTwitch`. */
+const linkFlags = (player: Player) =>
+  Object.fromEntries(
+    accountsOf(player)
+      .filter(({ isShown }) => isShown)
+      .map(({ platform }) => platforms[platform].key)
+      .map((key) => [`has${key[0]?.toUpperCase()}${key.slice(1)}`, true]),
+  )
 
 /**
- * The players. Whole records are for the player that they are about and for signing in; others get a `card`, which
- * everybody may see, or the profile as its owner lets this viewer see it.
+ * The players. Whole records are for the player that they are about, for signing in, and for the profiles, which show
+ * each viewer their part; everything else gives out a `card`, which everybody may see.
  */
 export function createPeople({ store, files, follows, now }: PeopleOptions) {
   const players = store.table<Player>('players', ({ userId }) => userId, samplePlayers)
-  const nowPlaying = store.table<NowPlaying>('now-playing', ({ userId }) => userId)
 
   /** What every list shows of a player: name, picture, badges. */
   const cardOf = (player: Player) => ({
@@ -60,52 +65,24 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     return !owner.settings.privateAccount || follows.isFollowing(viewer, ownerId)
   }
 
+  function namedIn(text = '') {
+    const names = new Set(Array.from(text.matchAll(/@([\p{L}\p{Nd}_-]+)/gu), (match) => match[1]?.toLowerCase()))
+    return players.filter(({ displayName }) => names.has(displayName.toLowerCase()))
+  }
+
   function counts({ userId, crowd }: Player) {
     const { followers, following } = follows.counts(userId)
     return { followerCount: followers + crowd.followers, followingCount: following + crowd.following }
   }
 
-  /** What even strangers see of a private player. */
-  function outline(player: Player) {
-    const { privateAccount, hideFollowerCount, showBadgesOnShared, connectionPrivacy } = player.settings
-    return {
-      ...cardOf(player),
-      createdAt: player.createdAt,
-      privateAccount,
-      hideFollowerCount,
-      showBadgesOnShared,
-      connectionPrivacy,
-      ...(hideFollowerCount ? { followerCount: null, followingCount: null } : counts(player)),
-      bio: '',
-      links: [],
-    }
-  }
+  const shownFollowerCount = (player: Player) =>
+    player.settings.hideFollowerCount ? null : counts(player).followerCount
 
-  function profile(player: Player) {
-    const favorite = findGame(player.favoriteGame)
-    const playing = nowPlaying.get(player.userId)
-    const isPlaying = playing && now() - Date.parse(playing.seenAt) < NOW_PLAYING_MS
-    const game = games.find(({ externalGameId }) => externalGameId === playing?.externalGameId)
-    const integrations = Object.entries(player.integrations).map(([platform, link]) => [`${platform}Profile`, link])
-    return {
-      ...outline(player),
-      bio: player.bio,
-      pronouns: player.pronouns ?? null,
-      bannerImageLink: player.banner ? files.address(player.banner) : null,
-      favoriteGame: favorite ? { externalGame: gameView(files, favorite) } : null,
-      nowPlaying: isPlaying ? { ...playing, externalGame: game ? gameView(files, game) : null } : null,
-      ...Object.fromEntries(integrations),
-    }
-  }
-
-  function profileFor(viewer: Viewer, player: Player | undefined) {
-    if (player && viewer && follows.hasBlocked(viewer, player.userId)) {
-      // The way back: whoever blocked a player finds them, to unblock them.
-      return { ...cardOf(player), profileRestricted: true, blockedByViewer: true, bio: '', links: [] }
-    }
-    if (!player || !maySee(viewer, player.userId)) throw notFound('player')
-    if (mayRead(viewer, player.userId)) return profile(player)
-    return { ...outline(player), profileRestricted: true, connectionCount: 0 }
+  /** A player of whom the viewer may know. Whoever blocked somebody still finds them, to unblock or report them. */
+  function findFor(viewer: Viewer, player: Player | undefined) {
+    const isKnown = player && (maySee(viewer, player.userId) || (viewer && follows.hasBlocked(viewer, player.userId)))
+    if (!isKnown) throw notFound('player')
+    return player
   }
 
   return {
@@ -114,16 +91,28 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     card,
     cards: () => players.all().map(cardOf),
     cardsFor: (viewer: Viewer) => players.filter(({ userId }) => maySee(viewer, userId)).map(cardOf),
+    cardOf,
+    counts,
     followerCount: (userId: string) => {
       const player = players.get(userId)
-      return player && !player.settings.hideFollowerCount ? counts(player).followerCount : null
+      return player ? shownFollowerCount(player) : null
     },
-    mentionedIn(text = '') {
-      const names = new Set(Array.from(text.matchAll(/@([\p{L}\p{Nd}_-]+)/gu), (match) => match[1]?.toLowerCase()))
-      return players.filter(({ displayName }) => names.has(displayName.toLowerCase())).map(cardOf)
-    },
-    profileFor: (viewer: Viewer, userId: string) => profileFor(viewer, players.get(userId)),
-    profileNamedFor: (viewer: Viewer, name: string) => profileFor(viewer, named(name)),
+    /** The players with what a card of their own shows, the newest first. */
+    listFor: (viewer: Viewer) =>
+      players
+        .filter(({ userId }) => maySee(viewer, userId))
+        .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
+        .map((player) => ({
+          user: { ...cardOf(player), ...linkFlags(player) },
+          followerCount: shownFollowerCount(player),
+          bannerImageLink: player.banner && mayRead(viewer, player.userId) ? files.address(player.banner) : null,
+        })),
+    mentionedIn: (text?: string) => namedIn(text).map(cardOf),
+    /** Those whom the author's text names and who may read the author's things. */
+    readersNamedIn: (text: string | undefined, { userId }: Player) =>
+      namedIn(text).filter((player) => player.userId !== userId && mayRead(player, userId)),
+    findFor: (viewer: Viewer, userId: string) => findFor(viewer, players.get(userId)),
+    findNamedFor: (viewer: Viewer, name: string) => findFor(viewer, named(name)),
     bioFor: (viewer: Viewer, userId: string) => (mayRead(viewer, userId) ? (players.get(userId)?.bio ?? '') : ''),
     settingsOf: (userId: string) => players.get(userId)?.settings,
     isNameTaken(name: string, by?: Player) {
@@ -131,27 +120,10 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
       return holder !== undefined && holder.userId !== by?.userId
     },
 
-    /** The player's own record, with everything that only they may see. */
-    me: (player: Player) => ({
-      ...profile(player),
-      ...player.settings,
-      ...counts(player),
-      email: player.email,
-      birthDate: player.birthDate,
-      locale: player.locale,
-      streamerPromptState: 'UNSEEN',
-      ...player.streamerPrompt,
-    }),
     change({ userId }: Player, { settings, ...fields }: PlayerChange) {
       const player = players.get(userId)
       if (!player) throw notFound('player')
       return players.put({ ...player, ...fields, settings: { ...player.settings, ...settings } })
-    },
-    startPlaying({ userId }: Player, game: Pick<NowPlaying, 'externalGameId' | 'startedAt'>) {
-      nowPlaying.put({ userId, ...game, seenAt: new Date(now()).toISOString() })
-    },
-    stopPlaying(player: Player) {
-      nowPlaying.remove(({ userId }) => userId === player.userId)
     },
     remove(player: Player) {
       players.remove(({ userId }) => userId === player.userId)

@@ -1,3 +1,6 @@
+import type { IntegrationPlatform } from '../../../shared/integrations.ts'
+import type { LinkedAccount } from '../integrations/records.ts'
+
 export interface Player {
   userId: string
   /** The sign-in provider's name for the account. */
@@ -14,14 +17,24 @@ export interface Player {
   staff: boolean
   developer: boolean
   verified: boolean
-  userTag: { label: string; colorKey: string; iconKey: string } | null
+  userTag: UserTag | null
+  /** Its id. */
   favoriteGame?: string | undefined
   /** People outside the samples, so that counts look lived in. */
   crowd: { followers: number; following: number }
   settings: PlayerSettings
-  integrations: Readonly<Record<string, { username: string; linkedAt: string }>>
+  integrations: Readonly<Partial<Record<IntegrationPlatform, LinkedAccount>>>
   /** What the player has answered when asked about streaming. */
   streamerPrompt?: StreamerPrompt
+}
+
+/** The coloured chip beside a player's name. */
+export interface UserTag {
+  userTagId: string
+  label: string
+  colorKey: string | null
+  iconKey: string | null
+  fontKey: string | null
 }
 
 export interface StreamerPrompt {
@@ -44,6 +57,8 @@ export interface PlayerSettings {
   showCreatorPosts: boolean
   showPronounsOnShared: boolean
   showBadgesOnShared: boolean
+  /** Followers find the player's stream in their feeds. */
+  showLiveStream: boolean
 }
 
 export const newPlayerSettings: PlayerSettings = {
@@ -57,13 +72,7 @@ export const newPlayerSettings: PlayerSettings = {
   showCreatorPosts: true,
   showPronounsOnShared: false,
   showBadgesOnShared: true,
-}
-
-export interface NowPlaying {
-  userId: string
-  externalGameId: string
-  startedAt: string
-  seenAt: string
+  showLiveStream: false,
 }
 
 export interface Follow {

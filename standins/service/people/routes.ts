@@ -1,18 +1,15 @@
 import { z } from 'zod'
-import { Refusal, forbidden, notFound } from '../http/refusal.ts'
+import { passesDisplayNameRules } from '../../../shared/display-name.ts'
+import { Refusal, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
+import { refuseForeign } from './own.ts'
 import type { Player } from './records.ts'
 
-const displayName = z
-  .string()
-  .trim()
-  .min(3)
-  .max(16)
-  .regex(/^[\p{L}\p{Nd}_-]+$/u, 'Letters, digits, "_" and "-" only')
+const displayName = z.string().trim().refine(passesDisplayNameRules, 'Not a name that players may have')
 const birthDate = z.iso.date().refine((date) => Date.parse(date) < Date.now(), 'Lies in the future')
-const bio = z.string().trim().max(500)
-const pronouns = z.string().trim().max(40)
+const bio = z.string().trim().max(300)
+const pronouns = z.enum(['HE_HIM', 'SHE_HER', 'THEY_THEM', 'HE_THEY', 'SHE_THEY', 'ANY_PRONOUNS', 'PREFER_NOT_TO_SAY'])
 const locale = z.string().regex(/^[a-z]{2}(-[A-Za-z]{2,4})?$/)
 
 const newPlayer = z.object({
@@ -43,6 +40,7 @@ const settingsChange = z
     showCreatorPosts: z.boolean(),
     showPronounsOnShared: z.boolean(),
     showBadgesOnShared: z.boolean(),
+    showLiveStream: z.boolean(),
   })
   .partial()
 
@@ -50,13 +48,8 @@ const playerChange = z.strictObject({ ...profileChange.shape, ...settingsChange.
 
 const SNOOZE_MS = 7 * 86_400_000
 
-/** Players change their own record only. */
-function refuseForeign(player: Player, userId: string) {
-  if (player.userId !== userId) throw forbidden('This is another player’s profile')
-}
-
 export function userRoutes(service: Service): Route[] {
-  const { people, follows, posts, comments, clips, notifications, accounts } = service
+  const { people, profiles, follows, posts, comments, clips, notifications, accounts } = service
 
   function refuseTaken(name: string, by?: Player) {
     if (people.isNameTaken(name, by)) throw new Refusal(409, 'NAME_TAKEN', 'Somebody else has this name')
@@ -66,7 +59,7 @@ export function userRoutes(service: Service): Route[] {
     route('GET /api/users/authenticated', { access: 'account' }, () => ({ authenticated: true })),
     route('GET /api/users/authorized', { access: 'account' }, ({ player }) => {
       if (!player) throw new Refusal(404, 'NO_PROFILE', 'This account has no profile yet')
-      return people.me(player)
+      return profiles.me(player)
     }),
     route('GET /api/users/exists/:name', { access: 'anyone', perMinute: 120 }, ({ params }) =>
       people.isNameTaken(params.name),
@@ -76,7 +69,7 @@ export function userRoutes(service: Service): Route[] {
       refuseTaken(body.displayName)
       const known = accounts.get(account.sub)
       if (!known) throw new Refusal(401, 'NO_ACCOUNT', 'This account is gone')
-      return reply(201, people.me(people.create(known, body)))
+      return reply(201, profiles.me(people.create(known, body)))
     }),
     route('PATCH /api/users/me/locale', { access: 'player', body: z.object({ locale }) }, ({ player, body }) => {
       people.change(player, body)
@@ -95,10 +88,10 @@ export function userRoutes(service: Service): Route[] {
     ),
 
     route('GET /api/users/by-displayname/:name/profile', { access: 'visitor' }, ({ params, player }) =>
-      people.profileNamedFor(player, params.name),
+      profiles.viewFor(player, people.findNamedFor(player, params.name)),
     ),
     route('GET /api/users/:userId/profile', { access: 'visitor' }, ({ params, player }) =>
-      people.profileFor(player, params.userId),
+      profiles.viewFor(player, people.findFor(player, params.userId)),
     ),
     route('PATCH /api/users/:userId', { access: 'player', body: playerChange }, ({ params, player, body }) => {
       refuseForeign(player, params.userId)
@@ -108,7 +101,7 @@ export function userRoutes(service: Service): Route[] {
         settings: withoutGaps(settingsChange.parse(body)),
       })
       notifications.signal(player.userId, 'USER_UPDATED')
-      return people.me(changed)
+      return profiles.me(changed)
     }),
     route(
       'PATCH /api/users/:userId/streamer-prompt',
@@ -121,7 +114,7 @@ export function userRoutes(service: Service): Route[] {
           streamerPromptSnoozeCount: (player.streamerPrompt?.streamerPromptSnoozeCount ?? 0) + (isSnoozed ? 1 : 0),
           streamerPromptSnoozedUntil: isSnoozed ? new Date(service.now() + SNOOZE_MS).toISOString() : null,
         }
-        return people.me(people.change(player, { streamerPrompt }))
+        return profiles.me(people.change(player, { streamerPrompt }))
       },
     ),
     route('DELETE /api/users/:userId', { access: 'player' }, async ({ params, player }) => {
@@ -137,6 +130,8 @@ export function userRoutes(service: Service): Route[] {
       comments.forget(player)
       service.feed.forget(player)
       service.contentReports.forget(player.userId)
+      await profiles.forget(player)
+      service.achievements.forget(player)
       follows.forget(player)
       notifications.forget(player)
       people.remove(player)
@@ -147,9 +142,9 @@ export function userRoutes(service: Service): Route[] {
     route(
       'POST /api/users/me/now-playing',
       { access: 'player', body: z.object({ externalGameId: z.string(), startedAt: z.iso.datetime() }) },
-      ({ player, body }) => people.startPlaying(player, body),
+      ({ player, body }) => profiles.nowPlaying.start(player, body),
     ),
-    route('DELETE /api/users/me/now-playing', { access: 'player' }, ({ player }) => people.stopPlaying(player)),
+    route('DELETE /api/users/me/now-playing', { access: 'player' }, ({ player }) => profiles.nowPlaying.stop(player)),
 
     route('GET /api/users/me/blocked', { access: 'player' }, ({ player }) =>
       follows.blockedBy(player).map(({ blockedId, since }) => ({ ...people.card(blockedId), blockedAt: since })),

@@ -1,4 +1,6 @@
-import { newPlayerSettings, type Follow, type Player, type PlayerSettings } from './records.ts'
+import { findGame } from '../games/catalogue.ts'
+import { sampleAccountsOf } from '../integrations/samples.ts'
+import { newPlayerSettings, type Follow, type Player, type PlayerSettings, type UserTag } from './records.ts'
 
 interface Sample {
   name: string
@@ -12,7 +14,7 @@ interface Sample {
   crowd?: Player['crowd']
   verified?: boolean
   staff?: boolean
-  tag?: NonNullable<Player['userTag']>
+  tag?: Omit<UserTag, 'userTagId' | 'fontKey'>
   settings?: Partial<PlayerSettings>
 }
 
@@ -25,7 +27,7 @@ const samples: readonly Sample[] = [
     joined: '2025-03-04',
     picture: 'mirelle',
     banner: 'banner',
-    pronouns: 'she/her',
+    pronouns: 'SHE_HER',
     favorite: 'Saltmere',
     crowd: { followers: 2409, following: 179 },
   },
@@ -38,8 +40,9 @@ const samples: readonly Sample[] = [
     banner: 'emberwake-2',
     favorite: 'Emberwake',
     crowd: { followers: 48_211, following: 64 },
+    settings: { showLiveStream: true },
     verified: true,
-    tag: { label: 'No flask', colorKey: 'orange', iconKey: 'flame' },
+    tag: { label: 'No flask', colorKey: 'ORANGE', iconKey: 'flame' },
   },
   {
     name: 'Brandt',
@@ -56,7 +59,8 @@ const samples: readonly Sample[] = [
     bio: 'Loud on voice, quiet on bombsites.',
     born: '1999-09-09',
     joined: '2024-12-01',
-    pronouns: 'she/they',
+    pronouns: 'SHE_THEY',
+    banner: 'quorum-1',
     favorite: 'Dust Quorum',
     crowd: { followers: 1304, following: 311 },
   },
@@ -66,6 +70,7 @@ const samples: readonly Sample[] = [
     born: '2003-07-21',
     joined: '2025-06-30',
     picture: 'juno',
+    banner: 'gloamwood-1',
     favorite: 'Gloamwood',
     crowd: { followers: 87, following: 92 },
   },
@@ -76,7 +81,7 @@ const samples: readonly Sample[] = [
     joined: '2024-10-10',
     picture: 'halvard',
     banner: 'longnight-1',
-    pronouns: 'he/him',
+    pronouns: 'HE_HIM',
     favorite: 'Longnight',
     crowd: { followers: 940, following: 41 },
   },
@@ -86,6 +91,7 @@ const samples: readonly Sample[] = [
     born: '2006-04-18',
     joined: '2025-09-01',
     picture: 'pip',
+    banner: 'derby-1',
     favorite: 'Pocket Derby',
     crowd: { followers: 233, following: 260 },
   },
@@ -98,6 +104,7 @@ const samples: readonly Sample[] = [
     banner: 'debt-1',
     favorite: 'Orbital Debt',
     crowd: { followers: 5120, following: 118 },
+    settings: { showLiveStream: true },
     verified: true,
   },
   {
@@ -134,14 +141,15 @@ const samples: readonly Sample[] = [
     crowd: { followers: 3300, following: 402 },
     verified: true,
     staff: true,
-    tag: { label: 'Staff', colorKey: 'teal', iconKey: 'shield' },
+    tag: { label: 'Staff', colorKey: 'TEAL', iconKey: 'shield' },
   },
   {
     name: 'Käthe',
     bio: 'Spielt abends, schläft morgens. Am liebsten mit Segel.',
     born: '1994-03-28',
     joined: '2025-02-01',
-    pronouns: 'sie/ihr',
+    pronouns: 'SHE_HER',
+    banner: 'saltmere-1',
     favorite: 'Saltmere',
     crowd: { followers: 318, following: 96 },
   },
@@ -150,8 +158,10 @@ const samples: readonly Sample[] = [
     bio: '峠と猫。Night racer, slow typist.',
     born: '1996-12-09',
     joined: '2025-07-07',
+    banner: 'driftline-1',
     favorite: 'Driftline 88',
     crowd: { followers: 7420, following: 210 },
+    settings: { showLiveStream: true },
     verified: true,
   },
 ]
@@ -212,12 +222,11 @@ export const samplePlayers = (): Player[] =>
     staff: sample.staff ?? false,
     developer: false,
     verified: sample.verified ?? false,
-    userTag: sample.tag ?? null,
-    favoriteGame: sample.favorite,
+    userTag: sample.tag ? { userTagId: `tag-${plainNameOf(sample.name)}`, fontKey: null, ...sample.tag } : null,
+    favoriteGame: findGame(sample.favorite)?.externalGameId,
     crowd: sample.crowd ?? { followers: 0, following: 0 },
     settings: { ...newPlayerSettings, ...sample.settings },
-    integrations:
-      sample.name === 'mirelle' ? { twitch: { username: 'mirelle_plays', linkedAt: '2025-03-05T20:00:00.000Z' } } : {},
+    integrations: sampleAccountsOf(sample.name),
   }))
 
 /** Who follows whom; two who follow each other are friends. */

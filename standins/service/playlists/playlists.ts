@@ -45,6 +45,7 @@ export function createPlaylists({ store, people, contentReports, now }: Playlist
       if (found.ownerId !== player.userId) throw forbidden('This playlist is not yours')
       return found
     },
+    madeBy: (requestKey: string) => playlists.find((playlist) => playlist.requestKey === requestKey),
     add: (playlist: Playlist) => playlists.put(playlist),
     /** A change of the list itself, which makes it new again; likes don't. */
     edit: (playlist: Playlist, fields: Partial<Playlist>) =>

@@ -1,6 +1,8 @@
 export interface Playlist {
   playlistId: string
   ownerId: string
+  /** The key of the request that made it, behind its player's id. */
+  requestKey?: string | undefined
   title: string
   description?: string | undefined
   isPrivate: boolean

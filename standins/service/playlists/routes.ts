@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { findGameById } from '../games/catalogue.ts'
+import { createOnce } from '../http/once.ts'
 import { rowsOfPage, sorted } from '../http/paging.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
+import { tellMentioned } from '../notifications/mentions.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { MAX_ITEMS, type Playlist, type PlaylistItem } from './records.ts'
@@ -19,6 +21,9 @@ const fields = z.object({
 })
 const newPlaylist = fields.extend({ isPrivate: z.boolean().default(false) })
 const item = z.object({ title: z.string().trim().max(200).default(''), externalGameId: z.string() })
+
+/** A private description names nobody yet. */
+const readable = (playlist?: Playlist) => (playlist?.isPrivate ? undefined : playlist?.description)
 
 function refuseTooMany(items: readonly unknown[]) {
   if (items.length > MAX_ITEMS) throw new Refusal(409, 'FULL', `A playlist holds ${MAX_ITEMS} games`)
@@ -62,6 +67,18 @@ export function playlistRoutes(service: Service): Route[] {
     }
   }
 
+  const once = createOnce(playlists.madeBy)
+
+  function announce(player: Player, playlist: Playlist, before?: Playlist) {
+    tellMentioned(service, player, {
+      text: readable(playlist),
+      before: readable(before),
+      type: 'MENTIONED_IN_CONTENT',
+      place: 'a playlist',
+      metadata: { targetType: 'PLAYLIST', targetId: playlist.playlistId },
+    })
+  }
+
   const access = 'player'
   return [
     route('GET /api/playlists', { access: 'visitor' }, ({ player, query }) =>
@@ -87,23 +104,32 @@ export function playlistRoutes(service: Service): Route[] {
     route('GET /api/playlists/:playlistId', { access: 'visitor' }, ({ player, params }) =>
       playlistView(service, playlists.findFor(player, params.playlistId), player),
     ),
-    route('POST /api/playlists', { access, body: newPlaylist, perMinute: 30 }, ({ player, body }) => {
-      const time = new Date(now()).toISOString()
-      const playlist = playlists.add({
-        ...body,
-        playlistId: randomUUID(),
-        ownerId: player.userId,
-        locked: false,
-        items: [],
-        likerIds: [],
-        createdAt: time,
-        updatedAt: time,
+    route('POST /api/playlists', { access, body: newPlaylist, perMinute: 30 }, async (call) => {
+      const { player, body } = call
+      const playlist = await once(call, async (requestKey) => {
+        const time = new Date(now()).toISOString()
+        const added = playlists.add({
+          ...body,
+          playlistId: randomUUID(),
+          ownerId: player.userId,
+          requestKey,
+          locked: false,
+          items: [],
+          likerIds: [],
+          createdAt: time,
+          updatedAt: time,
+        })
+        announce(player, added)
+        return added
       })
       return reply(201, playlistView(service, playlist, player))
     }),
     route('PATCH /api/playlists/:playlistId', { access, body: fields.partial() }, ({ player, params, body }) => {
       const given = Object.fromEntries(Object.entries(body).filter(([, value]) => value !== undefined))
-      return playlistView(service, playlists.edit(findToChange(player, params.playlistId), given), player)
+      const before = findToChange(player, params.playlistId)
+      const playlist = playlists.edit(before, given)
+      announce(player, playlist, before)
+      return playlistView(service, playlist, player)
     }),
     route('PATCH /api/playlists/:playlistId/items', { access, body: z.array(item) }, ({ player, params, body }) => {
       refuseTooMany(body)

@@ -1,5 +1,5 @@
 import { pickSome } from '../data/sample-random.ts'
-import { findGame } from '../games/catalogue.ts'
+import { findGame, games as allGames } from '../games/catalogue.ts'
 import { idOf, samplePlayerIds } from '../people/samples.ts'
 import type { Playlist } from './records.ts'
 
@@ -13,6 +13,8 @@ type Sample = [
   likes: number,
   more?: Partial<Playlist>,
 ]
+
+const madeUpNames = allGames.flatMap(({ name, priceInCents }) => (priceInCents === undefined ? [] : name))
 
 const samples: readonly Sample[] = [
   [
@@ -56,6 +58,14 @@ const samples: readonly Sample[] = [
     50,
     { locked: true },
   ],
+  [
+    'mirelle',
+    'One a day, if it rains',
+    'A wet month of short games. @okto_9 picks first.',
+    madeUpNames.slice(0, 25),
+    9,
+  ],
+  ['mirelle', 'Everything I swore to finish', 'I have a list. The list has me.', madeUpNames.slice(4, 304), 31],
 ]
 
 export const samplePlaylists = (now: number): Playlist[] =>
@@ -73,7 +83,7 @@ export const samplePlaylists = (now: number): Playlist[] =>
         externalGameId: findGame(name)?.externalGameId ?? '',
         title: name,
       })),
-      likerIds: pickSome(samplePlayerIds, likes, title),
+      likerIds: pickSome(samplePlayerIds, likes, title).filter((id) => id !== idOf(owner)),
       createdAt: new Date(now - (6 + index * 9) * DAY_MS).toISOString(),
       updatedAt: new Date(now - (1 + index * 4) * DAY_MS).toISOString(),
       ...more,

@@ -1,4 +1,5 @@
 import type { Store } from '../data/store.ts'
+import { isSameGame } from '../games/catalogue.ts'
 import { forbidden, notFound } from '../http/refusal.ts'
 import type { ContentReports } from '../moderation/content-reports.ts'
 import type { People } from '../people/people.ts'
@@ -30,15 +31,15 @@ export function createReviews({ store, people, contentReports }: ReviewsOptions)
 
   return {
     findFor,
+    /** By its slug or its id. */
     findBySlugFor: (viewer: Viewer, slug: string) =>
-      shown(
-        reviews.find((review) => review.slug === slug),
-        viewer,
-      ),
+      shown(reviews.find((review) => review.slug === slug) ?? reviews.get(slug), viewer),
     visibleTo: (viewer: Viewer) =>
       reviews.filter((review) => maySee(viewer, review)).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
+    /** The player's one review of a game, whichever shop it was written for. */
     writtenBy: ({ userId }: Player, externalGameId: string) =>
-      reviews.find((review) => review.userId === userId && review.externalGameId === externalGameId),
+      reviews.find((review) => review.userId === userId && isSameGame(review.externalGameId, externalGameId)),
+    madeBy: (requestKey: string) => reviews.find((review) => review.requestKey === requestKey),
     findOwn(player: Player, ratingId: string) {
       const found = findFor(player, ratingId)
       if (found.userId !== player.userId) throw forbidden('This review is not yours')

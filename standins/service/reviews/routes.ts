@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import { findGameById } from '../games/catalogue.ts'
+import { findGameById, isSameGame } from '../games/catalogue.ts'
+import { createOnce } from '../http/once.ts'
 import { rowsOfPage, sorted } from '../http/paging.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
-import type { Viewer } from '../people/records.ts'
+import { tellMentioned } from '../notifications/mentions.ts'
+import type { Player, Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import type { Review } from './records.ts'
 import { reviewView } from './views.ts'
@@ -12,7 +14,8 @@ import { reviewView } from './views.ts'
 const opinion = z.object({
   rating: z.number().int().min(1).max(5),
   comment: z.string().trim().max(1000).optional(),
-  playedOn: z.enum(['STEAM', 'EPIC', 'NINTENDO', 'XBOX', 'PLAYSTATION', 'STANDALONE']).optional(),
+  /** Null: on none of them. */
+  playedOn: z.enum(['STEAM', 'EPIC', 'NINTENDO', 'XBOX', 'PLAYSTATION', 'STANDALONE']).nullish(),
 })
 
 /** Reviews, which the service's paths call ratings. */
@@ -23,7 +26,19 @@ export function reviewRoutes(service: Service): Route[] {
   const ofPlayer = (userId: string, viewer: Viewer) =>
     reviews.visibleTo(viewer).filter((review) => review.userId === userId)
   const ofGame = (externalGameId: string, viewer?: Viewer) =>
-    reviews.visibleTo(viewer).filter((review) => review.externalGameId === externalGameId)
+    reviews.visibleTo(viewer).filter((review) => isSameGame(review.externalGameId, externalGameId))
+
+  const once = createOnce(reviews.madeBy)
+
+  function announce(player: Player, { ratingId, slug, comment }: Review, before?: Review) {
+    tellMentioned(service, player, {
+      text: comment,
+      before: before?.comment,
+      type: 'MENTIONED_IN_COMMENT',
+      place: 'a review',
+      metadata: { targetType: 'RATING', targetId: ratingId, targetSlug: slug },
+    })
+  }
 
   const access = 'player'
   const game = '/api/ratings/external-game/:gameId'
@@ -62,21 +77,35 @@ export function reviewRoutes(service: Service): Route[] {
     route(
       'POST /api/ratings',
       { access, body: opinion.extend({ externalGameId: z.string() }), perMinute: 20 },
-      ({ player, body }) => {
-        const found = findGameById(body.externalGameId)
-        if (!found) throw notFound('game')
-        if (reviews.writtenBy(player, body.externalGameId)) {
-          throw new Refusal(409, 'HAS_RATED', 'You have reviewed this game')
-        }
-        const ratingId = randomUUID()
-        const slug = `${found.hashtag}-${ratingId.slice(0, 8)}`
-        const createdAt = new Date(now()).toISOString()
-        return reply(201, view(reviews.put({ ...body, ratingId, slug, userId: player.userId, createdAt })))
+      async (call) => {
+        const { player, body } = call
+        const reviewed = findGameById(body.externalGameId)
+        if (!reviewed) throw notFound('game')
+        const review = await once(call, async (requestKey) => {
+          if (reviews.writtenBy(player, body.externalGameId)) {
+            throw new Refusal(409, 'HAS_RATED', 'You have reviewed this game')
+          }
+          const ratingId = randomUUID()
+          const added = reviews.put({
+            ...body,
+            ratingId,
+            slug: `${reviewed.hashtag}-${ratingId.slice(0, 8)}`,
+            userId: player.userId,
+            requestKey,
+            createdAt: new Date(now()).toISOString(),
+          })
+          announce(player, added)
+          return added
+        })
+        return reply(201, view(review))
       },
     ),
     route('PATCH /api/ratings/:ratingId', { access, body: opinion }, ({ player, params, body }) => {
-      const review = reviews.findOwn(player, params.ratingId)
-      return view(reviews.put({ ...review, ...body, playedOn: body.playedOn ?? review.playedOn }))
+      const before = reviews.findOwn(player, params.ratingId)
+      const { playedOn = before.playedOn, ...opinions } = body
+      const review = reviews.put({ ...before, ...opinions, playedOn })
+      announce(player, review, before)
+      return view(review)
     }),
     route('DELETE /api/ratings/:ratingId', { access }, ({ player, params }) => {
       const review = reviews.findOwn(player, params.ratingId)

@@ -23,6 +23,17 @@ const samples: readonly [author: string, game: string, rating: number, comment: 
   ['Brandt', 'Driftline 88', 3, 'Lovely cars, stubborn menus.', 'EPIC'],
 ]
 
+const olderSamples: typeof samples = [
+  ['mirelle', 'Longnight', 2, 'Beautiful, and I was cold for a week.', 'EPIC'],
+  ['mirelle', 'Orbital Debt', 4, '', 'EPIC'],
+  [
+    'mirelle',
+    'Copper Harbor',
+    3,
+    'Boats: yes. Everything around the boats: the usual.\n\nStill, I know all the gulls by name.',
+  ],
+]
+
 const shortOpinions = [
   'Better with friends.',
   'Two more hours, then bed. Every night.',
@@ -41,17 +52,17 @@ const others = samplePlayerIds.slice(-30).map((userId, index) => ({
   comment: pick(shortOpinions, userId),
 }))
 
+const written = (list: typeof samples) =>
+  list.map(([author, game, rating, comment, playedOn]) => ({
+    userId: idOf(author),
+    game,
+    rating,
+    comment,
+    playedOn,
+  }))
+
 export const sampleReviews = (now: number): Review[] =>
-  [
-    ...samples.map(([author, game, rating, comment, playedOn]) => ({
-      userId: idOf(author),
-      game,
-      rating,
-      comment,
-      playedOn,
-    })),
-    ...others,
-  ].map(({ game: name, ...review }, index) => {
+  [...written(samples), ...others, ...written(olderSamples)].map(({ game: name, ...review }, index) => {
     const game = findGame(name)
     return {
       ...review,

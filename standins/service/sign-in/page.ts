@@ -1,4 +1,4 @@
-/** The provider's pages, in the client's look (site/theme.css is the client's own). */
+import { HEAD, html } from '../site/html.ts'
 
 interface Choice {
   accountId: string
@@ -7,24 +7,13 @@ interface Choice {
   picture: string | undefined
 }
 
-const HEAD = `<!doctype html>
-<html lang="en">
-<head>
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width">
-<link rel="icon" href="/site/mark.svg">
-<link rel="stylesheet" href="/site/theme.css">
-<link rel="stylesheet" href="/site/pages.css">`
-
-const escapes: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-const text = (value: string) => value.replaceAll(/[&<>"]/g, (sign) => escapes[sign] ?? sign)
-
+/** The provider's own pages. */
 export function signInPage({ players, chosen }: { players: readonly Choice[]; chosen: string }): string {
   const row = ({ accountId, name, detail, picture }: Choice) => `
       <label class="player">
-        <input type="radio" name="account" value="${text(accountId)}"${accountId === chosen ? ' checked autofocus' : ''}>
-        ${picture ? `<img class="face" src="${text(picture)}" alt="">` : face(name)}
-        <span><b>${text(name)}</b><small>${text(detail)}</small></span>
+        <input type="radio" name="account" value="${html(accountId)}"${accountId === chosen ? ' checked autofocus' : ''}>
+        ${picture ? `<img class="face" src="${html(picture)}" alt="">` : face(name)}
+        <span><b>${html(name)}</b><small>${html(detail)}</small></span>
       </label>`
   const newPlayer = `
       <label class="player">
@@ -61,7 +50,7 @@ export function errorPage(message: string): string {
   <main>
     <img class="mark" src="/site/mark.svg" alt="Kestova">
     <h1>This sign-in can’t go on</h1>
-    <p>${text(message)}. Go back to Kestova and start again.</p>
+    <p>${html(message)}. Go back to Kestova and start again.</p>
   </main>
 </body>
 </html>`

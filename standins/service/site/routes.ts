@@ -14,10 +14,19 @@ const FONT = join(
   'node_modules/@fontsource-variable/wix-madefor-display/files/wix-madefor-display-latin-wght-normal.woff2',
 )
 
+/** The first words of the client's own addresses. A player of such a name is found under `/profile/` alone. */
+const CLIENT_PAGES = new Set(
+  (
+    'activities authorize blog captures careers clips community confirm-email content create-profile creators ' +
+    'dashboard discover explore feed gallery games hashtag login management mcp notifications pathlume playlists ' +
+    'posts profile resources reviews'
+  ).split(' '),
+)
+
 const PAGES = ['desktop-auth-callback', 'desktop-auth-signed-out', 'youtube-embed'] as const
 
 /** The product's web site: its few pages of its own, and the client for ordinary browsers. */
-export function siteRoutes({ url, settings }: Service): Route[] {
+export function siteRoutes({ url, settings, people }: Service): Route[] {
   const pages = PAGES.map((page) =>
     route(`GET /${page}`, { access: 'anyone' }, (call) => sendFile(call, join(SITE, `${page}.html`))),
   )
@@ -63,6 +72,11 @@ export function siteRoutes({ url, settings }: Service): Route[] {
       if (existsSync(file) && statSync(file).isFile()) return sendFile(call, file, headers)
       // Every other page address is one of the client's own.
       if (!call.request.headers.accept?.includes('text/html')) throw notFound('file')
+      // The short address that players hand to each other: /Brandt
+      if (!CLIENT_PAGES.has(path.toLowerCase()) && people.isNameTaken(path)) {
+        call.response.writeHead(302, { Location: `/profile/${encodeURIComponent(path)}?view=shared` }).end()
+        return HANDLED
+      }
       const index = join(settings.clientFolder, 'index.html')
       if (!existsSync(index)) throw new Refusal(404, 'NOT_BUILT', 'The client is not built yet: run npm run build')
       return sendFile(call, index, { 'Cache-Control': 'no-cache' })

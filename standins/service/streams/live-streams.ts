@@ -30,6 +30,8 @@ const sampleStreams = (): LiveStream[] =>
     gameName,
   }))
 
+export type LiveStreams = ReturnType<typeof createLiveStreams>
+
 export function createLiveStreams({ store, files, people }: { store: Store; files: Files; people: People }) {
   const streams = store.table<LiveStream>('live-streams', ({ userId }) => userId, sampleStreams)
 

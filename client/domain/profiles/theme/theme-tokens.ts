@@ -20,6 +20,7 @@ function surfaceTokens(ground: string, words: string, edge: string, accent: stri
   const states = Object.entries(STATES).map(([name, color]) => [`--color-${name}`, ensureContrast(color, ground)])
   return {
     '--color-card': ground,
+    '--color-glass': `color-mix(in oklab, ${ground} 85%, transparent)`,
     '--color-border': edge,
     '--color-line': mixColors(text, ground, 0.24),
     '--color-raised': mixColors(text, ground, 0.12),

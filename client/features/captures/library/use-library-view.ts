@@ -6,6 +6,7 @@ import { midnight } from '../../../core/time/relative-time.ts'
 import { isOwnRender, isVodLike, itemDate, type LibraryItem } from '../../../domain/captures/items.ts'
 import { ALL, filterSource, type SortKey, type SourceFilter } from '../../../domain/library/list/filters.ts'
 import { groupByRecency, type RecencyGroup } from '../../../domain/library/list/recency-groups.ts'
+import { useContentSectionStore } from '../../../domain/posts/content-create.ts'
 import { isProcessing } from '../viewer.ts'
 import type { CloudCopies, CloudTab } from './cloud-copies.ts'
 import { filterLibrary, groupExperiences, groupGames, ofGame, sortLibrary } from './library-view.ts'
@@ -29,6 +30,7 @@ interface TabFacts {
 /** What of the library is on the screen: the tab, what is filtered out, and the order of the rest. */
 export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recordsStreams, templateCount }: TabFacts) {
   const clock = useClock()
+  const content = useContentSectionStore()
   const allowed = computed(() => (cloud.userId.value ? PLAYER_TABS : GUEST_TABS))
   const tab = ref<MediaTab>(allowed.value.find((each) => each === readStored(TAB_KEY)) ?? 'snips')
 
@@ -100,6 +102,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
   }
 
   function switchTab(next: MediaTab) {
+    content.section = 'media'
     tab.value = allowed.value.includes(next) ? next : 'clips'
     writeStored(TAB_KEY, tab.value)
     resetFilters()
@@ -123,6 +126,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
     tabs,
     countOf,
     isAllowed: (name: unknown): name is MediaTab => allowed.value.some((each) => each === name),
+    isShown: (name: MediaTab) => name === tab.value && content.section === 'media',
     game,
     experience,
     search,

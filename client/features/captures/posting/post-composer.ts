@@ -8,8 +8,9 @@ import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { megabytes, megabytesRoundedUp, type StorageUse } from '../../../domain/captures/formats.ts'
 import { isClip, isVod, type LibraryItem } from '../../../domain/captures/items.ts'
 import { type CloudClip, MAX_CLIP_SEC, MAX_POST_BYTES } from '../../../domain/cloud/index.ts'
+import { pickOfDetected } from '../../../domain/games/game-pick.ts'
 import { postClipAction } from '../../../domain/posts/compose/post-clip.ts'
-import { detectedGame, type PostStatus } from '../../../domain/posts/compose/post-details.ts'
+import type { PostStatus } from '../../../domain/posts/compose/post-details.ts'
 import { postOnce } from '../../../domain/posts/post-once.ts'
 import { usePostsApi } from '../../../domain/posts/posts-api.ts'
 import { type CloudActions, STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
@@ -96,7 +97,7 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     close()
     draft.value = reactive({
       item,
-      caption: isClip(item) ? '' : (detectedGame(item)?.name ?? ''),
+      caption: isClip(item) ? '' : (pickOfDetected(item.game)?.name ?? ''),
       includeTitle: true,
       game: undefined,
       coverSeconds: undefined,

@@ -1,7 +1,7 @@
 import type { LibraryClip, ScreenshotRecord, UploadResult } from '../../../../shared/records/library.ts'
 import { itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
 import { MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
-import type { GameChoice } from '../../../domain/posts/compose/post-details.ts'
+import { type GameChoice, gameRefOf } from '../../../domain/games/game-pick.ts'
 import type { Post } from '../../../domain/posts/post.ts'
 import { STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
@@ -46,9 +46,6 @@ function outcomeOf(answer: UploadResult | undefined): PostOutcome {
 
 const answered = (call: Promise<UploadResult> | undefined) => Promise.resolve(call).catch(() => undefined)
 
-const gameOf = ({ game }: CapturePost) =>
-  game && { gameName: game.name, ...(game.externalGameId && { externalGameId: game.externalGameId }) }
-
 /** Nothing for a post without one. */
 export const titleOf = ({ item, includeTitle }: CapturePost) => (includeTitle ? itemTitle(item) : undefined)
 
@@ -57,7 +54,7 @@ export const sendScreenshot = async (
   { filePath }: ScreenshotRecord,
   draft: CapturePost,
   requestKey: string,
-) => outcomeOf(await answered(local.uploadSnip(filePath, draft.caption, gameOf(draft), requestKey)))
+) => outcomeOf(await answered(local.uploadSnip(filePath, draft.caption, gameRefOf(draft.game), requestKey)))
 
 function reasonAgainstDirect({ fileSize }: LibraryClip, { failure }: StagedUpload): PostOutcome | undefined {
   if (failure?.message === MUTE_FAILED) return refused('muteStripFailed')
@@ -78,7 +75,7 @@ export async function sendClip(
   await upload.ended
   const clip = draft.item as LibraryClip
   const title = titleOf(draft)
-  const texts = [draft.caption, title, draft.coverSeconds, gameOf(draft), requestKey] as const
+  const texts = [draft.caption, title, draft.coverSeconds, gameRefOf(draft.game), requestKey] as const
   if (upload.uploadId && isSameUser()) {
     const answer = await answered(local.publishStagedClip(upload.uploadId, ...texts))
     if (!answer || answer.ok || answer.uploadId) {

@@ -16,6 +16,8 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
   const tab = ref<EditorTab>('content')
   /** The layout tab opens this box as soon as it can, and then forgets it. */
   const focusSection = ref<WidgetKey>()
+  /** The link whose row is open: the profile marks it. */
+  const editingLinkId = ref<string>()
   const saveState = ref<'idle' | 'saving' | 'failed'>('idle')
   const sections = shallowRef<readonly EditorSection[]>([])
   const unsavedCount = computed(() => sections.value.reduce((sum, section) => sum + section.changeCount(), 0))
@@ -35,6 +37,7 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
   return {
     tab,
     focusSection,
+    editingLinkId,
     saveState,
     unsavedCount,
     /** Takes the place of a section with the same key. Answers how to take it out again. */

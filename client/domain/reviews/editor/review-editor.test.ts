@@ -1,0 +1,59 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { fakeService } from '../../../test/fakes.ts'
+import { testI18n } from '../../../test/i18n.ts'
+import ReviewEditorWindow from './ReviewEditorWindow.vue'
+
+const saltmere = { externalGameId: 'g1', name: 'Saltmere', source: 'STANDALONE', platforms: [] }
+const review = { ratingId: 'r1', rating: 4, comment: 'Salty', playedOn: 'STEAM', externalGame: saltmere }
+const OWN = 'GET /api/ratings/external-game/g1/current-user'
+const SAVE = 'PATCH /api/ratings/r1'
+
+const part = (name: string) => document.querySelector<HTMLElement>(`[data-testid="review-editor-${name}"]`)
+const title = () => document.querySelector('[role="dialog"] h2')?.textContent
+
+/** The editor, opened for this game. */
+function open(answers: Parameters<typeof fakeService>[0]) {
+  const service = fakeService({ 'GET /api/games/external/g1': saltmere, ...answers })
+  setActivePinia(createPinia())
+  useAuthenticationStore().token = 'token'
+  const editor = mount(ReviewEditorWindow, {
+    attachTo: document.body,
+    props: { game: saltmere },
+    global: { plugins: [testI18n()] },
+  })
+  return { service, editor }
+}
+
+test('a game that is reviewed opens its review, which can be taken out of its shop', async () => {
+  const { service, editor } = open({ [OWN]: review, [SAVE]: { ...review, playedOn: null } })
+  await vi.waitFor(() => expect(part('stars')?.getAttribute('aria-valuenow')).toBe('4'))
+  expect([title(), part('save')?.hasAttribute('disabled')]).toEqual(['Edit review', true])
+  part('played-on')?.click()
+  const shops = await vi.waitFor(() => {
+    const options = [...document.querySelectorAll<HTMLElement>('[role="option"]')]
+    expect(options.length).toBeGreaterThan(0)
+    return options
+  })
+  shops.find((option) => option.textContent?.includes('Not sold in a store'))?.click()
+  await vi.waitFor(() => expect(part('save')?.hasAttribute('disabled')).toBe(false))
+  part('save')?.click()
+  await vi.waitFor(() => expect(editor.emitted('saved')).toHaveLength(1))
+  const { body } = service.calls.find(({ name }) => name === SAVE) ?? {}
+  expect(JSON.parse(String(body))).toEqual({ rating: 4, comment: 'Salty', playedOn: null })
+})
+
+test('a review that turns up on posting is changed, with the words just written', async () => {
+  let isKnown = false
+  const { service, editor } = open({ [OWN]: () => (isKnown ? review : 500), [SAVE]: review })
+  await vi.waitFor(() => expect(part('stars')?.getAttribute('aria-disabled')).toBe('false'))
+  isKnown = true
+  part('stars')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight' }))
+  await vi.waitFor(() => expect(part('post')?.hasAttribute('disabled')).toBe(false))
+  part('post')?.click()
+  await vi.waitFor(() => expect(title()).toBe('Edit review'))
+  expect([part('stars')?.getAttribute('aria-valuenow'), service.count('POST /api/ratings')]).toEqual(['1', 0])
+  expect(editor.emitted('posted')).toBeUndefined()
+})

@@ -1,0 +1,80 @@
+import { computed, onMounted, ref, shallowRef } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { readAllPages } from '../../../core/service/all-pages.ts'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import type { Rating } from '../../../domain/reviews/rating.ts'
+import { useRatingApi } from '../../../domain/reviews/ratings-api.ts'
+import { fitsSearch } from '../../../widgets/options/fits-search.ts'
+
+const idOf = ({ ratingId }: Rating) => ratingId
+
+/** Later ones first. */
+const byTime = (a: Rating, b: Rating) => Date.parse(b.createdAt) - Date.parse(a.createdAt)
+const orders = {
+  newest: byTime,
+  oldest: (a, b) => byTime(b, a),
+  highest: (a, b) => b.rating - a.rating || byTime(a, b),
+  lowest: (a, b) => a.rating - b.rating || byTime(a, b),
+} satisfies Record<string, (a: Rating, b: Rating) => number>
+
+/** The player's own reviews, as the screen searches and sorts them. */
+export function useOwnReviews() {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const session = useAuthenticationStore()
+  const api = useRatingApi()
+
+  const all = shallowRef<readonly Rating[]>([])
+  const state = ref<'loading' | 'done' | 'error'>('loading')
+  const search = ref('')
+  const sort = ref<keyof typeof orders>('newest')
+  const isDeleting = ref(false)
+
+  async function load() {
+    const userId = session.currentUser?.userId
+    state.value = 'loading'
+    try {
+      const read = (page: number, size: number) =>
+        api.getRatingsByUserId(userId ?? '', { page, size, sort: 'createdAt,desc' })
+      all.value = userId ? await readAllPages(read, idOf) : []
+      state.value = 'done'
+    } catch {
+      state.value = 'error'
+    }
+  }
+  onMounted(load)
+
+  const shown = computed(() => {
+    const isWanted = fitsSearch(search.value)
+    return all.value
+      .filter(({ externalGame, comment }) => isWanted(`${externalGame?.name} ${comment ?? ''}`))
+      .toSorted(orders[sort.value])
+  })
+  const drop = (ratingId: string) => (all.value = all.value.filter((each) => idOf(each) !== ratingId))
+
+  return {
+    all,
+    shown,
+    state,
+    search,
+    sort,
+    isDeleting,
+    load,
+    drop,
+    replace(rating: Rating) {
+      all.value = all.value.map((each) => (idOf(each) === idOf(rating) ? rating : each))
+    },
+    /** Answers whether it is gone. */
+    async remove(ratingId: string): Promise<boolean> {
+      isDeleting.value = true
+      const isGone = await api.deleteRating(ratingId)
+      isDeleting.value = false
+      if (isGone) {
+        drop(ratingId)
+        toast.showSuccess(t('toast.rating.deleted'))
+      } else toast.showError(t('toast.rating.deleteFailed'))
+      return isGone
+    },
+  }
+}

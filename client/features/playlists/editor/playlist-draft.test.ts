@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import type { Game } from '../../../domain/games/game.ts'
+import { inShop, rowKeysOf, shopsFor, toggleGame } from './playlist-draft.ts'
+
+const listing = (externalGameId: string, source: string, storeLink: string | null = 'https://shop.example') => ({
+  externalGameId,
+  source,
+  storeId: null,
+  storeLink,
+})
+const platforms = [listing('s', 'STEAM'), listing('e', 'EPIC'), listing('x', 'XBOX', null), listing('o', 'STANDALONE')]
+const onSteam: Game = { ...listing('s', 'STEAM'), name: 'Saltmere', platforms }
+const onEpic: Game = { ...listing('e', 'EPIC'), name: 'Saltmere', platforms }
+const other: Game = { ...listing('b', 'STEAM'), name: 'Emberwake' }
+
+test.each([
+  ['the same game from another shop goes', [onSteam, other], onEpic, 2, ['b']],
+  ['a new game comes last', [onSteam], other, 2, ['s', 'b']],
+  ['a full list takes none', [onSteam], other, 1, undefined],
+])('%s', (_, games, game, limit, expected) => {
+  expect(toggleGame(games, game, limit)?.map(({ externalGameId }) => externalGameId)).toEqual(expected)
+})
+
+const shops = (game: Game, taken: readonly string[]) =>
+  shopsFor(game, (id) => taken.includes(id)).map(({ source }) => source)
+
+test('a game may change to a shop that sells it and that no other row has, keeps its row, and may change back', () => {
+  expect(shops(onSteam, ['s'])).toEqual(['STEAM', 'EPIC'])
+  expect(shops(onSteam, ['s', 'e'])).toEqual(['STEAM'])
+  expect(shops({ ...onSteam, ...listing('o', 'STANDALONE', null) }, [])).toEqual(['STANDALONE', 'STEAM', 'EPIC'])
+
+  const moved = inShop({ ...onSteam, platforms: [listing('e', 'EPIC')] }, listing('e', 'EPIC'))
+  expect(shops(moved, ['e'])).toEqual(['EPIC', 'STEAM'])
+  expect(rowKeysOf([moved, onSteam, other])).toEqual(['e', 'e#1', 'b'])
+})

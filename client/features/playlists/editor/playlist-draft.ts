@@ -1,0 +1,90 @@
+import { isStandaloneSource } from '../../../domain/games/game-sources.ts'
+import type { Game, GameListing } from '../../../domain/games/game.ts'
+import type { FullPlaylist } from '../../../domain/playlists/playlist.ts'
+
+/** What a playlist is to become. */
+export interface PlaylistDraft {
+  readonly title: string
+  readonly description: string
+  readonly isPrivate: boolean
+  /** In their order; each as the shop sells it that its player has chosen. */
+  readonly games: readonly Game[]
+}
+
+export const MAX_TITLE = 100
+export const MAX_DESCRIPTION = 500
+
+export const emptyDraft: PlaylistDraft = { title: '', description: '', isPrivate: false, games: [] }
+
+export const draftOf = ({ title, description, private: isPrivate, items }: FullPlaylist): PlaylistDraft => ({
+  title,
+  description: description ?? '',
+  isPrivate,
+  games: items.flatMap(({ externalGame, title: name }) =>
+    externalGame ? { ...externalGame, name: name || externalGame.name } : [],
+  ),
+})
+
+/** The game in each shop, first in the chosen one. */
+function listingsOf({ externalGameId, source, storeId, storeLink, platforms = [] }: Game): readonly GameListing[] {
+  const own: GameListing[] = source
+    ? [{ externalGameId, source, storeId: storeId ?? null, storeLink: storeLink ?? null }]
+    : []
+  const byId = new Map<string, GameListing>()
+  for (const listing of [...own, ...platforms]) {
+    if (!byId.has(listing.externalGameId)) byId.set(listing.externalGameId, listing)
+  }
+  return [...byId.values()]
+}
+
+const idsOf = (game: Game) => [game.externalGameId, ...(game.platforms ?? []).map((each) => each.externalGameId)]
+
+/** Where in the list a game stands, whichever shop it is from; -1 when it doesn't. */
+export function placeOf(game: Game, games: readonly Game[]): number {
+  const ids = new Set(idsOf(game))
+  return games.findIndex((each) => idsOf(each).some((id) => ids.has(id)))
+}
+
+/** Takes the game out, or puts it at the end; undefined when it has no room. */
+export function toggleGame(games: readonly Game[], game: Game, limit: number): readonly Game[] | undefined {
+  const place = placeOf(game, games)
+  if (place >= 0) return games.toSpliced(place, 1)
+  return games.length < limit ? [...games, game] : undefined
+}
+
+/** The shops between which the player may choose, the chosen one first. What is taken is in the list already. */
+export function shopsFor(game: Game, isTaken: (externalGameId: string) => boolean): readonly GameListing[] {
+  if (!game.source) return []
+  const bySource = new Map<string, GameListing>()
+  for (const listing of listingsOf(game)) {
+    const { externalGameId, source, storeLink } = listing
+    const isSold = !isStandaloneSource(source) && Boolean(storeLink) && !isTaken(externalGameId)
+    if ((isSold || externalGameId === game.externalGameId) && !bySource.has(source)) bySource.set(source, listing)
+  }
+  return [...bySource.values()]
+}
+
+export function inShop(game: Game, { externalGameId, source, storeId, storeLink }: GameListing): Game {
+  const shop = { externalGameId, source, storeId: storeId ?? null, storeLink: storeLink ?? null }
+  return { ...game, ...shop, platforms: listingsOf(game) }
+}
+
+/** One key for each row, which it keeps when its game changes to another shop. */
+export function rowKeysOf(games: readonly Game[]): readonly string[] {
+  const seen = new Map<string, number>()
+  return games.map((game) => {
+    const [key = ''] = idsOf(game).toSorted()
+    const earlier = seen.get(key) ?? 0
+    seen.set(key, earlier + 1)
+    return earlier > 0 ? `${key}#${earlier}` : key
+  })
+}
+
+export const hasSameGames = (one: readonly Game[], other: readonly Game[]) =>
+  one.length === other.length &&
+  one.every(({ externalGameId }, index) => externalGameId === other[index]?.externalGameId)
+
+export const hasSameWords = (one: PlaylistDraft, other: PlaylistDraft) =>
+  one.title.trim() === other.title.trim() &&
+  one.description.trim() === other.description.trim() &&
+  one.isPrivate === other.isPrivate

@@ -1,0 +1,144 @@
+import { computed, ref, shallowReactive, shallowRef } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { productEvents } from '../../../core/analytics/product-events.ts'
+import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import type { Game } from '../../../domain/games/game.ts'
+import { playlistLimit } from '../../../domain/playlists/playlist.ts'
+import { usePlaylistApi } from '../../../domain/playlists/playlists-api.ts'
+import {
+  draftOf,
+  emptyDraft,
+  hasSameGames,
+  hasSameWords,
+  MAX_DESCRIPTION,
+  MAX_TITLE,
+  type PlaylistDraft,
+  toggleGame,
+} from './playlist-draft.ts'
+import { usePlaylistCover } from './use-playlist-cover.ts'
+
+type Mutable<Type> = { -readonly [Key in keyof Type]: Type[Key] }
+
+/** A playlist that is being made, or the one with this id being changed. Nothing is stored until it is saved. */
+export function usePlaylistDraft(givenId: string | undefined) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const api = usePlaylistApi()
+  const cover = usePlaylistCover()
+
+  const playlistId = ref(givenId)
+  const stored = shallowRef(emptyDraft)
+  const draft: Mutable<PlaylistDraft> = shallowReactive({ ...emptyDraft })
+  const limit = ref(playlistLimit(undefined))
+  /** Entries whose game the catalogue has lost: a changed list can't hold them. */
+  const lostGames = ref(0)
+  const isLoading = ref(givenId !== undefined)
+  const saving = shallowRef<Promise<boolean>>()
+  /** Until the service has answered: it may have made the playlist, and only the answer was lost. */
+  const requestKey = crypto.randomUUID()
+
+  const hasNewGames = computed(() => !hasSameGames(draft.games, stored.value.games))
+  const isDirty = computed(() => !hasSameWords(draft, stored.value) || hasNewGames.value || cover.hasChanged.value)
+  const isBusy = computed(() => isLoading.value || saving.value !== undefined)
+  const canSave = computed(() => {
+    const hasGoodWords =
+      draft.title.trim() !== '' && draft.title.length <= MAX_TITLE && draft.description.length <= MAX_DESCRIPTION
+    return !isBusy.value && hasGoodWords && (isDirty.value || !playlistId.value)
+  })
+
+  /** False when there is nothing to change. */
+  async function load(): Promise<boolean> {
+    if (!givenId) return true
+    try {
+      const playlist = await api.getPlaylistById(givenId)
+      stored.value = draftOf(playlist)
+      Object.assign(draft, stored.value)
+      limit.value = playlistLimit(playlist.itemLimit)
+      lostGames.value = playlist.items.filter(({ externalGame }) => !externalGame).length
+      cover.begin((playlist.hasCustomCoverImage && playlist.coverImageLink) || undefined)
+      return true
+    } catch {
+      toast.showError(t('toast.playlist.fetchFailed'))
+      return false
+    } finally {
+      isLoading.value = false
+    }
+  }
+
+  const words = () => ({
+    title: draft.title.trim(),
+    description: draft.description.trim(),
+    isPrivate: draft.isPrivate,
+  })
+
+  async function create() {
+    const made = await retryOnceWhenLost(() => api.createPlaylist(words(), requestKey))
+    // An earlier try may have made it, with other words: they are changed next.
+    stored.value = draftOf(made)
+    playlistId.value = made.playlistId
+    productEvents.playlistCreated('editor')
+  }
+
+  async function storeWords(id: string) {
+    await api.updatePlaylist(id, words())
+    stored.value = { ...stored.value, ...words() }
+  }
+
+  async function storeGames(id: string) {
+    const { games } = draft
+    const items = games.map(({ externalGameId, name }, sortOrder) => ({ sortOrder, externalGameId, title: name }))
+    await api.updatePlaylistItems(id, items)
+    stored.value = { ...stored.value, games }
+  }
+
+  /** Stores what isn't yet, part by part. What has failed keeps its place in the draft. */
+  async function store(): Promise<boolean> {
+    let failure = 'createFailed'
+    try {
+      if (!playlistId.value) await create()
+      const id = playlistId.value ?? ''
+      failure = 'updateFailed'
+      if (!hasSameWords(draft, stored.value)) await storeWords(id)
+      if (!givenId) failure = 'updateItemsFailed'
+      if (hasNewGames.value) await storeGames(id)
+      if (!givenId) failure = 'coverImageUploadFailed'
+      if (cover.hasChanged.value) await cover.store(id)
+      return true
+    } catch {
+      toast.showError(t(`toast.playlist.${failure}`))
+      return false
+    }
+  }
+
+  return {
+    draft,
+    stored,
+    cover,
+    playlistId,
+    limit,
+    lostGames,
+    hasNewGames,
+    isLoading,
+    isDirty,
+    isBusy,
+    canSave,
+    saving,
+    load,
+    toggle(game: Game) {
+      const games = toggleGame(draft.games, game, limit.value)
+      if (games) draft.games = games
+      else toast.showError(t('toast.playlist.limitReached'))
+    },
+    /** Answers the playlist's id once all of it is stored. */
+    async save(): Promise<string | undefined> {
+      if (!canSave.value) return undefined
+      saving.value = store()
+      const isStored = await saving.value
+      saving.value = undefined
+      if (!isStored) return undefined
+      toast.showSuccess(t(`pages.playlists.editor.${givenId ? 'toastSaved' : 'toastCreated'}`))
+      return playlistId.value
+    },
+  }
+}

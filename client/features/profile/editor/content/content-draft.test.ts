@@ -1,0 +1,41 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import { fakeService } from '../../../../test/fakes.ts'
+import { useContentDraft } from './content-draft.ts'
+
+const ME = '/api/users/ada'
+const profile = { userId: 'ada', displayName: 'Ada', bio: 'Hi', pronouns: 'SHE_HER' }
+
+beforeEach(() => setActivePinia(createPinia()))
+
+test('a name that is taken keeps nothing else from being saved', async () => {
+  const service = fakeService({ [`PATCH ${ME}`]: 409, [`PATCH ${ME}/tag`]: {}, [`DELETE ${ME}/banner`]: {} })
+  const draft = useContentDraft()
+  draft.begin(profile)
+  draft.fields.displayName = ' Grace '
+  Object.assign(draft.tag, { enabled: true, label: 'Clutch' })
+  draft.stageRemoval('banner')
+  expect(draft.changeCount()).toBe(3)
+  await expect(draft.save()).rejects.toThrow()
+  expect([draft.errors.displayName, draft.changeCount()]).toEqual(['taken', 1])
+  expect(JSON.parse(String(service.calls[0]?.body))).toEqual({ displayName: 'Grace' })
+})
+
+test('pronouns that are taken back leave the service, too', async () => {
+  const service = fakeService({ [`PATCH ${ME}`]: {} })
+  const draft = useContentDraft()
+  draft.begin(profile)
+  draft.fields.pronouns = null
+  await draft.save()
+  expect(JSON.parse(String(service.calls[0]?.body))).toEqual({ pronouns: null })
+  expect(draft.changeCount()).toBe(0)
+})
+
+test('a tag without words is refused before anything is sent', async () => {
+  const service = fakeService({})
+  const draft = useContentDraft()
+  draft.begin(profile)
+  Object.assign(draft.tag, { enabled: true, label: '  ' })
+  await expect(draft.save()).rejects.toThrow('invalid profile content')
+  expect([draft.errors, service.calls.length]).toEqual([{ tag: 'label' }, 0])
+})

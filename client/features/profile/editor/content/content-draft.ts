@@ -1,0 +1,207 @@
+import { defineStore } from 'pinia'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { httpStatusOf } from '../../../../core/service/http.ts'
+import { type DisplayNameCheck, validateDisplayName } from '../../../../../shared/display-name.ts'
+import type { Game } from '../../../../domain/games/game.ts'
+import type { Profile, UserTag } from '../../../../domain/profiles/profile.ts'
+import { type ProfilePicture, useProfilesApi } from '../../../../domain/profiles/profiles-api.ts'
+
+export const MAX_BIO_LENGTH = 300
+export const MAX_TAG_LENGTH = 8
+
+/** A picture that waits for the save: a new one with an address at which it shows until then, or none any more. */
+export type StagedPicture = { readonly file: Blob; readonly fileName: string; readonly url: string } | 'remove'
+
+interface Fields {
+  displayName: string
+  bio: string
+  pronouns: string | null
+  showPronounsOnShared: boolean
+  showBadgesOnShared: boolean
+}
+
+interface Tag {
+  enabled: boolean
+  label: string
+  colorKey: string
+  iconKey: string
+}
+
+export interface ContentErrors {
+  displayName?: DisplayNameCheck['kind']
+  bio?: 'tooLong'
+  tag?: 'label'
+}
+
+const DEFAULT_TAG = { colorKey: 'TEAL', iconKey: 'sword' }
+
+const fieldsOf = (profile: Profile): Fields => ({
+  displayName: profile.displayName,
+  bio: profile.bio ?? '',
+  pronouns: profile.pronouns ?? null,
+  showPronounsOnShared: profile.showPronounsOnShared ?? false,
+  showBadgesOnShared: profile.showBadgesOnShared ?? true,
+})
+
+const tagOf = ({ userTag }: Profile): Tag => ({
+  enabled: Boolean(userTag),
+  label: userTag?.label ?? '',
+  colorKey: userTag?.colorKey ?? DEFAULT_TAG.colorKey,
+  iconKey: userTag?.iconKey ?? DEFAULT_TAG.iconKey,
+})
+
+const trimmed = (fields: Fields): Fields => ({ ...fields, displayName: fields.displayName.trim() })
+const toUserTag = ({ label, colorKey, iconKey }: Tag, kept: UserTag | null | undefined) => ({
+  label: label.trim(),
+  colorKey,
+  iconKey,
+  fontKey: kept?.fontKey ?? null,
+})
+
+const PICTURES = { 'profile-picture': 'profilePictureLink', banner: 'bannerImageLink' } as const
+
+/** Who the player is: what both forms of a profile show at their top. */
+export const useContentDraft = defineStore('profile-content-draft', () => {
+  const profile = shallowRef<Profile>()
+  const fields = reactive<Fields>(fieldsOf({ userId: '', displayName: '' }))
+  const tag = reactive<Tag>(tagOf({ userId: '', displayName: '' }))
+  const game = shallowRef<Game | null>(null)
+  const pictures = reactive<Partial<Record<ProfilePicture, StagedPicture>>>({})
+  const errors = ref<ContentErrors>({})
+
+  const savedGame = () => profile.value?.favoriteGame?.externalGame ?? null
+  const isGameChanged = computed(() => game.value?.externalGameId !== savedGame()?.externalGameId)
+  const isTagChanged = computed(() => {
+    const saved = profile.value && tagOf(profile.value)
+    if (!saved || saved.enabled !== tag.enabled) return saved !== undefined
+    const isSame = saved.label === tag.label.trim() && saved.colorKey === tag.colorKey && saved.iconKey === tag.iconKey
+    return tag.enabled && !isSame
+  })
+  const changedFields = computed((): Partial<Fields> => {
+    if (!profile.value) return {}
+    const saved = fieldsOf(profile.value)
+    const changed = Object.entries(trimmed(fields)).filter(([name, value]) => saved[name as keyof Fields] !== value)
+    return Object.fromEntries(changed)
+  })
+  const changes = computed(
+    () =>
+      Object.keys(changedFields.value).length +
+      Object.keys(pictures).length +
+      Number(isGameChanged.value) +
+      Number(isTagChanged.value),
+  )
+
+  function unstage(slot: ProfilePicture) {
+    const staged = pictures[slot]
+    if (staged && staged !== 'remove') URL.revokeObjectURL(staged.url)
+    delete pictures[slot]
+  }
+
+  function discard() {
+    if (!profile.value) return
+    Object.assign(fields, fieldsOf(profile.value))
+    Object.assign(tag, tagOf(profile.value))
+    game.value = savedGame()
+    unstage('profile-picture')
+    unstage('banner')
+    errors.value = {}
+  }
+
+  function findErrors(): ContentErrors {
+    const name = validateDisplayName(fields.displayName).kind
+    const length = tag.label.trim().length
+    return {
+      ...('displayName' in changedFields.value && name !== 'ok' && { displayName: name }),
+      ...('bio' in changedFields.value && fields.bio.length > MAX_BIO_LENGTH && { bio: 'tooLong' }),
+      ...(isTagChanged.value && tag.enabled && (length === 0 || length > MAX_TAG_LENGTH) && { tag: 'label' }),
+    }
+  }
+
+  /** Each answer moves what counts as stored, so that the next save sends only what this one left. */
+  const stored = (changed: Partial<Profile>) => {
+    if (profile.value) profile.value = { ...profile.value, ...changed }
+  }
+
+  function stepsFor(userId: string): readonly (() => Promise<unknown>)[] {
+    const api = useProfilesApi()
+    async function saveFields() {
+      const sent = changedFields.value
+      if (Object.keys(sent).length === 0) return
+      try {
+        await api.updateProfile(userId, sent)
+        stored(sent)
+      } catch (error) {
+        if (httpStatusOf(error) === 409) errors.value = { ...errors.value, displayName: 'taken' }
+        throw error
+      }
+    }
+    async function saveGame() {
+      if (!isGameChanged.value) return
+      const chosen = game.value
+      await (chosen ? api.setFavoriteGame(userId, chosen.externalGameId) : api.clearFavoriteGame(userId))
+      stored({ favoriteGame: chosen && { externalGame: chosen } })
+    }
+    async function savePicture(slot: ProfilePicture) {
+      const staged = pictures[slot]
+      if (!staged) return
+      if (staged === 'remove') await api.removePicture(userId, slot)
+      else await api.uploadPicture(userId, slot, staged.file, staged.fileName)
+      if (pictures[slot] === staged) unstage(slot)
+    }
+    async function saveTag() {
+      if (!isTagChanged.value) return
+      const next = tag.enabled ? toUserTag(tag, profile.value?.userTag) : null
+      await (next ? api.setTag(userId, next) : api.removeTag(userId))
+      stored({ userTag: next })
+    }
+    return [saveFields, saveGame, () => savePicture('profile-picture'), () => savePicture('banner'), saveTag]
+  }
+
+  return {
+    fields,
+    tag,
+    game,
+    pictures,
+    errors,
+    begin(next: Profile) {
+      profile.value = next
+      discard()
+    },
+    discard,
+    changeCount: () => changes.value,
+    stage(slot: ProfilePicture, file: Blob, fileName: string) {
+      unstage(slot)
+      pictures[slot] = { file, fileName, url: URL.createObjectURL(file) }
+    },
+    stageRemoval(slot: ProfilePicture) {
+      unstage(slot)
+      pictures[slot] = 'remove'
+    },
+    unstage,
+    preview(shown: Profile): Profile {
+      if (changes.value === 0) return shown
+      const shownPictures = Object.entries(pictures).map(([slot, staged]) => [
+        PICTURES[slot as ProfilePicture],
+        staged === 'remove' ? null : staged.url,
+      ])
+      return {
+        ...shown,
+        ...trimmed(fields),
+        displayName: fields.displayName.trim() || shown.displayName,
+        ...(isTagChanged.value && { userTag: tag.enabled ? toUserTag(tag, shown.userTag) : null }),
+        ...(isGameChanged.value && { favoriteGame: game.value && { externalGame: game.value } }),
+        ...Object.fromEntries(shownPictures),
+      }
+    },
+    /** Every step is tried, also after one that failed. */
+    async save() {
+      const userId = profile.value?.userId
+      if (!userId) return
+      errors.value = findErrors()
+      if (Object.keys(errors.value).length > 0) throw new Error('invalid profile content')
+      const failures: unknown[] = []
+      for (const step of stepsFor(userId)) await step().catch((error: unknown) => failures.push(error))
+      if (failures.length > 0) throw failures[0]
+    },
+  }
+})

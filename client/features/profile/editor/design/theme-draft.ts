@@ -1,0 +1,53 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import type { Profile } from '../../../../domain/profiles/profile.ts'
+import { copyableTheme, overlayTheme, type ProfileTheme, themesEqual } from '../../../../domain/profiles/theme/theme.ts'
+import { profileThemeApi } from '../../../../domain/profiles/theme/themes-api.ts'
+
+/** The looks of a profile, while its owner tries them on. */
+export const useThemeDraft = defineStore('profile-theme-draft', () => {
+  const userId = ref<string>()
+  const saved = shallowRef<ProfileTheme>({})
+  const theme = shallowRef<ProfileTheme>({})
+  /** Goes up with every change, so that an answer that comes late can tell whether it is still wanted. */
+  let revision = 0
+  const isDirty = computed(() => !themesEqual(theme.value, saved.value))
+
+  function set(next: ProfileTheme) {
+    revision++
+    theme.value = next
+  }
+
+  /** Fields that were taken out must be told, or the service keeps them. */
+  const withGaps = () => ({
+    ...Object.fromEntries(Object.keys(saved.value).map((field) => [field, null])),
+    ...theme.value,
+  })
+
+  return {
+    theme,
+    set,
+    begin(profile: Profile) {
+      userId.value = profile.userId
+      saved.value = copyableTheme(profile.profileTheme)
+      set(saved.value)
+    },
+    changeCount: () => Number(isDirty.value),
+    discard: () => set(saved.value),
+    preview(profile: Profile): Profile {
+      return isDirty.value ? { ...profile, profileTheme: { ...profile.profileTheme, ...withGaps() } } : profile
+    },
+    async save() {
+      if (!userId.value || !isDirty.value) return
+      const sent = revision
+      saved.value = copyableTheme(await profileThemeApi.update(userId.value, withGaps()))
+      if (revision === sent) set(saved.value)
+    },
+    /** Lays over the draft what an answer brings, unless the player has gone on meanwhile. */
+    async adopt(coming: Promise<ProfileTheme>) {
+      const asked = revision
+      const brought = await coming
+      if (revision === asked) set(overlayTheme(theme.value, brought))
+    },
+  }
+})

@@ -1,0 +1,51 @@
+import type { Profile } from '../../../domain/profiles/profile.ts'
+import { useProfileViewStore } from '../profile-view.ts'
+import { useAchievementsDraft } from './achievements-draft.ts'
+import { useContentDraft } from './content/content-draft.ts'
+import { useThemeDraft } from './design/theme-draft.ts'
+import { useProfileEditorStore } from './editor-session.ts'
+import { useAccountDrafts } from './integrations/account-drafts.ts'
+import { useLayoutDraft } from './layout/layout-draft.ts'
+import { useLinksDraft } from './links/links-draft.ts'
+
+export type EditorDrafts = ReturnType<typeof beginDrafts>
+
+/** All that can be changed of a profile, from the moment in which its owner begins to edit it. */
+export function beginDrafts(profile: Profile) {
+  const store = useProfileViewStore()
+  const editor = useProfileEditorStore()
+  const [content, links, layout, design] = [useContentDraft(), useLinksDraft(), useLayoutDraft(), useThemeDraft()]
+  const [accounts, achievements] = [useAccountDrafts(), useAchievementsDraft()]
+  const inPreview = [content, links, layout, design]
+
+  for (const draft of inPreview) draft.begin(profile)
+  accounts.reset()
+  achievements.reset()
+  editor.reset()
+
+  /** A part of it may have been stored though the save failed. */
+  const andRefresh = (save: () => Promise<unknown>) => () => save().finally(store.refreshViewedUser)
+  const unregister = [
+    { key: 'content', ...content, save: andRefresh(content.save) },
+    { key: 'links', ...links, save: andRefresh(links.save) },
+    { key: 'design', ...design, save: andRefresh(design.save) },
+    { key: 'layout', ...layout, save: andRefresh(layout.save) },
+    { key: 'integrations', ...accounts, save: andRefresh(accounts.save) },
+    { key: 'achievements', ...achievements, save: () => achievements.save(profile.userId) },
+  ].map(({ key, changeCount, save, discard }) => editor.register({ key, changeCount, save, discard }))
+
+  return {
+    preview: (shown: Profile) => inPreview.reduce((changed, draft) => draft.preview(changed), shown),
+    /** Accounts may have been linked or unlinked meanwhile. */
+    follow(newer: Profile) {
+      links.syncIntegrationRows(newer)
+      layout.settleDisconnected(newer)
+    },
+    end() {
+      for (const remove of unregister) remove()
+      for (const draft of inPreview) draft.discard()
+      accounts.reset()
+      achievements.reset()
+    },
+  }
+}

@@ -1,0 +1,195 @@
+import { defineStore } from 'pinia'
+import { computed, reactive, ref } from 'vue'
+import { setAccountVisible } from '../../../../domain/profiles/accounts-api.ts'
+import type { IntegrationKey } from '../../../../domain/profiles/integration-data.ts'
+import { profileLayoutApi } from '../../../../domain/profiles/layout-api.ts'
+import type { Profile, SharedBlockLayout, WidgetLayout } from '../../../../domain/profiles/profile.ts'
+import { isBlockHidden, orderedBlocks, type SharedBlockKey } from '../../../../domain/profiles/shared-blocks.ts'
+import type { GridStyle } from '../../../../domain/profiles/theme/theme.ts'
+import { profileThemeApi } from '../../../../domain/profiles/theme/themes-api.ts'
+import {
+  gridStyleOf,
+  hasLinkedProfile,
+  integrationShowing,
+  sortWidgetKeys,
+  WIDGET_KEYS,
+  widgetDefinition,
+  type WidgetKey,
+  widgetOfIntegration,
+  type WidgetSize,
+} from '../../../../domain/profiles/widgets.ts'
+
+export interface BoxRow {
+  readonly key: WidgetKey
+  readonly size: WidgetSize
+  readonly hidden: boolean
+}
+export interface BlockRow {
+  readonly key: SharedBlockKey
+  readonly hidden: boolean
+}
+
+interface Arrangement {
+  readonly boxes: readonly BoxRow[]
+  readonly shared: readonly BlockRow[]
+  readonly gridStyle: GridStyle
+}
+
+function boxesOf(profile: Profile): readonly BoxRow[] {
+  const layouts = profile.profileWidgetLayouts ?? []
+  return sortWidgetKeys(WIDGET_KEYS, layouts).map((key) => {
+    const layout = layouts.find(({ widgetKey }) => widgetKey === key)
+    const account = integrationShowing(key)
+    const isHiddenAccount =
+      account && hasLinkedProfile(profile, account) && profile.integrationData?.[account] === undefined
+    return {
+      key,
+      size: layout?.size ?? widgetDefinition(key).defaultSize,
+      hidden: account ? Boolean(isHiddenAccount) : (layout?.hidden ?? false),
+    }
+  })
+}
+
+const arrangementOf = (profile: Profile): Arrangement => ({
+  boxes: boxesOf(profile),
+  shared: orderedBlocks(profile.sharedBlockLayouts).map((key) => ({
+    key,
+    hidden: isBlockHidden(profile.sharedBlockLayouts, key),
+  })),
+  gridStyle: gridStyleOf(profile),
+})
+
+/** Whether the box of a linked account shows is a setting of the account, and never stands here. */
+const boxRecords = (boxes: readonly BoxRow[]): readonly WidgetLayout[] =>
+  boxes.map(({ key, size, hidden }, displayOrder) => ({
+    widgetKey: key,
+    displayOrder,
+    size,
+    hidden: integrationShowing(key) === undefined && hidden,
+  }))
+
+const blockRecords = (blocks: readonly BlockRow[]): readonly SharedBlockLayout[] =>
+  blocks.map(({ key, hidden }, displayOrder) => ({ widgetKey: key, displayOrder, hidden }))
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/** One step up (-1) or down (1); nothing moves past an end. */
+function moved<Row extends { readonly key: string }>(rows: readonly Row[], key: string, step: number): readonly Row[] {
+  const from = rows.findIndex((row) => row.key === key)
+  const to = from + step
+  if (from < 0 || to < 0 || to >= rows.length) return rows
+  return rows.toSpliced(from, 1).toSpliced(to, 0, ...rows.slice(from, from + 1))
+}
+
+/** The named rows first, in this order. */
+function ordered<Row extends { readonly key: string }>(rows: readonly Row[], keys: readonly string[]): readonly Row[] {
+  const named = keys.flatMap((key) => rows.find((row) => row.key === key) ?? [])
+  return [...named, ...rows.filter((row) => !named.includes(row))]
+}
+
+const EMPTY: Arrangement = { boxes: [], shared: [], gridStyle: 'BENTO' }
+
+/** How a profile is arranged, while its owner rearranges it. */
+export const useLayoutDraft = defineStore('profile-layout-draft', () => {
+  const userId = ref<string>()
+  const draft = reactive({ ...EMPTY }) as { -readonly [Key in keyof Arrangement]: Arrangement[Key] }
+  const saved = reactive({ ...EMPTY }) as typeof draft
+
+  const hiddenIn = (boxes: readonly BoxRow[], key: WidgetKey) => boxes.find((box) => box.key === key)?.hidden
+
+  const isArranged = computed(() => !isSame(boxRecords(draft.boxes), boxRecords(saved.boxes)))
+  const isSharedChanged = computed(() => !isSame(draft.shared, saved.shared))
+  const isGridChanged = computed(() => draft.gridStyle !== saved.gridStyle)
+  /** Accounts whose boxes are to appear or to go. */
+  const shownOrHidden = computed(() =>
+    draft.boxes.flatMap(({ key, hidden }) => {
+      const account = integrationShowing(key)
+      return account && hiddenIn(saved.boxes, key) !== hidden ? { key, account, hidden } : []
+    }),
+  )
+
+  function updateBox(key: WidgetKey, change: Partial<Omit<BoxRow, 'key'>>) {
+    draft.boxes = draft.boxes.map((box) => (box.key === key ? { ...box, ...change } : box))
+  }
+
+  const changes = computed(
+    () =>
+      Number(isArranged.value) +
+      shownOrHidden.value.length +
+      Number(isGridChanged.value) +
+      Number(isSharedChanged.value),
+  )
+
+  return {
+    boxes: computed(() => draft.boxes),
+    shared: computed(() => draft.shared),
+    gridStyle: computed({ get: () => draft.gridStyle, set: (style) => (draft.gridStyle = style) }),
+    begin(profile: Profile) {
+      userId.value = profile.userId
+      Object.assign(saved, arrangementOf(profile))
+      Object.assign(draft, saved)
+    },
+    discard: () => void Object.assign(draft, saved),
+    changeCount: () => changes.value,
+    preview(profile: Profile): Profile {
+      if (changes.value === 0) return profile
+      const hidden = new Set(draft.boxes.flatMap((box) => (box.hidden ? (integrationShowing(box.key) ?? []) : [])))
+      const shownData = Object.entries(profile.integrationData ?? {}).filter(
+        ([key]) => !hidden.has(key as IntegrationKey),
+      )
+      return {
+        ...profile,
+        profileWidgetLayouts: boxRecords(draft.boxes),
+        sharedBlockLayouts: blockRecords(draft.shared),
+        profileTheme: { ...profile.profileTheme, gridStyle: draft.gridStyle },
+        ...(profile.integrationData && { integrationData: Object.fromEntries(shownData) }),
+      }
+    },
+    /** Each step that succeeds is no longer a change, so that a save that fails half-way can go on. */
+    async save() {
+      const owner = userId.value
+      if (!owner) return
+      if (isArranged.value) {
+        const { boxes } = draft
+        await profileLayoutApi.updateBoxes(owner, boxRecords(boxes))
+        saved.boxes = boxes.map((box) =>
+          integrationShowing(box.key) ? { ...box, hidden: hiddenIn(saved.boxes, box.key) ?? box.hidden } : box,
+        )
+      }
+      for (const { key, account, hidden } of shownOrHidden.value) {
+        await setAccountVisible(owner, account, !hidden)
+        saved.boxes = saved.boxes.map((box) => (box.key === key ? { ...box, hidden } : box))
+      }
+      if (isGridChanged.value) {
+        const { gridStyle } = draft
+        await profileThemeApi.update(owner, { gridStyle })
+        saved.gridStyle = gridStyle
+      }
+      if (isSharedChanged.value) {
+        const { shared } = draft
+        await profileLayoutApi.updateSharedBlocks(owner, blockRecords(shared))
+        saved.shared = shared
+      }
+    },
+    /** An account that is gone has no box to show or to hide. */
+    settleDisconnected(profile: Profile) {
+      for (const { key, account } of shownOrHidden.value) {
+        if (!hasLinkedProfile(profile, account)) updateBox(key, { hidden: hiddenIn(saved.boxes, key) ?? false })
+      }
+    },
+    updateBox,
+    moveBox: (key: WidgetKey, step: number) => void (draft.boxes = moved(draft.boxes, key, step)),
+    applyBoxOrder: (keys: readonly string[]) => void (draft.boxes = ordered(draft.boxes, keys)),
+    moveShared: (key: SharedBlockKey, step: number) => void (draft.shared = moved(draft.shared, key, step)),
+    applySharedOrder: (keys: readonly string[]) => void (draft.shared = ordered(draft.shared, keys)),
+    setSharedHidden(key: SharedBlockKey, hidden: boolean) {
+      draft.shared = draft.shared.map((block) => (block.key === key ? { ...block, hidden } : block))
+    },
+    isSharedHidden: (key: SharedBlockKey) => draft.shared.find((block) => block.key === key)?.hidden ?? false,
+    /** Whether the account's box is to show: its settings are saved with that. */
+    isVisible(account: IntegrationKey) {
+      const key = widgetOfIntegration(account)
+      return !(key && hiddenIn(draft.boxes, key))
+    },
+  }
+})

@@ -1,0 +1,79 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import type { Profile } from '../../../../domain/profiles/profile.ts'
+import { fakeService } from '../../../../test/fakes.ts'
+import { useLinksDraft } from './links-draft.ts'
+
+const LINKS = '/api/links/ada/user-links'
+const HEADERS = '/api/links/ada/link-headers'
+const link = (linkId: string, more = {}) => ({ linkId, linkName: linkId, linkAddress: `${linkId}.example`, ...more })
+const profile: Profile = {
+  userId: 'ada',
+  displayName: 'Ada',
+  links: [link('a'), link('b', { headerId: 'h1', featured: true }), link('c', { headerId: 'h1' })],
+  linkHeaders: [{ linkHeaderId: 'h1', name: 'Play', position: 0 }],
+}
+
+beforeEach(() => setActivePinia(createPinia()))
+
+function begin() {
+  const draft = useLinksDraft()
+  draft.begin(profile)
+  return draft
+}
+
+test('a link that is moved away and back has not changed', () => {
+  const draft = begin()
+  draft.applyGroups([
+    { headerId: null, linkIds: ['a', 'b'] },
+    { headerId: 'h1', linkIds: ['c'] },
+  ])
+  expect(draft.changeCount()).toBe(1)
+  draft.applyGroups([
+    { headerId: null, linkIds: ['a'] },
+    { headerId: 'h1', linkIds: ['b', 'c'] },
+  ])
+  expect([draft.changeCount(), draft.preview(profile) === profile]).toEqual([0, true])
+})
+
+test('a new header comes before the links under it, and a failure repeats only what is missing', async () => {
+  const service = fakeService({
+    [`POST ${HEADERS}`]: { linkHeaderId: 'h2', name: 'Shop', position: 1 },
+    [`POST ${LINKS}`]: 500,
+  })
+  const draft = begin()
+  draft.addHeader('Shop')
+  draft.addLink(draft.headers[1]?.id ?? '', 'CODE')
+  const id = draft.editingLinkId ?? ''
+  draft.updateLink(id, { linkName: 'My code', code: 'TWO WORDS' })
+  await expect(draft.save()).rejects.toThrow('invalid links')
+  expect([draft.errors.get(id), service.calls.length]).toEqual(['code', 0])
+
+  draft.updateLink(id, { code: 'ADA10' })
+  await expect(draft.save()).rejects.toThrow()
+  service.answers[`POST ${LINKS}`] = link('d', { type: 'CODE', code: 'ADA10', linkName: 'My code', headerId: 'h2' })
+  await draft.save()
+  expect(service.calls.map(({ name }) => name)).toEqual([`POST ${HEADERS}`, `POST ${LINKS}`, `POST ${LINKS}`])
+  expect(JSON.parse(String(service.calls[2]?.body))).toMatchObject({ headerId: 'h2', code: 'ADA10' })
+  expect([draft.changeCount(), draft.editingLinkId]).toEqual([0, 'd'])
+})
+
+test('a removed header leaves its links, and the removed featured link needs no unpinning', async () => {
+  const service = fakeService({ [`DELETE ${HEADERS}/h1`]: {}, [`DELETE ${LINKS}/b`]: {} })
+  const draft = begin()
+  draft.removeHeader('h1')
+  draft.removeLink('b')
+  await draft.save()
+  expect(service.calls.map(({ name }) => name)).toEqual([`DELETE ${LINKS}/b`, `DELETE ${HEADERS}/h1`])
+  expect([draft.links.map(({ id }) => id), draft.changeCount()]).toEqual([['a', 'c'], 0])
+})
+
+test('an account that is linked meanwhile brings its row, and unsaved work stays', () => {
+  const draft = begin()
+  draft.updateLink('a', { linkName: 'Mine' })
+  draft.syncIntegrationRows({
+    ...profile,
+    links: [...(profile.links ?? []), link('t', { source: 'INTEGRATION', integration: 'TWITCH' })],
+  })
+  expect([draft.links.map(({ linkName }) => linkName), draft.changeCount()]).toEqual([['Mine', 'b', 'c', 't'], 1])
+})

@@ -1,0 +1,127 @@
+import { linksApi } from '../../../../domain/profiles/links/links-api.ts'
+import type { ProfileLink } from '../../../../domain/profiles/links/profile-links.ts'
+import {
+  type HeaderRow,
+  type LinkRow,
+  type LinkRows,
+  groupsOf,
+  hasChanged,
+  orderOf,
+  toLinkBody,
+  toLinkRow,
+} from './link-rows.ts'
+
+/** The rows as their owner left them, and as the service has them. Both follow each answer, so that a save can go on. */
+export interface LinkLists {
+  working: LinkRows
+  saved: LinkRows
+}
+
+const idsIn = (rows: readonly { id: string }[]) => new Set(rows.map(({ id }) => id))
+const featuredIn = ({ links }: LinkRows) => links.find(({ featured }) => featured)?.id
+
+/** Brings the service's list to where the owner's is, one request after the other, and only with what differs. */
+export async function saveLinks(userId: string, lists: LinkLists, onRenamed: (oldId: string, id: string) => void) {
+  const replaceHeader = (rows: LinkRows, id: string, header: HeaderRow): LinkRows => ({
+    headers: rows.headers.map((each) => (each.id === id ? header : each)),
+    links: rows.links.map((link) => (link.headerId === id ? { ...link, headerId: header.id } : link)),
+  })
+
+  /** The service's own form of a link takes the place of the row, which keeps what is still to be sent. */
+  function takeAnswer(old: LinkRow, answer: ProfileLink) {
+    const row = toLinkRow(answer)
+    const kept = lists.saved.links.find(({ id }) => id === old.id)
+    lists.working = {
+      ...lists.working,
+      links: lists.working.links.map((each) =>
+        each.id === old.id
+          ? { ...row, headerId: each.headerId, featured: each.featured, ...(each.image && { image: each.image }) }
+          : each,
+      ),
+    }
+    const savedRow = { ...row, featured: kept?.featured ?? false }
+    lists.saved = {
+      ...lists.saved,
+      links: kept
+        ? lists.saved.links.map((each) => (each === kept ? savedRow : each))
+        : [...lists.saved.links, savedRow],
+    }
+    if (row.id !== old.id) onRenamed(old.id, row.id)
+  }
+
+  const links = idsIn(lists.working.links)
+  for (const { id } of lists.saved.links.filter((link) => !links.has(link.id))) {
+    await linksApi.removeLink(userId, id)
+    lists.saved = { ...lists.saved, links: lists.saved.links.filter((link) => link.id !== id) }
+  }
+
+  const headers = idsIn(lists.working.headers)
+  for (const { id } of lists.saved.headers.filter((header) => !headers.has(header.id))) {
+    await linksApi.removeHeader(userId, id)
+    lists.saved = {
+      headers: lists.saved.headers.filter((header) => header.id !== id),
+      links: lists.saved.links.map((link) => (link.headerId === id ? { ...link, headerId: null } : link)),
+    }
+  }
+
+  for (const header of lists.working.headers) {
+    const name = header.name.trim()
+    const known = lists.saved.headers.find(({ id }) => id === header.id)
+    if (known?.name === name) continue
+    if (known) await linksApi.renameHeader(userId, header.id, name)
+    const id = known ? header.id : (await linksApi.createHeader(userId, name, header.id)).linkHeaderId
+    const stored = { ...header, id, name, isNew: false }
+    lists.working = replaceHeader(lists.working, header.id, stored)
+    lists.saved = known
+      ? replaceHeader(lists.saved, header.id, stored)
+      : { ...lists.saved, headers: [...lists.saved.headers, stored] }
+  }
+
+  for (const { id } of lists.working.links) {
+    const row = lists.working.links.find((each) => each.id === id)
+    const known = lists.saved.links.find((each) => each.id === id)
+    if (!row || (known && !hasChanged(row, known))) continue
+    const answer = known
+      ? await linksApi.updateLink(userId, id, toLinkBody(row))
+      : await linksApi.addLink(userId, toLinkBody(row), id)
+    takeAnswer(row, answer)
+  }
+
+  for (const row of lists.working.links.filter(({ image }) => image)) {
+    const { image } = row
+    if (!image) continue
+    const answer =
+      image.kind === 'upload'
+        ? await linksApi.uploadImage(userId, row.id, image.blob, image.fileName)
+        : await linksApi.removeImage(userId, row.id)
+    if (image.kind === 'upload') URL.revokeObjectURL(image.url)
+    lists.working = {
+      ...lists.working,
+      links: lists.working.links.map((each) => (each.id === row.id ? { ...each, image: undefined } : each)),
+    }
+    takeAnswer(row, answer)
+  }
+
+  if (orderOf(lists.working, () => true) !== orderOf(lists.saved, () => true)) {
+    const groups = groupsOf(lists.working).map(({ header, links: rows }) => ({
+      headerId: header?.id ?? null,
+      linkIds: rows.map(({ id }) => id),
+    }))
+    await linksApi.reorder(userId, groups)
+    const stored = new Map(lists.saved.links.map((link) => [link.id, link]))
+    lists.saved = {
+      headers: lists.working.headers,
+      links: lists.working.links.map((row) => ({ ...(stored.get(row.id) ?? row), headerId: row.headerId })),
+    }
+  }
+
+  const [wanted, featured] = [featuredIn(lists.working), featuredIn(lists.saved)]
+  if (wanted !== featured) {
+    if (wanted) await linksApi.pinFeatured(userId, wanted)
+    else if (featured) await linksApi.unpinFeatured(userId, featured)
+    lists.saved = {
+      ...lists.saved,
+      links: lists.saved.links.map((link) => ({ ...link, featured: link.id === wanted })),
+    }
+  }
+}

@@ -1,0 +1,110 @@
+import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { useDraftGuard } from '../../../core/navigation/draft-guard.ts'
+import { useIntegrationConnect } from '../../../domain/integrations/integration-connect.ts'
+import type { ProfileView } from '../../../domain/profiles/links/profile-links.ts'
+import type { Profile } from '../../../domain/profiles/profile.ts'
+import { isWidgetKey } from '../../../domain/profiles/widgets.ts'
+import { useProfileViewStore } from '../profile-view.ts'
+import type { EditorDrafts } from './editor-drafts.ts'
+import { EDITOR_TABS, useProfileEditorStore } from './editor-session.ts'
+
+/** What the editor needs to know of the page, which is its preview. */
+export interface EditedPage {
+  readonly view: Readonly<Ref<ProfileView>>
+  setView(view: ProfileView): void
+  readonly isPhoneLayout: Readonly<Ref<boolean>>
+  /** There is room for the editor beside the profile. */
+  readonly isWide: Readonly<Ref<boolean>>
+}
+
+/** The owner's changes to the shown profile, and the ways into and out of its editor. */
+export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: EditedPage) {
+  const [route, router] = [useRoute(), useRouter()]
+  const store = useProfileViewStore()
+  const editor = useProfileEditorStore()
+  const isEditing = computed(() => store.editMode && store.isOwnerView && store.viewedUser !== undefined)
+
+  const drafts = shallowRef<EditorDrafts>()
+  /** Where the editor is to open; each time it begins at its first tab. */
+  let wanted: Partial<Pick<typeof editor, 'tab' | 'focusSection'>> = {}
+  function showWanted() {
+    Object.assign(editor, wanted)
+    wanted = {}
+  }
+  function endDrafts() {
+    drafts.value?.end()
+    drafts.value = undefined
+  }
+  watch(
+    isEditing,
+    async (isOn) => {
+      endDrafts()
+      if (!isOn) return
+      const { beginDrafts } = await import('./editor-drafts.ts')
+      if (!isEditing.value || !store.viewedUser) return
+      drafts.value = beginDrafts(store.viewedUser)
+      showWanted()
+    },
+    { immediate: true },
+  )
+  watch(
+    () => store.viewedUser,
+    (user) => user && drafts.value?.follow(user),
+  )
+  onScopeDispose(endDrafts)
+
+  const ownPath = () =>
+    store.viewedUser && router.resolve({ params: { displayName: store.viewedUser.displayName } }).path
+  const guard = useDraftGuard({
+    isDirty: () => isEditing.value && editor.unsavedCount > 0,
+    discard: editor.discard,
+    saving: () => (editor.saveState === 'saving' ? editor.settled() : undefined),
+    staysAt: ({ path }) => path === ownPath(),
+  })
+
+  function open() {
+    if (isPhoneLayout.value && view.value !== 'shared') setView('shared')
+    store.setEditMode(true)
+  }
+  /** Ends the editing, once nothing can be lost any more, and then goes on. */
+  const leave = (go?: () => unknown) =>
+    guard.leave(() => {
+      store.setEditMode(false)
+      return go?.()
+    })
+
+  /** Links from elsewhere open the editor at a tab, or at one box of the profile. */
+  watch(
+    () => store.isOwnerView && store.viewedUser && EDITOR_TABS.find((tab) => tab === route.query['edit']),
+    async (tab) => {
+      if (!tab) return
+      const { edit: _edit, section, ...query } = route.query
+      const box = tab === 'layout' && isWidgetKey(section) ? section : undefined
+      wanted = { tab, focusSection: box }
+      if (drafts.value) showWanted()
+      open()
+      await router.replace({ query: box ? { ...query, view: 'profile' } : query })
+    },
+    { immediate: true },
+  )
+
+  const accounts = useIntegrationConnect({
+    onUserRefreshed: (user) => store.syncViewedUser(user as Profile),
+    leavePage: leave,
+  })
+
+  return {
+    isEditing,
+    isDocked: computed(() => isEditing.value && isWide.value && !isPhoneLayout.value),
+    /** The changes can be worked on. */
+    isReady: computed(() => drafts.value !== undefined),
+    /** The profile with all that has been changed so far. */
+    preview: computed(() => store.viewedUser && (drafts.value?.preview(store.viewedUser) ?? store.viewedUser)),
+    guard,
+    accounts,
+    open,
+    leave,
+  }
+}
+export type ProfileEditing = ReturnType<typeof useProfileEditing>

@@ -1,0 +1,1 @@
+export { default as ProfileWidgetGrid } from './grid/ProfileWidgetGrid.vue'

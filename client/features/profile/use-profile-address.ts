@@ -1,0 +1,48 @@
+import { computed, ref, watch } from 'vue'
+import { useRoute, useRouter, type LocationQuery } from 'vue-router'
+import { historyBackEntry } from '../../core/navigation/back-target.ts'
+import type { ProfileView } from '../../domain/profiles/links/profile-links.ts'
+
+const PROFILE_TABS = ['posts', 'ratings', 'playlists'] as const
+export type ProfileTab = (typeof PROFILE_TABS)[number]
+
+const viewIn = ({ view }: LocationQuery): ProfileView | undefined =>
+  view === 'profile' || view === 'shared' ? view : undefined
+
+/** Which form of the profile the address asks for, and which of its lists. */
+export function useProfileAddress() {
+  const [route, router] = [useRoute(), useRouter()]
+  const ownName = route.name
+  const chosen = ref<ProfileView>()
+  /** Somebody followed a player's link to here; the rest of the client would only distract them. */
+  const isOpenedDirectly = ref(false)
+
+  watch(
+    () => route.path,
+    (path) => {
+      if (route.name !== ownName) return // the page is being left
+      chosen.value = undefined
+      isOpenedDirectly.value = viewIn(route.query) === 'shared' && historyBackEntry(path) === undefined
+    },
+    { immediate: true },
+  )
+  watch(
+    () => viewIn(route.query),
+    (view) => (chosen.value = view ?? chosen.value),
+    { immediate: true },
+  )
+
+  const view = computed(() => viewIn(route.query) ?? chosen.value ?? 'profile')
+  watch(view, () => (isOpenedDirectly.value = false))
+
+  return {
+    view,
+    setView(next: ProfileView) {
+      chosen.value = next
+      void router.replace({ query: { ...route.query, view: next } })
+    },
+    tab: computed(() => PROFILE_TABS.find((tab) => tab === route.query['tab'])),
+    closeTab: () => void router.replace({ query: viewIn(route.query) ? { view: view.value } : {} }),
+    isOpenedDirectly,
+  }
+}

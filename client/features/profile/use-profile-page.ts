@@ -1,0 +1,77 @@
+import { useMediaQuery } from '@vueuse/core'
+import { computed, watch } from 'vue'
+import { isPhone } from '../../core/build.ts'
+import { usePageHead } from '../../core/navigation/document-head.ts'
+import { useBareFrame } from '../../core/navigation/route-meta.ts'
+import { SHEET_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { fontStackOf, loadProfileFonts } from '../../domain/profiles/theme/fonts.ts'
+import { themeTokens } from '../../domain/profiles/theme/theme-tokens.ts'
+import { toVisitorProfile } from '../../domain/profiles/visitor-view.ts'
+import { profileWidgets } from '../../domain/profiles/widgets.ts'
+import { providePageTheme } from '../../widgets/overlay/page-theme.ts'
+import { useProfileEditing } from './editor/use-profile-editing.ts'
+import { useProfileViewStore } from './profile-view.ts'
+import { useProfileAddress } from './use-profile-address.ts'
+import { useProfileCounts } from './use-profile-counts.ts'
+import { useViewedProfile } from './use-viewed-profile.ts'
+import { useVisitorActions } from './use-visitor-actions.ts'
+
+const LONGEST_DESCRIPTION = 200
+
+function descriptionOf(bio: string, displayName: string) {
+  if (!bio) return `${displayName} on Kestova — game reviews, playlists, and activity.`
+  return bio.length > LONGEST_DESCRIPTION ? `${bio.slice(0, LONGEST_DESCRIPTION - 3).trimEnd()}…` : bio
+}
+
+function useProfileHead() {
+  const store = useProfileViewStore()
+  usePageHead({
+    title: () => store.viewedUser?.displayName,
+    description: () =>
+      store.viewedUser && descriptionOf(store.viewedUser.bio?.trim() ?? '', store.viewedUser.displayName),
+    image: () => store.viewedUser?.bannerImageLink || store.viewedUser?.profilePictureLink || undefined,
+    ogType: 'profile',
+  })
+}
+
+/** One player's profile: as it is stored, as this viewer sees it, and what they can do about it. */
+export function useProfilePage() {
+  const store = useProfileViewStore()
+  const session = useAuthenticationStore()
+  const { status, load, refresh } = useViewedProfile()
+  const address = useProfileAddress()
+  const visitor = useVisitorActions(refresh)
+
+  const isNarrow = useIsMobile(SHEET_WIDTH)
+  const isPhoneLayout = computed(() => isPhone() || isNarrow.value)
+  const isWide = useMediaQuery('(min-width: 1024px)')
+  const editing = useProfileEditing({ ...address, isPhoneLayout, isWide })
+
+  const shown = computed(() =>
+    store.viewedUser && store.previewAsVisitor ? toVisitorProfile(store.viewedUser) : editing.preview.value,
+  )
+  const counts = useProfileCounts(() => (store.viewedUser?.profileRestricted ? undefined : store.viewedUser?.userId))
+
+  const font = computed(() => shown.value?.profileTheme?.customFont)
+  const theme = computed(() => themeTokens(shown.value?.profileTheme, font.value ? fontStackOf(font.value) : undefined))
+  watch(font, (wanted) => wanted && void loadProfileFonts(), { immediate: true })
+  providePageTheme(theme)
+  useBareFrame(() => address.isOpenedDirectly.value)
+  useProfileHead()
+
+  return {
+    ...address,
+    ...visitor,
+    status,
+    load,
+    shown,
+    theme,
+    editing,
+    isPhoneLayout,
+    isWide,
+    /** Guests of the desktop are asked to sign in when they want to follow. */
+    canFollow: computed(() => visitor.isVisitor.value || session.isGuest),
+    widgets: computed(() => (shown.value ? profileWidgets(shown.value, counts.value, store.isOwnerView) : [])),
+  }
+}

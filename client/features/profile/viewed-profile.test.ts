@@ -1,0 +1,90 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { defineComponent } from 'vue'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useFollowStore } from '../../domain/follows/index.ts'
+import { fakeService } from '../../test/fakes.ts'
+import { testI18n } from '../../test/i18n.ts'
+import { useProfileViewStore } from './profile-view.ts'
+import { useViewedProfile } from './use-viewed-profile.ts'
+import { useVisitorActions } from './use-visitor-actions.ts'
+
+const pathOf = (name: string) => `GET /api/users/by-displayname/${encodeURIComponent(name)}/profile`
+const answerTo = (displayName: string, more: object = {}) => ({ userId: displayName.toLowerCase(), displayName, ...more })
+
+async function open(name: string, answers: Parameters<typeof fakeService>[0]) {
+  setActivePinia(createPinia())
+  const service = fakeService(answers)
+  const store = useProfileViewStore()
+  let page!: ReturnType<typeof useViewedProfile> & ReturnType<typeof useVisitorActions>
+  const Screen = defineComponent(() => {
+    const viewed = useViewedProfile()
+    page = { ...viewed, ...useVisitorActions(() => void viewed.refresh()) }
+    return () => null
+  })
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [
+      { path: '/', component: { render: () => null } },
+      { path: '/profile/:displayName', name: 'user-profile', component: Screen },
+    ],
+  })
+  const visit = async (displayName: string) => {
+    await router.push({ name: 'user-profile', params: { displayName }, query: { tab: 'posts' } })
+    await flushPromises()
+  }
+  mount({ template: '<RouterView />' }, { global: { plugins: [testI18n(), router] } })
+  await visit(name)
+  return { ...service, store, page, router, visit }
+}
+
+test('the address takes over how the player writes their name, after one read', async () => {
+  const { calls, router, visit } = await open('50%OFF', { [pathOf('50%OFF')]: answerTo('50%off') })
+  await visit('50%Off')
+  expect(router.currentRoute.value.fullPath).toBe('/profile/50%25off?tab=posts')
+  expect(calls).toHaveLength(1)
+})
+
+test('only a player who is not there leads away; a failure can be tried again', async () => {
+  const { answers, page, router, visit } = await open('Brandt', { [pathOf('Brandt')]: 500 })
+  expect([page.status.value, router.currentRoute.value.path]).toEqual(['error', '/profile/Brandt'])
+  answers[pathOf('Brandt')] = answerTo('Brandt')
+  await page.load()
+  expect(page.status.value).toBe('done')
+  await visit('nobody')
+  expect(router.currentRoute.value.path).toBe('/')
+})
+
+test('a late answer for another player is dropped', async () => {
+  const { store, visit } = await open('okto', { [pathOf('okto')]: answerTo('okto'), [pathOf('Brandt')]: answerTo('Brandt') })
+  const { fetch } = globalThis
+  let answerLate = () => {}
+  vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
+    if (url.includes('slow')) await new Promise<void>((late) => (answerLate = late))
+    return fetch(url.replace('slow', 'okto'), request)
+  })
+  await visit('slow')
+  await visit('Brandt')
+  answerLate()
+  await flushPromises()
+  expect(store.viewedUser?.displayName).toBe('Brandt')
+})
+
+test.each([
+  [4, 5],
+  [null, null],
+])('following a player with %s followers leaves %s', async (followerCount, after) => {
+  const { store, page } = await open('Brandt', {
+    [pathOf('Brandt')]: answerTo('Brandt', { followerCount }),
+    'POST /api/follows/brandt': { userId: 'brandt', following: true, followedBy: false },
+  })
+  Object.assign(useAuthenticationStore(), { token: 'token', currentUser: { userId: 'me', displayName: 'me' } })
+  useFollowStore().statusCache = {
+    brandt: { userId: 'brandt', following: false, followedBy: false, outgoingRequestId: null, incomingRequestId: null },
+  }
+  await flushPromises()
+  await page.follow()
+  expect(store.viewedUser?.followerCount).toBe(after)
+})

@@ -1,0 +1,39 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { fakeService } from '../../test/fakes.ts'
+import { useReview } from './use-review.ts'
+
+const REVIEW = 'GET /api/ratings/slug/a'
+const OTHERS = 'GET /api/community/browse/reviews?page=0&size=3&sort=RECENT&games=g1'
+
+const review = (ratingId: string) => ({ ratingId, externalGame: { externalGameId: 'g1' } })
+const listed = (...ids: readonly string[]) => ({ content: ids.map((id) => ({ rating: review(id) })) })
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+test.each([
+  ['r1 r2 r3', 'r2 r3'],
+  ['r2 r3 r4', 'r2 r3'],
+  ['r1', ''],
+])('of the game’s newest reviews %s, others than r1 show', async (newest, shown) => {
+  fakeService({ [REVIEW]: review('r1'), [OTHERS]: listed(...newest.split(' ')) })
+  const { state, others } = effectScope().run(() => useReview('a'))!
+  await vi.waitFor(() => expect(state.value).toBe('ok'))
+  await vi.waitFor(() => expect(others.value.map(({ rating }) => rating.ratingId).join(' ')).toBe(shown))
+})
+
+test('a review that is gone differs from a service that fails, and can be tried again', async () => {
+  const { answers } = fakeService({ [REVIEW]: 500 })
+  const { state, review: found, load } = effectScope().run(() => useReview('a'))!
+  await vi.waitFor(() => expect(state.value).toBe('error'))
+  answers[REVIEW] = 404
+  await load()
+  expect(state.value).toBe('not-found')
+  answers[REVIEW] = review('r1')
+  await load() // without the others, which fail
+  expect([state.value, found.value?.ratingId]).toEqual(['ok', 'r1'])
+})

@@ -1,0 +1,53 @@
+import { mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import '../style.css'
+import KestovaSortableList from './KestovaSortableList.vue'
+
+test('items are put into order with the keys and by dragging, which scrolls a long list', async () => {
+  const items = Array.from({ length: 30 }, (_, index) => `item ${index}`)
+  const scroller = document.createElement('div')
+  scroller.style.cssText = 'height: 200px; width: 300px; padding: 16px; overflow-y: auto'
+  document.body.append(scroller)
+  const shown = mount(KestovaSortableList<string>, {
+    attachTo: scroller,
+    props: {
+      modelValue: items,
+      'onUpdate:modelValue': (modelValue: readonly string[]) => shown.setProps({ modelValue }),
+      itemKey: (item: string) => item,
+      handleLabel: (item: string) => `Move ${item}`,
+    },
+    slots: { default: ({ item }: { item: string }) => item },
+  })
+  const texts = () => shown.findAll('li').map((row) => row.text())
+  const handleOf = (item: string) => shown.get<HTMLElement>(`[aria-label="Move ${item}"]`).element
+
+  handleOf('item 2').focus()
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowUp}')
+  expect(texts().slice(0, 3)).toEqual(['item 2', 'item 0', 'item 1'])
+  expect(document.activeElement).toBe(handleOf('item 2'))
+
+  const { x, y } = handleOf('item 2').getBoundingClientRect()
+  const press = (type: string, dy: number, target: EventTarget = document) =>
+    target.dispatchEvent(
+      new PointerEvent(type, {
+        bubbles: true,
+        pointerType: 'touch',
+        clientX: x + 5,
+        clientY: y + dy,
+        cancelable: true,
+      }),
+    )
+  press('pointerdown', 5, handleOf('item 2'))
+  for (const dy of [15, 60, 120, 185]) {
+    press('pointermove', dy)
+    await new Promise((next) => setTimeout(next, 20))
+  }
+  await vi.waitFor(() => expect(scroller.scrollTop + scroller.clientHeight).toBe(scroller.scrollHeight), 10_000)
+  await vi.waitFor(() => expect(texts().at(-1)).toBe('item 2'), 10_000)
+  press('pointerup', 185)
+  await vi.waitFor(() => expect(shown.props('modelValue').at(-1)).toBe('item 2'))
+  expect(texts()).toEqual(shown.props('modelValue'))
+  shown.unmount()
+  scroller.remove()
+})

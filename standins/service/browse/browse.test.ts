@@ -1,0 +1,83 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startService, type RunningService } from '../service.ts'
+import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+
+let dataFolder: string
+let service: RunningService
+let mirelle: Session
+let brandt: Session
+
+beforeAll(async () => {
+  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-browse-'))
+  service = await startService({ port: 0, dataFolder, films: false })
+  mirelle = await signInAs(service.url, 'email|player-mirelle')
+  brandt = await signInAs(service.url, 'email|player-brandt')
+})
+afterAll(async () => {
+  await service.close()
+  rmSync(dataFolder, { recursive: true })
+})
+
+async function ask<Answer>(route: string, player?: Session, body?: unknown): Promise<Answer & { status: number }> {
+  const response = await callAs(service.url, route, player, body)
+  const text = await response.text()
+  return { ...(text ? JSON.parse(text) : {}), status: response.status }
+}
+
+interface ReviewPage {
+  content: { rating: { ratingId: string; rating: number; externalGame: { name: string } }; commentCount: number }[]
+  page: { totalElements: number }
+}
+const reviews = (query: string, player?: Session) =>
+  ask<ReviewPage>(`GET /api/community/browse/reviews?size=5&${query}`, player)
+
+test('reviews come by game, wherever it is sold, by stars, by search and from whom one follows', async () => {
+  const [all, saltmere, onNintendo] = await Promise.all([
+    reviews(''),
+    reviews('games=game-5'),
+    reviews('games=game-5-nintendo'),
+  ])
+  expect(saltmere.page.totalElements).toBeGreaterThan(1)
+  expect(onNintendo.content).toEqual(saltmere.content)
+  expect(new Set(saltmere.content.map(({ rating }) => rating.externalGame.name))).toEqual(new Set(['Saltmere']))
+  expect((await reviews('sort=LOWEST_RATED')).content[0]?.rating.rating).toBe(2)
+  expect((await reviews('search=cried')).content).toHaveLength(1)
+  const followed = await reviews('scope=CONNECTIONS', brandt)
+  expect(followed.page.totalElements).toBeGreaterThan(0)
+  expect(followed.page.totalElements).toBeLessThan(all.page.totalElements)
+  expect((await reviews('scope=CONNECTIONS')).status).toBe(401)
+})
+
+test('a game has one review of each player, found under every shop’s id', async () => {
+  const body = { externalGameId: 'game-3-steam', rating: 4, comment: 'Rain. @Brandt knows.', playedOn: 'STEAM' }
+  const { ratingId, slug } = await ask<{ ratingId: string; slug: string }>('POST /api/ratings', mirelle, body)
+  expect((await ask('POST /api/ratings', mirelle, { ...body, externalGameId: 'game-3' })).status).toBe(409)
+  expect(await ask('GET /api/ratings/external-game/game-3-playstation/current-user', mirelle)).toMatchObject({
+    ratingId,
+  })
+  const cleared = await ask(`PATCH /api/ratings/${ratingId}`, mirelle, {
+    rating: 5,
+    comment: '@Brandt',
+    playedOn: null,
+  })
+  expect(cleared).toMatchObject({ playedOn: null, rating: 5 })
+  expect(await ask(`GET /api/ratings/slug/${ratingId}`)).toMatchObject({ slug })
+  expect(await mentionsOf(brandt, slug)).toBe(1)
+})
+
+test('a description tells those whom it names once others may read it', async () => {
+  const fields = { title: 'Later', description: 'For @Brandt', isPrivate: true }
+  const { playlistId } = await ask<{ playlistId: string }>('POST /api/playlists', mirelle, fields)
+  expect(await mentionsOf(brandt, playlistId)).toBe(0)
+  await ask(`PATCH /api/playlists/${playlistId}`, mirelle, { isPrivate: false })
+  await ask(`PATCH /api/playlists/${playlistId}`, mirelle, { description: 'For @Brandt and @Tamsin' })
+  expect(await mentionsOf(brandt, playlistId)).toBe(1)
+})
+
+async function mentionsOf(player: Session, subject: string) {
+  const answer = JSON.stringify(await ask('GET /api/notifications?size=50', player))
+  return answer.split(`"${subject}"`).length - 1
+}

@@ -1,0 +1,72 @@
+import { findGameById, isSameGame } from '../games/catalogue.ts'
+import { pageOf } from '../http/paging.ts'
+import { Refusal } from '../http/refusal.ts'
+import { route, type Route } from '../http/router.ts'
+import type { Viewer } from '../people/records.ts'
+import { plainText } from '../search/plain-text.ts'
+import type { Service } from '../topics.ts'
+import { playerShelf, playlistShelf, postShelf, reviewShelf, type Shelf } from './shelves.ts'
+
+/** What the community has made, page by page, and the games that it is about. */
+export const browseRoutes = (service: Service): Route[] => [
+  ...routesOf('posts', postShelf(service)),
+  ...routesOf('users', playerShelf(service)),
+  ...routesOf('playlists', playlistShelf(service)),
+  ...routesOf('reviews', reviewShelf(service)),
+]
+
+function routesOf<Row>(kind: string, shelf: Shelf<Row>): Route[] {
+  const path = `/api/community/browse/${kind}`
+  return [
+    route(`GET ${path}`, { access: 'visitor' }, ({ player, query }) =>
+      pageOf(ordered(shelf, found(shelf, player, query), query.get('sort')), query, (row) => shelf.view(row, player)),
+    ),
+    route(`GET ${path}/games`, { access: 'visitor' }, ({ player, query }) => {
+      const search = plainText((query.get('search') ?? '').trim())
+      return countGames(shelf, player).filter(({ name }) => plainText(name).includes(search))
+    }),
+  ]
+}
+
+function found<Row>(shelf: Shelf<Row>, viewer: Viewer, query: URLSearchParams): readonly Row[] {
+  const isOfCircle = query.get('scope') === 'CONNECTIONS'
+  if (isOfCircle && !viewer) throw new Refusal(401, 'SIGNED_OUT', 'Sign in to see what your friends made')
+  const search = plainText((query.get('search') ?? '').trim())
+  const games = (query.get('games') ?? '').split(',').filter(Boolean)
+  const fits = (row: Row) => namesOf(shelf, row).some((text) => plainText(text ?? '').includes(search))
+  const isAbout = (row: Row) => shelf.gamesOf(row).some((id) => games.some((game) => isSameGame(id ?? '', game)))
+  return shelf
+    .rowsFor(viewer)
+    .filter(
+      (row) =>
+        (!isOfCircle || shelf.isNear(viewer, row)) && (!search || fits(row)) && (games.length === 0 || isAbout(row)),
+    )
+}
+
+/** Everything is found by its own words and by the names of its games. */
+const namesOf = <Row>(shelf: Shelf<Row>, row: Row) => [
+  ...shelf.textsOf(row),
+  ...shelf.gamesOf(row).map((id) => findGameById(id)?.name),
+]
+
+function ordered<Row>({ orders }: Shelf<Row>, rows: readonly Row[], sort: string | null): readonly Row[] {
+  const rank = (sort && Object.hasOwn(orders, sort) ? orders[sort] : undefined) ?? Object.values(orders)[0]
+  if (!rank) return rows
+  const ranks = new Map(rows.map((row) => [row, rank(row)]))
+  return rows.toSorted((a, b) => (ranks.get(b) ?? 0) - (ranks.get(a) ?? 0))
+}
+
+/** Each game once, whichever shops sell it, the one with most to see first. */
+function countGames<Row>(shelf: Shelf<Row>, viewer: Viewer) {
+  const counts = new Map<string, number>()
+  for (const row of shelf.rowsFor(viewer)) {
+    const ids = new Set(shelf.gamesOf(row).map((id) => findGameById(id)?.listings[0]?.externalGameId ?? ''))
+    for (const id of ids) counts.set(id, (counts.get(id) ?? 0) + 1)
+  }
+  return [...counts]
+    .flatMap(([externalGameId, count]) => {
+      const name = findGameById(externalGameId)?.name
+      return name ? { externalGameId, name, count } : []
+    })
+    .toSorted((a, b) => b.count - a.count || a.name.localeCompare(b.name))
+}

@@ -1,0 +1,63 @@
+import { isIP } from 'node:net'
+
+interface Segment {
+  text: string
+  color?: string
+  bold?: boolean
+  italic?: boolean
+  obfuscated?: boolean
+}
+interface Server {
+  version: string
+  playersMax: number
+  icon: string
+  motd: readonly Segment[]
+}
+
+/** The servers that this service knows; it asks no real one. */
+const servers: Readonly<Record<string, Server>> = {
+  'play.lanternrow.example': {
+    version: '1.21.4',
+    playersMax: 120,
+    icon: 'gloamwood-1',
+    motd: [
+      { text: 'Lantern Row', color: '#FFAA00', bold: true },
+      { text: ' · keep the fire in\n', color: '#AAAAAA' },
+      { text: 'xx ', color: '#55FF55', obfuscated: true },
+      { text: 'New: the drowned chapel', color: '#55FFFF', italic: true },
+      { text: ' xx', color: '#55FF55', obfuscated: true },
+    ],
+  },
+  'night.polardesk.example': {
+    version: 'Paper 1.21.1',
+    playersMax: 40,
+    icon: 'longnight-1',
+    motd: [
+      { text: 'The sun left on Tuesday.\n', color: '#55FFFF' },
+      { text: 'Whitelist open, bring wood.', color: '#FFFFFF' },
+    ],
+  },
+}
+/** It has a name, and nobody is in. */
+const DOWN = 'closed.polardesk.example'
+
+const HOUR_MS = 3_600_000
+const MINECRAFT_PORT = 25_565
+/** Ports on which other things answer. */
+const LAST_RESERVED_PORT = 1023
+
+const isPrivateName = (host: string) =>
+  /(?:^|\.)(?:localhost|local|lan|internal|home)$/.test(host) ||
+  /^(?:10|127|0)\.|^192\.168\.|^169\.254\.|^172\.(?:1[6-9]|2\d|3[01])\./.test(isIP(host) ? host : '')
+
+/** What a server says of itself, or why it says nothing. */
+export function askServer(address: string, now: number) {
+  const [name = '', port = String(MINECRAFT_PORT)] = address.toLowerCase().split(':')
+  const host = name.replace(/\.$/, '')
+  if (isPrivateName(host) || Number(port) <= LAST_RESERVED_PORT) return { online: false, reason: 'refused' } as const
+  const server = Object.hasOwn(servers, host) ? servers[host] : undefined
+  if (!server) return { online: false, reason: host === DOWN || isIP(host) ? 'unreachable' : 'unresolved' } as const
+  const { playersMax } = server
+  const share = 0.4 + 0.35 * Math.sin((now / HOUR_MS / 24) * 2 * Math.PI)
+  return { ...server, online: true, playersOnline: Math.round(playersMax * share) } as const
+}

@@ -1,0 +1,100 @@
+import { z } from 'zod'
+import type { IntegrationPlatform } from '../../../shared/integrations.ts'
+import { isServerAddress } from '../../../shared/invites-and-servers.ts'
+import { Refusal, notFound } from '../http/refusal.ts'
+import { checkBody, route, type Route } from '../http/router.ts'
+import { refuseForeign } from '../people/own.ts'
+import type { Player } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import { settingsOf, shownSettings } from './integrations.ts'
+import { askServer } from './minecraft-servers.ts'
+import { platforms } from './platforms.ts'
+import { knownPlatform } from './known-platform.ts'
+
+/** Looking at a game server is work for both sides. */
+const SERVER_PAUSE_MS = 5000
+
+const serverCheck = z.object({ address: z.string().trim().refine(isServerAddress, 'Not shaped like a server address') })
+
+function findAccount(player: Player, { userId, platform: name }: { userId: string; platform: string }) {
+  refuseForeign(player, userId)
+  const platform = knownPlatform(name)
+  const account = player.integrations[platform]
+  if (!account || platform === 'steam') throw notFound('account')
+  return { platform, account, settings: settingsOf(account, platform) }
+}
+
+/** What players show of their accounts on other platforms. Steam has routes of its own. */
+export function profileDataRoutes({ files, people, profiles, integrations, notifications, now }: Service): Route[] {
+  const serverChangedAt = new Map<string, number>()
+
+  function refuseHastyServer(player: Player) {
+    if (now() - (serverChangedAt.get(player.userId) ?? 0) < SERVER_PAUSE_MS) {
+      throw new Refusal(429, 'TOO_MANY_REQUESTS', 'You changed your server a moment ago', { 'Retry-After': '5' })
+    }
+    serverChangedAt.set(player.userId, now())
+  }
+
+  return [
+    route(
+      'GET /api/users/:userId/integrations/:platform/profile-data',
+      { access: 'player' },
+      ({ params, player }) => findAccount(player, params).settings,
+    ),
+    route(
+      'PATCH /api/users/:userId/integrations/:platform/profile-data',
+      { access: 'player', body: z.record(z.string(), z.unknown()) },
+      ({ params, player, body }) => {
+        const { platform, account, settings: old } = findAccount(player, params)
+        const settings = checkBody(platforms[platform].settings, { ...old, ...body }) as typeof old
+        if (settings['favoriteServerAddress'] !== old['favoriteServerAddress']) refuseHastyServer(player)
+        const linked: Partial<Record<IntegrationPlatform, typeof account>> = { [platform]: { ...account, settings } }
+        profiles.matchAccounts(people.change(player, { integrations: { ...player.integrations, ...linked } }))
+        notifications.signal(player.userId, 'USER_UPDATED')
+        return settings
+      },
+    ),
+    route(
+      'GET /api/users/:userId/integrations/:platform/profile-data/live',
+      { access: 'player' },
+      ({ params, player }) => {
+        const { platform, account, settings } = findAccount(player, params)
+        return { ...settings, liveData: platforms[platform].choices?.(integrations.know(player, account)) ?? {} }
+      },
+    ),
+
+    // Whether a channel is on air is for everybody who may see the profile.
+    route(
+      'GET /api/users/:userId/integrations/twitch/profile-data/live',
+      { access: 'visitor' },
+      ({ params: { userId }, player }) => {
+        if (!people.mayRead(player, userId)) throw notFound('player')
+        const owner = people.findFor(player, userId)
+        return { liveData: integrations.viewsOf(owner, { isOwner: false }).integrationData['twitch'] ?? null }
+      },
+    ),
+
+    route(
+      'GET /api/users/:userId/integrations/minecraft/server-status',
+      { access: 'visitor' },
+      ({ params: { userId }, player }) => {
+        const settings = people.mayRead(player, userId) && shownSettings(people.findFor(player, userId), 'minecraft')
+        const address = settings && settings['favoriteServerAddress']
+        if (typeof address !== 'string' || !address) throw notFound('server')
+        const status = askServer(address, now())
+        return status.online ? { ...status, icon: files.address(`pictures/${status.icon}.webp`) } : { online: false }
+      },
+    ),
+    route(
+      'POST /api/users/:userId/integrations/minecraft/profile-data/server-check',
+      { access: 'player', body: serverCheck, perMinute: 60 },
+      ({ params, player, body }) => {
+        refuseForeign(player, params.userId)
+        const { online, ...rest } = askServer(body.address, now())
+        return 'reason' in rest
+          ? { online, ...rest }
+          : { online, playersOnline: rest.playersOnline, playersMax: rest.playersMax }
+      },
+    ),
+  ]
+}

@@ -1,0 +1,189 @@
+import { randomUUID } from 'node:crypto'
+import { defined } from '../../../shared/defined.ts'
+import type { Store } from '../data/store.ts'
+import { findGameById } from '../games/catalogue.ts'
+import { gameView } from '../games/views.ts'
+import type { Integrations } from '../integrations/integrations.ts'
+import type { Files } from '../media/files.ts'
+import type { Follows } from '../people/follows.ts'
+import type { People } from '../people/people.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import type { LiveStreams } from '../streams/live-streams.ts'
+import { withAccountLines } from './account-lines.ts'
+import { createNowPlaying } from './now-playing.ts'
+import type { Link, ProfilePage, SavedTheme, VerifiedGame, Visit } from './records.ts'
+import { sampleProfiles, sampleVerifiedGames } from './samples.ts'
+import { changeTheme, type ThemeFields } from './theme.ts'
+
+export type Profiles = ReturnType<typeof createProfiles>
+
+interface ProfilesOptions {
+  store: Store
+  files: Files
+  people: People
+  follows: Follows
+  liveStreams: LiveStreams
+  integrations: Integrations
+  now: () => number
+}
+
+const headerViews = ({ headers }: ProfilePage) =>
+  headers.map(({ requestKey: _key, ...header }, position) => ({ ...header, position }))
+
+/** The profiles: how players arranged them, and what of them each viewer gets. */
+export function createProfiles(options: ProfilesOptions) {
+  const { store, files, people, follows, liveStreams, integrations, now } = options
+  const pages = store.table<ProfilePage>('profiles', ({ userId }) => userId, sampleProfiles)
+  const verifiedGames = store.table<VerifiedGame>(
+    'verified-games',
+    ({ userId, externalGameId }) => `${userId} ${externalGameId}`,
+    sampleVerifiedGames,
+  )
+  const savedThemes = store.table<SavedTheme>('saved-themes', ({ savedProfileThemeId: id }) => id)
+  const visits = store.table<Visit>('profile-visits', ({ visitorId, visitedId }) => `${visitorId} ${visitedId}`)
+  const nowPlaying = createNowPlaying({ store, files, liveStreams, now })
+
+  const pageOf = (userId: string): ProfilePage =>
+    pages.get(userId) ?? { userId, links: [], headers: [], widgets: [], sharedBlocks: [] }
+
+  const linkView = ({ image, account, requestKey: _key, ...link }: Link) => ({
+    ...link,
+    imageUrl: image ? files.address(image) : null,
+    source: account ? 'INTEGRATION' : 'MANUAL',
+    integration: account === 'epicgames' ? 'EPIC_GAMES' : (account?.toUpperCase() ?? null),
+  })
+
+  /** What even strangers see of a private player. */
+  function outline(player: Player) {
+    const { privateAccount, hideFollowerCount, showBadgesOnShared, connectionPrivacy } = player.settings
+    return {
+      ...people.cardOf(player),
+      createdAt: player.createdAt,
+      privateAccount,
+      hideFollowerCount,
+      showBadgesOnShared,
+      connectionPrivacy,
+      connectionCount: 0,
+      ...(hideFollowerCount ? { followerCount: null, followingCount: null } : people.counts(player)),
+      bio: '',
+      links: [],
+    }
+  }
+
+  /** What the shared profile is made of; private players may leave it open to everybody. */
+  function sharedPart(player: Player) {
+    const page = pageOf(player.userId)
+    const { twitch, youtube, discord } = integrations.viewsOf(player, { isOwner: false }).integrationData
+    const { showPronounsOnShared } = player.settings
+    return {
+      sharedProfilePublic: true,
+      sharedProfileVisible: true,
+      bio: player.bio,
+      bioMentions: people.mentionedIn(player.bio),
+      bannerImageLink: player.banner ? files.address(player.banner) : null,
+      showPronounsOnShared,
+      ...(showPronounsOnShared && { pronouns: player.pronouns ?? null }),
+      links: page.links.filter(({ showOnShared }) => showOnShared).map(linkView),
+      linkHeaders: headerViews(page),
+      profileTheme: page.theme ?? null,
+      sharedBlockLayouts: page.sharedBlocks,
+      integrationData: defined({ twitch, youtube, discord }),
+    }
+  }
+
+  function whole(player: Player, viewer: Viewer) {
+    const isOwner = viewer?.userId === player.userId
+    const page = pageOf(player.userId)
+    const favorite = findGameById(player.favoriteGame)
+    const accounts = integrations.viewsOf(player, { isOwner })
+    // Steam's box alone is hidden in the layout, and needs its content there to be shown again.
+    const isSteamHidden = !isOwner && page.widgets.some(({ widgetKey, hidden }) => widgetKey === 'STEAM' && hidden)
+    const links = isOwner ? page.links : page.links.filter((link) => link.showOnProfile || link.showOnShared)
+    return {
+      ...outline(player),
+      connectionCount: follows.friendCountFor(viewer, player.userId),
+      bio: player.bio,
+      bioMentions: people.mentionedIn(player.bio),
+      pronouns: player.pronouns ?? null,
+      showPronounsOnShared: player.settings.showPronounsOnShared,
+      bannerImageLink: player.banner ? files.address(player.banner) : null,
+      favoriteGame: favorite ? { favoriteGameId: player.userId, externalGame: gameView(files, favorite) } : null,
+      nowPlaying: nowPlaying.of(player.userId) ?? null,
+      links: links.map(linkView),
+      linkHeaders: headerViews(page),
+      profileTheme: page.theme ?? null,
+      profileWidgetLayouts: page.widgets,
+      sharedBlockLayouts: page.sharedBlocks,
+      ...accounts,
+      ...(isSteamHidden && { steamProfile: null, integrationData: { ...accounts.integrationData, steam: undefined } }),
+    }
+  }
+
+  /** The player's own record, with everything that only they may see. */
+  const me = (player: Player) => ({
+    ...whole(player, player),
+    ...player.settings,
+    ...people.counts(player),
+    email: player.email,
+    birthDate: player.birthDate,
+    locale: player.locale,
+    streamerPromptState: 'UNSEEN',
+    ...player.streamerPrompt,
+  })
+
+  function viewFor(viewer: Viewer, player: Player) {
+    const { userId } = player
+    if (viewer?.userId === userId) return me(player)
+    if (!people.maySee(viewer, userId)) {
+      // The way back: whoever blocked a player finds them, to unblock them.
+      return { ...people.cardOf(player), profileRestricted: true, blockedByViewer: true, bio: '', links: [] }
+    }
+    if (people.mayRead(viewer, userId)) return whole(player, viewer)
+    const { sharedProfilePublic } = player.settings
+    return { ...outline(player), profileRestricted: true, ...(sharedProfilePublic && sharedPart(player)) }
+  }
+
+  return {
+    me,
+    viewFor,
+    linkView,
+    headerViews,
+    nowPlaying,
+    savedThemes,
+    pages: pages.all,
+    pageOf,
+    change({ userId }: Player, fields: Partial<Omit<ProfilePage, 'userId'>>) {
+      return pages.put({ ...pageOf(userId), ...fields })
+    },
+    changeTheme(player: Player, changes: ThemeFields) {
+      const at = new Date(now()).toISOString()
+      const old = pageOf(player.userId).theme ?? { profileThemeId: randomUUID(), createdAt: at, updatedAt: at }
+      const theme = { ...changeTheme(old, changes), updatedAt: at }
+      this.change(player, { theme })
+      return theme
+    },
+    /** Gives each linked account its line among the links, and takes away those of accounts that are gone. */
+    matchAccounts(player: Player) {
+      pages.put(withAccountLines(pageOf(player.userId), player))
+    },
+    verifiedGamesFor: (viewer: Viewer, userId: string) =>
+      people.mayRead(viewer, userId)
+        ? verifiedGames
+            .filter((each) => each.userId === userId)
+            .flatMap(({ externalGameId }) => findGameById(externalGameId) ?? [])
+        : [],
+    noteVisit({ userId: visitorId }: Player, visitedId: string) {
+      const count = (visits.get(`${visitorId} ${visitedId}`)?.count ?? 0) + 1
+      visits.put({ visitorId, visitedId, count, lastAt: new Date(now()).toISOString() })
+    },
+    async forget(player: Player) {
+      const images = pageOf(player.userId).links.map(({ image }) => image)
+      pages.remove(({ userId }) => userId === player.userId)
+      savedThemes.remove(({ ownerId }) => ownerId === player.userId)
+      visits.remove(({ visitorId, visitedId }) => [visitorId, visitedId].includes(player.userId))
+      verifiedGames.remove(({ userId }) => userId === player.userId)
+      nowPlaying.stop(player)
+      for (const file of [player.picture, player.banner, ...images]) await files.remove(file)
+    },
+  }
+}

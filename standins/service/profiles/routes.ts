@@ -1,0 +1,103 @@
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { findGameById } from '../games/catalogue.ts'
+import { gameView } from '../games/views.ts'
+import { notFound } from '../http/refusal.ts'
+import { route, type Route } from '../http/router.ts'
+import { refuseForeign } from '../people/own.ts'
+import type { Player } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import { takePicture } from './take-picture.ts'
+import { FONTS, iconName } from './theme.ts'
+
+const TAG_COLORS = [
+  'AMBER',
+  'ORANGE',
+  'RED',
+  'ROSE',
+  'PINK',
+  'FUCHSIA',
+  'YELLOW',
+  'PURPLE',
+  'VIOLET',
+  'INDIGO',
+  'BLUE',
+  'SKY',
+  'CYAN',
+  'TEAL',
+  'EMERALD',
+  'GREEN',
+  'LIME',
+  'SLATE',
+] as const
+
+const tag = z.object({
+  label: z.string().trim().min(1).max(8),
+  colorKey: z.enum(TAG_COLORS).nullable().default('TEAL'),
+  iconKey: iconName.nullable().default(null),
+  fontKey: z.enum(FONTS).nullable().default(null),
+})
+const visits = z.object({ visits: z.array(z.object({ targetUserId: z.string() })).max(200) })
+
+/** What players put at the top of their profiles, and who comes to see it. */
+export function profileRoutes(service: Service): Route[] {
+  const { files, uploads, people, profiles, notifications } = service
+
+  function change(player: Player, userId: string, fields: Parameters<typeof people.change>[1]) {
+    refuseForeign(player, userId)
+    const changed = people.change(player, fields)
+    notifications.signal(userId, 'USER_UPDATED')
+    return profiles.me(changed)
+  }
+
+  const pictureRoutes = ([path, field]: readonly [path: string, field: 'picture' | 'banner']) => [
+    route(`PATCH /api/users/:userId/${path}`, { access: 'player' }, async ({ params: { userId }, player, form }) => {
+      refuseForeign(player, userId)
+      const picture = await takePicture(uploads, player, await form())
+      const view = change(player, userId, { [field]: picture })
+      await files.remove(player[field])
+      return view
+    }),
+    route(`DELETE /api/users/:userId/${path}`, { access: 'player' }, async ({ params: { userId }, player }) => {
+      const view = change(player, userId, { [field]: undefined })
+      await files.remove(player[field])
+      return view
+    }),
+  ]
+
+  return [
+    ...pictureRoutes(['profile-picture', 'picture']),
+    ...pictureRoutes(['banner', 'banner']),
+    route(
+      'PATCH /api/users/:userId/favorite-game',
+      { access: 'player', body: z.object({ externalGameId: z.string() }) },
+      ({ params, player, body: { externalGameId } }) => {
+        if (!findGameById(externalGameId)) throw notFound('game')
+        return change(player, params.userId, { favoriteGame: externalGameId })
+      },
+    ),
+    route('DELETE /api/users/:userId/favorite-game', { access: 'player' }, ({ params, player }) =>
+      change(player, params.userId, { favoriteGame: undefined }),
+    ),
+    route('PATCH /api/users/:userId/tag', { access: 'player', body: tag }, ({ params, player, body }) => {
+      const userTagId = player.userTag?.userTagId ?? randomUUID()
+      return change(player, params.userId, { userTag: { userTagId, ...body } })
+    }),
+    route('DELETE /api/users/:userId/tag', { access: 'player' }, ({ params, player }) =>
+      change(player, params.userId, { userTag: null }),
+    ),
+
+    route('GET /api/users/:userId/now-playing', { access: 'visitor' }, ({ params: { userId }, player }) =>
+      people.mayRead(player, userId) ? profiles.nowPlaying.of(userId) : undefined,
+    ),
+    route('GET /api/users/:userId/verified-games', { access: 'visitor' }, ({ params, player }) =>
+      profiles.verifiedGamesFor(player, params.userId).map((game) => ({ game: gameView(files, game) })),
+    ),
+    route('POST /api/profile-visits', { access: 'player', body: visits, perMinute: 120 }, ({ player, body }) => {
+      for (const { targetUserId } of body.visits) {
+        if (targetUserId !== player.userId && people.maySee(player, targetUserId))
+          profiles.noteVisit(player, targetUserId)
+      }
+    }),
+  ]
+}

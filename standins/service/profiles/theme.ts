@@ -1,0 +1,95 @@
+import { z } from 'zod'
+
+export const FONTS = [
+  'Uncut Sans',
+  'JetBrains Mono',
+  'Inter',
+  'Source Serif 4',
+  'DM Sans',
+  'Manrope',
+  'Monocraft',
+  'Silkscreen',
+  'Orbitron',
+  'Bungee',
+  'MedievalSharp',
+  'Cinzel',
+  'Pirata One',
+] as const
+const ANIMATIONS = ['none', 'fade-in', 'slide-up', 'scale-in', 'blur-reveal', 'stagger-rise', 'glow-pulse'] as const
+
+/** Everybody who looks at a profile gets its theme into their styles: nothing but plain values is kept. */
+export const hexColor = z.string().regex(/^#[\da-f]{6}$/i, 'Not a colour such as #2CDDB9')
+/** Of the icon library. */
+export const iconName = z
+  .string()
+  .max(50)
+  .regex(/^[a-z\d]+(?:-[a-z\d]+)*$/)
+const color = hexColor.nullable()
+const size = z
+  .string()
+  .regex(/^\d{1,3}(?:\.\d{1,3})?(?:px|rem|em|%)$/, 'Not a size such as 2px')
+  .nullable()
+const angle = z
+  .string()
+  .regex(/^-?\d{1,3}(?:\.\d{1,3})?deg$/, 'Not an angle such as 160deg')
+  .nullable()
+const borderStyle = z.enum(['none', 'solid', 'dashed', 'dotted', 'double']).nullable()
+
+/** The looks alone: what players save, copy from each other and carry around in files. */
+export const themeLooks = z
+  .object({
+    pageBackgroundType: z.enum(['solid', 'gradient']).nullable(),
+    pageBackgroundSolidColor: color,
+    pageBackgroundGradientType: z.enum(['linear-gradient', 'radial-gradient', 'conic-gradient']).nullable(),
+    pageBackgroundGradientAngle: angle,
+    pageBackgroundGradientColorStart: color,
+    pageBackgroundGradientColorEnd: color,
+    pageCardBackground: color,
+    pageCardBorder: color,
+    pageCardBorderSize: size,
+    pageCardBorderStyle: borderStyle,
+    pageCardTextColor: color,
+    contentCardBackground: color,
+    contentCardBorder: color,
+    contentCardTextColor: color,
+    contentCardSecondaryColor: color,
+    contentCardAccentColor: color,
+    contentCardIconColor: color,
+    contentCardPrimaryColor: color,
+    tabBackground: color,
+    tabHoverBackground: color,
+    tabActiveBackground: color,
+    tabBorderColor: color,
+    tabTextColor: color,
+    tabHoverTextColor: color,
+    tabActiveTextColor: color,
+    layoutHeaderBackground: color,
+    layoutHeaderBorder: color,
+    layoutContentBackground: color,
+    layoutContentBorder: color,
+    layoutTextColor: color,
+    avatarBorderColor: color,
+    avatarBorderSize: size,
+    avatarBorderStyle: borderStyle,
+    avatarBorderRadius: size,
+    cornerStyle: z.enum(['SHARP', 'SOFT', 'ROUND']).nullable(),
+    customFont: z.enum(FONTS).nullable(),
+    customAnimation: z.enum(ANIMATIONS).nullable(),
+  })
+  .partial()
+
+/** With what the profile's layout adds. */
+export const themeFields = themeLooks.extend({
+  gridStyle: z.enum(['BENTO', 'RAIL', 'UNIFORM']).nullish(),
+  hideRatingsTab: z.boolean().nullish(),
+  hidePlaylistsTab: z.boolean().nullish(),
+})
+
+export type ThemeLooks = z.infer<typeof themeLooks>
+export type ThemeFields = z.infer<typeof themeFields>
+
+/** Null takes a field away. */
+export function changeTheme<Theme extends ThemeFields>(theme: Theme, changes: ThemeFields): Theme {
+  const fields = Object.entries({ ...theme, ...changes }).filter(([, value]) => value !== null && value !== undefined)
+  return Object.fromEntries(fields) as Theme
+}

@@ -1,0 +1,14 @@
+/** For pages that the service writes itself, in the client's look: site/theme.css is the client's own. */
+export const HEAD = `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<link rel="icon" href="/site/mark.svg">
+<link rel="stylesheet" href="/site/theme.css">
+<link rel="stylesheet" href="/site/pages.css">`
+
+const escapes: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+
+/** Text as it stands in HTML, between tags or in quotes. */
+export const html = (text: string) => text.replaceAll(/[&<>"]/g, (sign) => escapes[sign] ?? sign)

@@ -1,0 +1,36 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Playlist } from '../client/domain/playlists/playlist.ts'
+import { type Kestova, startKestova } from './kestova.ts'
+import { signIn } from './sign-in.ts'
+
+let kestova: Kestova
+beforeAll(async () => {
+  kestova = await startKestova()
+  await signIn(kestova)
+  await kestova.page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
+})
+afterAll(() => kestova?.stop())
+
+test('a new playlist has its games in the order that the keys gave them, and is one, whatever got lost', async () => {
+  const { page, serviceUrl } = kestova
+  await page.goto('http://kestova.localhost/feed')
+  await page.goto('http://kestova.localhost/playlists/create')
+  for (const name of ['Saltmere', 'Emberwake', 'Longnight']) {
+    await page.getByRole('button', { name: `${name}, not picked` }).click()
+  }
+  await page.getByRole('button', { name: 'Move Longnight' }).press('ArrowUp')
+  await page.keyboard.press('ArrowUp')
+  await page.getByRole('textbox', { name: 'Name' }).fill('Cold to warm')
+
+  await kestova.control('disturb', { route: 'POST /api/playlists', cutOff: true })
+  await kestova.control('disturb', { route: 'PATCH /api/playlists/:playlistId/items', status: 500 })
+  await page.getByRole('button', { name: 'Create playlist' }).click()
+  await page.getByRole('dialog', { name: 'Edit playlist' }).getByRole('button', { name: 'Save changes' }).click()
+  await page.waitForURL(({ pathname }) => /^\/playlists\/(?!create)/.test(pathname))
+  await expect.poll(() => page.locator('main').innerText()).toMatch(/Longnight[^]*Saltmere[^]*Emberwake/)
+  const all = (await (await fetch(`${serviceUrl}/api/playlists?size=100`)).json()) as Playlist[]
+  expect(all.filter(({ title }) => title === 'Cold to warm')).toHaveLength(1)
+
+  await page.goBack()
+  expect(new URL(page.url()).pathname).toBe('/feed')
+})
