@@ -31,6 +31,29 @@ test('a new playlist has its games in the order that the keys gave them, and is 
   const all = (await (await fetch(`${serviceUrl}/api/playlists?size=100`)).json()) as Playlist[]
   expect(all.filter(({ title }) => title === 'Cold to warm')).toHaveLength(1)
 
-  await page.goBack()
+  await page.goBack({ waitUntil: 'commit' })
   expect(new URL(page.url()).pathname).toBe('/feed')
+})
+
+test('a long playlist shows its games bit by bit, and a private one its owner alone', async () => {
+  const { page, serviceUrl } = kestova
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await page.goto('http://kestova.localhost/playlists/playlist-10')
+  const games = page.getByTestId('playlist-game')
+  await games.first().waitFor()
+  for (const shown of [10, 20, 25]) {
+    await expect.poll(() => games.count()).toBe(shown)
+    await games.last().scrollIntoViewIfNeeded()
+    await page.mouse.wheel(0, 100)
+  }
+
+  await page.getByRole('button', { name: 'Open menu' }).click()
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await page.getByRole('radio', { name: 'Private' }).click()
+  await page.getByRole('button', { name: 'Save changes' }).click()
+  await page.getByText('Changes saved').waitFor()
+  const elsewhere = await page.context().browser()?.newContext() // signed out
+  const visitor = await elsewhere?.newPage()
+  await visitor?.goto(`${serviceUrl}/playlists/playlist-10`)
+  await visitor?.getByRole('heading', { name: 'This playlist is private' }).waitFor()
 })

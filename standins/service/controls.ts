@@ -39,7 +39,8 @@ interface LoggedRequest {
 const MAX_LOGGED = 2000
 
 export function createControls(service: Service, resetData: () => Promise<void>): Controls {
-  const { people, posts, feed, config, notifications, tokens, grants, events, renderQuotes, settings, now } = service
+  const { people, posts, feed, config, notifications, tokens, grants, events, renderQuotes, pathlume, settings, now } =
+    service
   let disturbances: z.infer<typeof disturbance>[] = []
   let log: LoggedRequest[] = []
 
@@ -145,6 +146,26 @@ export function createControls(service: Service, resetData: () => Promise<void>)
       ({ body: { railState, empty } }) => {
         settings.degradedFeed = railState === 'DEGRADED' ? (empty ? 'empty' : 'part') : undefined
         if (railState === 'NEEDS_CONFIGURATION') feed.forgetPreferences()
+      },
+    ),
+    // What a player finds in the decks of games: why there are none, or what is left of the day in both.
+    route(
+      'POST /__test/pathlume',
+      {
+        access: 'anyone',
+        body: z.object({
+          player: z.string(),
+          /** BUILDING looks the games out anew. */
+          pool: z.enum(['BUILDING', 'PENDING_SIGNALS', 'NO_INVENTORY']).optional(),
+          remaining: z.number().int().nonnegative().optional(),
+          resetsAt: z.iso.datetime().optional(),
+        }),
+      },
+      ({ body: { player: name, pool, remaining, resetsAt } }) => {
+        const player = playerNamed(name)
+        if (pool) pathlume.setPool(player, pool === 'BUILDING' ? undefined : pool)
+        if (remaining === undefined) return
+        for (const deck of ['own', 'coop'] as const) pathlume.days.set(player, deck, remaining, resetsAt)
       },
     ),
     route('GET /__test/requests', { access: 'anyone' }, () => log),

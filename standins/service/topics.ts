@@ -1,6 +1,8 @@
 import { createAchievements } from './achievements/achievements.ts'
 import { achievementRoutes } from './achievements/routes.ts'
 import { createActivities } from './activities/activities.ts'
+import { bracketRoutes } from './activities/bracket-routes.ts'
+import { activityRoutes } from './activities/routes.ts'
 import { createArticles } from './articles/articles.ts'
 import { browseRoutes } from './browse/routes.ts'
 import { createClips } from './clips/clips.ts'
@@ -33,6 +35,8 @@ import { createTargets } from './moderation/targets.ts'
 import { createEventStreams } from './notifications/events.ts'
 import { createNotifications } from './notifications/notifications.ts'
 import { notificationRoutes } from './notifications/routes.ts'
+import { createPathlume } from './pathlume/pathlume.ts'
+import { pathlumeRoutes } from './pathlume/routes.ts'
 import { followRoutes } from './people/follow-routes.ts'
 import { createFollows } from './people/follows.ts'
 import { createPeople, type People } from './people/people.ts'
@@ -112,10 +116,11 @@ export function createTopics(ground: Ground) {
   const comments = createComments({ store, people, contentReports })
   const playlists = createPlaylists({ store, people, contentReports, now })
   const reviews = createReviews({ store, people, contentReports })
-  const activities = createActivities({ store, files, people })
   const articles = createArticles({ store, files, people })
   const events = createEventStreams()
   const notifications = createNotifications({ store, events, people, now })
+  const activities = createActivities({ store, people, contentReports, notifications, now })
+  const achievements = createAchievements({ store, notifications, follows, posts, profiles, now })
   const fonts = createFonts(store)
   const styleAssets = createStyleAssets({ store, files, tool, now })
   const renders = createRenders({ folder: ground.folder, store, files, tool, fonts, styleAssets, notifications, now })
@@ -167,7 +172,8 @@ export function createTopics(ground: Ground) {
     stylePacks,
     renders,
     renderQuotes: createRenderQuotes({ store, renders, notifications }),
-    achievements: createAchievements({ store, notifications, follows, posts, profiles, now }),
+    achievements,
+    pathlume: createPathlume({ store, follows, notifications, achievements, now }),
     reports: createReports({ store, now }),
     config: openConfig(store),
   }
@@ -176,6 +182,8 @@ export function createTopics(ground: Ground) {
 /** In any order: the router finds the route that fits a path best. */
 export const allRoutes = (service: Service): Route[] => [
   ...achievementRoutes(service),
+  ...activityRoutes(service),
+  ...bracketRoutes(service),
   ...browseRoutes(service),
   ...clipRoutes(service),
   ...commentRoutes(service),
@@ -193,6 +201,7 @@ export const allRoutes = (service: Service): Route[] => [
   ...layoutRoutes(service),
   ...linkRoutes(service),
   ...notificationRoutes(service),
+  ...pathlumeRoutes(service),
   ...playlistRoutes(service),
   ...postRoutes(service),
   ...priceRoutes(service),

@@ -1,4 +1,4 @@
-import { readServiceTime } from '../../core/time/service-time.ts'
+import { readServiceTime } from '../../../shared/service-time.ts'
 
 const MINUTE_MS = 60_000
 const HOUR = 60

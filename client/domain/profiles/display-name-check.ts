@@ -2,11 +2,7 @@ import { watchDebounced } from '@vueuse/core'
 import { computed, ref, watch, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useUsersApi } from '../../core/session/users-api.ts'
-import {
-  type DisplayNameCheck,
-  passesDisplayNameRules,
-  validateDisplayName,
-} from '../../../shared/display-name.ts'
+import { type DisplayNameCheck, passesDisplayNameRules, validateDisplayName } from '../../../shared/display-name.ts'
 
 const TYPING_MS = 600
 /** Of these, a player who is still typing need not be told. */

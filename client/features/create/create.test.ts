@@ -163,7 +163,7 @@ test('the button in the corner creates what the page is about', async () => {
   expect(one('app-floating-post').textContent?.trim()).toBe('New playlist')
   one('app-floating-post').click()
   expect(useContentCreateStore().playlistEditorVisible).toBe(true)
-  await router.push('/feed')
+  await router.push('/explore')
   await flushPromises()
   one('app-floating-post').click()
   expect(useContentCreateStore().visible).toBe(true)

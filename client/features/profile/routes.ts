@@ -19,7 +19,7 @@ export const profileRoutes: readonly AppRoute[] = [
     component: () => import('./ProfilePage.vue'),
     meta: {
       access: 'anyone',
-      texts: ['pages.profile', 'social', 'follows', 'blocking', 'toast', 'achievements', 'pages.explore'],
+      texts: ['pages.profile', 'social', 'follows', 'blocking', 'toast', 'achievements'],
       backLabel: 'profile',
       title: 'Profile',
     },

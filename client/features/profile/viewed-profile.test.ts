@@ -12,7 +12,11 @@ import { useViewedProfile } from './use-viewed-profile.ts'
 import { useVisitorActions } from './use-visitor-actions.ts'
 
 const pathOf = (name: string) => `GET /api/users/by-displayname/${encodeURIComponent(name)}/profile`
-const answerTo = (displayName: string, more: object = {}) => ({ userId: displayName.toLowerCase(), displayName, ...more })
+const answerTo = (displayName: string, more: object = {}) => ({
+  userId: displayName.toLowerCase(),
+  displayName,
+  ...more,
+})
 
 async function open(name: string, answers: Parameters<typeof fakeService>[0]) {
   setActivePinia(createPinia())
@@ -58,7 +62,10 @@ test('only a player who is not there leads away; a failure can be tried again', 
 })
 
 test('a late answer for another player is dropped', async () => {
-  const { store, visit } = await open('okto', { [pathOf('okto')]: answerTo('okto'), [pathOf('Brandt')]: answerTo('Brandt') })
+  const { store, visit } = await open('okto', {
+    [pathOf('okto')]: answerTo('okto'),
+    [pathOf('Brandt')]: answerTo('Brandt'),
+  })
   const { fetch } = globalThis
   let answerLate = () => {}
   vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {

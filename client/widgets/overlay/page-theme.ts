@@ -28,13 +28,18 @@ const PAGE_THEME: InjectionKey<() => PageTheme | undefined> = Symbol('page theme
 const shown = shallowRef<PageTheme>()
 export const useFrameTheme = () => computed(() => shown.value?.frame)
 
+/** The body ends with the first screen; what lies behind the whole page is the document's own. */
+function setBackground(background = '') {
+  document.documentElement.style.background = background
+  document.body.style.background = background && 'none'
+}
+
 /**
  * A themed page (a player's profile) gives its theme here. Dialogs and menus are drawn at the end of the document, out of
  * reach of the page's own style, and take it over; so does the frame. With the page goes its theme.
  */
 export function providePageTheme(theme: MaybeRefOrGetter<PageTheme | undefined>) {
   provide(PAGE_THEME, () => toValue(theme))
-  const setBackground = (background = '') => document.body.style.setProperty('background', background)
   watchEffect(() => {
     shown.value = toValue(theme)
     setBackground(shown.value && `${shown.value.background} fixed`)

@@ -163,6 +163,8 @@ function view({ code, earnedAt, place }: EarnedAchievement) {
   }
 }
 
+export type Achievements = ReturnType<typeof createAchievements>
+
 export function createAchievements({ store, notifications, follows, posts, profiles, now }: AchievementsOptions) {
   const achievements = store.table<EarnedAchievement>(
     'achievements',

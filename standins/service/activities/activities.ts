@@ -1,48 +1,100 @@
 import type { Store } from '../data/store.ts'
-import { findGameById } from '../games/catalogue.ts'
-import { gamePicture } from '../games/views.ts'
-import { notFound } from '../http/refusal.ts'
-import type { Files } from '../media/files.ts'
+import { forbidden, notFound } from '../http/refusal.ts'
+import type { ContentReports } from '../moderation/content-reports.ts'
+import type { Notifications } from '../notifications/notifications.ts'
 import type { People } from '../people/people.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import type { Activity } from './records.ts'
+import { conflict, createRoster } from './roster.ts'
 import { sampleActivities } from './samples.ts'
 
-/** Players look for others to play with. */
-export interface Activity {
-  id: string
-  hostId: string
-  externalGameId: string
-  title: string
-  description: string
-  privacy: 'PUBLIC' | 'APPLICATION'
-  expiresAt: string
-  joinedCount: number
-  desiredMemberCount: number
+const TIME_CHECK_MS = 10_000
+
+interface ActivitiesOptions {
+  store: Store
+  people: People
+  contentReports: ContentReports
+  notifications: Notifications
+  now: () => number
 }
 
 export type Activities = ReturnType<typeof createActivities>
 
-export function createActivities({ store, files, people }: { store: Store; files: Files; people: People }) {
+/** Where players find others to play with. Whoever may read a host's things sees what they host. */
+export function createActivities({ store, people, contentReports, notifications, now }: ActivitiesOptions) {
   const activities = store.table<Activity>('activities', ({ id }) => id, sampleActivities)
+  const roster = createRoster({ store, notifications, now })
+
+  function archive(activity: Activity): Activity {
+    roster.tellAll(activity, 'ACTIVITY_ARCHIVED', 'The activity is over')
+    return activities.put({ ...activity, status: 'ARCHIVED' })
+  }
+
+  const isOver = ({ status, expiresAt }: Activity) =>
+    status !== 'ARCHIVED' && expiresAt !== undefined && Date.parse(expiresAt) <= now()
+
+  function archiveEnded() {
+    activities.filter(isOver).forEach(archive)
+  }
+  // Its members hear of it though nobody asks.
+  setInterval(archiveEnded, TIME_CHECK_MS).unref()
+
+  function maySee(viewer: Viewer, activity: Activity) {
+    const { id, hostId } = activity
+    if (viewer?.userId === hostId) return true
+    if (!people.maySee(viewer, hostId) || contentReports.isWithheld('ACTIVITY', id)) return false
+    return people.mayRead(viewer, hostId) || roster.memberOf(activity, viewer) !== undefined
+  }
+
+  function findWhere(viewer: Viewer, isMeant: (activity: Activity) => boolean) {
+    archiveEnded()
+    const found = activities.find(isMeant)
+    if (!found || !maySee(viewer, found)) throw notFound('activity')
+    return found
+  }
+  const findFor = (viewer: Viewer, id: string) =>
+    findWhere(viewer, (activity) => activity.id.toLowerCase() === id.toLowerCase())
+
+  function findHosted(player: Player, id: string) {
+    const found = findFor(player, id)
+    if (found.hostId !== player.userId) throw forbidden('Only the host may do this')
+    return found
+  }
+
+  /** Newest first. */
+  function visibleTo(viewer: Viewer) {
+    archiveEnded()
+    return activities
+      .filter((activity) => maySee(viewer, activity))
+      .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
+  }
+
+  function remove(activity: Activity) {
+    roster.forgetActivity(activity)
+    activities.remove(({ id }) => id === activity.id)
+  }
 
   return {
-    get: (id: string) => activities.get(id),
-    find(id: string) {
-      const found = activities.get(id)
-      if (!found) throw notFound('activity')
+    roster,
+    findFor,
+    findBySlugFor: (viewer: Viewer, slug: string) => findWhere(viewer, (activity) => activity.slug === slug),
+    visibleTo,
+    hostedBy: (player: Player) => visibleTo(player).filter(({ hostId }) => hostId === player.userId),
+    findHosted,
+    /** For changes: an archived activity stays as it is. */
+    findRunning(player: Player, id: string) {
+      const found = findHosted(player, id)
+      if (found.status === 'ARCHIVED') throw conflict('ARCHIVED', 'This activity is archived')
       return found
     },
-    view({ hostId, externalGameId, ...activity }: Activity) {
-      const game = findGameById(externalGameId)
-      return {
-        ...activity,
-        host: people.card(hostId),
-        game: game && {
-          gameId: externalGameId,
-          gameTitle: game.name,
-          coverImageLink: gamePicture(files, game) ?? null,
-          pathlumeEligible: game.picture !== undefined,
-        },
-      }
+    madeBy: (requestKey: string) => activities.find((activity) => activity.requestKey === requestKey),
+    isSlugTaken: (slug: string, by: Activity) => activities.find((each) => each.slug === slug && each.id !== by.id),
+    put: (activity: Activity) => activities.put(activity),
+    archive,
+    remove,
+    forget(player: Player) {
+      activities.filter(({ hostId }) => hostId === player.userId).forEach(remove)
+      roster.forgetPlayer(player)
     },
   }
 }

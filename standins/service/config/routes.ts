@@ -4,8 +4,8 @@ import type { Service } from '../topics.ts'
 
 export const configRoutes = ({ config }: Service): Route[] => [
   route('GET /api/config/features', { access: 'anyone' }, () => ({
-    activities: false,
-    pathlume: false,
+    activities: true,
+    pathlume: true,
     mixedFeed: false,
   })),
   route('GET /api/config/:key', { access: 'anyone' }, ({ params: { key } }) => {

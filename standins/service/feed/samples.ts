@@ -1,3 +1,4 @@
+import { sampleActivityId } from '../activities/samples.ts'
 import { findGame } from '../games/catalogue.ts'
 import { idOf, sampleAccounts } from '../people/samples.ts'
 import { samplePosts } from '../posts/samples.ts'
@@ -13,7 +14,7 @@ const picked: Readonly<Record<Pick['itemType'], readonly string[]>> = {
   REVIEW: numbered('review', 3, 1, 8, 5, 2, 12, 6, 4, 15, 7, 20, 24),
   ARTICLE: numbered('article', 1, 4, 2, 5, 3, 6),
   PRICE_DEAL: gameIds('Saltmere', 'Emberwake', 'Driftline 88', 'Gloamwood'),
-  ACTIVITY: numbered('activity', 1, 6, 2, 4, 3, 5),
+  ACTIVITY: [1, 6, 2, 4, 3, 5].map(sampleActivityId),
   STREAM: ['okto_9', 'Yukimi_雪見', 'IlseVanDoorn'].map(idOf),
 }
 

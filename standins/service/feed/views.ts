@@ -1,3 +1,4 @@
+import { activityView } from '../activities/views.ts'
 import { findGameById } from '../games/catalogue.ts'
 import { dealsOf } from '../games/prices.ts'
 import { gameView } from '../games/views.ts'
@@ -50,10 +51,11 @@ const pickedViews: Readonly<
       },
     }
   },
-  ACTIVITY({ activities, people, now }, id, viewer) {
-    const found = activities.get(id)
-    if (!found || Date.parse(found.expiresAt) < now() || !people.mayRead(viewer, found.hostId)) return undefined
-    return { authorId: found.hostId, activity: activities.view(found) }
+  ACTIVITY(service, id, viewer) {
+    const found = service.activities.visibleTo(viewer).find((activity) => activity.id === id)
+    return found?.status === 'OPEN'
+      ? { authorId: found.hostId, activity: activityView(service, found, viewer) }
+      : undefined
   },
   STREAM({ liveStreams, people }, id, viewer) {
     const found = liveStreams.get(id)

@@ -48,7 +48,7 @@ export function createTargets(topics: TargetsOptions) {
       find(viewer, target.type, target.id)
       return { ownerId }
     },
-    ACTIVITY: (_viewer, id) => ({ ownerId: activities.find(id).hostId }),
+    ACTIVITY: (viewer, id) => ({ ownerId: activities.findFor(viewer, id).hostId }),
     BLOG_POST: (_viewer, id) => ({ ownerId: articles.find(id).authorId }),
     STYLE_PACK: (viewer, id) => stylePacks.findFor(viewer, id),
     STYLE_SOUND: (_viewer, id) => styleAssets.findShared(id),

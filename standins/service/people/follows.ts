@@ -55,20 +55,23 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
   const isBlocked = (oneId: string, otherId: string) =>
     (blocks.get(`${oneId} ${otherId}`) ?? blocks.get(`${otherId} ${oneId}`)) !== undefined
 
+  /** Private players let their followers see more than others. */
+  const isAdmitted = (viewer: Viewer, userId: string) =>
+    !settingsOfKnown(userId).privateAccount || (viewer !== undefined && state(viewer.userId, userId).following)
+
   function refuseHiddenList(viewer: Viewer, userId: string) {
     if (viewer?.userId === userId) return
-    const { hideFollowerCount, privateAccount } = settingsOfKnown(userId)
+    const { hideFollowerCount } = settingsOfKnown(userId)
     const isKeptOut = viewer !== undefined && isBlocked(viewer.userId, userId)
-    if (hideFollowerCount || privateAccount || isKeptOut) throw forbidden('This list is private')
+    if (hideFollowerCount || !isAdmitted(viewer, userId) || isKeptOut) throw forbidden('This list is private')
   }
 
   function maySeeFriends(viewer: Viewer, userId: string) {
-    const { connectionPrivacy, privateAccount } = settingsOfKnown(userId)
+    const { connectionPrivacy } = settingsOfKnown(userId)
     if (viewer?.userId === userId) return true
     if (viewer && isBlocked(viewer.userId, userId)) return false
     if (connectionPrivacy === 'CONNECTIONS_ONLY') return viewer !== undefined && isFriend(viewer.userId, userId)
-    const isAdmitted = !privateAccount || (viewer !== undefined && state(viewer.userId, userId).following)
-    return connectionPrivacy === 'VISIBLE_TO_ALL' && isAdmitted
+    return connectionPrivacy === 'VISIBLE_TO_ALL' && isAdmitted(viewer, userId)
   }
 
   return {

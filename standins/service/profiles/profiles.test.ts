@@ -102,6 +102,9 @@ test('strangers see of a private player what that player leaves open', async () 
   expect(await profileOf('okto_9')).toMatchObject({ profileRestricted: true, bio: '', links: [] })
   expect(await profileOf('okto_9')).not.toHaveProperty('integrationData')
   expect(await ask('GET /api/users/player-okto9/achievements/showcased')).toEqual([])
+  const followers = 'GET /api/follows/users/player-okto9/followers'
+  const sefa = await signInAs(service.url, 'email|player-sefa')
+  expect([await statusOf(followers), await statusOf(followers, sefa)], 'Sefa follows okto_9').toEqual([403, 200])
 
   await change({ sharedProfilePublic: true, hideFollowerCount: true })
   const shared = await profileOf('okto_9')

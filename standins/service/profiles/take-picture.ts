@@ -2,14 +2,21 @@ import { Refusal } from '../http/refusal.ts'
 import type { createUploads } from '../media/uploads.ts'
 import type { Player } from '../people/records.ts'
 
-const MAX_BYTES = 20 * 1024 * 1024
+const MEGABYTE = 1024 * 1024
 const TYPES = new Set(['image/png', 'image/jpeg', 'image/gif', 'image/webp'])
 
 /** Keeps the picture that came as the form's "file"; answers its name. */
-export async function takePicture(uploads: ReturnType<typeof createUploads>, player: Player, form: FormData) {
+export async function takePicture(
+  uploads: ReturnType<typeof createUploads>,
+  player: Player,
+  form: FormData,
+  maxMegabytes = 20,
+) {
   const file = form.get('file')
   if (!(file instanceof File)) throw new Refusal(400, 'INVALID', 'A picture is needed')
   if (!TYPES.has(file.type)) throw new Refusal(415, 'UNSUPPORTED', 'Only PNG, JPG, GIF and WebP pictures are taken')
-  if (file.size > MAX_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The picture is larger than 20 MB')
+  if (file.size > maxMegabytes * MEGABYTE) {
+    throw new Refusal(413, 'TOO_LARGE', `The picture is larger than ${maxMegabytes} MB`)
+  }
   return uploads.keep(player, file)
 }

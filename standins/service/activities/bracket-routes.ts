@@ -1,0 +1,46 @@
+import { z } from 'zod'
+import { notFound } from '../http/refusal.ts'
+import { route, type Route } from '../http/router.ts'
+import type { Player } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import { decideMatch, setMatchLive } from './bracket.ts'
+import type { Activity, Bracket } from './records.ts'
+import { bracketOf, bracketView } from './views.ts'
+
+function tournament(activity: Activity) {
+  if (activity.activityType !== 'TOURNAMENT') throw notFound('tournament')
+  return activity
+}
+
+/** Every change answers the whole bracket as it stands after it. */
+export function bracketRoutes(service: Service): Route[] {
+  const { activities } = service
+
+  function change(player: Player, id: string, next: (bracket: Bracket) => Bracket | undefined) {
+    const activity = tournament(activities.findRunning(player, id))
+    return bracketView(service, activities.put({ ...activity, bracket: next(bracketOf(service, activity)) }), player)
+  }
+
+  const access = 'player'
+  return [
+    route('GET /api/activities/:id/bracket', { access: 'visitor' }, ({ player, params }) =>
+      bracketView(service, tournament(activities.findFor(player, params.id)), player),
+    ),
+    route(
+      'PATCH /api/activities/:id/bracket/matches/:matchId',
+      { access, body: z.object({ winnerParticipantId: z.string() }) },
+      ({ player, params, body }) =>
+        change(player, params.id, (bracket) => decideMatch(bracket, params.matchId, body.winnerParticipantId)),
+    ),
+    route(
+      'PATCH /api/activities/:id/bracket/matches/:matchId/live',
+      { access, body: z.object({ live: z.boolean() }) },
+      ({ player, params, body }) =>
+        change(player, params.id, (bracket) => setMatchLive(bracket, params.matchId, body.live)),
+    ),
+    // Drawn anew from the roster, with who has come or gone since.
+    route('PATCH /api/activities/:id/bracket/reset', { access }, ({ player, params }) =>
+      change(player, params.id, () => undefined),
+    ),
+  ]
+}

@@ -1,0 +1,87 @@
+import { Refusal, notFound } from '../http/refusal.ts'
+import type { Bracket, Entrant } from './records.ts'
+
+export interface Match {
+  /** Its round and its place there. */
+  id: string
+  roundIndex: number
+  matchIndex: number
+  status: 'WAITING' | 'READY' | 'LIVE' | 'DECIDED'
+  slots: readonly [Entrant | null, Entrant | null]
+  winner: Entrant | null
+  /** One player alone, who goes on without a match. */
+  bye: boolean
+}
+
+const idOfMatch = (roundIndex: number, matchIndex: number) => `${roundIndex}-${matchIndex}`
+const conflict = (message: string) => new Refusal(409, 'NOT_NOW', message)
+
+/** Which seed stands at which place of the first round: the better two are, the later they can meet. */
+function seedPlaces(playerCount: number): number[] {
+  let places = [0]
+  while (places.length < playerCount) {
+    const last = places.length * 2 - 1
+    places = places.flatMap((seed) => [seed, last - seed])
+  }
+  return places
+}
+
+/** All rounds, the first one first; none for fewer than two players. The best seeds get the byes. */
+export function roundsOf({ entrants, winners, liveMatches }: Bracket): Match[][] {
+  const rounds: Match[][] = []
+  let places: (Entrant | null)[] = seedPlaces(entrants.length).map((seed) => entrants[seed] ?? null)
+  while (places.length > 1) {
+    const roundIndex = rounds.length
+    const round = Array.from({ length: places.length / 2 }, (_, matchIndex): Match => {
+      const [one = null, two = null] = places.slice(matchIndex * 2, matchIndex * 2 + 2)
+      const id = idOfMatch(roundIndex, matchIndex)
+      const bye = roundIndex === 0 && !(one && two)
+      const winner = bye ? (one ?? two) : ([one, two].find((each) => each && each.id === winners[id]) ?? null)
+      const status = winner ? 'DECIDED' : !(one && two) ? 'WAITING' : liveMatches.includes(id) ? 'LIVE' : 'READY'
+      return { id, roundIndex, matchIndex, status, slots: [one, two], winner, bye }
+    })
+    rounds.push(round)
+    places = round.map(({ winner }) => winner)
+  }
+  return rounds
+}
+
+function findPlayable(bracket: Bracket, matchId: string): Match {
+  const match = roundsOf(bracket)
+    .flat()
+    .find(({ id }) => id === matchId)
+  if (!match) throw notFound('match')
+  if (!match.slots[0] || !match.slots[1]) throw conflict('This match still needs a player')
+  return match
+}
+
+/** Matches on the way from this one to the title. */
+function laterMatches({ entrants }: Bracket, { roundIndex, matchIndex }: Match): string[] {
+  const roundCount = Math.log2(seedPlaces(entrants.length).length)
+  return Array.from({ length: roundCount - 1 - roundIndex }, (_, step) =>
+    idOfMatch(roundIndex + step + 1, matchIndex >> (step + 1)),
+  )
+}
+
+/** A corrected result moves the other player on, and what the first one went on to play counts no more. */
+export function decideMatch(bracket: Bracket, matchId: string, winnerId: string): Bracket {
+  const match = findPlayable(bracket, matchId)
+  if (match.winner?.id === winnerId) return bracket
+  if (!match.slots.some((entrant) => entrant?.id === winnerId)) throw conflict('This player is not in the match')
+  const undone = new Set(laterMatches(bracket, match))
+  return {
+    ...bracket,
+    winners: {
+      ...Object.fromEntries(Object.entries(bracket.winners).filter(([id]) => !undone.has(id))),
+      [matchId]: winnerId,
+    },
+    liveMatches: bracket.liveMatches.filter((id) => id !== matchId && !undone.has(id)),
+  }
+}
+
+export function setMatchLive(bracket: Bracket, matchId: string, isLive: boolean): Bracket {
+  const { winner } = findPlayable(bracket, matchId)
+  if (winner) throw conflict('This match is decided')
+  const others = bracket.liveMatches.filter((id) => id !== matchId)
+  return { ...bracket, liveMatches: isLive ? [...others, matchId] : others }
+}

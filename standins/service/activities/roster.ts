@@ -1,0 +1,187 @@
+import { randomUUID } from 'node:crypto'
+import type { Store } from '../data/store.ts'
+import { Refusal, forbidden, notFound } from '../http/refusal.ts'
+import type { Notifications } from '../notifications/notifications.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import type { Activity, Member } from './records.ts'
+import { sampleMembers } from './samples.ts'
+
+type Answers = readonly { questionId: string; answer: string }[]
+
+export const conflict = (code: string, message: string) => new Refusal(409, code, message)
+
+interface RosterOptions {
+  store: Store
+  notifications: Notifications
+  now: () => number
+}
+
+export type Roster = ReturnType<typeof createRoster>
+
+/**
+ * Who plays, waits or applies in which activity, and what each is told. Whatever is asked a second time, because its
+ * answer was lost, is answered as it stands.
+ */
+export function createRoster({ store, notifications, now }: RosterOptions) {
+  const members = store.table<Member>('activity-members', ({ id }) => id, sampleMembers)
+  const timestamp = () => new Date(now()).toISOString()
+
+  /** The longest there first. */
+  const listOf = ({ id }: Activity, ...statuses: readonly Member['status'][]) =>
+    members
+      .filter(({ activityId, status }) => activityId === id && statuses.includes(status))
+      .toSorted((a, b) => a.createdAt.localeCompare(b.createdAt))
+
+  const memberOf = ({ id }: Activity, viewer: Viewer) =>
+    members.find(({ activityId, userId }) => activityId === id && userId === viewer?.userId)
+
+  function findIn({ id }: Activity, memberId: string) {
+    const member = members.get(memberId)
+    if (member?.activityId !== id) throw notFound('member')
+    return member
+  }
+
+  const isFull = (activity: Activity) => listOf(activity, 'JOINED').length >= activity.desiredMemberCount
+
+  function refuseUnlessOpen({ status }: Activity) {
+    if (status !== 'OPEN') throw conflict('NOT_OPEN', 'This activity takes nobody in now')
+  }
+
+  const move = (member: Member, status: Member['status']) =>
+    members.put({ ...member, status, createdAt: timestamp(), joinVerified: false })
+
+  /** Tells somebody of their own place, as in "Your application was accepted". */
+  function tell(userId: string, type: string, activity: Activity, title: string) {
+    notifications.notify(userId, {
+      type,
+      title,
+      body: activity.title,
+      metadata: { activityId: activity.id, subject: activity.title, summary: title },
+    })
+  }
+
+  function tellHost(type: string, activity: Activity, player: Player, summary: string) {
+    notifications.notify(activity.hostId, {
+      type,
+      title: `${player.displayName} ${summary}`,
+      body: activity.title,
+      metadata: { activityId: activity.id, subject: player.displayName, summary },
+    })
+  }
+
+  function answered({ questions }: Activity, answers: Answers): Member['answers'] {
+    return questions.map(({ id, prompt }) => {
+      const answer = answers.find(({ questionId }) => questionId === id)?.answer
+      if (!answer) throw new Refusal(400, 'UNANSWERED', 'Every question needs an answer')
+      return { questionId: id, prompt, answer }
+    })
+  }
+
+  function add(activity: Activity, { userId }: Player, fields: Pick<Member, 'status'> & Partial<Member>) {
+    return members.put({
+      id: randomUUID(),
+      activityId: activity.id,
+      userId,
+      createdAt: timestamp(),
+      joinVerified: false,
+      answers: [],
+      ...fields,
+    })
+  }
+
+  function join(activity: Activity, player: Player, answers: Answers): Member {
+    const known = memberOf(activity, player)
+    if (known?.status === 'REJECTED') throw forbidden('The host has decided against it')
+    if (known) return known
+    if (activity.hostId === player.userId) throw conflict('HOST', 'The host takes a spot in another way')
+    refuseUnlessOpen(activity)
+    const isTooLate = isFull(activity)
+    if (isTooLate && !activity.queueEnabled) throw conflict('FULL', 'This activity is full')
+    if (activity.privacy === 'PRIVATE') {
+      const applicant = add(activity, player, { status: 'PENDING', answers: answered(activity, answers) })
+      tellHost('ACTIVITY_APPLICATION_RECEIVED', activity, player, 'applied to join your activity')
+      return applicant
+    }
+    const member = add(activity, player, { status: isTooLate ? 'QUEUED' : 'JOINED' })
+    if (isTooLate) tellHost('ACTIVITY_QUEUE_JOINED', activity, player, 'waits for a spot in your activity')
+    else tellHost('ACTIVITY_MEMBER_JOINED', activity, player, 'joined your activity')
+    return member
+  }
+
+  /** Lets an applicant, or somebody from the queue, in. While there is no spot, an applicant waits in the queue. */
+  function letIn(activity: Activity, member: Member): Member {
+    if (member.status === 'JOINED') return member
+    if (member.status === 'REJECTED') throw conflict('REJECTED', 'This player was declined')
+    refuseUnlessOpen(activity)
+    const wasQueued = member.status === 'QUEUED'
+    if (isFull(activity)) {
+      if (wasQueued) return member
+      tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'You were accepted and wait for a spot')
+      return move(member, 'QUEUED')
+    }
+    if (wasQueued) tell(member.userId, 'ACTIVITY_QUEUE_PROMOTED', activity, 'You got a spot')
+    else tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'Your application was accepted')
+    return move(member, 'JOINED')
+  }
+
+  function turnAway(activity: Activity, member: Member): Member {
+    if (member.status === 'REJECTED') return member
+    if (member.status === 'JOINED') throw conflict('JOINED', 'This player has joined')
+    if (member.status === 'QUEUED') tell(member.userId, 'ACTIVITY_QUEUE_DECLINED', activity, 'You lost your place')
+    else tell(member.userId, 'ACTIVITY_APPLICATION_DECLINED', activity, 'Your application was declined')
+    return move(member, 'REJECTED')
+  }
+
+  function removeMember(activity: Activity, member: Member) {
+    if (member.userId === activity.hostId) throw conflict('HOST', 'The host stays')
+    if (member.status === 'REJECTED') return
+    tell(member.userId, 'ACTIVITY_MEMBER_REMOVED', activity, 'You were removed from an activity')
+    move(member, 'REJECTED')
+  }
+
+  return {
+    listOf,
+    memberOf,
+    findIn,
+    join,
+    letIn,
+    turnAway,
+    removeMember,
+    leave(activity: Activity, player: Player) {
+      const member = memberOf(activity, player)
+      if (!member) throw notFound('member')
+      if (member.status === 'REJECTED') throw forbidden('The host has decided')
+      members.remove(({ id }) => id === member.id)
+    },
+    /** The first gets the spot of the second. */
+    swap(activity: Activity, queued: Member, displaced: Member) {
+      if (queued.status === 'JOINED' && displaced.status === 'REJECTED') return
+      refuseUnlessOpen(activity)
+      if (queued.status !== 'QUEUED' || displaced.status !== 'JOINED') {
+        throw conflict('NOT_NOW', 'One of them is not there any more')
+      }
+      removeMember(activity, displaced)
+      letIn(activity, queued)
+    },
+    verify(member: Member) {
+      if (member.status !== 'JOINED') throw conflict('NOT_JOINED', 'This player has not joined')
+      return members.put({ ...member, joinVerified: true })
+    },
+    /** The host plays too, or only runs it. */
+    setHostPlaying(activity: Activity, host: Player, isPlaying: boolean) {
+      const member = memberOf(activity, host)
+      if (isPlaying === (member !== undefined)) return
+      refuseUnlessOpen(activity)
+      if (member) members.remove(({ id }) => id === member.id)
+      else if (isFull(activity)) throw conflict('FULL', 'This activity is full')
+      else add(activity, host, { status: 'JOINED', joinVerified: true })
+    },
+    tellAll(activity: Activity, type: string, title: string) {
+      for (const { userId } of listOf(activity, 'JOINED', 'QUEUED', 'PENDING')) {
+        if (userId !== activity.hostId) tell(userId, type, activity, title)
+      }
+    },
+    forgetActivity: ({ id }: Activity) => members.remove(({ activityId }) => activityId === id),
+    forgetPlayer: (player: Player) => members.remove(({ userId }) => userId === player.userId),
+  }
+}

@@ -1,0 +1,115 @@
+import { writeServiceTime } from '../../../shared/service-time.ts'
+import { findGameById } from '../games/catalogue.ts'
+import { gamePicture } from '../games/views.ts'
+import type { Viewer } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import { roundsOf } from './bracket.ts'
+import type { Activity, Bracket, Entrant, Member } from './records.ts'
+
+type Topics = Pick<Service, 'activities' | 'files' | 'liveStreams' | 'people'>
+
+const timeView = (time: string) => writeServiceTime(new Date(time))
+
+function gameOf({ files }: Topics, { externalGameId }: Activity) {
+  const game = findGameById(externalGameId)
+  return game
+    ? {
+        gameId: externalGameId,
+        gameTitle: game.name,
+        coverImageLink: gamePicture(files, game) ?? null,
+        source: game.source,
+        pathlumeEligible: game.picture !== undefined,
+      }
+    : null
+}
+
+/** The host's stream, while they are on air and want it here. */
+export function hostStreamOf({ liveStreams }: Topics, { hostId, showHostStream }: Activity) {
+  const live = showHostStream && liveStreams.get(hostId)
+  if (!live) return null
+  const { streamer: _, ...stream } = liveStreams.view(live)
+  return stream
+}
+
+export function activityView(topics: Topics, activity: Activity, viewer: Viewer) {
+  const { activities, files, people } = topics
+  const { id, hostId, description, expiresAt, picture } = activity
+  const joined = activities.roster.listOf(activity, 'JOINED')
+  const queued = activities.roster.listOf(activity, 'QUEUED')
+  const own = activities.roster.memberOf(activity, viewer)
+  const isHost = viewer?.userId === hostId
+  return {
+    id,
+    slug: activity.slug ?? null,
+    title: activity.title,
+    description: description || null,
+    descriptionMentions: people.mentionedIn(description),
+    activityType: activity.activityType,
+    status: activity.status,
+    privacy: activity.privacy,
+    desiredMemberCount: activity.desiredMemberCount,
+    joinedCount: joined.length,
+    queuedCount: queued.length,
+    queueEnabled: activity.queueEnabled,
+    hostParticipating: joined.some(({ userId }) => userId === hostId),
+    showHostStream: activity.showHostStream,
+    timed: expiresAt !== undefined,
+    expiresAt: expiresAt ? timeView(expiresAt) : null,
+    joinInstructionType: activity.joinInstructionType,
+    joinInstructionValue: isHost || own?.status === 'JOINED' ? activity.joinInstructionValue : null,
+    customImageLink: picture ? files.address(picture) : null,
+    game: gameOf(topics, activity),
+    host: people.card(hostId),
+    hostStream: hostStreamOf(topics, activity),
+    members: joined.filter(({ userId }) => people.maySee(viewer, userId)).map(({ userId }) => people.card(userId)),
+    questions: activity.questions,
+    viewerIsHost: isHost,
+    viewerStatus: own?.status ?? null,
+    viewerQueuePosition: own?.status === 'QUEUED' ? queued.indexOf(own) + 1 : null,
+  }
+}
+
+export const memberView = ({ people }: Topics, { id, status, createdAt, userId, joinVerified, answers }: Member) => ({
+  id,
+  status,
+  createdAt: timeView(createdAt),
+  user: people.card(userId),
+  joinVerified,
+  answers,
+})
+
+/** Until its first match, a tournament is drawn from the roster as it is. */
+export const bracketOf = ({ activities }: Topics, activity: Activity): Bracket =>
+  activity.bracket ?? {
+    entrants: activities.roster.listOf(activity, 'JOINED').map(({ id, userId }) => ({ id, userId })),
+    winners: {},
+    liveMatches: [],
+  }
+
+export function bracketView(topics: Topics, activity: Activity, viewer: Viewer) {
+  const bracket = bracketOf(topics, activity)
+  const rounds = roundsOf(bracket)
+  const entrantView = (entrant: Entrant | null | undefined) =>
+    entrant
+      ? {
+          id: entrant.id,
+          seedNumber: bracket.entrants.findIndex(({ id }) => id === entrant.id) + 1,
+          user: topics.people.card(entrant.userId) ?? { userId: entrant.userId, displayName: 'Deleted player' },
+        }
+      : null
+  return {
+    rounds: rounds.map((matches, roundIndex) => ({
+      roundIndex,
+      matches: matches.map(({ slots, winner, ...match }) => ({
+        ...match,
+        slotOne: entrantView(slots[0]),
+        slotTwo: entrantView(slots[1]),
+        winnerParticipantId: winner?.id ?? null,
+      })),
+    })),
+    roundCount: rounds.length,
+    participantCount: bracket.entrants.length,
+    viewerCanReportResults: viewer?.userId === activity.hostId && activity.status !== 'ARCHIVED',
+    champion: entrantView(rounds.at(-1)?.[0]?.winner),
+  }
+}
