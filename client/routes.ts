@@ -1,12 +1,13 @@
-import { exploreReturn } from './core/navigation/explore-return.ts'
 import { redirects } from './core/navigation/redirects.ts'
 import type { AppRoute } from './core/navigation/route-meta.ts'
 import { settingsRoutes } from './core/navigation/settings-routes.ts'
 import { captionStudioRoutes } from './features/caption-studio/routes.ts'
 import { capturesRoutes } from './features/captures/routes.ts'
 import { communityRoutes } from './features/community/routes.ts'
+import { exploreRoutes } from './features/explore/routes.ts'
 import { feedRoutes } from './features/feed/routes.ts'
 import { galleryRoutes } from './features/gallery/routes.ts'
+import { gameRoutes } from './features/game/routes.ts'
 import { hashtagRoutes } from './features/hashtag/routes.ts'
 import { notFoundRoutes } from './features/not-found/routes.ts'
 import { notificationsRoutes } from './features/notifications/routes.ts'
@@ -93,40 +94,12 @@ const activityRoutes: readonly AppRoute[] = [
   },
 ]
 
-const gameRoutes: readonly AppRoute[] = [
-  {
-    path: '/games/external/:externalGameId',
-    name: 'external-game-details',
-    component: placeholder,
-    meta: { access: 'account', texts: ['pages.games'], backLabel: 'game', title: 'Game Details' },
-  },
-]
-
 const newcomerRoutes: readonly AppRoute[] = [
   {
     path: '/create-profile',
     name: 'create-profile',
     component: placeholder,
     meta: { access: 'visitors', frame: 'entrance', texts: ['pages.userCreate'], title: 'Create Profile' },
-  },
-]
-
-const exploreRoutes: readonly AppRoute[] = [
-  {
-    path: '/explore',
-    name: 'explore',
-    component: placeholder,
-    meta: {
-      access: 'anyone',
-      texts: ['pages.explore'],
-      backLabel: 'explore',
-      title: 'Explore',
-      tourPage: 'COMMUNITY',
-      description:
-        'Explore Kestova — trending clips and screenshots, players, playlists and game reviews from across the community.',
-      blockedForMinors: true,
-      restoresScroll: exploreReturn.restoresScroll,
-    },
   },
 ]
 
@@ -268,6 +241,7 @@ export const routes: readonly AppRoute[] = [
   ...communityRoutes,
   ...feedRoutes,
   ...galleryRoutes,
+  ...gameRoutes,
   ...hashtagRoutes,
   ...notificationsRoutes,
   ...playlistsRoutes,
@@ -281,7 +255,6 @@ export const routes: readonly AppRoute[] = [
   ...postRoutes,
   ...pathlumeRoutes,
   ...activityRoutes,
-  ...gameRoutes,
   ...newcomerRoutes,
   ...exploreRoutes,
   ...blogRoutes,

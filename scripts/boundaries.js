@@ -76,6 +76,7 @@ const topics = [
   'reviews',
   'posts',
   'profiles',
+  'pathlume',
   'game-dialog',
   'library',
 ]

@@ -2,6 +2,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import type { FacecamTrack } from '../../shared/records/clip-manifest.ts'
 import type { CameraTracks } from '../files/camera-tracks.ts'
+import { besideGame } from '../media/facecam/beside-game.ts'
 import { cutFacecamTrack } from '../media/facecam/camera-track.ts'
 import type { CameraCapture } from './camera-capture.ts'
 import { type ClipTime, measureCameraClockError } from './clock-error.ts'
@@ -97,7 +98,7 @@ export function createAttachCamera(options: AttachCameraOptions): AttachCamera {
     const file = tracks.pathFor(clip.clipPath)
     try {
       await mkdir(dirname(file), { recursive: true })
-      await cutFacecamTrack(ffmpeg, plan, file)
+      await besideGame(() => cutFacecamTrack(ffmpeg, plan, file))
       return { file, offsetSec: plan.offsetSec }
     } catch (error) {
       console.warn('[facecam] the cut failed', error)

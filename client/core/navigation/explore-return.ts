@@ -2,16 +2,32 @@ import type { KeptList } from '../service/paged-list.ts'
 
 /** What the explore page was showing when the user left it for one of its items. */
 export interface ExploreSnapshot {
-  list: KeptList<unknown>
+  /** Missing where only the answer to a search shows. */
+  list?: KeptList<unknown> | undefined
   loadedTab: string
   userId: string | undefined
   view: string
+  /** The answer to the last search. */
+  search?: { readonly text: string; readonly result: { readonly playlists: readonly unknown[] } } | undefined
+  /** Posts that the player hid or deleted: that answer may still name them. */
+  removed?: ReadonlySet<string>
+  /** How the posts are laid out. */
+  layout?: unknown
 }
 
 interface ListedPlaylist {
   playlistId: string
   likedByCurrentUser?: boolean
   likeCount?: number
+}
+
+/** Brings all copies of a playlist in step with its like. */
+export function noteLike(playlists: readonly unknown[], playlistId: string, isLiked: boolean) {
+  for (const playlist of playlists as readonly ListedPlaylist[]) {
+    if (playlist.playlistId !== playlistId || Boolean(playlist.likedByCurrentUser) === isLiked) continue
+    playlist.likedByCurrentUser = isLiked
+    playlist.likeCount = Math.max(0, (playlist.likeCount ?? 0) + (isLiked ? 1 : -1))
+  }
 }
 
 let stashed: (ExploreSnapshot & { position: unknown }) | undefined
@@ -42,13 +58,8 @@ export const exploreReturn = {
   },
 
   /** Keeps a playlist's like right while the page is away. */
-  notePlaylistLike(playlistId: string, liked: boolean) {
-    if (stashed?.loadedTab !== 'playlists') return
-    const items = (stashed.list.items as readonly ListedPlaylist[]).map((item) =>
-      item.playlistId === playlistId && Boolean(item.likedByCurrentUser) !== liked
-        ? { ...item, likedByCurrentUser: liked, likeCount: Math.max(0, (item.likeCount ?? 0) + (liked ? 1 : -1)) }
-        : item,
-    )
-    stashed = { ...stashed, list: { ...stashed.list, items } }
+  notePlaylistLike(playlistId: string, isLiked: boolean) {
+    if (stashed?.loadedTab === 'playlists') noteLike(stashed.list?.items ?? [], playlistId, isLiked)
+    noteLike(stashed?.search?.result.playlists ?? [], playlistId, isLiked)
   },
 }

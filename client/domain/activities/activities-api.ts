@@ -66,7 +66,7 @@ export interface Application {
 
 const memberPath = (activityId: string, memberId: string) => path`/api/activities/${activityId}/members/${memberId}`
 
-/** All calls but the two lists fail with what the service said, after a line in the log. */
+/** All calls but the lists fail with what the service said, after a line in the log. */
 export const useActivitiesApi = () => ({
   getActivities: (page: number, size: number, filters: ActivityFilters, gameIds: readonly string[] = []) =>
     readResult(
@@ -76,10 +76,15 @@ export const useActivitiesApi = () => ({
       }),
       'Error fetching activities:',
     ),
-  getMyHostedActivities: (page: number, size: number) =>
+  getMyHostedActivities: (page: number, size: number, sort?: ActivitySort) =>
     readResult(
-      api.get<Page<Activity>>('/api/activities/hosted', { ...authJsonConfig(), query: { page, size } }),
+      api.get<Page<Activity>>('/api/activities/hosted', { ...authJsonConfig(), query: { page, size, sort } }),
       'Error fetching hosted activities:',
+    ),
+  getMyJoinedActivities: (page: number, size: number, sort?: ActivitySort) =>
+    readResult(
+      api.get<Page<Activity>>('/api/activities/joined', { ...authJsonConfig(), query: { page, size, sort } }),
+      'Error fetching joined activities:',
     ),
   getActivity: (idOrSlug: string) =>
     isActivityId(idOrSlug)

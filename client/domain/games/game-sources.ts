@@ -12,13 +12,28 @@ const NAMES: Readonly<Record<string, string>> = {
 /** The shop or console behind a game's entry, as players know it. */
 export const gameSourceLabel = (source = '') => NAMES[source] ?? source
 
+const CATALOGUE_HOST = /(^|\.)igdb\.com$/
+
+/** Whose page a game's link opens: its shop's, or that of the catalogue that only lists it. */
+export const gameStoreLabel = ({ storeLink, source }: Pick<Game, 'storeLink' | 'source'>) =>
+  CATALOGUE_HOST.test(URL.parse(storeLink ?? '')?.hostname ?? '') ? 'IGDB' : gameSourceLabel(source)
+
 const ICONS: Readonly<Record<string, string>> = {
   STEAM: 'tabler-brand-steam',
   NINTENDO: 'tabler-brand-nintendo-switch',
   XBOX: 'tabler-brand-xbox',
   PLAYSTATION: 'tabler-brand-playstation',
+  ROBLOX: 'tabler-brand-roblox',
 }
 export const gameSourceIcon = (source = '') => ICONS[source] ?? 'tabler-world'
+
+const DEVICES: Readonly<Record<string, string>> = {
+  NINTENDO: 'tabler-brand-nintendo-switch',
+  XBOX: 'tabler-brand-xbox',
+  PLAYSTATION: 'tabler-brand-playstation',
+}
+/** What a game is played on. */
+export const gameDeviceIcon = (source = '') => DEVICES[source] ?? 'tabler-device-desktop'
 
 /** Where games are sold, in the order in which screens offer them. */
 export const storeSources = ['STEAM', 'EPIC', 'NINTENDO', 'XBOX', 'PLAYSTATION'] as const

@@ -30,9 +30,9 @@ export interface PriceDeal {
 export interface GameBundle {
   readonly url: string
   readonly title: string
-  readonly pageName: string
-  readonly price: number
-  readonly currency: string
+  readonly pageName?: string | null
+  readonly price: number | null
+  readonly currency: string | null
   readonly expiry: string | null
 }
 

@@ -10,5 +10,6 @@ export const postShareLink = ({ slug, postId }: { slug?: string | null; postId: 
 export const reviewShareLink = ({ slug, ratingId }: { slug?: string | null; ratingId: string }) =>
   linkTo('reviews', slug || ratingId)
 export const playlistShareLink = (playlistId: string) => linkTo('playlists', playlistId)
+export const gameShareLink = (externalGameId: string) => linkTo('games/external', externalGameId)
 export const sharedClipLink = (shareToken: string) => linkTo('clips/shared', shareToken)
 export const resourceShareLink = ({ slug, id }: { slug?: string | null; id: string }) => linkTo('resources', slug || id)

@@ -1,3 +1,4 @@
+import type { Activity } from '../../domain/activities/activity.ts'
 import type { Game } from '../../domain/games/game.ts'
 import type { Person } from '../../domain/people/person.ts'
 import type { Playlist } from '../../domain/playlists/playlist.ts'
@@ -13,22 +14,10 @@ export interface FeedArticle {
   readonly readMinutes: number
 }
 
-export interface FeedActivity {
-  readonly id: string
-  readonly title: string
-  readonly description: string | null
-  readonly privacy: 'PUBLIC' | (string & {})
-  readonly expiresAt: string | null
-  readonly joinedCount: number
-  readonly desiredMemberCount: number
-  readonly host: Person
-  readonly game?: {
-    readonly gameId: string
-    readonly gameTitle: string
-    readonly coverImageLink: string | null
-    readonly pathlumeEligible: boolean
-  } | null
-}
+export type FeedActivity = Pick<
+  Activity,
+  'id' | 'title' | 'description' | 'privacy' | 'expiresAt' | 'joinedCount' | 'desiredMemberCount' | 'host' | 'game'
+>
 
 export interface FeedStream {
   readonly twitchLogin: string

@@ -67,7 +67,7 @@ test('a late answer for another player is dropped', async () => {
     [pathOf('Brandt')]: answerTo('Brandt'),
   })
   const { fetch } = globalThis
-  let answerLate = () => {}
+  let answerLate!: () => void
   vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
     if (url.includes('slow')) await new Promise<void>((late) => (answerLate = late))
     return fetch(url.replace('slow', 'okto'), request)

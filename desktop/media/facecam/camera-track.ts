@@ -5,6 +5,7 @@ import { quotedPath } from '../clips/clip-jobs.ts'
 import { cropFilter } from '../composition/facecam-picture.ts'
 import { argList } from '../tool/arg-list.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
+import { THREADS_BESIDE_GAME } from './beside-game.ts'
 
 /** A stretch of one camera segment. */
 export interface CameraPart {
@@ -48,7 +49,8 @@ export async function cutFacecamTrack(
       'scale=out_color_matrix=bt709', // as the recorder writes the game's picture, which this one is laid over
     ].join(',')
     const args = [
-      ...argList`-y -f concat -safe 0 -i ${listFile} -vf ${filter} -colorspace bt709`,
+      ...argList`-y -threads ${THREADS_BESIDE_GAME} -f concat -safe 0 -i ${listFile}`,
+      ...argList`-vf ${filter} -colorspace bt709 -threads ${THREADS_BESIDE_GAME}`,
       ...ENCODE_ARGS,
       output,
     ]

@@ -3,9 +3,9 @@ import { existsSync } from 'node:fs'
 import type { FacecamBurnResult } from '../../../shared/bridge/facecam.ts'
 import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
-import { createTurns } from '../../../shared/turns.ts'
 import type { CameraTracks } from '../../files/camera-tracks.ts'
 import { workFileOf } from '../../files/video-names.ts'
+import { besideGame, THREADS_BESIDE_GAME } from './beside-game.ts'
 import type { CameraFreeTake } from './camera-free-take.ts'
 import { runFacecamBurn, type FindBorderPicture } from './facecam-burn.ts'
 
@@ -29,15 +29,11 @@ export interface FacecamBurnsOptions {
   borderPicturePath: FindBorderPicture
 }
 
-/** After a capture the game goes on: it keeps the other processors, and clips take turns. */
-const THREADS_BESIDE_GAME = 2
-
 export const hasUsableFacecamTrack = ({ tracks: { facecam } }: ClipManifest, durationSec: number) =>
   Boolean(facecam?.file) && (facecam?.offsetSec ?? 0) < durationSec
 
 export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
   const { tracks, readManifest, borderPicturePath } = options
-  const turns = createTurns()
   /** Paths of the clips that are being burned. */
   const inFlight = new Set<string>()
 
@@ -123,7 +119,7 @@ export function createFacecamBurns(options: FacecamBurnsOptions): FacecamBurns {
       const { facecam } = manifest.tracks
       if (!facecam || !hasUsableFacecamTrack(manifest, manifest.capture.durationSec) || !existsSync(clipPath))
         return false
-      const result = await turns.take('after capture', () =>
+      const result = await besideGame(() =>
         burn(manifest, facecam, clipPath, place, { signal, mostThreads: THREADS_BESIDE_GAME }),
       )
       if (!result.ok) console.warn('[facecam] the camera was not burned into the clip', { reason: result.reason })

@@ -26,7 +26,7 @@ export function createActivities({ store, people, contentReports, notifications,
   const roster = createRoster({ store, notifications, now })
 
   function archive(activity: Activity): Activity {
-    roster.tellAll(activity, 'ACTIVITY_ARCHIVED', 'The activity is over')
+    roster.tellAll(activity, 'ACTIVITY_ARCHIVED', 'An activity', 'is over')
     return activities.put({ ...activity, status: 'ARCHIVED' })
   }
 

@@ -18,6 +18,18 @@ interface RosterOptions {
 
 export type Roster = ReturnType<typeof createRoster>
 
+function refuseUnlessOpen({ status }: Activity) {
+  if (status !== 'OPEN') throw conflict('NOT_OPEN', 'This activity takes nobody in now')
+}
+
+function answered({ questions }: Activity, answers: Answers): Member['answers'] {
+  return questions.map(({ id, prompt }) => {
+    const answer = answers.find(({ questionId }) => questionId === id)?.answer
+    if (!answer) throw new Refusal(400, 'UNANSWERED', 'Every question needs an answer')
+    return { questionId: id, prompt, answer }
+  })
+}
+
 /**
  * Who plays, waits or applies in which activity, and what each is told. Whatever is asked a second time, because its
  * answer was lost, is answered as it stands.
@@ -43,39 +55,21 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
 
   const isFull = (activity: Activity) => listOf(activity, 'JOINED').length >= activity.desiredMemberCount
 
-  function refuseUnlessOpen({ status }: Activity) {
-    if (status !== 'OPEN') throw conflict('NOT_OPEN', 'This activity takes nobody in now')
-  }
-
   const move = (member: Member, status: Member['status']) =>
     members.put({ ...member, status, createdAt: timestamp(), joinVerified: false })
 
-  /** Tells somebody of their own place, as in "Your application was accepted". */
-  function tell(userId: string, type: string, activity: Activity, title: string) {
+  /** As in "Your application" and "was accepted". */
+  function tell(userId: string, type: string, activity: Activity, subject: string, summary: string) {
     notifications.notify(userId, {
       type,
-      title,
+      title: `${subject} ${summary}`,
       body: activity.title,
-      metadata: { activityId: activity.id, subject: activity.title, summary: title },
+      metadata: { activityId: activity.id, subject, summary },
     })
   }
 
-  function tellHost(type: string, activity: Activity, player: Player, summary: string) {
-    notifications.notify(activity.hostId, {
-      type,
-      title: `${player.displayName} ${summary}`,
-      body: activity.title,
-      metadata: { activityId: activity.id, subject: player.displayName, summary },
-    })
-  }
-
-  function answered({ questions }: Activity, answers: Answers): Member['answers'] {
-    return questions.map(({ id, prompt }) => {
-      const answer = answers.find(({ questionId }) => questionId === id)?.answer
-      if (!answer) throw new Refusal(400, 'UNANSWERED', 'Every question needs an answer')
-      return { questionId: id, prompt, answer }
-    })
-  }
+  const tellHost = (type: string, activity: Activity, player: Player, summary: string) =>
+    tell(activity.hostId, type, activity, player.displayName, summary)
 
   function add(activity: Activity, { userId }: Player, fields: Pick<Member, 'status'> & Partial<Member>) {
     return members.put({
@@ -116,26 +110,27 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
     const wasQueued = member.status === 'QUEUED'
     if (isFull(activity)) {
       if (wasQueued) return member
-      tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'You were accepted and wait for a spot')
+      tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'You', 'were accepted and wait for a spot')
       return move(member, 'QUEUED')
     }
-    if (wasQueued) tell(member.userId, 'ACTIVITY_QUEUE_PROMOTED', activity, 'You got a spot')
-    else tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'Your application was accepted')
+    if (wasQueued) tell(member.userId, 'ACTIVITY_QUEUE_PROMOTED', activity, 'You', 'got a spot')
+    else tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'Your application', 'was accepted')
     return move(member, 'JOINED')
   }
 
   function turnAway(activity: Activity, member: Member): Member {
     if (member.status === 'REJECTED') return member
     if (member.status === 'JOINED') throw conflict('JOINED', 'This player has joined')
-    if (member.status === 'QUEUED') tell(member.userId, 'ACTIVITY_QUEUE_DECLINED', activity, 'You lost your place')
-    else tell(member.userId, 'ACTIVITY_APPLICATION_DECLINED', activity, 'Your application was declined')
+    if (member.status === 'QUEUED')
+      tell(member.userId, 'ACTIVITY_QUEUE_DECLINED', activity, 'You', 'lost your place in the queue')
+    else tell(member.userId, 'ACTIVITY_APPLICATION_DECLINED', activity, 'Your application', 'was declined')
     return move(member, 'REJECTED')
   }
 
   function removeMember(activity: Activity, member: Member) {
     if (member.userId === activity.hostId) throw conflict('HOST', 'The host stays')
     if (member.status === 'REJECTED') return
-    tell(member.userId, 'ACTIVITY_MEMBER_REMOVED', activity, 'You were removed from an activity')
+    tell(member.userId, 'ACTIVITY_MEMBER_REMOVED', activity, 'You', 'were removed from an activity')
     move(member, 'REJECTED')
   }
 
@@ -176,9 +171,9 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
       else if (isFull(activity)) throw conflict('FULL', 'This activity is full')
       else add(activity, host, { status: 'JOINED', joinVerified: true })
     },
-    tellAll(activity: Activity, type: string, title: string) {
+    tellAll(activity: Activity, type: string, subject: string, summary: string) {
       for (const { userId } of listOf(activity, 'JOINED', 'QUEUED', 'PENDING')) {
-        if (userId !== activity.hostId) tell(userId, type, activity, title)
+        if (userId !== activity.hostId) tell(userId, type, activity, subject, summary)
       }
     },
     forgetActivity: ({ id }: Activity) => members.remove(({ activityId }) => activityId === id),

@@ -73,6 +73,10 @@ export function activityRoutes(service: Service): Route[] {
     POPULAR: (a, b) => joinedCount(b) - joinedCount(a),
   }
 
+  /** The newest first, unless another order is asked for. */
+  const inOrder = (rows: readonly Activity[], query: URLSearchParams) =>
+    rows.toSorted(orders[query.get('sort') ?? ''] ?? (() => 0))
+
   function filtered(viewer: Viewer, query: URLSearchParams) {
     const [status, privacy, gameIds] = ['status', 'privacy', 'gameIds'].map((name) => query.get(name))
     const found = activities.visibleTo(viewer).filter((activity) => {
@@ -87,7 +91,7 @@ export function activityRoutes(service: Service): Route[] {
         isWithin(total - joinedCount(activity), query.get('minRemainingPlayers'), query.get('maxRemainingPlayers'))
       )
     })
-    return found.toSorted(orders[query.get('sort') ?? ''] ?? (() => 0))
+    return inOrder(found, query)
   }
 
   function refusePast(expiresAt: string | undefined) {
@@ -136,13 +140,13 @@ export function activityRoutes(service: Service): Route[] {
       pageOf(filtered(player, query), query, (activity) => view(activity, player)),
     ),
     route('GET /api/activities/hosted', { access }, ({ player, query }) =>
-      pageOf(activities.hostedBy(player), query, (activity) => view(activity, player)),
+      pageOf(inOrder(activities.hostedBy(player), query), query, (activity) => view(activity, player)),
     ),
     route('GET /api/activities/joined', { access }, ({ player, query }) => {
       const joined = activities
         .visibleTo(player)
         .filter((activity) => roster.memberOf(activity, player)?.status === 'JOINED')
-      return pageOf(joined, query, (activity) => view(activity, player))
+      return pageOf(inOrder(joined, query), query, (activity) => view(activity, player))
     }),
     route('GET /api/activities/:id', { access: 'visitor' }, ({ player, params }) =>
       view(activities.findFor(player, params.id), player),

@@ -154,7 +154,7 @@ const samples: readonly Sample[] = [
     isHostOut: true,
     hoursAgo: 50,
     way: ['OTHER', 'Lobby "harbour", password in the first message of the evening.'],
-    results: { '0-1': 0, '0-3': 1 },
+    results: { '0-1': 0, '0-5': 1 },
     more: { activityType: 'TOURNAMENT', status: 'CLOSED' },
   },
   {
@@ -238,8 +238,8 @@ const samples: readonly Sample[] = [
 /** Everybody with a place, the host first: an entry for each, in the order in which they came. */
 function membersOf(sample: Sample, activity: number, now: number): Member[] {
   const { host, joined = [], crowd = 0, queued = [], applied = {}, questions = [], hoursAgo } = sample
-  const named = [host, 'mirelle', ...joined, ...queued, ...Object.keys(applied)].map(idOf)
-  const strangers = samplePlayerIds.filter((id) => !named.includes(id))
+  const named = new Set([host, 'mirelle', ...joined, ...queued, ...Object.keys(applied)].map(idOf))
+  const strangers = samplePlayerIds.filter((id) => !named.has(id))
   const entries: Pick<Member, 'userId' | 'status' | 'answers'>[] = [
     ...[...(sample.isHostOut ? [] : [host]), ...joined].map(idOf),
     ...pickSome(strangers, crowd, sample.title),

@@ -71,6 +71,7 @@ const madeUp: readonly GameFacts[] = [
     name: 'Saltmere',
     source: 'STEAM',
     alsoOn: ['NINTENDO'],
+    otherPrices: { NINTENDO: { priceInCents: 1699, priceCurrency: 'EUR' } },
     steamAppId: '9900105',
     picture: 'saltmere-1',
     developer: 'Low Tide',
@@ -87,6 +88,7 @@ const madeUp: readonly GameFacts[] = [
     name: 'Longnight',
     source: 'STEAM',
     alsoOn: ['EPIC'],
+    otherPrices: { EPIC: { priceInCents: 1999, priceCurrency: 'USD' } },
     steamAppId: '9900106',
     picture: 'longnight-1',
     developer: 'Polar Desk',
@@ -187,6 +189,11 @@ function storeLinkOf({ name, priceInCents, steamAppId }: GameFacts, source: stri
   return isReal && source === 'STEAM' && steamAppId ? `https://store.steampowered.com/app/${steamAppId}` : ''
 }
 
+function priceOf({ priceInCents, otherPrices }: GameFacts, source: string) {
+  if (priceInCents === undefined) return { free: false, priceInCents: null, priceCurrency: null }
+  return { free: priceInCents === 0, priceInCents, priceCurrency: 'USD', ...otherPrices?.[source] }
+}
+
 /** The game in each shop that sells it: its own entry first, the others under ids of their own. */
 const listingsOf = (game: GameFacts, id: string): Listing[] =>
   [game.source, ...(game.alsoOn ?? [])].map((source, index) => ({
@@ -194,6 +201,7 @@ const listingsOf = (game: GameFacts, id: string): Listing[] =>
     source,
     storeId: source === 'STEAM' ? (game.steamAppId ?? null) : null,
     storeLink: storeLinkOf(game, source),
+    ...priceOf(game, source),
   }))
 
 export const games: readonly Game[] = [

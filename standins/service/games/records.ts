@@ -5,6 +5,14 @@ export interface Listing {
   /** The shop's own name for it: on Steam, the number of the app. */
   storeId: string | null
   storeLink: string
+  free: boolean
+  priceInCents: number | null
+  priceCurrency: string | null
+}
+
+interface Price {
+  priceInCents: number
+  priceCurrency: string
 }
 
 /** What is known of a game, whoever sells it. */
@@ -23,6 +31,8 @@ export interface GameFacts {
   developer?: string
   /** What its store asks for it; nothing for a free game. */
   priceInCents?: number
+  /** Other shops that ask something else for it. */
+  otherPrices?: Readonly<Record<string, Price>>
   /** How players rate it, of 100. */
   score?: number
   tags?: readonly string[]
@@ -32,7 +42,7 @@ export interface GameFacts {
   trailer?: string
 }
 
-export interface Game extends GameFacts, Listing {
+export interface Game extends Omit<GameFacts, 'priceInCents'>, Listing {
   hashtag: string
   aliases: readonly string[]
   /** The game in each shop that sells it, this one included. */

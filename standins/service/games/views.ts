@@ -5,7 +5,8 @@ export const gamePicture = (files: Files, { picture }: Game) =>
   picture ? files.address(`pictures/${picture}.webp`) : undefined
 
 export function gameView(files: Files, game: Game) {
-  const { externalGameId, name, source, storeId, storeLink, listings, developer = null } = game
+  const { externalGameId, name, source, storeId, storeLink, free, priceInCents, priceCurrency } = game
+  const { listings, developer = null } = game
   const picture = gamePicture(files, game) ?? null
   return {
     externalGameId,
@@ -19,9 +20,9 @@ export function gameView(files: Files, game: Game) {
     genres: game.genres?.join(', ') ?? null,
     developer,
     publisher: developer,
-    free: game.priceInCents === 0,
-    priceInCents: game.priceInCents ?? null,
-    priceCurrency: game.priceInCents === undefined ? null : 'USD',
+    free,
+    priceInCents,
+    priceCurrency,
     aggregatedRating: game.score ?? null,
     kestovaTags: game.tags?.join(', ') ?? null,
     themes: game.themes?.join(', ') ?? null,

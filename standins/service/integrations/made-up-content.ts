@@ -70,6 +70,19 @@ const videos: readonly [title: string, picture: string, seconds: number][] = [
   ['What the station was trying to say', 'reach-1', 1512],
   ['Hollow Reach in eleven minutes', 'reach-2', 668],
 ]
+
+export const twitchClips = ({ username, picture }: KnownAccount) =>
+  pickSome(videos, 8, username, 'clips').map(([title, thumbnail], index) => {
+    const clipId = `kestova-${username}-${index + 1}`
+    return {
+      clipId,
+      url: `https://www.twitch.tv/${username}/clip/${clipId}`,
+      title,
+      thumbnailUrl: picture(thumbnail),
+      viewCount: between(40, 90_000, username, title, 'clip'),
+    }
+  })
+
 const playlists = [
   'Whole runs',
   'Short ones for the bus',

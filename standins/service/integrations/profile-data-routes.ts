@@ -7,6 +7,7 @@ import { refuseForeign } from '../people/own.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { settingsOf, shownSettings } from './integrations.ts'
+import { twitchClips } from './made-up-content.ts'
 import { askServer } from './minecraft-servers.ts'
 import { platforms } from './platforms.ts'
 import { knownPlatform } from './known-platform.ts'
@@ -73,6 +74,13 @@ export function profileDataRoutes({ files, people, profiles, integrations, notif
         return { liveData: integrations.viewsOf(owner, { isOwner: false }).integrationData['twitch'] ?? null }
       },
     ),
+
+    route('GET /api/users/:userId/integrations/twitch/clips', { access: 'visitor' }, ({ params, player }) => {
+      if (!people.mayRead(player, params.userId)) throw notFound('player')
+      const owner = people.findFor(player, params.userId)
+      const account = shownSettings(owner, 'twitch') && owner.integrations['twitch']
+      return account ? twitchClips(integrations.know(owner, account)) : []
+    }),
 
     route(
       'GET /api/users/:userId/integrations/minecraft/server-status',

@@ -1,12 +1,13 @@
 import { reactive, watch } from 'vue'
 import type { Game } from '../game.ts'
+import { steamAppIdOf } from '../game-offers.ts'
 import { type PriceDeal, type PriceRequest, useGamePriceApi } from '../price-api.ts'
 
 const NONE: readonly PriceDeal[] = []
 
-export function priceRequestOf({ externalGameId, name, source, storeId }: Game): PriceRequest {
-  const steamAppId = source === 'STEAM' && Number(storeId) > 0 && Number.isFinite(Number(storeId)) && storeId
-  return { key: externalGameId, title: name, ...(steamAppId && { steamAppId }) }
+export function priceRequestOf(game: Game): PriceRequest {
+  const steamAppId = steamAppIdOf(game)
+  return { key: game.externalGameId, title: game.name, ...(steamAppId && { steamAppId }) }
 }
 
 /**

@@ -51,11 +51,27 @@ test('a new header comes before the links under it, and a failure repeats only w
 
   draft.updateLink(id, { code: 'ADA10' })
   await expect(draft.save()).rejects.toThrow()
-  service.answers[`POST ${LINKS}`] = link('d', { type: 'CODE', code: 'ADA10', linkName: 'My code', headerId: 'h2' })
+  service.answers[`POST ${LINKS}`] = link('d', {
+    type: 'CODE',
+    code: 'ADA10',
+    linkName: 'My code',
+    linkAddress: '',
+    headerId: 'h2',
+  })
   await draft.save()
   expect(service.calls.map(({ name }) => name)).toEqual([`POST ${HEADERS}`, `POST ${LINKS}`, `POST ${LINKS}`])
   expect(JSON.parse(String(service.calls[2]?.body))).toMatchObject({ headerId: 'h2', code: 'ADA10' })
   expect([draft.changeCount(), draft.editingLinkId]).toEqual([0, 'd'])
+})
+
+test('a link whose first answer was lost is stored as it is now', async () => {
+  const [made, now] = [link('d', { linkName: 'Old' }), link('d', { linkName: 'New', linkAddress: 'ada' })]
+  const service = fakeService({ [`POST ${LINKS}`]: made, [`PATCH ${LINKS}/d`]: now })
+  const draft = begin()
+  draft.addLink(null, 'LINK')
+  draft.updateLink(draft.links.at(-1)?.id ?? '', { linkName: 'New', linkAddress: 'ada' })
+  await draft.save()
+  expect([service.count(`PATCH ${LINKS}/d`), draft.links.at(-1)?.linkName, draft.changeCount()]).toEqual([1, 'New', 0])
 })
 
 test('a removed header leaves its links, and the removed featured link needs no unpinning', async () => {

@@ -81,9 +81,11 @@ export async function saveLinks(userId: string, lists: LinkLists, onRenamed: (ol
     const row = lists.working.links.find((each) => each.id === id)
     const known = lists.saved.links.find((each) => each.id === id)
     if (!row || (known && !hasChanged(row, known))) continue
-    const answer = known
-      ? await linksApi.updateLink(userId, id, toLinkBody(row))
-      : await linksApi.addLink(userId, toLinkBody(row), id)
+    const body = toLinkBody(row)
+    const isStored = (link: ProfileLink) => JSON.stringify(toLinkBody(toLinkRow(link))) === JSON.stringify(body)
+    let answer = known ? await linksApi.updateLink(userId, id, body) : await linksApi.addLink(userId, body, id)
+    // An earlier try may have made it though its answer was lost; the owner has gone on since.
+    if (!known && !isStored(answer)) answer = await linksApi.updateLink(userId, answer.linkId, body)
     takeAnswer(row, answer)
   }
 

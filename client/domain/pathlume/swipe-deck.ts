@@ -1,0 +1,138 @@
+import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
+import { computed, ref, shallowRef, watch } from 'vue'
+import type { SwipeAnswer } from './pathlume-api.ts'
+import { cardId, type SwipeCard, type SwipeQuota, type SwipeResult } from './swipe-card.ts'
+
+const COOLDOWN_MS = 1100
+const SHOWN_CARDS = 3
+/** What a day allows, until the service has told. */
+const USUAL_DAILY_LIMIT = 20
+const UNKNOWN: SwipeQuota = { used: 0, remaining: USUAL_DAILY_LIMIT, resetsAt: '' }
+const CLOCK_MS = 1000
+const RENEWAL_RETRY_MS = 30_000
+
+/**
+ * The cards of one deck and the day's count. A swipe counts at once, and a failed one gives back its own card and its own
+ * count, whatever came in between. `renew` is asked for new cards once a day that was used up is over.
+ */
+export function createSwipeDeck(renew: () => unknown) {
+  const items = shallowRef<readonly SwipeCard[]>([])
+  const dailyLimit = ref(USUAL_DAILY_LIMIT)
+  /** Swipes of this visit, and how many of them the service's last count knows. */
+  const swipes = ref(0)
+  const counted = shallowRef({ quota: UNKNOWN, swipes: 0 })
+  const quota = computed((): SwipeQuota => {
+    const since = swipes.value - counted.value.swipes
+    const { used, remaining, resetsAt } = counted.value.quota
+    return { used: Math.max(0, used + since), remaining: Math.max(0, remaining - since), resetsAt }
+  })
+  const isQuotaExhausted = computed(() => quota.value.remaining <= 0)
+
+  /** Answers that were asked for before a swipe still hold its card. */
+  let swiped = new Set<string>()
+  /** Nobody wants these any more, so that no failed swipe brings them back. */
+  let dropped = new Set<string>()
+
+  const swipeCooldown = ref(false)
+  const cooldown = useTimeoutFn(() => (swipeCooldown.value = false), COOLDOWN_MS, { immediate: false })
+
+  // A look at the clock, as timers stand still while the computer sleeps.
+  let nextTry = 0
+  const clock = useIntervalFn(
+    () => {
+      const isOver = Date.now() >= Math.max(Date.parse(quota.value.resetsAt), nextTry)
+      if (!isOver) return
+      nextTry = Date.now() + RENEWAL_RETRY_MS
+      renew()
+    },
+    CLOCK_MS,
+    { immediate: false },
+  )
+  watch(isQuotaExhausted, (isExhausted) => (isExhausted ? clock.resume() : clock.pause()), { flush: 'sync' })
+
+  const isNew = (card: SwipeCard) => !swiped.has(cardId(card)) && !dropped.has(cardId(card))
+
+  function remove(id: string) {
+    items.value = items.value.filter((card) => cardId(card) !== id)
+  }
+
+  function giveBack(card: SwipeCard, place: number) {
+    const id = cardId(card)
+    swiped.delete(id)
+    if (dropped.has(id) || items.value.some((each) => cardId(each) === id)) return
+    items.value = items.value.toSpliced(place < 0 ? items.value.length : place, 0, card)
+  }
+
+  return {
+    items,
+    quota,
+    dailyLimit,
+    isQuotaExhausted,
+    swipeCooldown,
+    visibleCards: computed(() => items.value.slice(0, SHOWN_CARDS)),
+
+    replace(cards: readonly SwipeCard[]) {
+      items.value = cards.filter(isNew)
+    },
+    add(cards: readonly SwipeCard[]) {
+      const known = new Set(items.value.map(cardId))
+      items.value = [...items.value, ...cards.filter((card) => cardId(card) && !known.has(cardId(card)) && isNew(card))]
+    },
+    /** Call it when asking the service: the count that it answers knows nothing of later swipes. */
+    startCount() {
+      const before = swipes.value
+      return (next: SwipeQuota = UNKNOWN) => {
+        counted.value = { quota: next, swipes: before }
+        dailyLimit.value = next.used + next.remaining
+      }
+    },
+    drop(id: string) {
+      dropped.add(id)
+      remove(id)
+    },
+
+    /** Takes the card away at once and lets `send` tell the service; `onDone` hears its answer. */
+    async swipe<Data>(
+      card: SwipeCard,
+      send: () => Promise<SwipeAnswer<Data>>,
+      onDone: (data: Data) => { isCounted: boolean },
+    ): Promise<SwipeResult> {
+      const id = cardId(card)
+      if (swipeCooldown.value) return { ok: false, reason: 'rate_limited' }
+      if (!id) return { ok: false, reason: 'error' }
+      swipeCooldown.value = true
+      cooldown.start()
+      const place = items.value.findIndex((each) => cardId(each) === id)
+      const visit = swiped
+      swiped.add(id)
+      remove(id)
+      swipes.value++
+
+      const answer = await send()
+      if (visit !== swiped) return { ok: false, reason: 'error' } // another player's deck, or another friend's
+      if (answer.status === 'ok') {
+        if (!onDone(answer.data).isCounted) swipes.value--
+        return { ok: true }
+      }
+      swipes.value--
+      if (answer.status === 'quota_exceeded') {
+        counted.value = { quota: { ...quota.value, ...answer.data }, swipes: swipes.value }
+        return { ok: false, reason: 'quota' }
+      }
+      giveBack(card, place)
+      return { ok: false, reason: answer.status === 'rate_limited' ? 'rate_limited' : 'error' }
+    },
+
+    reset() {
+      cooldown.stop()
+      swipeCooldown.value = false
+      items.value = []
+      swiped = new Set()
+      dropped = new Set()
+      swipes.value = 0
+      counted.value = { quota: UNKNOWN, swipes: 0 }
+      dailyLimit.value = USUAL_DAILY_LIMIT
+      nextTry = 0
+    },
+  }
+}

@@ -1,0 +1,1 @@
+export { exploreSearchRoute, gameReviewsRoute } from './explore-query.ts'

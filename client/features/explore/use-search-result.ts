@@ -1,0 +1,73 @@
+import { computed, ref, shallowRef } from 'vue'
+import { useBlockStore } from '../../domain/blocks/block-store.ts'
+import type { Game } from '../../domain/games/game.ts'
+import { gamesOf } from '../../domain/games/games-api.ts'
+import type { Playlist } from '../../domain/playlists/playlist.ts'
+import type { Post } from '../../domain/posts/post.ts'
+import type { Rating } from '../../domain/reviews/rating.ts'
+import { globalSearch, type SearchResult } from '../../domain/search/global-search.ts'
+
+/** What a search over everything found, with the records by their types. */
+export interface FoundItems extends Omit<SearchResult, 'unifiedGames' | 'externalGames'> {
+  readonly posts: readonly Post[]
+  readonly playlists: readonly Playlist[]
+  readonly reviews: readonly Rating[]
+  readonly games: readonly Game[]
+}
+
+export interface SearchAnswer {
+  readonly text: string
+  readonly result: FoundItems
+}
+
+export async function searchEverything(text: string): Promise<SearchAnswer> {
+  const { unifiedGames, externalGames = [], ...others } = await globalSearch(text)
+  const games = unifiedGames ? gamesOf(unifiedGames) : externalGames
+  return { text, result: { ...(others as Omit<FoundItems, 'games'>), games } }
+}
+
+export type SearchResultState = ReturnType<typeof useSearchResult>
+
+/** The answer to the search that the address names. `isRemoved`: the player hid the post, or deleted it. */
+export function useSearchResult(isRemoved: (postId: string) => boolean, kept?: SearchAnswer) {
+  const blocks = useBlockStore()
+  const answer = shallowRef(kept)
+  const state = ref<'idle' | 'loading' | 'error'>('idle')
+  /** Only the answer to the newest question counts. */
+  let question = 0
+
+  const found = computed(() => {
+    if (!answer.value) return undefined
+    const { users, posts, playlists, reviews, ...others } = answer.value.result
+    return {
+      ...others,
+      users: users.filter(({ userId }) => !blocks.isBlocked(userId)),
+      posts: posts.filter(({ postId, author }) => !blocks.isBlocked(author.userId) && !isRemoved(postId)),
+      playlists: playlists.filter(({ user }) => !blocks.isBlocked(user.userId)),
+      reviews: reviews.filter(({ user }) => !blocks.isBlocked(user.userId)),
+    }
+  })
+
+  return {
+    answer,
+    found,
+    state,
+    /** Another search, or another player: what is on its way no longer counts. */
+    reset({ forgets = false } = {}) {
+      question++
+      state.value = 'idle'
+      if (forgets) answer.value = undefined
+    },
+    /** Answers whether there is a result; a failure is in `state`. */
+    async load(text: string): Promise<boolean> {
+      if (answer.value?.text === text) return true
+      const mine = ++question
+      state.value = 'loading'
+      const next = await searchEverything(text).catch(() => undefined)
+      if (mine !== question) return false
+      if (next) answer.value = next
+      state.value = next ? 'idle' : 'error'
+      return next !== undefined
+    },
+  }
+}

@@ -1,0 +1,42 @@
+import { computed, ref, shallowRef } from 'vue'
+import { type RatingDistribution, useRatingApi } from '../../../domain/reviews/ratings-api.ts'
+
+const STARS = [5, 4, 3, 2, 1] as const
+
+const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
+
+/** How many players gave a game how many stars, and the average of that. */
+export function useRatingDistribution(externalGameId: string) {
+  const { getRatingDistributionByExternalGameId } = useRatingApi()
+  const distribution = shallowRef<RatingDistribution>()
+  const state = ref<'loading' | 'done' | 'error'>('loading')
+  let newest = 0
+
+  async function load() {
+    const own = ++newest
+    state.value = 'loading'
+    const answer = await getRatingDistributionByExternalGameId(externalGameId).catch(() => undefined) // logged there
+    if (own !== newest) return
+    if (answer) distribution.value = answer
+    state.value = answer ? 'done' : 'error'
+  }
+  void load()
+
+  const rows = computed(() => STARS.map((stars) => ({ stars, count: distribution.value?.[stars] ?? 0 })))
+  const total = computed(() => sum(rows.value.map(({ count }) => count)))
+
+  return {
+    state,
+    load,
+    total,
+    /** Nothing while nobody has rated the game. */
+    average: computed(() =>
+      total.value > 0 ? sum(rows.value.map(({ stars, count }) => stars * count)) / total.value : undefined,
+    ),
+    /** In percent of all reviews, which may be more than were counted here. */
+    sharesOf(reviewCount: number) {
+      const all = Math.max(reviewCount, total.value)
+      return rows.value.map(({ stars, count }) => ({ stars, percent: all > 0 ? Math.round((count / all) * 100) : 0 }))
+    },
+  }
+}

@@ -1,0 +1,29 @@
+import { computed, reactive } from 'vue'
+import { formatGamePrice } from '../../../domain/games/game-price.ts'
+import { gameDeviceIcon, gameSourceIcon, gameStoreLabel } from '../../../domain/games/game-sources.ts'
+import { gameTags } from '../../../domain/games/game-tags.ts'
+import type { SwipeCard } from '../../../domain/pathlume/swipe-card.ts'
+
+const POINTS_PER_STAR = 20
+
+/** What a card tells of its game, for all the places that show it. */
+export function useCardFacts(card: () => SwipeCard) {
+  const game = computed(() => card().externalGame)
+  return reactive({
+    game,
+    name: computed(() => game.value?.name ?? ''),
+    description: computed(() => game.value?.description ?? ''),
+    developer: computed(() => game.value?.developer),
+    cover: computed(() => game.value?.storeImageUrl),
+    store: computed(() => {
+      const { storeLink, source = '' } = game.value ?? {}
+      const name = gameStoreLabel({ storeLink, source })
+      return name ? { name, icon: gameSourceIcon(source), link: storeLink || undefined } : undefined
+    }),
+    deviceIcon: computed(() => gameDeviceIcon(game.value?.source)),
+    price: computed(() => game.value && formatGamePrice(game.value)),
+    /** From 0 to 5; 0 when nobody has rated it. */
+    rating: computed(() => (game.value?.aggregatedRating ?? 0) / POINTS_PER_STAR),
+    tags: computed(() => (game.value ? gameTags(game.value) : [])),
+  })
+}

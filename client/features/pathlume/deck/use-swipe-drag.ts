@@ -1,0 +1,130 @@
+import { onScopeDispose } from 'vue'
+import { clamp } from '../../../../shared/clamp.ts'
+import { canAnimate } from '../../../core/screen/motion.ts'
+
+export type Verdict = 'like' | 'dislike'
+
+/** Cards are thrown sideways, where right is yes, or up and down, where up is yes. */
+export type Axis = 'x' | 'y'
+
+interface SwipeDragOptions {
+  axis: Axis
+  isEnabled: () => boolean
+  onCommit: (verdict: Verdict) => void
+  /** From -1, a sure no, to 1. */
+  onProgress: (progress: number) => void
+}
+
+const DEAD_ZONE_PX = 8
+/** Of the card's size. */
+const COMMIT_SHARE = { x: 0.35, y: 0.3 }
+const FULL_PROGRESS_SHARE = 0.7
+const FLING_PX_PER_MS = 0.5
+/** A click that slips a little is no fling. */
+const SHORTEST_FLING_PX = 20
+/** How far back the speed at which a card is let go is measured. */
+const LAST_MOVES_MS = 80
+const TILT_PER_PX = { x: 0.06, y: -0.02 }
+const SPRING = { duration: 250, easing: 'cubic-bezier(0.34, 1.5, 0.64, 1)' }
+
+interface Grip {
+  readonly pointerId: number
+  readonly card: HTMLElement
+  readonly x: number
+  readonly y: number
+  readonly at: number
+  readonly size: number
+  readonly listeners: AbortController
+  /** Where the card was at each of the last moves. */
+  trail: { at: number; distance: number }[]
+  isDragging: boolean
+}
+
+/** Lets a pointer take a card along and throw it. A move across the axis is left to the page, which scrolls. */
+export function useSwipeDrag({ axis, isEnabled, onCommit, onProgress }: SwipeDragOptions) {
+  let grip: Grip | undefined
+  let wasDragged = false
+  const yes = axis === 'x' ? 1 : -1
+
+  const along = ({ x, y }: Grip, event: PointerEvent) => (axis === 'x' ? event.clientX - x : event.clientY - y)
+  const across = ({ x, y }: Grip, event: PointerEvent) => (axis === 'x' ? event.clientY - y : event.clientX - x)
+
+  function letGo() {
+    grip?.listeners.abort()
+    grip = undefined
+  }
+
+  function follow(held: Grip, event: PointerEvent) {
+    const distance = along(held, event)
+    const recent = held.trail.filter(({ at }) => event.timeStamp - at <= LAST_MOVES_MS)
+    held.trail = [...recent, { at: event.timeStamp, distance }]
+    const offset = axis === 'x' ? `${distance}px, 0` : `0, ${distance}px`
+    held.card.style.transform = `translate(${offset}) rotate(${distance * TILT_PER_PX[axis]}deg)`
+    onProgress(clamp((distance * yes) / (FULL_PROGRESS_SHARE * held.size), -1, 1))
+  }
+
+  function move(event: PointerEvent) {
+    if (!grip || event.pointerId !== grip.pointerId) return
+    if (!grip.isDragging) {
+      const [onAxis, offAxis] = [Math.abs(along(grip, event)), Math.abs(across(grip, event))]
+      if (Math.max(onAxis, offAxis) < DEAD_ZONE_PX) return
+      if (onAxis <= offAxis || !isEnabled()) return letGo()
+      grip.isDragging = wasDragged = true
+      // Only now, or a press on one of the card's buttons would never reach it.
+      grip.card.setPointerCapture(grip.pointerId)
+      for (const animation of grip.card.getAnimations()) animation.cancel()
+    }
+    follow(grip, event)
+  }
+
+  function isThrown({ at, trail, size }: Grip, distance: number, now: number) {
+    if (Math.abs(distance) > COMMIT_SHARE[axis] * size) return true
+    const [first] = trail.filter((each) => now - each.at <= LAST_MOVES_MS)
+    const direction = Math.sign(distance)
+    const average = Math.abs(distance) / Math.max(1, now - at)
+    const last = first ? ((distance - first.distance) * direction) / Math.max(1, now - first.at) : 0
+    return Math.abs(distance) >= SHORTEST_FLING_PX && Math.max(average, last) > FLING_PX_PER_MS
+  }
+
+  function springBack(card: HTMLElement) {
+    const from = card.style.transform
+    card.style.transform = ''
+    if (canAnimate(card)) card.animate({ transform: [from, 'none'] }, SPRING)
+  }
+
+  function end(event: PointerEvent) {
+    if (!grip || event.pointerId !== grip.pointerId) return
+    const held = grip
+    letGo()
+    if (!held.isDragging) return
+    const distance = along(held, event)
+    onProgress(0)
+    // What the system interrupts was no answer.
+    const isAnswer = event.type === 'pointerup' && isEnabled() && isThrown(held, distance, event.timeStamp)
+    if (isAnswer) onCommit(distance * yes > 0 ? 'like' : 'dislike')
+    else springBack(held.card)
+  }
+
+  onScopeDispose(letGo)
+
+  return {
+    press(event: PointerEvent, card: HTMLElement) {
+      wasDragged = false
+      if (event.button !== 0 || grip?.isDragging || !isEnabled()) return
+      letGo()
+      const listeners = new AbortController()
+      const { signal } = listeners
+      const size = axis === 'x' ? card.offsetWidth : card.offsetHeight
+      const { pointerId, clientX: x, clientY: y, timeStamp: at } = event
+      grip = { pointerId, card, x, y, at, size, listeners, trail: [], isDragging: false }
+      window.addEventListener('pointermove', move, { signal })
+      window.addEventListener('pointerup', end, { signal })
+      window.addEventListener('pointercancel', end, { signal })
+    },
+    /** The click that ends a drag is none. */
+    swallowClick(event: Event) {
+      if (wasDragged) event.stopPropagation()
+      wasDragged = false
+    },
+  }
+}
