@@ -12,6 +12,7 @@ import { hashtagRoutes } from './features/hashtag/routes.ts'
 import { notFoundRoutes } from './features/not-found/routes.ts'
 import { notificationsRoutes } from './features/notifications/routes.ts'
 import { placeholder } from './features/placeholder/index.ts'
+import { pathlumeRoutes } from './features/pathlume/routes.ts'
 import { playlistsRoutes } from './features/playlists/routes.ts'
 import { postRoutes } from './features/post/routes.ts'
 import { profileRoutes } from './features/profile/routes.ts'
@@ -24,29 +25,6 @@ import { styleEditorRoutes } from './features/style-editor/routes.ts'
 
 const landingRoutes: readonly AppRoute[] = [
   { path: '/', name: 'home', component: placeholder, meta: { access: 'visitors', frame: 'bare' } },
-]
-
-const pathlumeRoutes: readonly AppRoute[] = [
-  {
-    path: '/pathlume',
-    name: 'pathlume',
-    component: placeholder,
-    meta: {
-      access: 'visitors',
-      texts: ['pages.pathlume'],
-      dormantFeature: 'pathlume',
-      backLabel: 'pathlume',
-      title: 'Pathlume',
-      description:
-        'Swipe to find your next favorite game. Pathlume learns your taste and surfaces games you will actually want to play.',
-    },
-  },
-  {
-    path: '/pathlume/coop/:partnerId',
-    name: 'pathlume-coop',
-    component: placeholder,
-    meta: { access: 'account', texts: ['pages.pathlume'], dormantFeature: 'pathlume', title: 'Co-Op Swipe' },
-  },
 ]
 
 const activityRoutes: readonly AppRoute[] = [
@@ -244,6 +222,7 @@ export const routes: readonly AppRoute[] = [
   ...gameRoutes,
   ...hashtagRoutes,
   ...notificationsRoutes,
+  ...pathlumeRoutes,
   ...playlistsRoutes,
   ...profileRoutes,
   ...reviewsRoutes,
@@ -253,7 +232,6 @@ export const routes: readonly AppRoute[] = [
 
   ...landingRoutes,
   ...postRoutes,
-  ...pathlumeRoutes,
   ...activityRoutes,
   ...newcomerRoutes,
   ...exploreRoutes,

@@ -39,12 +39,13 @@ test('items are put into order with the keys and by dragging, which scrolls a lo
       }),
     )
   press('pointerdown', 5, handleOf('item 2'))
-  for (const dy of [15, 60, 120, 185]) {
-    press('pointermove', dy)
-    await new Promise((next) => setTimeout(next, 20))
-  }
-  await vi.waitFor(() => expect(scroller.scrollTop + scroller.clientHeight).toBe(scroller.scrollHeight), 10_000)
-  await vi.waitFor(() => expect(texts().at(-1)).toBe('item 2'), 10_000)
+  press('pointermove', 60)
+  let moves = 0
+  await vi.waitFor(() => {
+    press('pointermove', 185 + (++moves % 2)) // no finger rests quite still
+    expect(scroller.scrollTop + scroller.clientHeight).toBe(scroller.scrollHeight)
+    expect(texts().at(-1)).toBe('item 2')
+  }, 10_000)
   press('pointerup', 185)
   await vi.waitFor(() => expect(shown.props('modelValue').at(-1)).toBe('item 2'))
   expect(texts()).toEqual(shown.props('modelValue'))

@@ -160,7 +160,7 @@ export function createTopics(ground: Ground) {
       styleAssets,
       people,
     }),
-    feed: createFeed({ store, posts, follows, contentReports }),
+    feed: createFeed({ store, posts, follows }),
     liveStreams,
     integrations,
     profiles,

@@ -35,4 +35,5 @@ export interface CurrentUser {
   /** The linked accounts. */
   discordProfile?: object | null
   twitchProfile?: object | null
+  steamProfile?: object | null
 }

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { onScopeDispose, ref } from 'vue'
+import { retryOnceWhenLost } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { onStreamEvent } from '../notifications/index.ts'
 import { textOf } from '../notifications/metadata.ts'
@@ -96,7 +97,8 @@ export const useActivitiesStore = defineStore('activities', () => {
       manageActivityId.value = id
     },
     /** With the same key it is made once, however often it is asked for. */
-    createActivity: (activity: NewActivity, key?: string) => api.createActivity(activity, key),
+    createActivity: (activity: NewActivity, key: string = crypto.randomUUID()) =>
+      retryOnceWhenLost(() => api.createActivity(activity, key)),
     async joinActivity(id: string, application?: Application) {
       const membership = await api.joinActivity(id, application)
       await reloadIfOpen(id)

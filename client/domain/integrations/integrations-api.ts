@@ -2,6 +2,7 @@ import type { IntegrationPlatform } from '../../../shared/integrations.ts'
 import { isDesktop, isPhone } from '../../core/build.ts'
 import { api, authJsonConfig, path, type RequestOptions } from '../../core/service/http.ts'
 import { logged } from '../../core/service/quiet.ts'
+import type { CurrentUser } from '../../core/session/account.ts'
 
 interface Redirect {
   /** Where the player agrees to the link. */
@@ -56,9 +57,10 @@ export const connectAccount = (platform: IntegrationPlatform, userId: string) =>
     (name) => `Failed to initiate ${name} account connection:`,
   )
 
+/** Answers the player's record, without the link and all that came with it. */
 export const disconnectAccount = (platform: IntegrationPlatform, userId: string) =>
   told(
-    api.delete(path`/api/users/${userId}/integrations/${platform}`, authJsonConfig()),
+    api.delete<CurrentUser>(path`/api/users/${userId}/integrations/${platform}`, authJsonConfig()),
     platform,
     (name) => `Failed to disconnect ${name} account:`,
   )

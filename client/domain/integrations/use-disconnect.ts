@@ -22,8 +22,7 @@ export function useIntegrationDisconnect() {
       disconnecting.value = platform
       const texts = loadTexts('toast')
       try {
-        await disconnectAccount(platform, userId)
-        await session.refreshCurrentUser()
+        session.setCurrentUser(await disconnectAccount(platform, userId))
         await texts
         toast.showSuccess(t(`toast.${platform}.disconnected`))
         return true

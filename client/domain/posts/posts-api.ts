@@ -20,6 +20,7 @@ import {
 } from '../../core/service/quiet.ts'
 import { type DevicePostFailure, devicePostErrorStatus, devicePostTimeoutMs } from '../cloud/index.ts'
 import type { StorageUse } from '../captures/formats.ts'
+import type { PostGame } from '../games/post-game-link.ts'
 import type { Person } from '../people/person.ts'
 import type { Post, ReactionCounts, ReactionKind } from './post.ts'
 
@@ -126,7 +127,7 @@ export const usePostsApi = () => ({
   getHashtagGame: (hashtag: string) =>
     readResult(
       api
-        .get<unknown>(path`/api/posts/by-hashtag/${hashtag}/game`, optionalAuthJsonConfig())
+        .get<PostGame | undefined>(path`/api/posts/by-hashtag/${hashtag}/game`, optionalAuthJsonConfig())
         .then((game) => game || null),
       'Error fetching hashtag game:',
     ),

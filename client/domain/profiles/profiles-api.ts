@@ -20,6 +20,7 @@ export const useProfilesApi = () => ({
       api.get<Profile>(path`/api/users/by-displayname/${displayName}/profile`, optionalAuthJsonConfig()),
       'Error fetching user:',
     ),
+  getProfile: (userId: string) => api.get<Profile>(path`/api/users/${userId}/profile`, optionalAuthJsonConfig()),
   /** Nothing when the player plays nothing. */
   getNowPlaying: (userId: string) =>
     api.get<NowPlaying | undefined>(path`/api/users/${userId}/now-playing`, optionalAuthJsonConfig()),

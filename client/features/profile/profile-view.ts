@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, ref, shallowRef } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import type { Profile } from '../../domain/profiles/profile.ts'
 
@@ -16,6 +16,12 @@ export const useProfileViewStore = defineStore('profile-view', () => {
   function syncViewedUser(user: Profile) {
     if (isOwnProfile.value) viewedUser.value = user
   }
+  // It may have been changed elsewhere, as by unlinking an account in another window.
+  watch(
+    () => session.currentUser,
+    (user) => user && syncViewedUser(user as Profile),
+    { flush: 'sync' },
+  )
 
   return {
     viewedUser,
@@ -39,8 +45,7 @@ export const useProfileViewStore = defineStore('profile-view', () => {
     /** A newer record of the same player; what is being done with it goes on. */
     syncViewedUser,
     async refreshViewedUser() {
-      if (!isOwnProfile.value) return
-      if ((await session.refreshCurrentUser()) && session.currentUser) syncViewedUser(session.currentUser as Profile)
+      if (isOwnProfile.value) await session.refreshCurrentUser()
     },
   }
 })

@@ -146,9 +146,20 @@ const PLATFORM_PICTURES = [
   'img.itch.zone',
 ].map((host) => `https://${host}`)
 
+/** Where stores and their catalogue keep the pictures and trailers of games; Steam's come from `PLATFORM_PICTURES`. */
+const GAME_MEDIA = [
+  'steamcdn-a.akamaihd.net',
+  'cdn1.epicgames.com',
+  'cdn2.unrealengine.com',
+  'assets.nintendo.com',
+  'store-images.s-microsoft.com',
+  'image.api.playstation.com',
+  'images.igdb.com',
+].map((host) => `https://${host}`)
+
 /** All that pages may reach outside this machine. */
 export const allowedOriginsOf = (configuration: HostConfiguration): readonly string[] => {
   const { serviceUrl, issuer, siteUrl, gifProvider, mediaOrigins } = configuration
   const own = [serviceUrl, issuer, siteUrl, gifProvider.address, ...mediaOrigins]
-  return [...new Set(own.map((url) => new URL(url).origin)), ...VIDEO_PLAYERS, ...PLATFORM_PICTURES]
+  return [...new Set(own.map((url) => new URL(url).origin)), ...VIDEO_PLAYERS, ...PLATFORM_PICTURES, ...GAME_MEDIA]
 }

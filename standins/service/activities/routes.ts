@@ -56,6 +56,9 @@ const newSlug = z.object({
     .refine((slug) => !z.guid().safeParse(slug).success, 'Looks like an id'),
 })
 
+/** One without an end comes last. */
+const endOf = ({ expiresAt }: Activity) => (expiresAt ? Date.parse(expiresAt) : Number.MAX_VALUE)
+
 const isWithin = (value: number, least: string | null, most: string | null) =>
   (!least || value >= Number(least)) && (!most || value <= Number(most))
 
@@ -69,7 +72,7 @@ export function activityRoutes(service: Service): Route[] {
 
   const orders: Readonly<Record<string, (a: Activity, b: Activity) => number>> = {
     OLD: (a, b) => a.createdAt.localeCompare(b.createdAt),
-    EXPIRING: (a, b) => (a.expiresAt ?? '~').localeCompare(b.expiresAt ?? '~'),
+    EXPIRING: (a, b) => endOf(a) - endOf(b),
     POPULAR: (a, b) => joinedCount(b) - joinedCount(a),
   }
 

@@ -27,7 +27,7 @@ const newest = () => 0
 const likesOf = (post: Post) => reactionView(post, undefined).likeCount
 
 export const postShelf = (service: Service): Shelf<Post> => ({
-  rowsFor: (viewer) => service.posts.visibleTo(viewer),
+  rowsFor: (viewer) => service.posts.offeredTo(viewer),
   isNear: (viewer, { authorId }) => service.follows.isFollowing(viewer, authorId),
   textsOf: ({ title, caption }) => [title, caption],
   gamesOf: ({ gameId }) => [gameId],
@@ -59,7 +59,8 @@ export const playerShelf = ({ people, profiles, posts, follows, files }: Service
       return { postId, imageUrl: picture ? files.address(picture) : null }
     })
     const { user } = profile
-    const profileTheme = people.mayRead(viewer, user.userId) ? profiles.pageOf(user.userId).theme : undefined
+    const theme = people.mayRead(viewer, user.userId) ? profiles.pageOf(user.userId).theme : undefined
+    const profileTheme = theme && { ...theme, userCardAvatarBorderColor: theme.avatarBorderColor }
     return { ...profile, user: { ...user, profileTheme }, postCount: own.length, recentPosts }
   },
 })

@@ -1,6 +1,5 @@
 import type { Store } from '../data/store.ts'
 import { Refusal } from '../http/refusal.ts'
-import type { ContentReports } from '../moderation/content-reports.ts'
 import type { Follows } from '../people/follows.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import type { Posts } from '../posts/posts.ts'
@@ -26,11 +25,10 @@ interface FeedOptions {
   store: Store
   posts: Posts
   follows: Follows
-  contentReports: ContentReports
 }
 
 /** What stands in each player's feed, and in which order: newest first, and from the top again after the last. */
-export function createFeed({ store, posts, follows, contentReports }: FeedOptions) {
+export function createFeed({ store, posts, follows }: FeedOptions) {
   const picks = store.table<Pick>('feed-picks', ({ pickId }) => pickId, samplePicks)
   const preferences = store.table<FeedPreferences>('feed-preferences', ({ userId }) => userId, samplePreferences)
   const dismissals = store.table<Dismissal>('game-dismissals', ({ userId, gameId }) => `${userId} ${gameId}`)
@@ -47,15 +45,7 @@ export function createFeed({ store, posts, follows, contentReports }: FeedOption
 
   const wantedBy = (viewer: Viewer) => preferences.get(viewer?.userId ?? '')?.categories ?? CATEGORIES
 
-  function postsFor(viewer: Viewer) {
-    return posts
-      .visibleTo(viewer)
-      .filter(({ hiddenBy, postId }) => {
-        const isUnwanted = hiddenBy?.includes(viewer?.userId ?? '')
-        return !isUnwanted && !contentReports.hasReported(viewer?.userId, 'POST', postId)
-      })
-      .map((post) => postEntry(post, viewer))
-  }
+  const postsFor = (viewer: Viewer) => posts.offeredTo(viewer).map((post) => postEntry(post, viewer))
 
   function picksFor(viewer: Viewer): Entry[] {
     const wanted = wantedBy(viewer)

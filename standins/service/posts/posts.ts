@@ -42,6 +42,14 @@ export function createPosts({ store, people, contentReports, now }: PostsOptions
     isHeld,
     processingOf,
     visibleTo: (viewer: Viewer) => newest((post) => maySee(viewer, post)),
+    /** Without those that the viewer hid or reported: they are found no more, but still open from a link. */
+    offeredTo: (viewer: Viewer) =>
+      newest(
+        (post) =>
+          maySee(viewer, post) &&
+          !post.hiddenBy?.includes(viewer?.userId ?? '') &&
+          !contentReports.hasReported(viewer?.userId, 'POST', post.postId),
+      ),
     findFor,
     findBySlugFor: (viewer: Viewer, slug: string) =>
       shown(

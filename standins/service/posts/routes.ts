@@ -77,11 +77,10 @@ export function postRoutes(service: Service): Route[] {
     ),
     route('GET /api/posts/by-hashtag/:hashtag', { access: 'visitor' }, ({ player, params, query }) => {
       const [hashtag, experience] = [params.hashtag.toLowerCase(), query.get('ugc')]
-      const found = posts
-        .visibleTo(player)
-        .filter((post) => hashtagsOf(post).includes(hashtag))
-        .filter(({ ugc }) => !experience || ugc?.ugcExperienceId === experience)
-      return pageOf(found, query, (post) => postView(service, post, player))
+      const found = posts.offeredTo(player).filter((post) => hashtagsOf(post).includes(hashtag))
+      const isOther = ({ ugc }: Post) => Number(ugc?.ugcExperienceId !== experience)
+      const sorted = experience ? found.toSorted((a, b) => isOther(a) - isOther(b)) : found
+      return pageOf(sorted, query, (post) => postView(service, post, player))
     }),
     route('GET /api/posts/by-hashtag/:hashtag/game', { access: 'visitor' }, ({ params }) => {
       const game = games.find(({ hashtag }) => hashtag === params.hashtag.toLowerCase())

@@ -111,7 +111,7 @@ const firstPosts: readonly PostSample[] = [
   },
   {
     author: 'Kestrel',
-    film: 'reach-1',
+    film: 'reach-1-tall',
     hours: 52,
     title: 'Three drones, one magazine',
     caption: 'Recorded on the new build. #hollowreach',

@@ -23,7 +23,7 @@ export function searchRoutes(service: Service): Route[] {
       const fits = (...texts: readonly (string | undefined)[]) =>
         texts.some((text) => plainText(text ?? '').includes(wanted))
       const startsWith = (text: string) => plainText(text).startsWith(wanted)
-      const visiblePosts = posts.visibleTo(player)
+      const visiblePosts = posts.offeredTo(player)
       const tags = new Set(visiblePosts.flatMap(hashtagsOf))
 
       return {

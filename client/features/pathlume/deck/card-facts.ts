@@ -16,7 +16,7 @@ export function useCardFacts(card: () => SwipeCard) {
     developer: computed(() => game.value?.developer),
     cover: computed(() => game.value?.storeImageUrl),
     store: computed(() => {
-      const { storeLink, source = '' } = game.value ?? {}
+      const { storeLink = null, source = '' } = game.value ?? {}
       const name = gameStoreLabel({ storeLink, source })
       return name ? { name, icon: gameSourceIcon(source), link: storeLink || undefined } : undefined
     }),

@@ -40,6 +40,12 @@ interface Grip {
   isDragging: boolean
 }
 
+function springBack(card: HTMLElement) {
+  const from = card.style.transform
+  card.style.transform = ''
+  if (canAnimate(card)) card.animate({ transform: [from, 'none'] }, SPRING)
+}
+
 /** Lets a pointer take a card along and throw it. A move across the axis is left to the page, which scrolls. */
 export function useSwipeDrag({ axis, isEnabled, onCommit, onProgress }: SwipeDragOptions) {
   let grip: Grip | undefined
@@ -79,17 +85,11 @@ export function useSwipeDrag({ axis, isEnabled, onCommit, onProgress }: SwipeDra
 
   function isThrown({ at, trail, size }: Grip, distance: number, now: number) {
     if (Math.abs(distance) > COMMIT_SHARE[axis] * size) return true
-    const [first] = trail.filter((each) => now - each.at <= LAST_MOVES_MS)
+    const first = trail.find((each) => now - each.at <= LAST_MOVES_MS)
     const direction = Math.sign(distance)
     const average = Math.abs(distance) / Math.max(1, now - at)
     const last = first ? ((distance - first.distance) * direction) / Math.max(1, now - first.at) : 0
     return Math.abs(distance) >= SHORTEST_FLING_PX && Math.max(average, last) > FLING_PX_PER_MS
-  }
-
-  function springBack(card: HTMLElement) {
-    const from = card.style.transform
-    card.style.transform = ''
-    if (canAnimate(card)) card.animate({ transform: [from, 'none'] }, SPRING)
   }
 
   function end(event: PointerEvent) {

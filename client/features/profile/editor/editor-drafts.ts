@@ -40,6 +40,7 @@ export function beginDrafts(profile: Profile) {
     follow(newer: Profile) {
       links.syncIntegrationRows(newer)
       layout.settleDisconnected(newer)
+      accounts.settleDisconnected(newer)
     },
     end() {
       for (const remove of unregister) remove()

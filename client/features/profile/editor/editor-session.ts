@@ -18,6 +18,8 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
   const focusSection = ref<WidgetKey>()
   /** The link whose row is open: the profile marks it. */
   const editingLinkId = ref<string>()
+  /** The box whose settings are open: the profile marks it. */
+  const openBox = ref<WidgetKey>()
   const saveState = ref<'idle' | 'saving' | 'failed'>('idle')
   const sections = shallowRef<readonly EditorSection[]>([])
   const unsavedCount = computed(() => sections.value.reduce((sum, section) => sum + section.changeCount(), 0))
@@ -38,6 +40,7 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
     tab,
     focusSection,
     editingLinkId,
+    openBox,
     saveState,
     unsavedCount,
     /** Takes the place of a section with the same key. Answers how to take it out again. */
@@ -61,6 +64,7 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
     reset() {
       tab.value = 'content'
       focusSection.value = undefined
+      openBox.value = undefined
       saveState.value = 'idle'
     },
   }

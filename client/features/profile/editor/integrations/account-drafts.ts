@@ -1,6 +1,8 @@
 import { defineStore } from 'pinia'
 import { computed, onMounted, reactive, ref } from 'vue'
 import type { IntegrationKey } from '../../../../domain/profiles/integration-data.ts'
+import type { Profile } from '../../../../domain/profiles/profile.ts'
+import { hasLinkedProfile } from '../../../../domain/profiles/widgets.ts'
 
 interface Entry {
   /** What the form edits. */
@@ -42,7 +44,10 @@ export const useAccountDrafts = defineStore('profile-integration-drafts', () => 
     discard() {
       for (const entry of entries.values()) entry.value = JSON.parse(entry.saved)
     },
-    drop: (key: IntegrationKey) => void entries.delete(key),
+    /** An account that is gone has no settings to save. */
+    settleDisconnected(profile: Profile) {
+      for (const key of entries.keys()) if (!hasLinkedProfile(profile, key)) entries.delete(key)
+    },
     reset() {
       entries.clear()
       session++

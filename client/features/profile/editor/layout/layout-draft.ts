@@ -141,7 +141,8 @@ export const useLayoutDraft = defineStore('profile-layout-draft', () => {
         ...profile,
         profileWidgetLayouts: boxRecords(draft.boxes),
         sharedBlockLayouts: blockRecords(draft.shared),
-        profileTheme: { ...profile.profileTheme, gridStyle: draft.gridStyle },
+        // Without a theme of its own, a profile looks as the rest of the program does.
+        ...(isGridChanged.value && { profileTheme: { ...profile.profileTheme, gridStyle: draft.gridStyle } }),
         ...(profile.integrationData && { integrationData: Object.fromEntries(shownData) }),
       }
     },

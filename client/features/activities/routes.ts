@@ -1,0 +1,46 @@
+import type { AppRoute } from '../../core/navigation/route-meta.ts'
+
+export const activityRoutes: readonly AppRoute[] = [
+  {
+    path: '/activities',
+    name: 'activities',
+    component: () => import('./list/ActivitiesPage.vue'),
+    meta: {
+      access: 'visitors',
+      texts: ['pages.activities'],
+      dormantFeature: 'activities',
+      backLabel: 'activities',
+      title: 'Activities',
+    },
+  },
+  {
+    path: '/activities/:idOrSlug',
+    name: 'activity-detail',
+    component: () => import('./detail/ActivityPage.vue'),
+    meta: {
+      access: 'visitors',
+      texts: ['pages.activities'],
+      dormantFeature: 'activities',
+      backLabel: 'activity',
+      title: 'Activity',
+    },
+  },
+  {
+    path: '/activities/:idOrSlug/bracket',
+    name: 'activity-bracket',
+    component: () => import('./bracket/BracketPage.vue'),
+    meta: {
+      access: 'visitors',
+      texts: ['pages.activities'],
+      dormantFeature: 'activities',
+      backLabel: 'bracket',
+      title: 'Tournament Bracket',
+    },
+  },
+  {
+    path: '/activities/:id/manage',
+    name: 'activity-manage',
+    component: () => import('./manage/ManagePage.vue'),
+    meta: { access: 'account', texts: ['pages.activities'], dormantFeature: 'activities', title: 'Manage Activity' },
+  },
+]

@@ -1,0 +1,61 @@
+import { useEventListener } from '@vueuse/core'
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { rememberIntendedRoute } from '../../../core/session/sign-in-routes.ts'
+import { keepQuietAbout } from '../../../domain/notifications/index.ts'
+import { useSwipeRecommendationStore } from '../../../domain/pathlume/swipe-store.ts'
+
+export function useSwipePage() {
+  const session = useAuthenticationStore()
+  const store = useSwipeRecommendationStore()
+  const userId = computed(() => session.currentUser?.userId)
+
+  /** What the page is about now: one thing at a time. */
+  const state = computed(() => {
+    const isEmpty = store.items.length === 0
+    if (!userId.value || store.unauthorized) return 'signed-out'
+    // Stays while the next day's cards are asked for.
+    if (store.isQuotaExhausted) return 'day-over'
+    if (!isEmpty) return 'deck'
+    if (store.isFetching || store.loadStatus === 'idle') return 'building'
+    if (store.loadStatus === 'error') return 'error'
+    return store.poolStatus === 'PENDING_SIGNALS' ? 'pending-signals' : 'no-inventory'
+  })
+
+  watch(
+    userId,
+    (player) => {
+      if (!player) return
+      void store.init(player)
+      void store.loadPersonality()
+    },
+    { immediate: true },
+  )
+  useEventListener(document, ['visibilitychange', 'resume'], () => {
+    if (!document.hidden) store.nudgePoll()
+  })
+  // The page shows the picks themselves.
+  onScopeDispose(keepQuietAbout(({ type }) => type === 'SWIPE_POOL_READY'))
+
+  return { store, userId, state, ...useFriendWish(() => userId.value !== undefined) }
+}
+
+/** `?coop=1` asks for the list of friends; who has yet to sign in gets it afterwards. */
+function useFriendWish(isSignedIn: () => boolean) {
+  const [route, router] = [useRoute(), useRouter()]
+  const isPickingFriend = ref(false)
+
+  watch(
+    [() => route.query['coop'], isSignedIn] as const,
+    ([wish, signedIn]) => {
+      if (!wish) return
+      if (!signedIn) return rememberIntendedRoute(route.fullPath)
+      isPickingFriend.value = true
+      const { coop: _done, ...query } = route.query
+      void router.replace({ path: route.path, query, hash: route.hash })
+    },
+    { immediate: true },
+  )
+  return { isPickingFriend }
+}
