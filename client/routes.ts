@@ -1,6 +1,7 @@
 import { redirects } from './core/navigation/redirects.ts'
 import type { AppRoute } from './core/navigation/route-meta.ts'
 import { settingsRoutes } from './core/navigation/settings-routes.ts'
+import { activityRoutes } from './features/activities/routes.ts'
 import { captionStudioRoutes } from './features/caption-studio/routes.ts'
 import { capturesRoutes } from './features/captures/routes.ts'
 import { communityRoutes } from './features/community/routes.ts'
@@ -25,51 +26,6 @@ import { styleEditorRoutes } from './features/style-editor/routes.ts'
 
 const landingRoutes: readonly AppRoute[] = [
   { path: '/', name: 'home', component: placeholder, meta: { access: 'visitors', frame: 'bare' } },
-]
-
-const activityRoutes: readonly AppRoute[] = [
-  {
-    path: '/activities',
-    name: 'activities',
-    component: placeholder,
-    meta: {
-      access: 'visitors',
-      texts: ['pages.activities'],
-      dormantFeature: 'activities',
-      backLabel: 'activities',
-      title: 'Activities',
-    },
-  },
-  {
-    path: '/activities/:idOrSlug',
-    name: 'activity-detail',
-    component: placeholder,
-    meta: {
-      access: 'visitors',
-      texts: ['pages.activities'],
-      dormantFeature: 'activities',
-      backLabel: 'activity',
-      title: 'Activity',
-    },
-  },
-  {
-    path: '/activities/:idOrSlug/bracket',
-    name: 'activity-bracket',
-    component: placeholder,
-    meta: {
-      access: 'visitors',
-      texts: ['pages.activities'],
-      dormantFeature: 'activities',
-      backLabel: 'bracket',
-      title: 'Tournament Bracket',
-    },
-  },
-  {
-    path: '/activities/:id/manage',
-    name: 'activity-manage',
-    component: placeholder,
-    meta: { access: 'account', texts: ['pages.activities'], dormantFeature: 'activities', title: 'Manage Activity' },
-  },
 ]
 
 const newcomerRoutes: readonly AppRoute[] = [

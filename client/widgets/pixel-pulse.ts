@@ -15,6 +15,7 @@ function showNextShade() {
 }
 
 function set(element: HTMLElement | SVGElement, isPulsing: boolean) {
+  element.style.willChange = isPulsing ? 'opacity' : '' // else all that lies around it is painted anew each time
   if (isPulsing) pulsing.add(element)
   else if (pulsing.delete(element)) element.style.opacity = ''
   if (pulsing.size > 0) {

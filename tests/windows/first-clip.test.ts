@@ -73,7 +73,7 @@ test('a new player signs in, clips a game, cuts the clip, posts it and sees it i
 
   await button('Post to Kestova').click()
   const post = page.getByRole('dialog', { name: 'Post to Kestova' })
-  await post.getByRole('combobox', { name: 'Caption' }).fill('My first clip')
+  await post.getByRole('textbox', { name: 'Caption' }).fill('My first clip')
   await post.getByRole('button', { name: 'Post to Kestova' }).click()
   await post.waitFor({ state: 'detached' })
 

@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import type { TourPage } from '../../core/navigation/route-meta.ts'
 import { api, authJsonConfig, optionalAuthConfig, path } from '../../core/service/http.ts'
-import { logged, quietly } from '../../core/service/quiet.ts'
+import { logged } from '../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
 
 /** How far the signed-in player has come with one achievement. */
@@ -41,15 +41,15 @@ export const showcaseRevision = ref(0)
 const TOUR_GAP_MS = 500
 const tourQueue = createSpacedQueue(TOUR_GAP_MS)
 
-const listOrNothing = (address: string, failure: string): Promise<readonly EarnedAchievement[]> =>
-  quietly(api.get<readonly EarnedAchievement[]>(address, optionalAuthConfig()), failure, () => [])
-
 export const useAchievementsApi = () => ({
   getAchievement: (userId: string, code: string) =>
     logged(api.get<EarnedAchievement>(path`/api/users/${userId}/achievements/${code}`), 'Error fetching achievement:'),
 
   getAchievements: (userId: string) =>
-    listOrNothing(path`/api/users/${userId}/achievements`, 'Error fetching achievements:'),
+    logged(
+      api.get<readonly EarnedAchievement[]>(path`/api/users/${userId}/achievements`, optionalAuthConfig()),
+      'Error fetching achievements:',
+    ),
 
   getProgress: () => api.get<readonly AchievementProgress[]>('/api/achievements/progress', authJsonConfig()),
 

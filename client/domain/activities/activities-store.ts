@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { onScopeDispose, ref } from 'vue'
+import { httpStatusOf } from '../../core/service/http.ts'
 import { retryOnceWhenLost } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { onStreamEvent } from '../notifications/index.ts'
@@ -42,8 +43,10 @@ export const useActivitiesStore = defineStore('activities', () => {
       activeDetail.value = activity
       detailKey = activity.id
       detailStatus.value = 'ready'
-    } catch {
-      if (asked === question) detailStatus.value = 'error'
+    } catch (error) {
+      if (asked !== question) return
+      if (httpStatusOf(error) === 404) activeDetail.value = null
+      detailStatus.value = 'error'
     }
   }
 
@@ -100,12 +103,12 @@ export const useActivitiesStore = defineStore('activities', () => {
     createActivity: (activity: NewActivity, key: string = crypto.randomUUID()) =>
       retryOnceWhenLost(() => api.createActivity(activity, key)),
     async joinActivity(id: string, application?: Application) {
-      const membership = await api.joinActivity(id, application)
+      const membership = await retryOnceWhenLost(() => api.joinActivity(id, application))
       await reloadIfOpen(id)
       return membership
     },
     async leaveActivity(id: string) {
-      await api.leaveActivity(id)
+      await retryOnceWhenLost(() => api.leaveActivity(id))
       await reloadIfOpen(id)
     },
     updateActivity: async (id: string, changes: Partial<ActivityFields>) =>

@@ -41,6 +41,10 @@ export interface Playlist {
 /** A playlist that was read by itself: with its games, in their order. */
 export interface FullPlaylist extends Playlist {
   readonly items: readonly PlaylistItem[]
+  readonly user: Person & {
+    /** That of their profile. */
+    readonly customFont?: string | null
+  }
 }
 
 /** One of the signed-in player's own playlists, and whether a certain game is in it. */

@@ -17,6 +17,7 @@ export const activityRoutes: readonly AppRoute[] = [
     path: '/activities/:idOrSlug',
     name: 'activity-detail',
     component: () => import('./detail/ActivityPage.vue'),
+    props: true,
     meta: {
       access: 'visitors',
       texts: ['pages.activities'],
@@ -29,6 +30,7 @@ export const activityRoutes: readonly AppRoute[] = [
     path: '/activities/:idOrSlug/bracket',
     name: 'activity-bracket',
     component: () => import('./bracket/BracketPage.vue'),
+    props: true,
     meta: {
       access: 'visitors',
       texts: ['pages.activities'],
@@ -41,6 +43,7 @@ export const activityRoutes: readonly AppRoute[] = [
     path: '/activities/:id/manage',
     name: 'activity-manage',
     component: () => import('./manage/ManagePage.vue'),
+    props: true,
     meta: { access: 'account', texts: ['pages.activities'], dormantFeature: 'activities', title: 'Manage Activity' },
   },
 ]

@@ -6,6 +6,8 @@ export interface FieldProps {
   label: string
   /** Without it, only screen readers say the label. */
   showLabel?: boolean
+  /** The shown label stands before the control, in a column that all fields of a narrow form share. */
+  labelBeside?: boolean
   /** Beside the shown label, such as "Optional". */
   labelNote?: string | undefined
   /** A line below the control, until an error takes its place. */

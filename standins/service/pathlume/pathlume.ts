@@ -18,7 +18,8 @@ const SESSION_MS = 3_600_000
 const offered = games.filter(({ priceInCents }) => priceInCents !== undefined)
 
 const newestFirst = (rows: readonly Swipe[]) => rows.toSorted((a, b) => b.at.localeCompare(a.at))
-const gamesIn = (rows: readonly Swipe[]) => rows.flatMap(({ gameId }) => findGameById(gameId) ?? [])
+const gamesIn = (rows: readonly Swipe[]) =>
+  [...new Set(rows.map(({ gameId }) => gameId))].flatMap((id) => findGameById(id) ?? [])
 const isLike = ({ action }: Swipe) => action === 'LIKE'
 
 interface PathlumeOptions {

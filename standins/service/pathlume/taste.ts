@@ -29,24 +29,23 @@ export function personalityOf(liked: readonly Game[], all: readonly Game[]): str
   return Object.entries(personalities).toSorted((a, b) => surprise(b) - surprise(a))[0]?.[0] ?? null
 }
 
-/** Orders games for a player: first what is like the liked ones, then what others think highly of. */
+const countIn = (games: readonly Game[], word: string) => games.filter((game) => wordsOf(game).includes(word)).length
+
+/** Orders games for a player: first those that can be shown, then what is like the liked ones. */
 export function createTaste(liked: readonly Game[], disliked: readonly Game[], seed: string) {
   const weights = new Map<string, number>()
-  const weigh = (games: readonly Game[], weight: number) => {
-    for (const word of games.flatMap(wordsOf)) weights.set(word, (weights.get(word) ?? 0) + weight)
+  for (const word of new Set([...liked, ...disliked].flatMap(wordsOf))) {
+    weights.set(word, countIn(liked, word) - countIn(disliked, word))
   }
-  weigh(liked, 1)
-  weigh(disliked, -0.5)
+  const most = Math.max(1, ...weights.values())
 
-  function fit(game: Game) {
-    const words = wordsOf(game)
-    return words.reduce((sum, word) => sum + (weights.get(word) ?? 0), 0) / Math.max(1, words.length)
-  }
+  /** Up to 1, for a game of the player's favourite kind. */
+  const fit = (game: Game) => Math.max(0, ...wordsOf(game).map((word) => weights.get(word) ?? 0)) / most
   const appeal = (game: Game) =>
-    fit(game) + (game.score ?? 0) / 100 + (game.picture ? 2 : 0) + chance(seed, game.name) / 4
+    (game.picture ? 3 : 0) + fit(game) + (game.score ?? 0) / 100 + chance(seed, game.name) / 4
 
   return {
     inOrder: (games: readonly Game[]) => games.toSorted((a, b) => appeal(b) - appeal(a)),
-    isBestPick: (game: Game) => fit(game) >= 1 || (game.score ?? 0) >= 90,
+    isBestPick: (game: Game) => (game.score ?? 0) >= (liked.length > 0 && fit(game) === 1 ? 80 : 90),
   }
 }

@@ -38,9 +38,13 @@ export function playlistSummary(topics: Topics, playlist: Playlist, viewer: View
   }
 }
 
-/** A playlist with its games. */
-export const playlistView = (topics: Topics, playlist: Playlist, viewer: Viewer) => ({
+/** A playlist with its games, and the font in which its owner's profile is written. */
+export const playlistView = (topics: Topics & Pick<Service, 'profiles'>, playlist: Playlist, viewer: Viewer) => ({
   ...playlistSummary(topics, playlist, viewer),
+  user: {
+    ...topics.people.card(playlist.ownerId),
+    customFont: topics.profiles.pageOf(playlist.ownerId).theme?.customFont ?? null,
+  },
   items: playlist.items.map(({ playlistItemId, externalGameId, title }, sortOrder) => {
     const game = findGameById(externalGameId)
     return { playlistItemId, sortOrder, title, externalGame: game ? gameView(topics.files, game) : null }

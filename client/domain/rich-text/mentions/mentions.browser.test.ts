@@ -42,7 +42,7 @@ test.each([1280, 390])('people are offered in a dialog, which outlives their lis
   const shown = mount(Screen, { attachTo: document.body, global: { plugins: [testI18n(), createPinia()] } })
   unmount = () => shown.unmount()
 
-  const field = page.getByRole('dialog').getByRole('combobox')
+  const field = page.getByRole('dialog').getByRole('textbox')
   await userEvent.type(field, 'hi @ok')
   await expect.element(page.getByRole('option')).toHaveLength(2)
   await userEvent.keyboard('{Escape}')

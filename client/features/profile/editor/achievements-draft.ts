@@ -35,7 +35,7 @@ export const useAchievementsDraft = defineStore('profile-achievements-draft', ()
   /** The service shows new ones by itself: they join both lists, and don't count as a change. */
   async function addNewlyEarned(userId: string) {
     const own = session
-    const answer = await api.getAchievements(userId)
+    const answer = await api.getAchievements(userId).catch(() => []) // they join at the next chance
     if (own !== session || state.value !== 'done' || answer.length === 0) return
     const known = new Set(all.value.map(({ achievementId }) => achievementId))
     const added = showcasedIds(answer.filter(({ achievementId }) => !known.has(achievementId)))

@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { ref } from 'vue'
 import { useProfileEditorStore } from './editor-session.ts'
+import { InvalidDraft } from './profile-draft.ts'
 
 /** A draft with so many changes, which a save takes unless it fails. */
 function section(key: string, changes: number, fails = false) {
@@ -30,6 +31,15 @@ test('one section that fails keeps only its own changes, and trying again saves 
   expect([editor.saveState, editor.unsavedCount]).toEqual(['failed', 2])
   await editor.save()
   expect([content.saves.count, links.saves.count, layout.saves.count]).toEqual([1, 2, 1])
+})
+
+test('what the player has to put right comes into sight', async () => {
+  setActivePinia(createPinia())
+  const editor = useProfileEditorStore()
+  editor.register(section('content', 1, true))
+  editor.register({ ...section('links', 1), save: () => Promise.reject(new InvalidDraft()) })
+  await editor.save()
+  expect([editor.saveState, editor.tab]).toEqual(['failed', 'links'])
 })
 
 test('a section that was replaced can’t take its successor out', () => {

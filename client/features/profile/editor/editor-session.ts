@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import type { WidgetKey } from '../../../domain/profiles/widgets.ts'
-import type { ProfileDraft } from './profile-draft.ts'
+import { InvalidDraft, type ProfileDraft } from './profile-draft.ts'
 
 export const EDITOR_TABS = ['content', 'links', 'design', 'layout'] as const
 export type EditorTab = (typeof EDITOR_TABS)[number]
@@ -29,10 +29,15 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
   async function saveAll() {
     saveState.value = 'saving'
     let hasFailed = false
+    const invalid: string[] = []
     for (const section of sections.value) {
       if (section.changeCount() === 0) continue
-      await section.save().catch(() => (hasFailed = true))
+      await section.save().catch((error: unknown) => {
+        hasFailed = true
+        if (error instanceof InvalidDraft) invalid.push(section.key)
+      })
     }
+    if (!invalid.includes(tab.value)) tab.value = EDITOR_TABS.find((each) => invalid.includes(each)) ?? tab.value
     saveState.value = hasFailed ? 'failed' : 'idle'
   }
 

@@ -1,5 +1,8 @@
 import type { Profile } from '../../../domain/profiles/profile.ts'
 
+/** Only the player can put this right; the draft's tab shows them where. */
+export class InvalidDraft extends Error {}
+
 /** One part of a profile while its owner changes it. */
 export interface ProfileDraft {
   /** Takes over what is stored, and forgets what was changed. */

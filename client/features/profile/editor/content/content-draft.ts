@@ -5,6 +5,7 @@ import { type DisplayNameCheck, validateDisplayName } from '../../../../../share
 import type { Game } from '../../../../domain/games/game.ts'
 import type { Profile, UserTag } from '../../../../domain/profiles/profile.ts'
 import { type ProfilePicture, useProfilesApi } from '../../../../domain/profiles/profiles-api.ts'
+import { InvalidDraft } from '../profile-draft.ts'
 
 export const MAX_BIO_LENGTH = 300
 export const MAX_TAG_LENGTH = 8
@@ -198,9 +199,10 @@ export const useContentDraft = defineStore('profile-content-draft', () => {
       const userId = profile.value?.userId
       if (!userId) return
       errors.value = findErrors()
-      if (Object.keys(errors.value).length > 0) throw new Error('invalid profile content')
+      if (Object.keys(errors.value).length > 0) throw new InvalidDraft('invalid profile content')
       const failures: unknown[] = []
       for (const step of stepsFor(userId)) await step().catch((error: unknown) => failures.push(error))
+      if (errors.value.displayName) throw new InvalidDraft('taken name')
       if (failures.length > 0) throw failures[0]
     },
   }

@@ -2,6 +2,7 @@ import { defineStore, storeToRefs } from 'pinia'
 import { computed, ref, shallowReactive } from 'vue'
 import type { Profile } from '../../../../domain/profiles/profile.ts'
 import { useProfileEditorStore } from '../editor-session.ts'
+import { InvalidDraft } from '../profile-draft.ts'
 import {
   findProblems,
   groupsOf,
@@ -121,7 +122,11 @@ export const useLinksDraft = defineStore('profile-links-draft', () => {
     async save() {
       if (!userId.value) return
       errors.value = findProblems(lists.working)
-      if (errors.value.size > 0) throw new Error('invalid links')
+      if (errors.value.size > 0) {
+        if (!errors.value.has(editingLinkId.value ?? ''))
+          editingLinkId.value = lists.working.links.find(({ id }) => errors.value.has(id))?.id
+        throw new InvalidDraft('invalid links')
+      }
       await saveLinks(userId.value, lists, (oldId, id) => {
         if (editingLinkId.value === oldId) editingLinkId.value = id
       })

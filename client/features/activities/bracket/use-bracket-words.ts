@@ -1,0 +1,79 @@
+import { useI18n } from 'vue-i18n'
+import type { Bracket, BracketMatch } from '../../../domain/activities/bracket.ts'
+import {
+  feederMatch,
+  liveMatchCount,
+  matchLabelKey,
+  readyMatchCount,
+  type RoundName,
+  roundNameOf,
+  slotsOf,
+  type ViewerPath,
+} from './bracket-model.ts'
+
+/** What is said about a tournament and its matches. */
+export function useBracketWords() {
+  const { t, locale } = useI18n()
+  const word = (key: string, values: object = {}) => t(`pages.activities.bracket.${key}`, { ...values })
+  const plural = (key: string, count: number) => t(`pages.activities.bracket.${key}`, { count }, count)
+  const round = ({ key, count }: RoundName, family = 'rounds') => word(`${family}.${key}`, { count })
+  const inSentence = (bracket: Bracket, match: BracketMatch) =>
+    round(roundNameOf(bracket, match.roundIndex)).toLocaleLowerCase(locale.value)
+
+  const matchLabel = (bracket: Bracket, match: BracketMatch) =>
+    word(`matchLabel.${matchLabelKey(bracket, match)}`, { position: match.matchIndex + 1 })
+
+  /** Stands where there is no player yet. */
+  function placeholder(bracket: Bracket, match: BracketMatch, slot: 0 | 1): string {
+    if (match.bye) return word('slot.bye')
+    const feeder = feederMatch(bracket, match, slot)
+    return feeder ? word('slot.winnerOf', { label: matchLabel(bracket, feeder) }) : ''
+  }
+
+  /** To where a match's winner goes, as in "advances to the final". */
+  function nextRound(bracket: Bracket, { roundIndex }: BracketMatch): string {
+    if (roundIndex >= bracket.roundCount - 1) return word('nextRound.title')
+    return round(roundNameOf(bracket, roundIndex + 1), 'nextRound')
+  }
+
+  function contextTitle(bracket: Bracket, path: ViewerPath, tournament: string): string {
+    const champion = bracket.champion?.user.displayName
+    if (path.role === 'host') return champion ? word('host.complete', { name: champion }) : word('host.title')
+    if (path.role === 'spectator')
+      return champion ? word('spectator.champion', { name: champion }) : word('spectator.following')
+    if (path.isChampion) return word('player.won', { tournament })
+    if (path.knockedOutIn) return word('player.knockedOut', { round: inSentence(bracket, path.knockedOutIn) })
+    if (!path.nextMatch) return word('player.fallback')
+    return word('player.nextMatch', { round: round(roundNameOf(bracket, path.nextMatch.roundIndex)) })
+  }
+
+  function playerNote({ participant, isChampion, knockedOutIn, nextMatch }: ViewerPath): string {
+    const seed = participant?.seedNumber ?? 0
+    const opponentIn = (match: BracketMatch) => slotsOf(match).find((slot) => slot && slot.id !== participant?.id)
+    if (isChampion) return word('player.wonNote', { seed })
+    if (knockedOutIn) return word('player.knockedOutNote', { name: opponentIn(knockedOutIn)?.user.displayName ?? '' })
+    if (!nextMatch) return ''
+    const opponent = opponentIn(nextMatch)?.user.displayName
+    return opponent ? word('player.nextMatchNote', { seed, opponent }) : word('player.nextMatchWaitingNote', { seed })
+  }
+
+  function contextNote(bracket: Bracket, path: ViewerPath): string {
+    if (path.role === 'player') return playerNote(path)
+    if (path.role === 'host')
+      return bracket.champion ? word('host.completeNote') : plural('host.note', readyMatchCount(bracket))
+    return bracket.champion
+      ? word('spectator.championNote')
+      : plural('spectator.followingNote', liveMatchCount(bracket))
+  }
+
+  return {
+    word,
+    round,
+    matchLabel,
+    statusLabel: ({ status }: BracketMatch) => word(`status.${status.toLowerCase()}`),
+    placeholder,
+    nextRound,
+    contextTitle,
+    contextNote,
+  }
+}

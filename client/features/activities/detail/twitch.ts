@@ -1,0 +1,12 @@
+const site = (path: string) => `https://www.twitch.tv/${path}`
+
+export const channelAddress = (login: string) => site(encodeURIComponent(login))
+
+/** Twitch shows frames only to pages that say who they are. */
+export const chatAddress = (login: string) =>
+  `${site(`embed/${encodeURIComponent(login)}/chat`)}?parent=${encodeURIComponent(location.hostname)}&darkpopout`
+
+export function clipPlayerAddress(clip: string) {
+  const query = new URLSearchParams({ clip, parent: location.hostname, autoplay: 'true' })
+  return `https://clips.twitch.tv/embed?${query}`
+}

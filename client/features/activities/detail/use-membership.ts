@@ -1,0 +1,98 @@
+import { computed, ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { useRequireAuth } from '../../../core/session/require-auth.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
+import { activityEvents } from '../../../domain/activities/activity-events.ts'
+import type { Activity, ActivityQuestion } from '../../../domain/activities/activity.ts'
+
+export interface Answer extends ActivityQuestion {
+  answer: string
+}
+
+/** The viewer's own place in an activity: asked for, applied for and given back. */
+export function useMembership(activity: () => Activity, address: string) {
+  const { t } = useI18n()
+  const word = (key: string) => t(`pages.activities.detail.${key}`)
+  const activities = useActivitiesStore()
+  const toast = useKestovaToast()
+  const requireAuth = useRequireAuth()
+
+  const isBusy = ref(false)
+  /** Those of the open application. */
+  const answers = ref<Answer[]>()
+  const isUnanswered = ref(false)
+
+  /** After a failure, too, the page shows what the service knows. */
+  async function act(deed: () => Promise<string>) {
+    if (isBusy.value) return
+    isBusy.value = true
+    try {
+      toast.showSuccess(word(await deed()))
+    } catch {
+      toast.showError(word('actionError'))
+      await activities.loadDetail(activity().id)
+    } finally {
+      isBusy.value = false
+    }
+  }
+
+  function submit() {
+    const given = (answers.value ?? []).map(({ id, answer }) => ({ questionId: id, answer: answer.trim() }))
+    isUnanswered.value = given.some(({ answer }) => answer === '')
+    if (isUnanswered.value) return undefined
+    const applied = activity()
+    return act(async () => {
+      await activities.joinActivity(applied.id, { answers: given })
+      activityEvents.applicationSubmitted(applied, given.length)
+      answers.value = undefined
+      return 'appliedToast'
+    })
+  }
+
+  return {
+    isBusy,
+    answers,
+    problem: computed(() => (isUnanswered.value ? word('answersRequired') : undefined)),
+    submit,
+
+    join() {
+      if (!requireAuth(address)) return undefined
+      const joined = activity()
+      activityEvents.joinClicked(joined)
+      return act(async () => {
+        const { status } = await activities.joinActivity(joined.id)
+        if (status === 'QUEUED') return 'queuedToast'
+        activityEvents.joined(joined)
+        return 'joinedToast'
+      })
+    },
+
+    /** Opens the host's questions, if there are any. */
+    apply() {
+      if (!requireAuth(address)) return undefined
+      activityEvents.applyStarted(activity())
+      isUnanswered.value = false
+      answers.value = activity().questions.map((question) => ({ ...question, answer: '' }))
+      return answers.value.length === 0 ? submit() : undefined
+    },
+    answer(to: Answer, text: string) {
+      to.answer = text
+      isUnanswered.value = false
+    },
+    cancel() {
+      answers.value = undefined
+    },
+
+    /** Also takes back an application, or a place in the queue. */
+    leave() {
+      const { id, viewerStatus } = activity()
+      return act(async () => {
+        await activities.leaveActivity(id)
+        if (viewerStatus === 'QUEUED') return 'leftQueueToast'
+        return viewerStatus === 'PENDING' ? 'withdrawnToast' : 'leftToast'
+      })
+    },
+  }
+}
+export type Membership = ReturnType<typeof useMembership>

@@ -1,0 +1,86 @@
+import { computed, reactive, ref } from 'vue'
+import { readServiceTime, writeServiceTime } from '../../../../shared/service-time.ts'
+import type { ActivityFields } from '../../../domain/activities/activities-api.ts'
+import type { Activity } from '../../../domain/activities/activity.ts'
+import { instructionProblem, MIN_CAPACITY } from '../form/activity-rules.ts'
+
+const twoDigits = (number: number) => String(number).padStart(2, '0')
+
+/** The value of a field for date and time, as the player's clocks show it. */
+export function localTimeOf(serviceTime: string | null | undefined): string {
+  const time = new Date(readServiceTime(serviceTime ?? ''))
+  if (Number.isNaN(time.getTime())) return ''
+  const day = [time.getFullYear(), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('-')
+  return `${day}T${twoDigits(time.getHours())}:${twoDigits(time.getMinutes())}`
+}
+
+const fieldsOf = (activity: Activity) => ({
+  title: activity.title,
+  description: activity.description ?? '',
+  capacity: activity.desiredMemberCount,
+  instructionType: activity.joinInstructionType ?? ('DISCORD' as const),
+  instructionValue: activity.joinInstructionValue ?? '',
+  expiry: localTimeOf(activity.expiresAt),
+  showHostStream: activity.showHostStream,
+  queueEnabled: activity.queueEnabled,
+})
+type Fields = ReturnType<typeof fieldsOf>
+
+/** What the service is told of a field. A way to get in that was emptied stays as it is. */
+const written: Readonly<Record<keyof Fields, (fields: Fields) => Partial<ActivityFields>>> = {
+  title: ({ title }) => ({ title: title.trim() }),
+  description: ({ description }) => ({ description: description.trim() }),
+  capacity: ({ capacity }) => ({ desiredMemberCount: capacity }),
+  instructionType: () => ({}),
+  instructionValue: ({ instructionType, instructionValue }) =>
+    instructionValue.trim()
+      ? { joinInstructionType: instructionType, joinInstructionValue: instructionValue.trim() }
+      : {},
+  expiry: ({ expiry }) => (expiry ? { expiresAt: writeServiceTime(new Date(expiry)) } : {}),
+  showHostStream: ({ showHostStream }) => ({ showHostStream }),
+  queueEnabled: ({ queueEnabled }) => ({ queueEnabled }),
+}
+
+/** An activity that its host changes. Only changed fields are sent: the others may have changed elsewhere meanwhile. */
+export function editActivity(activity: Activity, joinedCount: () => number) {
+  const before = fieldsOf(activity)
+  const fields = reactive({ ...before })
+  const names = Object.keys(written) as (keyof Fields)[]
+  const changed = computed(() =>
+    names.filter(
+      (name) =>
+        fields[name] !== before[name] ||
+        (name === 'instructionValue' && fields.instructionType !== before.instructionType),
+    ),
+  )
+
+  const minCapacity = computed(() => Math.max(joinedCount(), MIN_CAPACITY))
+  const problems = computed(() => ({
+    title: fields.title.trim() ? undefined : 'create.validation.titleRequired',
+    capacity: fields.capacity < minCapacity.value ? 'manage.capacityBelowJoined' : undefined,
+    instruction: fields.instructionValue.trim()
+      ? instructionProblem(fields.instructionType, fields.instructionValue)
+      : undefined,
+    expiry: expiryProblem(),
+  }))
+  function expiryProblem() {
+    if (!activity.timed) return undefined
+    if (!fields.expiry) return 'manage.expiryRequired'
+    return Date.parse(fields.expiry) > Date.now() ? undefined : 'manage.expiryPast'
+  }
+
+  const isJudged = ref(false)
+  return reactive({
+    fields,
+    minCapacity,
+    isDirty: computed(() => changed.value.length > 0),
+    /** Fields are judged once the host wants to save. */
+    problems: computed(() => (isJudged.value ? problems.value : undefined)),
+    /** Nothing while a field is wrong. */
+    changes(): Partial<ActivityFields> | undefined {
+      isJudged.value = true
+      if (Object.values(problems.value).some(Boolean)) return undefined
+      return Object.assign({}, ...changed.value.map((name) => written[name](fields)))
+    },
+  })
+}

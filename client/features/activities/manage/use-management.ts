@@ -1,0 +1,174 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { useRouter } from 'vue-router'
+import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { useActivitiesApi, type ActivityFields } from '../../../domain/activities/activities-api.ts'
+import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
+import { activityEvents } from '../../../domain/activities/activity-events.ts'
+import type { Activity, ActivityStatus, MembershipStatus, RosterEntry } from '../../../domain/activities/activity.ts'
+
+const statusEvents = { OPEN: 'reopened', CLOSED: 'closed', ARCHIVED: 'archived' } as const
+
+/** One activity as its host runs it. Each deed says how it went, and answers whether it did. */
+export function useManagement(id: string) {
+  const { t } = useI18n()
+  const word = (key: string) => t(`pages.activities.manage.${key}`)
+  const router = useRouter()
+  const toast = useKestovaToast()
+  const api = useActivitiesApi()
+  const activities = useActivitiesStore()
+
+  const status = ref<'loading' | 'error' | 'ready'>('loading')
+  const activity = shallowRef<Activity>()
+  const roster = shallowRef<readonly RosterEntry[]>([])
+  const withStatus = (wanted: MembershipStatus) => roster.value.filter((entry) => entry.status === wanted)
+  const members = computed(() => withStatus('JOINED'))
+
+  let question = 0
+  /** Two decisions read it twice: only the newest answer counts. */
+  async function readRoster() {
+    const asked = ++question
+    const answer = await api.getRoster(id)
+    if (asked === question) roster.value = answer
+  }
+  const refreshRoster = () => readRoster().catch(() => {}) // the last known one stays; the log has the reason
+
+  async function load() {
+    status.value = 'loading'
+    try {
+      activity.value = await api.getActivity(id)
+      if (!activity.value.viewerIsHost) {
+        await router.replace(`/activities/${id}`)
+        return
+      }
+      await readRoster()
+      status.value = 'ready'
+    } catch {
+      status.value = 'error'
+    }
+  }
+
+  activities.setManageActivity(id)
+  onScopeDispose(() => activities.manageActivityId === id && activities.setManageActivity(null))
+  watch(
+    () => activities.rosterRefreshTick,
+    () => status.value === 'ready' && refreshRoster(),
+  )
+  void load()
+
+  /** What is under way: one deed about the activity, its picture and its link each, and one about each player. */
+  const busy = reactive(new Set<string>())
+  async function run(about: string, deed: () => Promise<string>, failure = 'actionError'): Promise<boolean> {
+    if (busy.has(about)) return false
+    busy.add(about)
+    try {
+      toast.showSuccess(word(await retryOnceWhenLost(deed)))
+      return true
+    } catch {
+      toast.showError(word(failure))
+      return false
+    } finally {
+      busy.delete(about)
+    }
+  }
+  const runOnEntry = (about: string, deed: () => Promise<string>) => run(about, deed).finally(refreshRoster)
+
+  function countEntry(event: 'applicationAccepted' | 'applicationDeclined' | 'memberVerified' | 'memberRemoved') {
+    if (activity.value) activityEvents[event](activity.value)
+  }
+
+  return reactive({
+    status,
+    activity,
+    members,
+    applications: computed(() => withStatus('PENDING')),
+    /** Who has waited longest stands first. */
+    queue: computed(() => withStatus('QUEUED').toSorted((one, other) => (one.createdAt < other.createdAt ? -1 : 1))),
+    swappable: computed(() => members.value.filter(({ user }) => user.userId !== activity.value?.host.userId)),
+    spotsOpen: computed(() => Math.max(0, (activity.value?.desiredMemberCount ?? 0) - members.value.length)),
+    isOpen: computed(() => activity.value?.status === 'OPEN'),
+    isArchived: computed(() => activity.value?.status === 'ARCHIVED'),
+    load,
+    isBusy: (about: string) => busy.has(about),
+
+    /** An applicant, or somebody from the queue. Without a spot, the service leaves them in the queue. */
+    letIn: (entry: RosterEntry) =>
+      runOnEntry(entry.id, async () => {
+        const { status: place } = await api.reviewApplication(id, entry.id, 'JOINED')
+        if (place === 'QUEUED') return 'acceptQueuedToast'
+        if (entry.status !== 'PENDING') return 'promotedToast'
+        countEntry('applicationAccepted')
+        return 'acceptedToast'
+      }),
+    turnAway: (entry: RosterEntry) =>
+      runOnEntry(entry.id, async () => {
+        await api.reviewApplication(id, entry.id, 'REJECTED')
+        if (entry.status !== 'PENDING') return 'queueDeclinedToast'
+        countEntry('applicationDeclined')
+        return 'declinedToast'
+      }),
+    verify: (entry: RosterEntry) =>
+      runOnEntry(entry.id, async () => {
+        await api.verifyMember(id, entry.id)
+        countEntry('memberVerified')
+        return 'verifiedToast'
+      }),
+    remove: (entry: RosterEntry) =>
+      runOnEntry(entry.id, async () => {
+        await api.removeMember(id, entry.id)
+        countEntry('memberRemoved')
+        return 'removedToast'
+      }),
+    swap: (queued: RosterEntry, displaced: RosterEntry) =>
+      runOnEntry('swap', async () => {
+        await api.swapQueuedMember(id, queued.id, displaced.id)
+        return 'swappedToast'
+      }),
+
+    setQueue: (queueEnabled: boolean) =>
+      run('activity', async () => {
+        activity.value = await activities.updateActivity(id, { queueEnabled })
+        return queueEnabled ? 'queueOpenedToast' : 'queueClosedToast'
+      }),
+    edit: (changes: Partial<ActivityFields>) =>
+      run('activity', async () => {
+        activity.value = await activities.updateActivity(id, changes)
+        activityEvents.edited(activity.value)
+        return 'editedToast'
+      }),
+    setStatus: (next: ActivityStatus) =>
+      run('activity', async () => {
+        activity.value = await activities.changeStatus(id, next)
+        const event = statusEvents[next]
+        activityEvents[event](activity.value)
+        return `${event}Toast`
+      }),
+    delete: () =>
+      run('activity', async () => {
+        await activities.deleteActivity(id)
+        if (activity.value) activityEvents.deleted(activity.value)
+        return 'deletedToast'
+      }),
+    setImage: (image: File) =>
+      run('image', async () => {
+        activity.value = await activities.uploadActivityImage(id, image)
+        return 'imageUpdatedToast'
+      }),
+    removeImage: () =>
+      run('image', async () => {
+        activity.value = await activities.removeActivityImage(id)
+        return 'imageRemovedToast'
+      }),
+    setSlug: (slug: string) =>
+      run(
+        'link',
+        async () => {
+          activity.value = await activities.setActivitySlug(id, slug)
+          return 'slugSavedToast'
+        },
+        'slugError',
+      ),
+  })
+}
+export type Management = ReturnType<typeof useManagement>

@@ -1,0 +1,65 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startService, type RunningService } from '../service.ts'
+import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+
+const DAY_MS = 24 * 3_600_000
+
+let folder: string
+let service: RunningService
+let passedMs = 0
+let [mirelle, brandt]: Session[] = []
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'kestova-pathlume-'))
+  const now = () => Date.now() + passedMs
+  service = await startService({ port: 0, dataFolder: folder, controls: true, films: false, tokenSeconds: 1e6, now })
+  ;[mirelle, brandt] = await Promise.all(
+    ['mirelle', 'brandt'].map((name) => signInAs(service.url, `email|player-${name}`)),
+  )
+})
+afterAll(async () => {
+  await service.close()
+  rmSync(folder, { recursive: true })
+})
+
+async function ask(route: string, player = mirelle, body?: object) {
+  const response = await callAs(service.url, route, player, body)
+  return { status: response.status, body: JSON.parse((await response.text()) || 'null') }
+}
+
+test('a day has so many swipes, one sent twice is one, and the next day has as many again', async () => {
+  const OWN = '/api/pathlume/swipe/player-mirelle'
+  expect((await ask(`GET ${OWN}`)).body).toMatchObject({ poolStatus: 'BUILDING', items: [] })
+  passedMs += 5000
+  const { body: deck } = await ask(`GET ${OWN}`)
+  const [first, second] = deck.items.map(
+    (card: { externalGame: { externalGameId: string } }) => card.externalGame.externalGameId,
+  )
+  await ask('POST /__test/pathlume', undefined, { player: 'mirelle', remaining: 1 })
+  const like = (gameId: string) => ask(`POST ${OWN}`, mirelle, { gameId, gameType: 'EXTERNAL', action: 'LIKE' })
+  expect((await like(first)).status).toBe(200)
+  expect((await like(first)).status).toBe(200)
+  expect(await like(second)).toMatchObject({ status: 429, body: { error: 'QUOTA_EXCEEDED', remaining: 0 } })
+  passedMs += DAY_MS
+  expect((await like(second)).body).toMatchObject({ used: 1 })
+  expect((await ask(`GET ${OWN}`, brandt)).status).toBe(403)
+})
+
+test('what both friends like is a match for both; strangers share no deck', async () => {
+  const [hers, his] = ['/api/pathlume/coop/player-brandt', '/api/pathlume/coop/player-mirelle']
+  const matchesOf = async (route: string, player: Session | undefined) =>
+    (await ask(`GET ${route}/matches`, player)).body.map(({ gameId }: { gameId: string }) => gameId)
+  const { body: deck } = await ask(`GET ${hers}/deck`)
+  const { externalGameId: gameId } = deck.recommendations.at(-1).externalGame
+  const like = { gameId, gameType: 'EXTERNAL', action: 'LIKE' }
+
+  expect((await ask(`POST ${hers}/swipe`, mirelle, like)).body).toMatchObject({ matched: false, duplicate: false })
+  expect((await ask(`POST ${his}/swipe`, brandt, like)).body).toMatchObject({ matched: true, matchedGameId: gameId })
+  expect([(await matchesOf(hers, mirelle))[0], (await matchesOf(his, brandt))[0]]).toEqual([gameId, gameId])
+  await ask(`DELETE ${hers}/matches/${gameId}`)
+  expect(await matchesOf(his, brandt)).not.toContain(gameId)
+  expect((await ask('GET /api/pathlume/coop/player-kestrel/deck')).status).toBe(403)
+})

@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Kestova, startKestova } from './kestova.ts'
+import { signIn } from './sign-in.ts'
+
+let kestova: Kestova
+beforeAll(async () => {
+  kestova = await startKestova()
+  await signIn(kestova)
+  await kestova.page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
+  await kestova.page.setViewportSize({ width: 1280, height: 800 })
+})
+afterAll(() => kestova?.stop())
+
+test('an address holds a whole view, and another tab keeps only what fits it', async () => {
+  const { page } = kestova
+  await page.goto('http://kestova.localhost/explore?tab=reviews&sort=LOWEST_RATED&games=game-1,game-4,,game-1')
+  await page.getByRole('button', { name: 'Filter by game, 2 picked' }).waitFor()
+  const stars = page.getByRole('img', { name: /^Rated/ })
+  await stars.first().waitFor()
+  const scores = await stars.evaluateAll((all) => all.map((each) => each.getAttribute('aria-label')))
+  expect(scores).toEqual(scores.toSorted())
+  await page.getByRole('button', { name: 'Players', exact: true }).click()
+  await expect.poll(() => new URL(page.url()).search).toBe('?tab=players')
+})
+
+test('Back from a post far down brings the same tiles to the same place, and asks for none of them again', async () => {
+  const { page } = kestova
+  await page.goto('http://kestova.localhost/explore')
+  const tiles = page.getByRole('article').getByRole('link')
+  const addresses = () => tiles.evaluateAll((all) => all.map((each) => each.getAttribute('href')))
+  await tiles.first().waitFor()
+  await page.mouse.move(600, 400)
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 700)
+      return tiles.count()
+    })
+    .toBeGreaterThan(30)
+  await tiles.nth(30).scrollIntoViewIfNeeded()
+  const [before, top] = [await addresses(), await page.evaluate(() => scrollY)]
+
+  await tiles.nth(30).click()
+  const viewer = page.getByRole('dialog')
+  await viewer.waitFor()
+  await page.keyboard.press('Escape')
+  await viewer.waitFor({ state: 'detached' })
+  const asked: string[] = []
+  page.on('request', (request) => request.url().includes('/browse/') && asked.push(request.url()))
+  await page.goBack({ waitUntil: 'commit' })
+  await expect.poll(() => page.evaluate(() => scrollY)).toBe(top)
+  expect([await addresses(), asked]).toEqual([before, []])
+})
