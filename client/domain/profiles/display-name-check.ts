@@ -32,7 +32,7 @@ export function useDisplayNameCheck(name: Readonly<Ref<string>>, isOwn: (name: s
       isTaken.value = exists
       asked.value = wanted
     },
-    { debounce: TYPING_MS },
+    { debounce: TYPING_MS, immediate: true },
   )
 
   return {

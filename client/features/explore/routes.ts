@@ -11,7 +11,6 @@ export const exploreRoutes: readonly AppRoute[] = [
       texts: [
         'pages.explore',
         'pages.community',
-        'pages.content',
         'pages.profile',
         'globalSearch',
         'integrations',

@@ -94,7 +94,8 @@ export function useExplore() {
   if (!kept) void load()
 
   function dropBlocked() {
-    for (const item of [...list.items]) if (blocks.isBlocked(ownerId(item))) list.remove(itemId(item))
+    const blocked = list.items.filter((item) => blocks.isBlocked(ownerId(item)))
+    for (const item of blocked) list.remove(itemId(item))
   }
   watch(() => blocks.blockedIds, dropBlocked)
   dropBlocked()

@@ -18,6 +18,15 @@ const deal = { url: 'https://shop.test', gameTitle: 'Longnight', price: 9.99, cu
 const reviews = '/api/ratings/external-game/g1'
 const own = { ratingId: 'r1', rating: 4, createdAt: '2026-05-01', user: { userId: 'me', displayName: 'me' } }
 
+const nameOf = (button: Element) => button.getAttribute('aria-label') ?? button.textContent.trim()
+
+const press = (name: string) =>
+  vi.waitFor(() => {
+    const found = [...document.querySelectorAll('button')].findLast((button) => nameOf(button).startsWith(name))
+    if (!found) throw new Error(`no button ${name} yet`)
+    found.click()
+  })
+
 async function open(answers: Parameters<typeof fakeService>[0]) {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const service = fakeService({ 'GET /api/games/external/g1': GAME, 'POST /api/price/bundles': [], ...answers })
@@ -33,15 +42,8 @@ async function open(answers: Parameters<typeof fakeService>[0]) {
     props: { externalGameId: 'g1' },
     global: { plugins: [pinia, router, testI18n(), createHead()] },
   })
-  const button = (name: string) =>
-    vi.waitFor(() => {
-      const nameOf = (each: Element) => each.getAttribute('aria-label') ?? each.textContent.trim()
-      const found = [...document.querySelectorAll('button')].findLast((each) => nameOf(each).startsWith(name))
-      if (!found) throw new Error(`no button ${name} yet`)
-      return found
-    })
   await flushPromises()
-  return { service, router, view, button }
+  return { service, router, view }
 }
 
 test.each([
@@ -54,25 +56,24 @@ test.each([
 })
 
 test('deals that could not be read are asked for again when the player opens them', async () => {
-  const { service, view, button } = await open({ 'POST /api/price/batch': 400 })
-  service.answers['POST /api/price/batch'] = { g1: [deal] }
-  const price = await button('Price')
+  const { service, view } = await open({ 'POST /api/price/batch': 400 })
   await vi.waitFor(() => expect(service.count('POST /api/price/batch')).toBe(1))
   await flushPromises()
-  price.click()
+  service.answers['POST /api/price/batch'] = { g1: [deal] }
+  await press('Price')
   await vi.waitFor(() => expect(view.get('aside').text()).toContain('$9.99$14.99'))
 })
 
 test('a review goes only after a question, and the numbers follow', async () => {
   const page = `${reviews}?page=0&size=5&sort=createdAt%2Cdesc`
-  const { service, view, button } = await open({
+  const { service, view } = await open({
     [`GET ${page}`]: [own],
     [`GET ${reviews}/count`]: () => Object(1) as object,
     [`GET ${reviews}/distribution`]: { 4: 1 },
     'DELETE /api/ratings/r1': 204,
   })
   await vi.waitFor(() => expect(view.text()).toContain('4.0 based on 1 review'))
-  ;(await button('Delete')).click()
+  await press('Delete')
   await vi.waitFor(() => expect(document.body.textContent).toContain('Delete this review?'))
   expect(service.count('DELETE /api/ratings/r1')).toBe(0)
   Object.assign(service.answers, {
@@ -80,7 +81,7 @@ test('a review goes only after a question, and the numbers follow', async () => 
     [`GET ${reviews}/count`]: () => Object(0) as object,
     [`GET ${reviews}/distribution`]: {},
   })
-  ;(await button('Delete')).click()
+  await press('Delete')
   await vi.waitFor(() => expect(view.text()).toContain('No Reviews Yet'))
   expect(view.text()).not.toContain('based on')
 })

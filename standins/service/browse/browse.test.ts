@@ -81,3 +81,21 @@ async function mentionsOf(player: Session, subject: string) {
   const answer = JSON.stringify(await ask('GET /api/notifications?size=50', player))
   return answer.split(`"${subject}"`).length - 1
 }
+
+test('a hashtag lists the clips of one world first, and nobody finds again what they hid', async () => {
+  const post = (clip: string, fields: object) =>
+    ask<{ postId: string }>(`POST /api/posts/clip/library/${clip}`, mirelle, { caption: '#firstlight', ...fields })
+  const inWorld = await post('clip-1', { robloxUniverseId: '4001' })
+  const newer = await post('clip-2', {})
+  const listed = async (address: string) => {
+    const { content } = await ask<{ content: { postId: string }[] }>(`GET ${address}`, brandt)
+    return content.map(({ postId }) => postId)
+  }
+  const tagged = '/api/posts/by-hashtag/firstlight'
+  expect(await listed(tagged)).toEqual([newer.postId, inWorld.postId])
+  expect(await listed(`${tagged}?ugc=roblox-4001`)).toEqual([inWorld.postId, newer.postId])
+
+  await ask(`POST /api/posts/${newer.postId}/hide`, brandt)
+  expect(await listed(tagged)).toEqual([inWorld.postId])
+  expect(await listed('/api/community/browse/posts?search=firstlight')).toEqual([inWorld.postId])
+})

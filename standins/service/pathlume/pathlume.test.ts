@@ -10,11 +10,11 @@ const DAY_MS = 24 * 3_600_000
 let folder: string
 let service: RunningService
 let passedMs = 0
+const now = () => Date.now() + passedMs
 let [mirelle, brandt]: Session[] = []
 
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'kestova-pathlume-'))
-  const now = () => Date.now() + passedMs
   service = await startService({ port: 0, dataFolder: folder, controls: true, films: false, tokenSeconds: 1e6, now })
   ;[mirelle, brandt] = await Promise.all(
     ['mirelle', 'brandt'].map((name) => signInAs(service.url, `email|player-${name}`)),

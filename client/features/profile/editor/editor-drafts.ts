@@ -36,9 +36,10 @@ export function beginDrafts(profile: Profile) {
 
   return {
     preview: (shown: Profile) => inPreview.reduce((changed, draft) => draft.preview(changed), shown),
-    /** Accounts may have been linked or unlinked meanwhile. */
+    /** Accounts may have been linked or unlinked meanwhile, and what a save was not told of may be stored all the same. */
     follow(newer: Profile) {
-      links.syncIntegrationRows(newer)
+      content.follow(newer)
+      links.follow(newer)
       layout.settleDisconnected(newer)
       accounts.settleDisconnected(newer)
     },

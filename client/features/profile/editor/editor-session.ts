@@ -38,7 +38,8 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
       })
     }
     if (!invalid.includes(tab.value)) tab.value = EDITOR_TABS.find((each) => invalid.includes(each)) ?? tab.value
-    saveState.value = hasFailed ? 'failed' : 'idle'
+    // An answer that was lost says nothing: all may be stored by now.
+    saveState.value = hasFailed && unsavedCount.value > 0 ? 'failed' : 'idle'
   }
 
   return {

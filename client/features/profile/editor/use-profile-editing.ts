@@ -51,6 +51,7 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
   watch(
     () => store.viewedUser,
     (user) => user && drafts.value?.follow(user),
+    { flush: 'sync' }, // a save that goes on must know what is stored by now
   )
   onScopeDispose(endDrafts)
 

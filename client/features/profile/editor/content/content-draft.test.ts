@@ -31,6 +31,16 @@ test('pronouns that are taken back leave the service, too', async () => {
   expect(draft.changeCount()).toBe(0)
 })
 
+test('a newer record leaves alone what was changed here, and is what the next save compares with', () => {
+  const draft = useContentDraft()
+  draft.begin(profile)
+  draft.fields.displayName = 'Grace'
+  draft.follow({ ...profile, displayName: 'Grace', bio: 'From elsewhere' })
+  expect([draft.fields.bio, draft.changeCount()]).toEqual(['From elsewhere', 0])
+  draft.fields.displayName = 'Ada'
+  expect(draft.changeCount()).toBe(1)
+})
+
 test('a tag without words is refused before anything is sent', async () => {
   const service = fakeService({})
   const draft = useContentDraft()

@@ -169,6 +169,16 @@ export const useContentDraft = defineStore('profile-content-draft', () => {
       discard()
     },
     discard,
+    /** A newer record, of a save or from elsewhere. What was changed here stays; all else is as it is there. */
+    follow(newer: Profile) {
+      if (!profile.value) return
+      const changed = Object.keys(changedFields.value).map((name) => [name, fields[name as keyof Fields]])
+      const [keepsTag, keepsGame] = [isTagChanged.value, isGameChanged.value]
+      profile.value = newer
+      Object.assign(fields, fieldsOf(newer), Object.fromEntries(changed))
+      if (!keepsTag) Object.assign(tag, tagOf(newer))
+      if (!keepsGame) game.value = savedGame()
+    },
     changeCount: () => changes.value,
     stage(slot: ProfilePicture, file: Blob, fileName: string) {
       unstage(slot)

@@ -87,9 +87,23 @@ test('a removed header leaves its links, and the removed featured link needs no 
 test('an account that is linked meanwhile brings its row, and unsaved work stays', () => {
   const draft = begin()
   draft.updateLink('a', { linkName: 'Mine' })
-  draft.syncIntegrationRows({
+  draft.follow({
     ...profile,
     links: [...(profile.links ?? []), link('t', { source: 'INTEGRATION', integration: 'TWITCH' })],
   })
   expect([draft.links.map(({ linkName }) => linkName), draft.changeCount()]).toEqual([['Mine', 'b', 'c', 't'], 1])
+})
+
+test('what a save was not told of, and what another window did, counts as stored', () => {
+  const draft = begin()
+  draft.addHeader('Shop')
+  draft.updateLink('a', { linkName: 'Mine' })
+  draft.updateLink('b', { linkName: 'Back' })
+  draft.follow({
+    ...profile,
+    links: [link('a', { linkName: 'Mine' }), link('b', { headerId: 'h1', featured: true, color: '#ff0000' })], // without c
+    linkHeaders: [...(profile.linkHeaders ?? []), { linkHeaderId: 'h2', name: 'Shop', position: 1 }],
+  })
+  expect(draft.links.map(({ linkName }) => linkName)).toEqual(['Mine', 'Back'])
+  expect([draft.headers.map(({ name }) => name), draft.changeCount()]).toEqual([['Play', 'Shop'], 2])
 })

@@ -7,6 +7,7 @@ import {
   findProblems,
   groupsOf,
   hasChanged,
+  type HeaderRow,
   imageOf,
   type LinkRow,
   type LinkRows,
@@ -28,6 +29,22 @@ const rowsOf = ({ links = [], linkHeaders }: Profile): LinkRows => ({
   headers: (linkHeaders ?? []).toSorted((a, b) => a.position - b.position).map(toHeaderRow),
   links: links.map(toLinkRow),
 })
+
+/** Rows that were left alone take their newer form, or go with it; where they stand is the owner's choice. */
+function followRows<Row extends HeaderRow | LinkRow>(
+  working: readonly Row[],
+  saved: readonly Row[],
+  now: readonly Row[],
+  isChanged: (row: Row, old: Row) => boolean,
+): readonly Row[] {
+  return working.flatMap((row) => {
+    const old = saved.find(({ id }) => id === row.id)
+    if (!old || isChanged(row, old)) return [row]
+    const next = now.find(({ id }) => id === row.id)
+    if (!next) return []
+    return 'featured' in row ? [{ ...next, headerId: row.headerId, featured: row.featured }] : [next]
+  })
+}
 
 /** The links of a profile, while its owner works on them. */
 export const useLinksDraft = defineStore('profile-links-draft', () => {
@@ -131,23 +148,29 @@ export const useLinksDraft = defineStore('profile-links-draft', () => {
         if (editingLinkId.value === oldId) editingLinkId.value = id
       })
     },
-    /** Accounts that were linked or unlinked meanwhile bring and take their rows; everything else stays as it is here. */
-    syncIntegrationRows(profile: Profile) {
+    /**
+     * A newer record, of a save or from elsewhere. What was changed here stays; all else is as it is there.
+     * Links of their own that nobody here knows are left out: a save that is repeated makes them once more, and gets them.
+     */
+    follow(profile: Profile) {
+      if (!profile.links) return
       const now = rowsOf(profile)
-      const isOfAccount = ({ source }: LinkRow) => source === 'INTEGRATION'
-      const accounts = now.links.filter(isOfAccount)
-      const kept = new Set(accounts.map(({ id }) => id))
-      const known = new Set([...lists.saved.headers, ...lists.saved.links].map(({ id }) => id))
-      const newHeaders = now.headers.filter(({ id }) => !known.has(id))
-      const newLinks = accounts.filter(({ id }) => !known.has(id))
-      const merge = ({ headers, links }: LinkRows): LinkRows => ({
-        headers: [...headers, ...newHeaders],
-        links: [...links.filter((row) => !isOfAccount(row) || kept.has(row.id)), ...newLinks],
-      })
-      const hasLost = lists.saved.links.some((row) => isOfAccount(row) && !kept.has(row.id))
-      if (newHeaders.length + newLinks.length === 0 && !hasLost) return
-      lists.saved = merge(lists.saved)
-      lists.working = merge(lists.working)
+      const { saved, working } = lists
+      const known = new Set([...saved.headers, ...saved.links].map(({ id }) => id))
+      const newLinks = now.links.filter(({ id, source }) => !known.has(id) && source === 'INTEGRATION')
+      const newHeaders = now.headers.filter(
+        ({ id, holdsAccounts }) => !known.has(id) && (holdsAccounts || newLinks.some(({ headerId }) => headerId === id)),
+      )
+      const isHere = new Set([...known, ...[...newHeaders, ...newLinks].map(({ id }) => id)])
+      const hadChanges = changes.value > 0
+      lists.saved = {
+        headers: now.headers.filter(({ id }) => isHere.has(id)),
+        links: now.links.filter(({ id }) => isHere.has(id)),
+      }
+      if (!hadChanges) return void (lists.working = lists.saved)
+      const headers = followRows(working.headers, saved.headers, now.headers, (row, old) => row.name !== old.name)
+      const links = followRows(working.links, saved.links, now.links, (row, old) => !!row.image || hasChanged(row, old))
+      lists.working = { headers: [...headers, ...newHeaders], links: [...links, ...newLinks] }
     },
 
     addHeader(name: string) {

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import type { Bracket, BracketMatch, BracketParticipant } from '../../../domain/activities/bracket.ts'
+import { bracketColumns, matchLabelKey, undoesLaterResults, viewerPath } from './bracket-model.ts'
+
+const player = (seed: number): BracketParticipant => ({
+  id: `p${seed}`,
+  seedNumber: seed,
+  user: { userId: `u${seed}`, displayName: `Player ${seed}` },
+})
+
+/** Seeds 1 and 2 in the first match and so on; the better seed has won in all rounds before `open`. */
+function cup(players: number, open: number): Bracket {
+  const rounds: BracketMatch[][] = []
+  for (let count = players / 2; count >= 1; count /= 2) {
+    const before = rounds.at(-1)
+    const roundIndex = rounds.length
+    const winnerOf = (match: BracketMatch | undefined) => (match?.winnerParticipantId ? match.slotOne : null)
+    rounds.push(
+      Array.from({ length: count }, (_match, matchIndex) => {
+        const [slotOne, slotTwo] = [0, 1].map((slot) =>
+          before ? winnerOf(before[2 * matchIndex + slot]) : player(2 * matchIndex + slot + 1),
+        )
+        return {
+          id: `${roundIndex}-${matchIndex}`,
+          roundIndex,
+          matchIndex,
+          status: 'READY',
+          slotOne: slotOne ?? null,
+          slotTwo: slotTwo ?? null,
+          winnerParticipantId: (roundIndex < open && slotOne?.id) || null,
+          bye: false,
+        }
+      }),
+    )
+  }
+  return {
+    rounds: rounds.map((matches, roundIndex) => ({ roundIndex, matches })),
+    roundCount: rounds.length,
+    participantCount: players,
+    viewerCanReportResults: false,
+    champion: null,
+  }
+}
+
+test('both halves run towards the final', () => {
+  const drawn = bracketColumns(cup(8, 1)).map((column) =>
+    column.kind === 'matches' ? column.matches.map(({ id }) => id).join(' ') : column.kind,
+  )
+  expect(drawn).toEqual(['0-0 0-1', 'braceLeft', '1-0', 'line', '2-0', 'line', '1-1', 'braceRight', '0-2 0-3'])
+  expect(bracketColumns(cup(2, 0))).toHaveLength(1)
+})
+
+test('names count back from the final', () => {
+  const bracket = cup(16, 0)
+  const names = bracket.rounds.map(({ matches }) => matches[0] && matchLabelKey(bracket, matches[0]))
+  expect(names).toEqual(['match', 'quarterfinal', 'semifinal', 'final'])
+})
+
+test('each viewer finds their own way through', () => {
+  const bracket = cup(8, 1)
+  expect(viewerPath(bracket, 'u1')).toMatchObject({ role: 'player', nextMatch: { id: '1-0' }, knockedOutIn: undefined })
+  expect(viewerPath(bracket, 'u2')).toMatchObject({ role: 'player', nextMatch: undefined, knockedOutIn: { id: '0-0' } })
+  expect(viewerPath(bracket, 'stranger')).toEqual({ role: 'spectator' })
+  expect(viewerPath({ ...bracket, viewerCanReportResults: true }, 'u1').role).toBe('host')
+})
+
+test('a correction is asked about once later results build on it', () => {
+  const first = (bracket: Bracket) => bracket.rounds[0]?.matches[0]
+  for (const [open, undoes] of [
+    [0, false],
+    [1, false],
+    [2, true],
+  ] as const) {
+    const bracket = cup(8, open)
+    const match = first(bracket)
+    expect(match && undoesLaterResults(bracket, match)).toBe(undoes)
+  }
+})
