@@ -65,6 +65,7 @@ const topics = [
   'search',
   'rich-text',
   'share',
+  'account',
   'reports',
   'activities',
   'captions',

@@ -28,9 +28,13 @@ test('a game that two friends like is a match, whoever liked it last', async () 
   await like(brandt, 'mirelle', first)
   await page.goto('http://kestova.localhost/pathlume/coop/player-brandt')
   await page.getByRole('group', { name: first.externalGame!.name }).press('ArrowUp')
-  await page.getByText(`You and Brandt both want to play ${first.externalGame!.name}.`).waitFor()
+  await expect
+    .poll(() => page.locator('.toast-stack').innerText())
+    .toContain(`both want to play ${first.externalGame!.name}`)
 
   await like(mirelle, 'brandt', last)
   await like(brandt, 'mirelle', last)
-  await page.getByRole('complementary').getByRole('listitem').filter({ hasText: last.externalGame!.name }).waitFor()
+  await expect
+    .poll(() => page.getByRole('complementary', { name: 'Matches' }).innerText())
+    .toContain(last.externalGame!.name)
 })

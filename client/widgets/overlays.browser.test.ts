@@ -70,6 +70,31 @@ test('a select inside a dialog is worked by keyboard alone', async () => {
   await focusMovesTo('Sort clips')
 })
 
+test('where a dialog removes the row that opened it, the keyboard goes on with the next one', async () => {
+  await page.viewport(800, 600)
+  const names = ref(['Brandt', 'Sefa', 'Tamsin'])
+  const asked = ref<string>()
+  const remove = () => {
+    names.value = names.value.filter((name) => name !== asked.value)
+    asked.value = undefined
+  }
+  const row = (name: string) => h('li', { key: name }, h('button', { onClick: () => (asked.value = name) }, name))
+  show(() => [
+    h('ul', names.value.map(row)),
+    h(KestovaModal, { visible: asked.value !== undefined, title: 'Remove?', closable: false }, () =>
+      h('button', { onClick: remove }, 'Remove'),
+    ),
+  ])
+  await userEvent.keyboard('{Tab}{Tab}{Enter}')
+  await focusMovesTo('Remove')
+  await userEvent.keyboard('{Enter}')
+  await focusMovesTo('Tamsin')
+  await userEvent.keyboard('{Enter}')
+  await focusMovesTo('Remove')
+  await userEvent.keyboard('{Enter}')
+  await focusMovesTo('Brandt')
+})
+
 test('a menu passes over what cannot be chosen, finds items by their letters, and lets Tab and Escape out', async () => {
   await page.viewport(800, 600)
   const items = [

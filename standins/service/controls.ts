@@ -39,8 +39,8 @@ interface LoggedRequest {
 const MAX_LOGGED = 2000
 
 export function createControls(service: Service, resetData: () => Promise<void>): Controls {
-  const { people, posts, feed, config, notifications, tokens, grants, events, renderQuotes, pathlume, settings, now } =
-    service
+  const { people, posts, feed, config, notifications, gameClaims, tokens, grants, events, renderQuotes } = service
+  const { pathlume, settings, now } = service
   let disturbances: z.infer<typeof disturbance>[] = []
   let log: LoggedRequest[] = []
 
@@ -69,13 +69,6 @@ export function createControls(service: Service, resetData: () => Promise<void>)
       },
     ),
     route(
-      'POST /__test/new-accounts',
-      { access: 'anyone', body: z.object({ haveProfile: z.boolean() }) },
-      ({ body }) => {
-        settings.newAccountsHaveProfile = body.haveProfile
-      },
-    ),
-    route(
       'POST /__test/notify',
       {
         access: 'anyone',
@@ -95,6 +88,15 @@ export function createControls(service: Service, resetData: () => Promise<void>)
         if (liveOnly) notifications.signal(userId, news.type, news.metadata)
         else notifications.notify(userId, { ...news, ...(actor && { actorId: playerNamed(actor).userId }) })
       },
+    ),
+    // What our team makes of a player's claim on a game.
+    route(
+      'POST /__test/game-claims/:claimId',
+      {
+        access: 'anyone',
+        body: z.object({ status: z.enum(['APPROVED', 'REJECTED']), reviewNote: z.string().nullable().default(null) }),
+      },
+      ({ params, body }) => gameClaims.decide(params.claimId, body),
     ),
     // What the player's assistant would ask for, from elsewhere.
     route(

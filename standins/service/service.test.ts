@@ -116,7 +116,6 @@ describe('signing in', () => {
   })
 
   test('a new account without a profile is told apart', async () => {
-    await call('POST /__test/new-accounts', undefined, { haveProfile: false })
     const session = await signInAs(service.url, 'new')
     expect((await call('GET /api/users/authorized', session)).status).toBe(404)
     const profile = { displayName: 'Mirelle', birthDate: '2001-02-03' }

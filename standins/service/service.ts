@@ -30,7 +30,7 @@ export interface ServiceOptions {
   controls?: boolean
   /** How long an access token lives. */
   tokenSeconds?: number
-  /** A new account gets a profile at once; otherwise its player makes one at `/create-profile`. */
+  /** A new account gets a profile at once, which otherwise its player makes at `/create-profile`. */
   newAccountsHaveProfile?: boolean
   /** Other origins of the web client, such as a development server's. */
   siteOrigins?: readonly string[]
@@ -81,7 +81,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     url,
     settings: {
       tokenSeconds: options.tokenSeconds ?? HOUR_SECONDS,
-      newAccountsHaveProfile: options.newAccountsHaveProfile ?? true,
+      newAccountsHaveProfile: options.newAccountsHaveProfile ?? false,
       siteOrigins: options.siteOrigins ?? [],
       clientFolder: options.clientFolder ?? join(PROJECT, 'dist', 'client'),
     },

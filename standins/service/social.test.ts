@@ -17,7 +17,8 @@ let passedMs = 0
 const now = () => Date.now() + passedMs
 
 async function start() {
-  service = await startService({ port: 0, dataFolder, controls: true, films: false, now })
+  const newAccountsHaveProfile = true
+  service = await startService({ port: 0, dataFolder, controls: true, films: false, newAccountsHaveProfile, now })
 }
 
 beforeAll(async () => {

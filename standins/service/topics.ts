@@ -12,17 +12,23 @@ import { commentRoutes } from './comments/routes.ts'
 import { openConfig } from './config/config.ts'
 import { configRoutes } from './config/routes.ts'
 import { creatorRoutes } from './creators/routes.ts'
+import { createSignupCodes } from './creators/signup-codes.ts'
 import type { Store } from './data/store.ts'
 import { createFeed } from './feed/feed.ts'
 import { feedRoutes } from './feed/routes.ts'
 import { createFonts } from './fonts/fonts.ts'
 import { fontRoutes } from './fonts/routes.ts'
+import { createGameClaims } from './game-claims/game-claims.ts'
+import { gameClaimRoutes } from './game-claims/routes.ts'
 import { priceRoutes } from './games/price-routes.ts'
 import { gameRoutes } from './games/routes.ts'
 import { gifRoutes } from './gifs/routes.ts'
 import type { Route } from './http/router.ts'
 import { createIntegrations } from './integrations/integrations.ts'
 import { integrationRoutes } from './integrations/routes.ts'
+import { createAccountEmail } from './mail/account-email.ts'
+import { createMailbox } from './mail/mailbox.ts'
+import { mailRoutes } from './mail/routes.ts'
 import type { ClipMedia } from './media/clip-media.ts'
 import { descriptionRoutes } from './media/description-routes.ts'
 import type { Files } from './media/files.ts'
@@ -34,6 +40,7 @@ import { contentReportRoutes } from './moderation/routes.ts'
 import { createTargets } from './moderation/targets.ts'
 import { createEventStreams } from './notifications/events.ts'
 import { createNotifications } from './notifications/notifications.ts'
+import { createPreferences } from './notifications/preferences.ts'
 import { notificationRoutes } from './notifications/routes.ts'
 import { createPathlume } from './pathlume/pathlume.ts'
 import { pathlumeRoutes } from './pathlume/routes.ts'
@@ -118,7 +125,9 @@ export function createTopics(ground: Ground) {
   const reviews = createReviews({ store, people, contentReports })
   const articles = createArticles({ store, files, people })
   const events = createEventStreams()
-  const notifications = createNotifications({ store, events, people, now })
+  const mailbox = createMailbox({ store, now })
+  const preferences = createPreferences(store)
+  const notifications = createNotifications({ store, events, people, preferences, mailbox, now })
   const activities = createActivities({ store, people, contentReports, notifications, now })
   const achievements = createAchievements({ store, notifications, follows, posts, profiles, now })
   const fonts = createFonts(store)
@@ -166,7 +175,12 @@ export function createTopics(ground: Ground) {
     profiles,
     uploads: createUploads({ store, files, clips, posts, now }),
     events,
+    mailbox,
+    accountEmail: createAccountEmail({ store, people, mailbox, now }),
+    preferences,
     notifications,
+    gameClaims: createGameClaims({ store, people, notifications, now }),
+    signupCodes: createSignupCodes({ store, people, now }),
     fonts,
     styleAssets,
     stylePacks,
@@ -195,11 +209,13 @@ export const allRoutes = (service: Service): Route[] => [
   ...service.files.routes,
   ...followRoutes(service),
   ...fontRoutes(service),
+  ...gameClaimRoutes(service),
   ...gameRoutes(service),
   ...gifRoutes(service),
   ...integrationRoutes(service),
   ...layoutRoutes(service),
   ...linkRoutes(service),
+  ...mailRoutes(service),
   ...notificationRoutes(service),
   ...pathlumeRoutes(service),
   ...playlistRoutes(service),

@@ -31,7 +31,15 @@ export interface CurrentUser {
   privateAccount?: boolean
   followerCount?: number
   followingCount?: number
+  /** With a private account, others still see the shared profile. */
+  sharedProfilePublic?: boolean
+  hideFollowerCount?: boolean
+  connectionPrivacy?: 'VISIBLE_TO_ALL' | 'CONNECTIONS_ONLY' | 'HIDDEN'
+  /** Who may send clips. */
+  shareConnectPrivacy?: 'CONNECTIONS_ONLY' | 'NO_ONE'
   autoDownloadSharedDesktop?: boolean
+  autoDownloadSharedMobile?: boolean
+  showCreatorPosts?: boolean
   /** The linked accounts. */
   discordProfile?: object | null
   twitchProfile?: object | null

@@ -6,6 +6,7 @@ import { getBridge, getPhone, isDesktop, isNative, isPhone } from '../build.ts'
 import { useConfig } from '../config.ts'
 import { openPhoneBrowser } from '../phone/browser.ts'
 import { connectSession, failureText } from '../service/http.ts'
+import { createTurns } from '../service/turns.ts'
 import { useKestovaToast } from '../toast/use-kestova-toast.ts'
 import type { CurrentUser } from './account.ts'
 import { syncAdEmail } from './ad-email.ts'
@@ -178,13 +179,25 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     return (await refresh.refreshAccessToken()) === 'refreshed'
   }
 
-  async function refreshCurrentUser(): Promise<boolean> {
-    if (!session.isAuthenticated.value) return false
-    const { found, status, error } = await session.readUser()
-    if (found || status === 404) await session.save()
-    else console.warn('Failed to refresh current user:', failureText(error))
-    return found
-  }
+  const inTurn = createTurns()
+
+  const refreshCurrentUser = () =>
+    inTurn(async () => {
+      if (!session.isAuthenticated.value) return false
+      const { found, status, error } = await session.readUser()
+      if (found || status === 404) await session.save()
+      else console.warn('Failed to refresh current user:', failureText(error))
+      return found
+    })
+
+  /** Changes the player's own record, and then shows it as the service has stored it. */
+  const updateCurrentUser = (changes: Partial<CurrentUser>) =>
+    inTurn(async () => {
+      const [userId, generation] = [session.currentUser.value?.userId, session.authGeneration.value]
+      if (!userId) throw new Error('Nobody is signed in')
+      const user = await useUsersApi().updateUser(userId, changes)
+      if (generation === session.authGeneration.value) setCurrentUser(user)
+    })
 
   function setCurrentUser(user: CurrentUser) {
     session.currentUser.value = user
@@ -237,6 +250,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     refreshAccessToken: refresh.refreshAccessToken,
     ensureValidToken,
     refreshCurrentUser,
+    updateCurrentUser,
     setCurrentUser,
     attemptAuthentication: () => useUsersApi().attemptAuthenticatedRequest(),
     saveToStorage: session.save,

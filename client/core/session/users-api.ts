@@ -29,15 +29,8 @@ export function useUsersApi() {
       await api.patch('/api/users/me/locale', { locale }, authJsonConfig())
     },
 
-    /** Nothing when it could not be saved. */
-    async updateUserProfile(userId: string, changes: Partial<CurrentUser>): Promise<CurrentUser | undefined> {
-      try {
-        return await api.patch<CurrentUser>(path`/api/users/${userId}`, changes, authJsonConfig())
-      } catch (error) {
-        console.error('Failed to update the user profile:', failureText(error))
-        return undefined
-      }
-    },
+    updateUser: (userId: string, changes: Partial<CurrentUser>) =>
+      api.patch<CurrentUser>(path`/api/users/${userId}`, changes, authJsonConfig()),
 
     async createUser(record: Readonly<Record<string, unknown>>): Promise<CurrentUser> {
       try {

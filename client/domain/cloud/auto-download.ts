@@ -1,7 +1,6 @@
 import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { useUsersApi } from '../../core/session/users-api.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 
 /** Whether clips that friends share come to this PC by themselves. The service keeps it with the account. */
@@ -13,12 +12,11 @@ export function useAutoDownload() {
   return {
     isOn: computed(() => session.currentUser?.autoDownloadSharedDesktop ?? false),
     async save(autoDownloadSharedDesktop: boolean) {
-      const userId = session.currentUser?.userId
-      if (!userId) return
-      const user = await useUsersApi().updateUserProfile(userId, { autoDownloadSharedDesktop })
-      if (userId !== session.currentUser?.userId) return
-      if (user) session.setCurrentUser(user)
-      else toast.showError(t('pages.captures.cloudChoices.downloadFailed'))
+      try {
+        await session.updateCurrentUser({ autoDownloadSharedDesktop })
+      } catch {
+        toast.showError(t('pages.captures.cloudChoices.downloadFailed'))
+      }
     },
   }
 }

@@ -1,6 +1,21 @@
 import { api, authJsonConfig, httpStatusOf } from '../../core/service/http.ts'
 
-export type CreatorDashboard = Readonly<Record<string, unknown>>
+/** How a member of the creator program does in the current term. */
+export interface CreatorDashboard {
+  readonly termNumber: number
+  readonly termStartsAt: string
+  readonly termEndsAt: string
+  /** From 1. */
+  readonly termDay: number
+  readonly termLengthDays: number
+  readonly daysLeft: number
+  readonly profileViewsThisTerm: number
+  readonly profileViewsThisWeek: number
+  readonly signupsThisTerm: number
+  readonly signupsThisWeek: number
+  readonly code?: string | null
+  readonly brandingKitUrl?: string | null
+}
 
 export const useCreatorsApi = () => ({
   getMyStatus: () => api.get('/api/creators/me', authJsonConfig()),

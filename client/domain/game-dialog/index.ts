@@ -4,5 +4,5 @@ import { withTexts } from '../../i18n/index.ts'
 export { useShownGame } from './use-shown-game.ts'
 
 export const ExternalGameDetailModal = defineAsyncComponent(
-  withTexts(() => import('./ExternalGameDetailModal.vue'), 'modals', 'pages.games'),
+  withTexts(() => import('./ExternalGameDetailModal.vue'), 'modals', 'pages.games', 'toast'),
 )

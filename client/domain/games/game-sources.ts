@@ -20,6 +20,7 @@ export const gameStoreLabel = ({ storeLink, source }: Pick<Game, 'storeLink' | '
 
 const ICONS: Readonly<Record<string, string>> = {
   STEAM: 'tabler-brand-steam',
+  EPIC: 'tabler-building-store',
   NINTENDO: 'tabler-brand-nintendo-switch',
   XBOX: 'tabler-brand-xbox',
   PLAYSTATION: 'tabler-brand-playstation',

@@ -24,8 +24,15 @@ export interface NotificationPage {
 
 export type NotificationChannel = 'inApp' | 'email' | 'push'
 
+type Choices = Readonly<Record<`${NotificationChannel}Enabled`, boolean>>
+/** A cell that is forbidden can't be changed. */
+type Forbidden = Readonly<Partial<Record<`${NotificationChannel}CellForbidden`, boolean>>>
+
+export type NotificationPreferenceRow = { readonly type: string } & Choices & Forbidden
+export type NotificationPreferenceUpdate = { readonly type: string } & Choices
+
 export interface NotificationPreferences {
-  rows: readonly ({ type: string } & Record<`${NotificationChannel}Enabled`, boolean>)[]
+  readonly rows: readonly NotificationPreferenceRow[]
 }
 
 export interface FeedQuery {
@@ -62,9 +69,9 @@ export const useNotificationsApi = () => ({
       api.get<NotificationPreferences>('/api/notifications/preferences', authJsonConfig()),
       'Failed to fetch notification preferences:',
     ),
-  updatePreferences: (patch: unknown) =>
+  updatePreferences: (updates: readonly NotificationPreferenceUpdate[]) =>
     logged(
-      api.patch<NotificationPreferences>('/api/notifications/preferences', patch, authJsonConfig()),
+      api.patch<NotificationPreferences>('/api/notifications/preferences', { updates }, authJsonConfig()),
       'Failed to update notification preferences:',
     ),
 })

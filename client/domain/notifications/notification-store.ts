@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { failureText } from '../../core/service/http.ts'
+import { createTurns } from '../../core/service/turns.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import type { Person } from '../people/person.ts'
@@ -11,6 +12,7 @@ import {
   type NotificationChannel,
   type NotificationPage,
   type NotificationPreferences,
+  type NotificationPreferenceUpdate,
 } from './notification-api.ts'
 import { isKnownKind, kindOf } from './notification-kinds.ts'
 
@@ -73,6 +75,8 @@ export const useNotificationStore = defineStore('notification', () => {
   const failed = ref(false)
   const filter = ref('ALL')
   const preferences = ref<NotificationPreferences | null>(null)
+  /** Raised by every sign-out: what was asked for before belongs to another player. */
+  let epoch = 0
   /** Each load of a first page, and each reset, makes older answers worthless. */
   let generation = 0
   /** Came through the stream while a first page was on its way, which may not know them yet. */
@@ -167,8 +171,16 @@ export const useNotificationStore = defineStore('notification', () => {
     return true
   }
 
+  const inTurn = createTurns()
+  /** Answers whether it worked. */
   const keepPreferences = (operation: string, call: () => Promise<NotificationPreferences>) =>
-    quietly(operation, async () => (preferences.value = await call()))
+    quietly(operation, () =>
+      inTurn(async () => {
+        const session = epoch
+        const answer = await call()
+        if (session === epoch) preferences.value = answer
+      }),
+    )
 
   function isPreferenceEnabled(type: string, channel: NotificationChannel): boolean {
     return preferences.value?.rows.find((row) => row.type === type)?.[`${channel}Enabled`] ?? true
@@ -196,6 +208,7 @@ export const useNotificationStore = defineStore('notification', () => {
 
   function clearStore() {
     generation++
+    epoch++
     empty()
     unreadCount.value = 0
     loading.value = false
@@ -224,7 +237,9 @@ export const useNotificationStore = defineStore('notification', () => {
     dismiss,
     clearAll,
     fetchPreferences: () => keepPreferences('fetchPreferences', api.getPreferences),
-    updatePreferences: (patch: unknown) => keepPreferences('updatePreferences', () => api.updatePreferences(patch)),
+    /** `build` gets what is stored by the time that it is this change's turn. */
+    updatePreferences: (build: (stored: NotificationPreferences | null) => readonly NotificationPreferenceUpdate[]) =>
+      keepPreferences('updatePreferences', () => api.updatePreferences(build(preferences.value))),
     isPreferenceEnabled,
     handleSseEvent,
     removeByRequestId: (requestId: string) =>

@@ -106,6 +106,6 @@ test('words can be read whatever colours a theme gives them', () => {
   const tokens = themeTokens({ contentCardBackground: '#202020', contentCardTextColor: '#202020' })
   const shown = tokens?.overlay as Record<string, string>
   for (const name of ['--color-text', '--color-muted', '--color-danger', '--accent']) {
-    expect(contrastRatio(shown[name] ?? '', '#202020'), name).toBeGreaterThanOrEqual(3)
+    expect(contrastRatio(shown[name] ?? '', '#202020'), `${name} on #202020`).toBeGreaterThanOrEqual(3)
   }
 })

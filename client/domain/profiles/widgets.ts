@@ -1,4 +1,4 @@
-import type { GridStyle } from './theme/theme.ts'
+import { GRID_STYLES, type GridStyle } from './theme/theme.ts'
 import { INTEGRATION_KEYS, type IntegrationKey } from './integration-data.ts'
 import { countVisibleLinks, type LinkIntegration } from './links/profile-links.ts'
 import type { Profile, WidgetLayout } from './profile.ts'
@@ -98,7 +98,7 @@ export function profileWidgets(profile: Profile, counts: Counts, isOwner: boolea
 
   function hasContent(key: WidgetKey) {
     const { integrationKey } = widgetDefinition(key)
-    if (integrationKey) return profile.integrationData?.[integrationKey] !== undefined
+    if (integrationKey) return Boolean(profile.integrationData?.[integrationKey])
     switch (key) {
       case 'LINKS':
         return countVisibleLinks(profile.links, 'profile') > 0
@@ -122,4 +122,4 @@ export function profileWidgets(profile: Profile, counts: Counts, isOwner: boolea
 }
 
 export const gridStyleOf = (profile: Pick<Profile, 'profileTheme'> | undefined): GridStyle =>
-  profile?.profileTheme?.gridStyle ?? 'BENTO'
+  GRID_STYLES.find((style) => style === profile?.profileTheme?.gridStyle) ?? 'BENTO'

@@ -20,7 +20,7 @@ export const activityRoutes: readonly AppRoute[] = [
     props: true,
     meta: {
       access: 'visitors',
-      texts: ['pages.activities'],
+      texts: ['pages.activities', 'toast'],
       dormantFeature: 'activities',
       backLabel: 'activity',
       title: 'Activity',
@@ -44,6 +44,11 @@ export const activityRoutes: readonly AppRoute[] = [
     name: 'activity-manage',
     component: () => import('./manage/ManagePage.vue'),
     props: true,
-    meta: { access: 'account', texts: ['pages.activities'], dormantFeature: 'activities', title: 'Manage Activity' },
+    meta: {
+      access: 'account',
+      texts: ['pages.activities', 'social', 'toast'],
+      dormantFeature: 'activities',
+      title: 'Manage Activity',
+    },
   },
 ]

@@ -11,6 +11,7 @@ export const exploreRoutes: readonly AppRoute[] = [
       texts: [
         'pages.explore',
         'pages.community',
+        'pages.content',
         'pages.profile',
         'globalSearch',
         'integrations',

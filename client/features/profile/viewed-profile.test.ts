@@ -95,3 +95,12 @@ test.each([
   await page.follow()
   expect(store.viewedUser?.followerCount).toBe(after)
 })
+
+test('a change that the player made in another window shows at once', async () => {
+  const { store } = await open('Ada', { [pathOf('Ada')]: answerTo('Ada', { xboxProfile: {} }) })
+  const session = useAuthenticationStore()
+  session.setCurrentUser(answerTo('Ada', { xboxProfile: {} }))
+  session.token = 'token'
+  session.setCurrentUser(answerTo('Ada'))
+  expect(store.viewedUser).toEqual(answerTo('Ada'))
+})

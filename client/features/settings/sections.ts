@@ -16,7 +16,14 @@ export interface SectionDescriptor<Id extends SettingsSection = SettingsSection>
 
 export const ACCOUNT_SETTINGS_SECTIONS: readonly SectionDescriptor<AccountSettingsSection>[] = [
   { id: 'account', icon: 'tabler-user-circle', accent: 'var(--color-teal-400)', buddy: 'torrib' },
+  { id: 'social', icon: 'tabler-users', accent: 'var(--color-pink-400)', buddy: 'zell' },
+  { id: 'notifications', icon: 'tabler-bell', accent: 'var(--color-lime-400)', buddy: 'pardo' },
+  { id: 'creator', icon: 'tabler-rosette-discount-check', accent: 'var(--color-violet-400)', buddy: 'zell' },
 ]
+
+/** Only members of the creator program have a dashboard. */
+export const accountSettingsSections = (hasDashboard: boolean) =>
+  ACCOUNT_SETTINGS_SECTIONS.filter(({ id }) => id !== 'creator' || hasDashboard)
 
 export const DESKTOP_SETTINGS_SECTIONS: readonly SectionDescriptor<DesktopSettingsSection>[] = [
   { id: 'capture', icon: 'tabler-video', accent: 'var(--color-teal-400)', buddy: 'torrib' },

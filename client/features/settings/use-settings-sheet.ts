@@ -10,10 +10,11 @@ import {
 } from '../../core/navigation/settings-sheet.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useClipCloudChoices } from '../../domain/cloud/cloud-choices.ts'
+import { useCreatorDashboard } from '../../domain/creators/creator-dashboard.ts'
 import { useStreamingState } from '../../domain/streaming/streaming-state.ts'
 import { sectionBodies } from './section-bodies.ts'
 import {
-  ACCOUNT_SETTINGS_SECTIONS,
+  accountSettingsSections,
   availableDesktopSections,
   isDesktopSettingsSection,
   resolveSettingsSection,
@@ -28,8 +29,11 @@ function useSections() {
   const session = useAuthenticationStore()
   const streaming = useStreamingState()
   const cloudChoices = useClipCloudChoices()
+  const { dashboard, load: loadDashboard } = useCreatorDashboard()
 
-  const account = computed(() => (session.isAuthenticated ? ACCOUNT_SETTINGS_SECTIONS : []).filter(hasBody))
+  const account = computed(() =>
+    (session.isAuthenticated ? accountSettingsSections(dashboard.value !== undefined) : []).filter(hasBody),
+  )
   const desktop = computed(() =>
     isDesktop()
       ? availableDesktopSections({
@@ -47,6 +51,7 @@ function useSections() {
       if (!isOpen) return
       void streaming.refreshTwitch(userId)
       void cloudChoices.load(userId)
+      void loadDashboard(userId, true)
     },
     { immediate: true },
   )

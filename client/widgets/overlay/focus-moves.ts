@@ -3,10 +3,13 @@ const openers = new WeakMap<Element, Element>()
 
 /**
  * Call it while an overlay opens; the answer gives the focus back once the overlay holds it no longer. Where that was
- * opened from another one that has gone since, the focus goes to what opened the other.
+ * opened from another one that has gone since, the focus goes to what opened the other; where its row of a list has
+ * gone, to the next row.
  */
 export function rememberFocus() {
   const opener = document.activeElement
+  const row = opener?.closest('li')
+  const neighbours = [row?.nextElementSibling, row?.previousElementSibling]
 
   return (overlay: Element | null | undefined) => {
     if (overlay && opener) openers.set(overlay, opener)
@@ -18,6 +21,7 @@ export function rememberFocus() {
       const gone: Element | null = target.closest('[role="dialog"]')
       target = gone && openers.get(gone)
     }
+    target ??= neighbours.find((each) => each?.isConnected)?.querySelector('a, button:enabled')
     if (activeElement instanceof HTMLElement) activeElement.blur()
     if (target instanceof HTMLElement) target.focus({ preventScroll: true })
   }

@@ -4,6 +4,7 @@ import type { Follows } from '../people/follows.ts'
 import type { Player } from '../people/records.ts'
 import type { Posts } from '../posts/posts.ts'
 import type { Profiles } from '../profiles/profiles.ts'
+import { hasLooks } from '../profiles/theme.ts'
 import type { EarnedAchievement, Progress } from './records.ts'
 import { sampleAchievements } from './samples.ts'
 
@@ -181,7 +182,7 @@ export function createAchievements({ store, notifications, follows, posts, profi
     if (what === 'following') return follows.counts(player.userId).following
     if (what === 'friends') return follows.friendsFor(player, player.userId).length
     if (what === 'integrations') return Object.keys(player.integrations).length
-    if (what === 'themes') return profiles.pageOf(player.userId).theme ? 1 : 0
+    if (what === 'themes') return Number(hasLooks(profiles.pageOf(player.userId).theme))
     if (what === 'social') return posts.countTouchedBy(player)
     return Object.values(progressOf(player).devices).reduce((sum, device) => sum + (device[what] ?? 0), 0)
   }

@@ -4,11 +4,10 @@ import { reply, route, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 
-const signupCodeOf = ({ displayName }: Pick<Player, 'displayName'>) =>
-  displayName
-    .toUpperCase()
-    .replaceAll(/[^A-Z0-9_-]/g, '')
-    .padEnd(3, 'X')
+const DAY_MS = 86_400_000
+const WEEK_MS = 7 * DAY_MS
+const TERM_DAYS = 90
+const TERM_MS = TERM_DAYS * DAY_MS
 
 interface Application {
   userId: string
@@ -16,14 +15,16 @@ interface Application {
 }
 
 /** The creator programme and sign-up codes. */
-export function creatorRoutes({ store, people, now }: Service): Route[] {
+export function creatorRoutes({ store, url, profiles, signupCodes, now }: Service): Route[] {
   const applications = store.table<Application>('creator-applications', ({ userId }) => userId)
 
   return [
     route('GET /api/creators/me', { access: 'player' }, ({ player }) => {
       const application = applications.get(player.userId)
-      if (player.verified)
-        return { state: 'ACTIVE', termNumber: 1, termEndsAt: new Date(now() + 60 * 86_400_000).toISOString() }
+      if (player.verified) {
+        const { termNumber, termEndsAt } = termOf(player, now())
+        return { state: 'ACTIVE', termNumber, termEndsAt }
+      }
       return application ? { state: 'PENDING', appliedAt: application.createdAt } : { state: 'NOT_APPLIED' }
     }),
     route(
@@ -39,38 +40,35 @@ export function creatorRoutes({ store, people, now }: Service): Route[] {
     ),
     route('POST /api/creators/join', { access: 'player' }, ({ player }) => {
       if (!player.verified) throw forbidden('Only invited creators can join')
-      return { state: 'ACTIVE', termNumber: 1 }
+      return { state: 'ACTIVE', termNumber: termOf(player, now()).termNumber }
     }),
     route('GET /api/creators/me/dashboard', { access: 'player' }, ({ player }) => {
       if (!player.verified) throw notFound('dashboard')
-      const day = 24 * 3_600_000
+      const term = termOf(player, now())
+      const termStart = Date.parse(term.termStartsAt)
+      const weekStart = now() - WEEK_MS
+      const code = signupCodes.codeOf(player.userId) ?? null
       return {
-        termNumber: 1,
-        termStartsAt: new Date(now() - 30 * day).toISOString(),
-        termEndsAt: new Date(now() + 60 * day).toISOString(),
-        termDay: 30,
-        termLengthDays: 90,
-        daysLeft: 60,
-        profileViewsThisTerm: 4120,
-        profileViewsThisWeek: 388,
-        signupsThisTerm: 61,
-        signupsThisWeek: 7,
-        code: signupCodeOf(player),
-        brandingKitUrl: null,
+        ...term,
+        profileViewsThisTerm: profiles.viewsOf(player, termStart),
+        profileViewsThisWeek: profiles.viewsOf(player, weekStart),
+        signupsThisTerm: code ? signupCodes.countOf(code, termStart) : 0,
+        signupsThisWeek: code ? signupCodes.countOf(code, weekStart) : 0,
+        code,
+        brandingKitUrl: `${url}/site/kestova-branding-kit.zip`,
       }
     }),
 
-    route('GET /api/signup-codes/mine', { access: 'player' }, ({ player }) => ({
-      code: signupCodeOf(player),
-      signupCount: 0,
-    })),
+    route('GET /api/signup-codes/mine', { access: 'player' }, ({ player }) => {
+      const code = signupCodes.codeOf(player.userId)
+      return code && { code, signupCount: signupCodes.countOf(code) }
+    }),
     route('GET /api/signup-codes/lookup', { access: 'visitor' }, ({ query }) => {
-      const code = query.get('code')?.trim().toUpperCase()
-      const profile = query.get('profile')?.toLowerCase()
-      const holder = people
-        .cards()
-        .find((player) => signupCodeOf(player) === code || (!code && player.displayName.toLowerCase() === profile))
-      return holder && { code: signupCodeOf(holder), holderDisplayName: holder.displayName }
+      const found = signupCodes.find({
+        code: query.get('code') ?? undefined,
+        profile: query.get('profile') ?? undefined,
+      })
+      return found && { code: found.code, ...(found.holder && { holderDisplayName: found.holder.displayName }) }
     }),
     route(
       'POST /api/signup-codes/attribute',
@@ -78,7 +76,23 @@ export function creatorRoutes({ store, people, now }: Service): Route[] {
         access: 'player',
         body: z.object({ code: z.string().optional(), referredByDisplayName: z.string().optional() }),
       },
-      () => undefined,
+      ({ player, body: { code, referredByDisplayName: profile } }) => signupCodes.attribute(player, { code, profile }),
     ),
   ]
+}
+
+/** Terms follow one another from the day on which the creator came. */
+function termOf({ createdAt }: Player, now: number) {
+  const first = Date.parse(createdAt)
+  const passed = Math.floor((now - first) / TERM_MS)
+  const start = first + passed * TERM_MS
+  const termDay = Math.floor((now - start) / DAY_MS) + 1
+  return {
+    termNumber: passed + 1,
+    termStartsAt: new Date(start).toISOString(),
+    termEndsAt: new Date(start + TERM_MS).toISOString(),
+    termDay,
+    termLengthDays: TERM_DAYS,
+    daysLeft: TERM_DAYS - termDay,
+  }
 }

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { Store } from '../data/store.ts'
 import { notFound } from '../http/refusal.ts'
+import type { Mailbox } from '../mail/mailbox.ts'
 import type { People } from '../people/people.ts'
 import type { Player } from '../people/records.ts'
 import type { EventStreams } from './events.ts'
+import type { Preferences } from './preferences.ts'
 import type { Notification } from './records.ts'
 import { sampleNotifications } from './samples.ts'
 
@@ -19,13 +21,16 @@ interface NotificationsOptions {
   store: Store
   events: EventStreams
   people: People
+  preferences: Preferences
+  mailbox: Mailbox
   now: () => number
 }
 
 export type Notifications = ReturnType<typeof createNotifications>
 
-/** What players are told, in their list and over their open event streams. */
-export function createNotifications({ store, events, people, now }: NotificationsOptions) {
+/** What players are told, in their list, over their open event streams and by mail. */
+export function createNotifications(options: NotificationsOptions) {
+  const { store, events, people, preferences, mailbox, now } = options
   const notifications = store.table<Notification>('notifications', ({ id }) => id, sampleNotifications)
   const timestamp = () => new Date(now()).toISOString()
 
@@ -64,9 +69,15 @@ export function createNotifications({ store, events, people, now }: Notification
 
   return {
     view,
-    /** Puts a notification into the player's list and sends it to their open streams. */
+    /** Puts a notification into the player's list, sends it to their open streams and mails it, as far as they want that. */
     notify(userId: string, news: News) {
       if (userId === news.actorId) return
+      const email = people.emailOf(userId)
+      if (email && preferences.isWanted(userId, news.type, 'email')) {
+        const link = { label: 'Open Kestova', path: '/notifications' }
+        mailbox.send(userId, email, { subject: news.title, text: news.body ?? '', link })
+      }
+      if (!preferences.isWanted(userId, news.type, 'inApp')) return
       const row = notifications.put(create(userId, news))
       events.send(userId, { id: row.id, data: view(row) })
     },

@@ -1,54 +1,15 @@
 import { z } from 'zod'
+import { defined } from '../../../shared/defined.ts'
+import { channelsOfKinds } from '../../../shared/notification-channels.ts'
 import { HANDLED, route, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import type { Device, NotificationPreference } from './records.ts'
-
-/** The kinds that players may switch off. */
-const PREFERENCE_TYPES = [
-  'CONNECTION_REQUEST',
-  'CONNECTION_ACCEPTED',
-  'NEW_FOLLOWER',
-  'NEW_CONNECTION_POST',
-  'POST_LIKED',
-  'POST_COMMENTED',
-  'COMMENT_LIKED',
-  'COMMENT_REPLIED',
-  'CONTENT_COMMENTED',
-  'MENTIONED_IN_POST',
-  'MENTIONED_IN_COMMENT',
-  'MENTIONED_IN_CONTENT',
-  'CLIP_SHARED',
-  'CLIP_TRIM_FAILED',
-  'CLOUD_STORAGE_REMOVAL_SCHEDULED',
-  'CLOUD_STORAGE_CLIPS_REMOVED',
-  'ACHIEVEMENT',
-  'PLAYLIST_LIKE_MILESTONE',
-  'NEWS_DIGEST',
-  'NEWS_ARTICLE',
-  'SWIPE_POOL_READY',
-  'LIKED_GAME_PRICE_DROP',
-  'COOP_GAME_MATCHED',
-  'COOP_SESSION_STARTED',
-  'GAME_CLAIM_APPROVED',
-  'GAME_CLAIM_REJECTED',
-  'RENDER_READY',
-  'UPDATE_LOG',
-  'ACTIVITY_APPLICATION_RECEIVED',
-  'ACTIVITY_APPLICATION_ACCEPTED',
-  'ACTIVITY_APPLICATION_DECLINED',
-  'ACTIVITY_MEMBER_JOINED',
-  'ACTIVITY_MEMBER_REMOVED',
-  'ACTIVITY_ARCHIVED',
-  'ACTIVITY_QUEUE_JOINED',
-  'ACTIVITY_QUEUE_PROMOTED',
-  'ACTIVITY_QUEUE_DECLINED',
-]
+import type { Device } from './records.ts'
 
 const preferenceChange = z.object({
   updates: z.array(
     z.object({
-      type: z.enum(PREFERENCE_TYPES),
+      type: z.enum(Object.keys(channelsOfKinds)),
       inAppEnabled: z.boolean().optional(),
       emailEnabled: z.boolean().optional(),
       pushEnabled: z.boolean().optional(),
@@ -56,25 +17,10 @@ const preferenceChange = z.object({
   ),
 })
 
-export function notificationRoutes({ store, notifications, events }: Service): Route[] {
-  const preferences = store.table<NotificationPreference>(
-    'notification-preferences',
-    ({ userId, type }) => `${userId} ${type}`,
-  )
+export function notificationRoutes({ store, notifications, preferences, events }: Service): Route[] {
   const devices = store.table<Device>('devices', ({ token }) => token)
 
   const unreadCount = (player: Player) => notifications.listOf(player).filter(({ readAt }) => !readAt).length
-
-  const preferencesOf = (userId: string) => ({
-    rows: PREFERENCE_TYPES.map((type): Omit<NotificationPreference, 'userId'> => {
-      const {
-        inAppEnabled = true,
-        emailEnabled = false,
-        pushEnabled = true,
-      } = preferences.get(`${userId} ${type}`) ?? {}
-      return { type, inAppEnabled, emailEnabled, pushEnabled }
-    }),
-  })
 
   return [
     route('GET /api/notifications/events', { access: 'player' }, ({ player, request, response }) => {
@@ -107,21 +53,10 @@ export function notificationRoutes({ store, notifications, events }: Service): R
     route('PATCH /api/notifications/read-all', { access: 'player' }, ({ player }) => {
       for (const { id } of notifications.listOf(player)) notifications.markRead(player, id)
     }),
-    route('GET /api/notifications/preferences', { access: 'player' }, ({ player }) => preferencesOf(player.userId)),
+    route('GET /api/notifications/preferences', { access: 'player' }, ({ player }) => preferences.of(player)),
     route('PATCH /api/notifications/preferences', { access: 'player', body: preferenceChange }, ({ player, body }) => {
-      const current = new Map(preferencesOf(player.userId).rows.map((row) => [row.type, row]))
-      for (const { type, ...change } of body.updates) {
-        const row = current.get(type)
-        if (!row) continue
-        preferences.put({
-          userId: player.userId,
-          type,
-          inAppEnabled: change.inAppEnabled ?? row.inAppEnabled,
-          emailEnabled: change.emailEnabled ?? row.emailEnabled,
-          pushEnabled: change.pushEnabled ?? row.pushEnabled,
-        })
-      }
-      return preferencesOf(player.userId)
+      for (const { type, ...choices } of body.updates) preferences.change(player, type, defined(choices))
+      return preferences.of(player)
     }),
     route('PATCH /api/notifications/:id/read', { access: 'player' }, ({ player, params }) =>
       notifications.markRead(player, params.id),

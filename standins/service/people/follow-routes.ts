@@ -3,6 +3,7 @@ import { pageOf } from '../http/paging.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
+import { acceptRequest } from './accept-request.ts'
 import type { Follow, Player, Viewer } from './records.ts'
 
 /** Following, and what comes of it: two who follow each other are friends ("connections"). */
@@ -141,15 +142,7 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
       pageOf(follows.requestsBy(player), query, (row) => requestView(player, row.followedId, row)),
     ),
     route('POST /api/connections/requests/:requestId/accept', { access: 'player' }, ({ player, params }) => {
-      const row = follows.accept(follows.request(player, params.requestId, 'followedId'))
-      const summary = 'accepted your request'
-      const title = `${player.displayName} ${summary}`
-      notifications.notify(row.followerId, {
-        type: 'CONNECTION_ACCEPTED',
-        title,
-        actorId: player.userId,
-        metadata: { summary },
-      })
+      acceptRequest({ follows, notifications }, player, follows.request(player, params.requestId, 'followedId'))
     }),
     route(
       'POST /api/connections/requests/:requestId/deny',

@@ -70,9 +70,9 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     return players.filter(({ displayName }) => names.has(displayName.toLowerCase()))
   }
 
-  function counts({ userId, crowd }: Player) {
+  function counts({ userId }: Player) {
     const { followers, following } = follows.counts(userId)
-    return { followerCount: followers + crowd.followers, followingCount: following + crowd.following }
+    return { followerCount: followers, followingCount: following }
   }
 
   const shownFollowerCount = (player: Player) =>
@@ -115,12 +115,14 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     findNamedFor: (viewer: Viewer, name: string) => findFor(viewer, named(name)),
     bioFor: (viewer: Viewer, userId: string) => (mayRead(viewer, userId) ? (players.get(userId)?.bio ?? '') : ''),
     settingsOf: (userId: string) => players.get(userId)?.settings,
+    emailOf: (userId: string) => players.get(userId)?.email,
+    idNamed: (name: string) => named(name)?.userId,
     isNameTaken(name: string, by?: Player) {
       const holder = named(name)
       return holder !== undefined && holder.userId !== by?.userId
     },
 
-    change({ userId }: Player, { settings, ...fields }: PlayerChange) {
+    change({ userId }: Pick<Player, 'userId'>, { settings, ...fields }: PlayerChange) {
       const player = players.get(userId)
       if (!player) throw notFound('player')
       return players.put({ ...player, ...fields, settings: { ...player.settings, ...settings } })
@@ -143,7 +145,6 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
         developer: false,
         verified: false,
         userTag: null,
-        crowd: { followers: 0, following: 0 },
         settings: newPlayerSettings,
         integrations: {},
         ...fields,

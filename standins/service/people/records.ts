@@ -5,7 +5,8 @@ export interface Player {
   userId: string
   /** The sign-in provider's name for the account. */
   accountId: string
-  email: string
+  /** Where their mail goes, once they have shown that it is theirs. */
+  email?: string | undefined
   displayName: string
   birthDate?: string | undefined
   bio: string
@@ -20,8 +21,6 @@ export interface Player {
   userTag: UserTag | null
   /** Its id. */
   favoriteGame?: string | undefined
-  /** People outside the samples, so that counts look lived in. */
-  crowd: { followers: number; following: number }
   settings: PlayerSettings
   integrations: Readonly<Partial<Record<IntegrationPlatform, LinkedAccount>>>
   /** What the player has answered when asked about streaming. */

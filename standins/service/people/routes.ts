@@ -1,13 +1,21 @@
 import { z } from 'zod'
+import { defined } from '../../../shared/defined.ts'
 import { passesDisplayNameRules } from '../../../shared/display-name.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
+import { acceptRequest } from './accept-request.ts'
 import { refuseForeign } from './own.ts'
 import type { Player } from './records.ts'
 
+const MINIMUM_AGE_YEARS = 13
+const MAXIMUM_AGE_YEARS = 120
+
 const displayName = z.string().trim().refine(passesDisplayNameRules, 'Not a name that players may have')
-const birthDate = z.iso.date().refine((date) => Date.parse(date) < Date.now(), 'Lies in the future')
+const birthDate = z.iso
+  .date()
+  .refine((date) => date <= dayYearsAgo(MINIMUM_AGE_YEARS), 'Players are 13 or older')
+  .refine((date) => date > dayYearsAgo(MAXIMUM_AGE_YEARS + 1), 'Nobody is that old')
 const bio = z.string().trim().max(300)
 const pronouns = z.enum(['HE_HIM', 'SHE_HER', 'THEY_THEM', 'HE_THEY', 'SHE_THEY', 'ANY_PRONOUNS', 'PREFER_NOT_TO_SAY'])
 const locale = z.string().regex(/^[a-z]{2}(-[A-Za-z]{2,4})?$/)
@@ -75,18 +83,6 @@ export function userRoutes(service: Service): Route[] {
       people.change(player, body)
       return body
     }),
-    route('POST /api/users/me/desktop-download-email', { access: 'player', perMinute: 3 }, () => reply(202)),
-    route('GET /api/users/me/email', { access: 'player' }, ({ player }) => ({ email: player.email, confirmed: true })),
-    route(
-      'POST /api/users/email/confirm',
-      { access: 'anyone', body: z.object({ token: z.string().min(1) }) },
-      ({ body }) => {
-        // Links from a mail: no mail is ever sent here, so two fixed ones stand for them.
-        if (body.token === 'confirm-expired') throw new Refusal(410, 'EXPIRED', 'This link has expired')
-        if (body.token !== 'confirm-me') throw notFound('link')
-      },
-    ),
-
     route('GET /api/users/by-displayname/:name/profile', { access: 'visitor' }, ({ params, player }) =>
       profiles.viewFor(player, people.findNamedFor(player, params.name)),
     ),
@@ -96,10 +92,15 @@ export function userRoutes(service: Service): Route[] {
     route('PATCH /api/users/:userId', { access: 'player', body: playerChange }, ({ params, player, body }) => {
       refuseForeign(player, params.userId)
       if (body.displayName) refuseTaken(body.displayName, player)
+      const { privateAccount: wasPrivate } = player.settings
       const changed = people.change(player, {
-        ...withoutGaps(profileChange.parse(body)),
-        settings: withoutGaps(settingsChange.parse(body)),
+        ...defined(profileChange.parse(body)),
+        settings: defined(settingsChange.parse(body)),
       })
+      // Nobody has to ask any more, those included who have asked already.
+      if (wasPrivate && !changed.settings.privateAccount) {
+        for (const request of follows.requestsTo(player)) acceptRequest(service, player, request)
+      }
       notifications.signal(player.userId, 'USER_UPDATED')
       return profiles.me(changed)
     }),
@@ -136,6 +137,11 @@ export function userRoutes(service: Service): Route[] {
       service.pathlume.forget(player)
       follows.forget(player)
       notifications.forget(player)
+      service.preferences.forget(player)
+      service.mailbox.forget(player)
+      service.accountEmail.forget(player)
+      service.gameClaims.forget(player)
+      service.signupCodes.forget(player)
       people.remove(player)
       accounts.remove(({ accountId }) => accountId === player.accountId)
       service.grants.revoke(player.accountId)
@@ -178,9 +184,9 @@ export function userRoutes(service: Service): Route[] {
   ]
 }
 
-/** Leaves out the fields that were not given. */
-function withoutGaps<Fields extends object>(fields: Fields) {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as {
-    [Key in keyof Fields]: Exclude<Fields[Key], undefined>
-  }
+/** Counted from tomorrow: it may be that day already where the player lives. */
+function dayYearsAgo(years: number): string {
+  const day = new Date(Date.now() + 86_400_000)
+  day.setUTCFullYear(day.getUTCFullYear() - years)
+  return day.toISOString().slice(0, 'yyyy-mm-dd'.length)
 }

@@ -1,3 +1,4 @@
+import { pickSome } from '../data/sample-random.ts'
 import { findGame } from '../games/catalogue.ts'
 import { sampleAccountsOf } from '../integrations/samples.ts'
 import { newPlayerSettings, type Follow, type Player, type PlayerSettings, type UserTag } from './records.ts'
@@ -11,7 +12,8 @@ interface Sample {
   banner?: string
   pronouns?: string
   favorite?: string
-  crowd?: Player['crowd']
+  /** How many of those who only watch follow them, or ask to. */
+  fans?: number
   verified?: boolean
   staff?: boolean
   tag?: Omit<UserTag, 'userTagId' | 'fontKey'>
@@ -29,7 +31,7 @@ const samples: readonly Sample[] = [
     banner: 'banner',
     pronouns: 'SHE_HER',
     favorite: 'Saltmere',
-    crowd: { followers: 2409, following: 179 },
+    fans: 64,
   },
   {
     name: 'okto_9',
@@ -39,7 +41,7 @@ const samples: readonly Sample[] = [
     picture: 'okto',
     banner: 'emberwake-2',
     favorite: 'Emberwake',
-    crowd: { followers: 48_211, following: 64 },
+    fans: 101,
     settings: { showLiveStream: true },
     verified: true,
     tag: { label: 'No flask', colorKey: 'ORANGE', iconKey: 'flame' },
@@ -52,7 +54,7 @@ const samples: readonly Sample[] = [
     picture: 'brandt',
     banner: 'driftline-2',
     favorite: 'Driftline 88',
-    crowd: { followers: 612, following: 203 },
+    fans: 21,
   },
   {
     name: 'Tamsin',
@@ -62,7 +64,7 @@ const samples: readonly Sample[] = [
     pronouns: 'SHE_THEY',
     banner: 'quorum-1',
     favorite: 'Dust Quorum',
-    crowd: { followers: 1304, following: 311 },
+    fans: 38,
   },
   {
     name: 'juno_exe',
@@ -72,7 +74,7 @@ const samples: readonly Sample[] = [
     picture: 'juno',
     banner: 'gloamwood-1',
     favorite: 'Gloamwood',
-    crowd: { followers: 87, following: 92 },
+    fans: 9,
   },
   {
     name: 'halvard',
@@ -83,7 +85,7 @@ const samples: readonly Sample[] = [
     banner: 'longnight-1',
     pronouns: 'HE_HIM',
     favorite: 'Longnight',
-    crowd: { followers: 940, following: 41 },
+    fans: 30,
   },
   {
     name: 'pipsqueak',
@@ -93,7 +95,7 @@ const samples: readonly Sample[] = [
     picture: 'pip',
     banner: 'derby-1',
     favorite: 'Pocket Derby',
-    crowd: { followers: 233, following: 260 },
+    fans: 14,
   },
   {
     name: 'IlseVanDoorn',
@@ -103,7 +105,7 @@ const samples: readonly Sample[] = [
     picture: 'ilse',
     banner: 'debt-1',
     favorite: 'Orbital Debt',
-    crowd: { followers: 5120, following: 118 },
+    fans: 72,
     settings: { showLiveStream: true },
     verified: true,
   },
@@ -113,6 +115,7 @@ const samples: readonly Sample[] = [
     born: '2000-10-05',
     joined: '2025-04-22',
     favorite: 'Hollow Reach',
+    fans: 60,
     settings: { privateAccount: true, hideFollowerCount: true },
   },
   {
@@ -121,7 +124,7 @@ const samples: readonly Sample[] = [
     born: '1997-03-17',
     joined: '2025-05-05',
     favorite: 'Hollow Reach',
-    crowd: { followers: 51, following: 77 },
+    fans: 6,
   },
   { name: 'Sefa', bio: '', born: '2002-08-08', joined: '2026-01-20', favorite: 'Emberwake' },
   {
@@ -138,7 +141,7 @@ const samples: readonly Sample[] = [
     joined: '2024-01-08',
     banner: 'reach-1',
     favorite: 'Hollow Reach',
-    crowd: { followers: 3300, following: 402 },
+    fans: 58,
     verified: true,
     staff: true,
     tag: { label: 'Staff', colorKey: 'TEAL', iconKey: 'shield' },
@@ -151,7 +154,7 @@ const samples: readonly Sample[] = [
     pronouns: 'SHE_HER',
     banner: 'saltmere-1',
     favorite: 'Saltmere',
-    crowd: { followers: 318, following: 96 },
+    fans: 17,
   },
   {
     name: 'Yukimi_雪見',
@@ -160,7 +163,7 @@ const samples: readonly Sample[] = [
     joined: '2025-07-07',
     banner: 'driftline-1',
     favorite: 'Driftline 88',
-    crowd: { followers: 7420, following: 210 },
+    fans: 83,
     settings: { showLiveStream: true },
     verified: true,
   },
@@ -178,6 +181,11 @@ const others = `
   .trim()
   .split(/\s+/)
 
+/** Players who only watch: they follow others, and write nothing. */
+const fans = ['grey', 'amber', 'lunar', 'dusty', 'sleepy', 'velvet', 'silver', 'tiny'].flatMap((kind) =>
+  ['moth', 'owl', 'otter', 'fern', 'pebble', 'kite', 'lamp', 'heron'].map((thing) => `${kind}_${thing}`),
+)
+
 /** The user id of a sample player, for the samples of other topics. */
 export const idOf = (name: string) => `player-${plainNameOf(name)}`
 
@@ -191,13 +199,14 @@ const plainNameOf = (name: string) =>
 /** All sample players, for those who write, like and comment in the samples. */
 export const samplePlayerIds: readonly string[] = [...samples.map(({ name }) => name), ...others].map(idOf)
 
+export const sampleFanIds: readonly string[] = fans.map(idOf)
+
 const otherSamples = (): Sample[] =>
-  others.map((name, index) => ({
+  [...others, ...fans].map((name, index) => ({
     name,
     bio: '',
     born: `${1985 + (index % 20)}-0${1 + (index % 9)}-15`,
     joined: `2025-0${1 + (index % 9)}-1${index % 10}`,
-    crowd: { followers: (index * 37) % 400, following: (index * 13) % 150 },
   }))
 
 /** Those whom a visitor signs in as. */
@@ -210,7 +219,7 @@ export const samplePlayers = (): Player[] =>
   [...samples, ...otherSamples()].map((sample) => ({
     userId: idOf(sample.name),
     accountId: accountOf(sample.name),
-    email: emailOf(sample.name),
+    email: samples.includes(sample) ? emailOf(sample.name) : undefined,
     displayName: sample.name,
     birthDate: sample.born,
     bio: sample.bio,
@@ -224,7 +233,6 @@ export const samplePlayers = (): Player[] =>
     verified: sample.verified ?? false,
     userTag: sample.tag ? { userTagId: `tag-${plainNameOf(sample.name)}`, fontKey: null, ...sample.tag } : null,
     favoriteGame: findGame(sample.favorite)?.externalGameId,
-    crowd: sample.crowd ?? { followers: 0, following: 0 },
     settings: { ...newPlayerSettings, ...sample.settings },
     integrations: sampleAccountsOf(sample.name),
   }))
@@ -258,4 +266,12 @@ export const sampleFollows = (): Follow[] => [
     since: '2026-12-01T20:11:00.000Z',
     requestId: 'request-1',
   },
+  ...samples.flatMap(({ name, fans: count = 0, settings }) =>
+    pickSome([...others, ...fans], count, 'fans', name).map((fan, index) => ({
+      followerId: idOf(fan),
+      followedId: idOf(name),
+      since: new Date(Date.UTC(2025, 9, 1 + index, 7 + (index % 12))).toISOString(),
+      ...(settings?.privateAccount && { requestId: `request-${plainNameOf(fan)}-${plainNameOf(name)}` }),
+    })),
+  ),
 ]

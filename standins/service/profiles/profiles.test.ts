@@ -191,6 +191,12 @@ test('a theme takes colours only, and gives them up again', async () => {
   const path = '/api/users/player-mirelle/profile/theme'
   expect(await statusOf(`GET ${path}`)).toBe(204)
   expect(await statusOf(`PATCH ${path}`, mirelle, { contentCardAccentColor: 'url(https://spy.example)' })).toBe(400)
+  const earned = async () =>
+    (await ask<{ achievementCode: string }[]>('GET /api/users/player-mirelle/achievements')).map(
+      ({ achievementCode }) => achievementCode,
+    )
+  await ask(`PATCH ${path}`, mirelle, { gridStyle: 'UNIFORM' })
+  expect(await earned(), 'boxes in another order are no theme').not.toContain('PRO_DESIGNER')
   await ask(`PATCH ${path}`, mirelle, {
     contentCardAccentColor: '#FF0000',
     pageBackgroundGradientColorStart: '#00FF00',
@@ -199,8 +205,7 @@ test('a theme takes colours only, and gives them up again', async () => {
   const kept = await ask(`GET ${path}`)
   expect(kept).toMatchObject({ contentCardAccentColor: '#FF0000', gridStyle: 'RAIL' })
   expect(kept).not.toHaveProperty('pageBackgroundGradientColorStart')
-  const earned = await ask<{ achievementCode: string }[]>('GET /api/users/player-mirelle/achievements')
-  expect(earned.map(({ achievementCode }) => achievementCode)).toContain('PRO_DESIGNER')
+  expect(await earned()).toContain('PRO_DESIGNER')
 })
 
 test('themes come from files and from words, twenty at most', async () => {

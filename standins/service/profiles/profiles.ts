@@ -11,8 +11,8 @@ import type { Player, Viewer } from '../people/records.ts'
 import type { LiveStreams } from '../streams/live-streams.ts'
 import { withAccountLines } from './account-lines.ts'
 import { createNowPlaying } from './now-playing.ts'
-import type { Link, ProfilePage, SavedTheme, VerifiedGame, Visit } from './records.ts'
-import { sampleProfiles, sampleVerifiedGames } from './samples.ts'
+import type { Link, ProfilePage, SavedTheme, Visit } from './records.ts'
+import { sampleProfiles, sampleVisits } from './samples.ts'
 import { changeTheme, type ThemeFields } from './theme.ts'
 
 export type Profiles = ReturnType<typeof createProfiles>
@@ -34,13 +34,12 @@ const headerViews = ({ headers }: ProfilePage) =>
 export function createProfiles(options: ProfilesOptions) {
   const { store, files, people, follows, liveStreams, integrations, now } = options
   const pages = store.table<ProfilePage>('profiles', ({ userId }) => userId, sampleProfiles)
-  const verifiedGames = store.table<VerifiedGame>(
-    'verified-games',
-    ({ userId, externalGameId }) => `${userId} ${externalGameId}`,
-    sampleVerifiedGames,
-  )
   const savedThemes = store.table<SavedTheme>('saved-themes', ({ savedProfileThemeId: id }) => id)
-  const visits = store.table<Visit>('profile-visits', ({ visitorId, visitedId }) => `${visitorId} ${visitedId}`)
+  const visits = store.table<Visit>(
+    'profile-visits',
+    ({ visitorId, visitedId }) => `${visitorId} ${visitedId}`,
+    sampleVisits,
+  )
   const nowPlaying = createNowPlaying({ store, files, liveStreams, now })
 
   const pageOf = (userId: string): ProfilePage =>
@@ -166,22 +165,20 @@ export function createProfiles(options: ProfilesOptions) {
     matchAccounts(player: Player) {
       pages.put(withAccountLines(pageOf(player.userId), player))
     },
-    verifiedGamesFor: (viewer: Viewer, userId: string) =>
-      people.mayRead(viewer, userId)
-        ? verifiedGames
-            .filter((each) => each.userId === userId)
-            .flatMap(({ externalGameId }) => findGameById(externalGameId) ?? [])
-        : [],
     noteVisit({ userId: visitorId }: Player, visitedId: string) {
       const count = (visits.get(`${visitorId} ${visitedId}`)?.count ?? 0) + 1
       visits.put({ visitorId, visitedId, count, lastAt: new Date(now()).toISOString() })
     },
+    /** How often the profile was seen, by those who have come since then. */
+    viewsOf: ({ userId }: Player, since: number) =>
+      visits
+        .filter(({ visitedId, lastAt }) => visitedId === userId && Date.parse(lastAt) >= since)
+        .reduce((sum, { count }) => sum + count, 0),
     async forget(player: Player) {
       const images = pageOf(player.userId).links.map(({ image }) => image)
       pages.remove(({ userId }) => userId === player.userId)
       savedThemes.remove(({ ownerId }) => ownerId === player.userId)
       visits.remove(({ visitorId, visitedId }) => [visitorId, visitedId].includes(player.userId))
-      verifiedGames.remove(({ userId }) => userId === player.userId)
       nowPlaying.stop(player)
       for (const file of [player.picture, player.banner, ...images]) await files.remove(file)
     },

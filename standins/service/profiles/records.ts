@@ -67,12 +67,6 @@ export interface SavedTheme {
   requestKey?: string | undefined
 }
 
-/** A game that a player was shown to have made. */
-export interface VerifiedGame {
-  userId: string
-  externalGameId: string
-}
-
 export interface Visit {
   visitorId: string
   visitedId: string

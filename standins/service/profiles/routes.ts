@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { findGameById } from '../games/catalogue.ts'
-import { gameView } from '../games/views.ts'
 import { notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import { refuseForeign } from '../people/own.ts'
@@ -89,9 +88,6 @@ export function profileRoutes(service: Service): Route[] {
 
     route('GET /api/users/:userId/now-playing', { access: 'visitor' }, ({ params: { userId }, player }) =>
       people.mayRead(player, userId) ? profiles.nowPlaying.of(userId) : undefined,
-    ),
-    route('GET /api/users/:userId/verified-games', { access: 'visitor' }, ({ params, player }) =>
-      profiles.verifiedGamesFor(player, params.userId).map((game) => ({ game: gameView(files, game) })),
     ),
     route('POST /api/profile-visits', { access: 'player', body: visits, perMinute: 120 }, ({ player, body }) => {
       for (const { targetUserId } of body.visits) {

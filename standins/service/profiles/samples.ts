@@ -1,9 +1,9 @@
-import { findGame } from '../games/catalogue.ts'
+import { chance } from '../data/sample-random.ts'
 import { sampleAccountsOf } from '../integrations/samples.ts'
-import { idOf } from '../people/samples.ts'
+import { idOf, sampleFanIds } from '../people/samples.ts'
 import { plainLink, withAccountLines } from './account-lines.ts'
 import { themeOf } from './palette.ts'
-import type { Link, LinkHeader, ProfilePage, StoredTheme, VerifiedGame, WidgetPlace } from './records.ts'
+import type { Link, LinkHeader, ProfilePage, StoredTheme, Visit, WidgetPlace } from './records.ts'
 import type { ThemeFields } from './theme.ts'
 
 interface Sample {
@@ -363,9 +363,13 @@ export const sampleProfiles = (): ProfilePage[] =>
     return withAccountLines(page, { integrations: sampleAccountsOf(name) })
   })
 
-export const sampleVerifiedGames = (): VerifiedGame[] =>
-  [
-    ['rook-and-rye', 'Gloamwood'],
-    ['rook-and-rye', 'Pocket Derby'],
-    ['Kestrel', 'Hollow Reach'],
-  ].map(([player = '', game]) => ({ userId: idOf(player), externalGameId: findGame(game)?.externalGameId ?? '' }))
+/** Those who came to see the creators. */
+export const sampleVisits = (now: number): Visit[] =>
+  ['okto_9', 'IlseVanDoorn', 'Yukimi_雪見', 'Kestrel'].flatMap((creator) =>
+    sampleFanIds.map((visitorId) => ({
+      visitorId,
+      visitedId: idOf(creator),
+      count: 1 + Math.floor(chance('visits', creator, visitorId) * 60),
+      lastAt: new Date(now - chance('last visit', creator, visitorId) * 90 * 86_400_000).toISOString(),
+    })),
+  )

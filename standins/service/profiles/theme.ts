@@ -88,6 +88,10 @@ export const themeFields = themeLooks.extend({
 export type ThemeLooks = z.infer<typeof themeLooks>
 export type ThemeFields = z.infer<typeof themeFields>
 
+/** The arrangement of the boxes alone makes no theme. */
+export const hasLooks = (theme: ThemeFields | undefined) =>
+  Object.keys(theme ?? {}).some((field) => Object.hasOwn(themeLooks.shape, field))
+
 /** Null takes a field away. */
 export function changeTheme<Theme extends ThemeFields>(theme: Theme, changes: ThemeFields): Theme {
   const fields = Object.entries({ ...theme, ...changes }).filter(([, value]) => value !== null && value !== undefined)

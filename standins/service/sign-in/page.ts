@@ -4,7 +4,7 @@ interface Choice {
   accountId: string
   name: string
   detail: string
-  picture: string | undefined
+  picture?: string | undefined
 }
 
 /** The provider's own pages. */
@@ -15,12 +15,16 @@ export function signInPage({ players, chosen }: { players: readonly Choice[]; ch
         ${picture ? `<img class="face" src="${html(picture)}" alt="">` : face(name)}
         <span><b>${html(name)}</b><small>${html(detail)}</small></span>
       </label>`
-  const newPlayer = `
+  const newPlayer = (value: string, name: string, detail: string) => `
       <label class="player">
-        <input type="radio" name="account" value="new"${chosen === 'new' ? ' checked autofocus' : ''}>
+        <input type="radio" name="account" value="${value}"${chosen === value ? ' checked autofocus' : ''}>
         <span class="face plus">+</span>
-        <span><b>New player</b><small>Starts with an empty library</small></span>
+        <span><b>${name}</b><small>${detail}</small></span>
       </label>`
+  const newPlayers = [
+    newPlayer('new', 'New player', 'Starts with an empty library'),
+    newPlayer('new-without-email', 'New player without an email', 'As from a sign-in that keeps the address to itself'),
+  ]
   return `${HEAD}
 <title>Sign in · Kestova</title>
 </head>
@@ -30,13 +34,14 @@ export function signInPage({ players, chosen }: { players: readonly Choice[]; ch
     <h1>Who is playing?</h1>
     <p>These players live on your computer only.</p>
     <form method="post">
-      <div class="players" role="radiogroup" aria-label="Player">${players.map(row).join('')}${newPlayer}
+      <div class="players" role="radiogroup" aria-label="Player">${players.map(row).join('')}${newPlayers.join('')}
       </div>
       <footer>
         <button name="answer" value="sign-in" class="next">Sign in</button>
         <button name="answer" value="cancel" class="quiet">Cancel</button>
       </footer>
     </form>
+    <p class="aside">Kestova’s mail to them arrives in the <a href="/mailbox">mailbox</a>.</p>
   </main>
 </body>
 </html>`

@@ -3,7 +3,6 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { z } from 'zod'
 import { Refusal } from '../http/refusal.ts'
 import { HANDLED, reply, route, type Handled, type Route } from '../http/router.ts'
-import type { Player } from '../people/records.ts'
 import { AUDIENCE, CLIENT_ID, PHONE_SCHEME } from '../settings.ts'
 import type { Service } from '../topics.ts'
 import type { Account } from './accounts.ts'
@@ -78,14 +77,16 @@ export function signInRoutes(service: Service): Route[] {
     return { redirectUri, state, problem: `${issue?.path.join('.')}: ${issue?.message}` }
   }
 
-  function createAccount(): Account {
-    const names = new Set(people.cards().map(({ displayName }) => displayName))
+  function createAccount({ hasEmail }: { hasEmail: boolean }): Account {
+    const isFree = (name: string) =>
+      !people.isNameTaken(name) && !accounts.find(({ email }) => email === newEmailOf(name))
     let number = 1
-    while (names.has(`Player${number}`)) number++
-    const account = accounts.put({ accountId: `email|${randomUUID()}`, email: `player${number}@kestova.example` })
-    if (settings.newAccountsHaveProfile) {
-      people.create(account, { displayName: `Player${number}`, birthDate: '2000-01-01', locale: 'en-US' })
-    }
+    while (!isFree(`Player${number}`)) number++
+    const displayName = `Player${number}`
+    const email = hasEmail ? newEmailOf(displayName) : undefined
+    const account = accounts.put({ accountId: `email|${randomUUID()}`, email })
+    if (settings.newAccountsHaveProfile)
+      people.create(account, { displayName, birthDate: '2000-01-01', locale: 'en-US' })
     return account
   }
 
@@ -144,8 +145,8 @@ export function signInRoutes(service: Service): Route[] {
     return {
       sub: account.accountId,
       email: account.email,
-      email_verified: true,
-      name: player?.displayName ?? account.email.split('@')[0],
+      email_verified: account.email !== undefined,
+      name: player?.displayName ?? account.email?.split('@')[0] ?? 'New player',
       ...(player?.picture && { picture: service.files.address(player.picture) }),
       ...(player?.bio && { bio: player.bio }),
     }
@@ -190,16 +191,9 @@ export function signInRoutes(service: Service): Route[] {
           if (known) return finish(response, known, authorize)
           return goBack(response, redirectUri, { error: 'login_required', state })
         }
-        const players = people.forSignIn().filter(({ accountId }) => accounts.get(accountId) !== undefined)
-        return sendPage(
-          response,
-          200,
-          signInPage({
-            players: players.map((player) => choiceOf(player, service)),
-            chosen:
-              query.get('screen_hint') === 'signup' ? 'new' : (known?.accountId ?? players[0]?.accountId ?? 'new'),
-          }),
-        )
+        const players = accounts.all().map((account) => choiceOf(account, service))
+        const chosen = query.get('screen_hint') === 'signup' ? undefined : (known ?? players[0])
+        return sendPage(response, 200, signInPage({ players, chosen: chosen?.accountId ?? 'new' }))
       }),
     ),
     route('POST /identity/authorize', { access: 'anyone' }, async ({ query, request, response, form }) => {
@@ -218,7 +212,8 @@ export function signInRoutes(service: Service): Route[] {
           })
         }
         const chosen = String(choice.get('account'))
-        const account = chosen === 'new' ? createAccount() : accounts.get(chosen)
+        const isNew = chosen === 'new' || chosen === 'new-without-email'
+        const account = isNew ? createAccount({ hasEmail: chosen === 'new' }) : accounts.get(chosen)
         if (!account) throw new Refusal(400, 'invalid_request', 'There is no such player')
         return finish(response, account, authorize)
       })
@@ -256,11 +251,15 @@ export function signInRoutes(service: Service): Route[] {
   ]
 }
 
-function choiceOf(player: Player, service: Service) {
+const newEmailOf = (name: string) => `${name.toLowerCase()}@kestova.example`
+
+function choiceOf({ accountId, email = 'No email' }: Account, { people, files }: Service) {
+  const player = people.ofAccount(accountId)
+  if (!player) return { accountId, name: 'No profile yet', detail: email }
   return {
-    accountId: player.accountId,
+    accountId,
     name: player.displayName,
-    detail: player.staff ? 'Kestova staff' : player.email,
-    picture: player.picture && service.files.address(player.picture),
+    detail: player.staff ? 'Kestova staff' : (player.email ?? 'No email'),
+    picture: player.picture && files.address(player.picture),
   }
 }

@@ -2,6 +2,8 @@
 
 /** Large text and controls can be told from their ground. */
 const MIN_CONTRAST = 3
+/** Words of any size can be read. */
+export const WORDS_CONTRAST = 4.5
 const LIGHT = 0.4
 
 export const isHexColor = (value: unknown): value is string => typeof value === 'string' && /^#[\da-f]{6}$/i.test(value)
@@ -40,13 +42,14 @@ export function contrastRatio(one: string, other: string): number {
   return (light + 0.05) / (dark + 0.05)
 }
 
-/** The colour itself, or the nearest towards white or black that can be told from its ground. */
-export function ensureContrast(color: string, ground: string): string {
-  const isReadable = (candidate: string) => contrastRatio(candidate, ground) >= MIN_CONTRAST
-  if (isReadable(color)) return color
-  const end = contrastRatio('#FFFFFF', ground) >= contrastRatio('#000000', ground) ? '#FFFFFF' : '#000000'
+/** The colour itself, or the nearest towards white or black that can be told from every one of its grounds. */
+export function ensureContrast(color: string, on: string | readonly string[], least = MIN_CONTRAST): string {
+  const grounds = typeof on === 'string' ? [on] : on
+  const contrastOf = (candidate: string) => Math.min(...grounds.map((ground) => contrastRatio(candidate, ground)))
+  if (contrastOf(color) >= least) return color
+  const end = contrastOf('#FFFFFF') >= contrastOf('#000000') ? '#FFFFFF' : '#000000'
   const steps = Array.from({ length: 9 }, (_, index) => mixColors(end, color, (index + 1) / 10))
-  return steps.find(isReadable) ?? end
+  return steps.find((step) => contrastOf(step) >= least) ?? end
 }
 
 /** For icons and words on a fill of this colour. */

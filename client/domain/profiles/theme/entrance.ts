@@ -92,7 +92,8 @@ const TEAL = '#2DD4BF'
 function glow(accent: string | null | undefined): Keyframe {
   const color = isHexColor(accent) ? accent : TEAL
   const light = (share: number) => `color-mix(in srgb, ${color} ${share}%, transparent)`
-  return { boxShadow: `0 0 24px ${light(55)}, 0 0 48px ${light(25)}` }
+  // Not every part is a box: this one follows letters and pictures.
+  return { filter: `drop-shadow(0 0 12px ${light(55)}) drop-shadow(0 0 24px ${light(25)})` }
 }
 
 /** Brings in what carries `data-profile-animate`. Answers how to end it at once; nothing of it stays. */
@@ -127,14 +128,14 @@ export function useEntrance(
   root: Readonly<Ref<HTMLElement | null>>,
   chosen: () => { readonly key: string | null | undefined; readonly accent: string | null | undefined } | undefined,
 ) {
-  let end = () => {}
+  let end: (() => void) | undefined
   watch(
     () => chosen()?.key,
     (key) => {
-      end()
-      end = root.value ? runEntrance(key, root.value, chosen()?.accent) : () => {}
+      end?.()
+      end = root.value ? runEntrance(key, root.value, chosen()?.accent) : undefined
     },
     { flush: 'post' },
   )
-  onScopeDispose(() => end())
+  onScopeDispose(() => end?.())
 }

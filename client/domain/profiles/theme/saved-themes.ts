@@ -42,6 +42,17 @@ export const useSavedThemes = defineStore('saved-profile-themes', () => {
     return saved
   }
 
+  /** What failed last, and its key: when only the answer was lost, trying again brings no second theme. */
+  let failed = { wish: '', key: '' }
+  async function postOnce<Answer>(address: string, body: object) {
+    const wish = JSON.stringify([address, body])
+    const key = failed.wish === wish ? failed.key : crypto.randomUUID()
+    failed = { wish, key }
+    const answer = await api.post<Answer>(address, body, withRequestKey(authJsonConfig(), key))
+    failed = { wish: '', key: '' }
+    return answer
+  }
+
   async function load(userId: string): Promise<void> {
     if (loadedFor.value === userId) return
     const before = changes
@@ -54,10 +65,8 @@ export const useSavedThemes = defineStore('saved-profile-themes', () => {
   return {
     themes,
     load,
-    async create(userId: string, name: string, theme: ProfileTheme) {
-      const options = withRequestKey(authJsonConfig(), crypto.randomUUID())
-      return keep(await api.post<SavedTheme>(addressOf(userId), { name, theme }, options))
-    },
+    create: async (userId: string, name: string, theme: ProfileTheme) =>
+      keep(await postOnce<SavedTheme>(addressOf(userId), { name, theme })),
     update: async (userId: string, id: string, change: Pick<SavedTheme, 'name' | 'theme'>) =>
       keep(await api.patch<SavedTheme>(`${addressOf(userId)}${path`/${id}`}`, change, authJsonConfig())),
     async remove(userId: string, id: string) {
@@ -66,7 +75,7 @@ export const useSavedThemes = defineStore('saved-profile-themes', () => {
       themes.value = themes.value.filter(({ savedProfileThemeId }) => savedProfileThemeId !== id)
     },
     async importYaml(userId: string, yaml: string) {
-      const { theme } = await api.post<{ theme: SavedTheme }>(`${addressOf(userId)}/import`, { yaml }, authJsonConfig())
+      const { theme } = await postOnce<{ theme: SavedTheme }>(`${addressOf(userId)}/import`, { yaml })
       return keep(theme)
     },
   }

@@ -95,8 +95,9 @@ const shapes = Object.keys(AVATAR_SHAPES) as AvatarShape[]
 export const avatarShapeOf = ({ avatarBorderRadius: radius }: ProfileTheme): AvatarShape | undefined =>
   radius ? shapes.find((shape) => AVATAR_SHAPES[shape] === radius) : 'CIRCLE'
 
+const colorOr = (color: string | null | undefined, usual: string) => (isHexColor(color) ? color : usual)
+
 export function paletteOf(theme: ProfileTheme): Palette {
-  const colorOr = (color: string | null | undefined, usual: string) => (isHexColor(color) ? color : usual)
   return {
     page: colorOr(theme.pageBackgroundSolidColor, DEFAULT_PALETTE.page),
     card: colorOr(theme.contentCardBackground, DEFAULT_PALETTE.card),

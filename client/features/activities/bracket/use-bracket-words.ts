@@ -17,8 +17,11 @@ export function useBracketWords() {
   const word = (key: string, values: object = {}) => t(`pages.activities.bracket.${key}`, { ...values })
   const plural = (key: string, count: number) => t(`pages.activities.bracket.${key}`, { count }, count)
   const round = ({ key, count }: RoundName, family = 'rounds') => word(`${family}.${key}`, { count })
-  const inSentence = (bracket: Bracket, match: BracketMatch) =>
-    round(roundNameOf(bracket, match.roundIndex)).toLocaleLowerCase(locale.value)
+  /** German nouns keep their capital there. */
+  function inSentence(bracket: Bracket, match: BracketMatch): string {
+    const name = round(roundNameOf(bracket, match.roundIndex))
+    return locale.value.startsWith('de') ? name : name.toLocaleLowerCase(locale.value)
+  }
 
   const matchLabel = (bracket: Bracket, match: BracketMatch) =>
     word(`matchLabel.${matchLabelKey(bracket, match)}`, { position: match.matchIndex + 1 })

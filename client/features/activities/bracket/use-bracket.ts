@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
+import { createTurns } from '../../../core/service/turns.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useActivitiesApi } from '../../../domain/activities/activities-api.ts'
@@ -21,23 +22,15 @@ export function useBracket(idOrSlug: string) {
   const bracket = shallowRef<Bracket>()
   const pending = ref(0)
 
-  /** Answers hold the whole bracket: one that comes after a newer one is dropped. */
-  let [asked, shown] = [0, 0]
-  async function show(call: Promise<Bracket>): Promise<Bracket> {
-    const turn = ++asked
-    const answer = await call
-    if (turn > shown) {
-      shown = turn
-      bracket.value = answer
-    }
-    return answer
-  }
+  const inTurn = createTurns()
+  /** Every answer holds the whole bracket. */
+  const show = (call: () => Promise<Bracket>) => inTurn(async () => (bracket.value = await call()))
 
   async function load() {
     status.value = 'loading'
     try {
-      activity.value = await activities.getActivity(idOrSlug)
-      await show(api.getBracket(activity.value.id))
+      const { id } = (activity.value = await activities.getActivity(idOrSlug))
+      await show(() => api.getBracket(id))
       status.value = 'ready'
     } catch {
       status.value = 'error'
@@ -50,9 +43,11 @@ export function useBracket(idOrSlug: string) {
     if (!tournament || !bracket.value?.viewerCanReportResults) return
     pending.value++
     try {
-      toast.showSuccess(done(await show(retryOnceWhenLost(() => call(tournament.id)))))
+      toast.showSuccess(done(await show(() => retryOnceWhenLost(() => call(tournament.id)))))
     } catch {
       toast.showError(word('toast.failed'))
+      // Results from another window may be the reason: without them, it would fail again and again.
+      void show(() => api.getBracket(tournament.id)).catch(() => {})
     } finally {
       pending.value--
     }

@@ -1,7 +1,8 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, nextTick, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRouter } from 'vue-router'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
+import { createTurns } from '../../../core/service/turns.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useActivitiesApi, type ActivityFields } from '../../../domain/activities/activities-api.ts'
 import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
@@ -25,21 +26,30 @@ export function useManagement(id: string) {
   const withStatus = (wanted: MembershipStatus) => roster.value.filter((entry) => entry.status === wanted)
   const members = computed(() => withStatus('JOINED'))
 
-  let question = 0
-  /** Two decisions read it twice: only the newest answer counts. */
-  async function readRoster() {
-    const asked = ++question
-    const answer = await api.getRoster(id)
-    if (asked === question) roster.value = answer
-  }
+  const rosterInTurn = createTurns()
+  let nextRead: Promise<void> | undefined
+  /** However many come while it is read, it is read only once more: that answer has them all. */
+  const readRoster = () =>
+    (nextRead ??= rosterInTurn(async () => {
+      nextRead = undefined
+      roster.value = await api.getRoster(id)
+    }))
   const refreshRoster = () => readRoster().catch(() => {}) // the last known one stays; the log has the reason
+
+  const activityInTurn = createTurns()
+  /** Every answer holds the whole activity. */
+  const keep = (call: () => Promise<Activity>) => activityInTurn(async () => (activity.value = await call()))
+
+  /** Nothing leads away from a page to which the player has gone on meanwhile. */
+  let isLeft = false
+  onScopeDispose(() => (isLeft = true))
 
   async function load() {
     status.value = 'loading'
     try {
-      activity.value = await api.getActivity(id)
-      if (!activity.value.viewerIsHost) {
-        await router.replace(`/activities/${id}`)
+      const { viewerIsHost } = await keep(() => api.getActivity(id))
+      if (!viewerIsHost) {
+        if (!isLeft) await router.replace(`/activities/${id}`)
         return
       }
       await readRoster()
@@ -57,22 +67,31 @@ export function useManagement(id: string) {
   )
   void load()
 
-  /** What is under way: one deed about the activity, its picture and its link each, and one about each player. */
-  const busy = reactive(new Set<string>())
-  async function run(about: string, deed: () => Promise<string>, failure = 'actionError'): Promise<boolean> {
-    if (busy.has(about)) return false
-    busy.add(about)
+  /** Says how it went, and answers whether it is done. */
+  async function attempt(deed: () => Promise<string>, failure = 'actionError'): Promise<boolean> {
     try {
       toast.showSuccess(word(await retryOnceWhenLost(deed)))
       return true
     } catch {
       toast.showError(word(failure))
+      // The service may refuse it for what changed in another window, or with the time.
+      void keep(() => api.getActivity(id)).catch(() => {})
       return false
-    } finally {
-      busy.delete(about)
     }
   }
-  const runOnEntry = (about: string, deed: () => Promise<string>) => run(about, deed).finally(refreshRoster)
+
+  /** What is under way: one deed about the activity, its picture and its link each, and one about each player. */
+  const busy = reactive(new Set<string>())
+  async function alone(about: string, deed: () => Promise<boolean>): Promise<boolean> {
+    if (busy.has(about)) return false
+    busy.add(about)
+    return deed().finally(() => busy.delete(about))
+  }
+  const run = (about: string, deed: () => Promise<string>, failure?: string) =>
+    alone(about, () => attempt(deed, failure))
+  /** Until their new place shows, nobody is decided on again. */
+  const runOnEntry = (about: string, deed: () => Promise<string>) =>
+    alone(about, () => attempt(deed).finally(refreshRoster))
 
   function countEntry(event: 'applicationAccepted' | 'applicationDeclined' | 'memberVerified' | 'memberRemoved') {
     if (activity.value) activityEvents[event](activity.value)
@@ -128,43 +147,47 @@ export function useManagement(id: string) {
 
     setQueue: (queueEnabled: boolean) =>
       run('activity', async () => {
-        activity.value = await activities.updateActivity(id, { queueEnabled })
+        await keep(() => activities.updateActivity(id, { queueEnabled }))
         return queueEnabled ? 'queueOpenedToast' : 'queueClosedToast'
       }),
     edit: (changes: Partial<ActivityFields>) =>
       run('activity', async () => {
-        activity.value = await activities.updateActivity(id, changes)
-        activityEvents.edited(activity.value)
+        activityEvents.edited(await keep(() => activities.updateActivity(id, changes)))
         return 'editedToast'
       }),
     setStatus: (next: ActivityStatus) =>
       run('activity', async () => {
-        activity.value = await activities.changeStatus(id, next)
         const event = statusEvents[next]
-        activityEvents[event](activity.value)
+        activityEvents[event](await keep(() => activities.changeStatus(id, next)))
         return `${event}Toast`
       }),
-    delete: () =>
-      run('activity', async () => {
+    async delete() {
+      const isDone = await run('activity', async () => {
         await activities.deleteActivity(id)
         if (activity.value) activityEvents.deleted(activity.value)
         return 'deletedToast'
-      }),
+      })
+      if (!isDone || isLeft) return isDone
+      activity.value = undefined // what was being edited of it goes first, and unasked
+      await nextTick()
+      void router.push('/activities')
+      return isDone
+    },
     setImage: (image: File) =>
       run('image', async () => {
-        activity.value = await activities.uploadActivityImage(id, image)
+        await keep(() => activities.uploadActivityImage(id, image))
         return 'imageUpdatedToast'
       }),
     removeImage: () =>
       run('image', async () => {
-        activity.value = await activities.removeActivityImage(id)
+        await keep(() => activities.removeActivityImage(id))
         return 'imageRemovedToast'
       }),
     setSlug: (slug: string) =>
       run(
         'link',
         async () => {
-          activity.value = await activities.setActivitySlug(id, slug)
+          await keep(() => activities.setActivitySlug(id, slug))
           return 'slugSavedToast'
         },
         'slugError',

@@ -1,10 +1,17 @@
 import { computed, reactive } from 'vue'
+import { formatAmount } from '../../../domain/games/best-price.ts'
 import { formatGamePrice } from '../../../domain/games/game-price.ts'
 import { gameDeviceIcon, gameSourceIcon, gameStoreLabel } from '../../../domain/games/game-sources.ts'
 import { gameTags } from '../../../domain/games/game-tags.ts'
+import type { Game } from '../../../domain/games/game.ts'
 import type { SwipeCard } from '../../../domain/pathlume/swipe-card.ts'
 
 const POINTS_PER_STAR = 20
+
+/** A currency that nobody knows keeps its code. */
+const priceOf = (game: Game) =>
+  formatGamePrice(game) ??
+  (typeof game.priceInCents === 'number' ? formatAmount(game.priceInCents / 100, game.priceCurrency ?? '') : undefined)
 
 /** What a card tells of its game, for all the places that show it. */
 export function useCardFacts(card: () => SwipeCard) {
@@ -21,7 +28,7 @@ export function useCardFacts(card: () => SwipeCard) {
       return name ? { name, icon: gameSourceIcon(source), link: storeLink || undefined } : undefined
     }),
     deviceIcon: computed(() => gameDeviceIcon(game.value?.source)),
-    price: computed(() => game.value && formatGamePrice(game.value)),
+    price: computed(() => game.value && priceOf(game.value)),
     /** From 0 to 5; 0 when nobody has rated it. */
     rating: computed(() => (game.value?.aggregatedRating ?? 0) / POINTS_PER_STAR),
     tags: computed(() => (game.value ? gameTags(game.value) : [])),

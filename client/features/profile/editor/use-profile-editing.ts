@@ -1,6 +1,8 @@
 import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
+import { useI18n } from 'vue-i18n'
 import { useRoute, useRouter } from 'vue-router'
 import { useDraftGuard } from '../../../core/navigation/draft-guard.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useIntegrationConnect } from '../../../domain/integrations/integration-connect.ts'
 import type { ProfileView } from '../../../domain/profiles/links/profile-links.ts'
 import type { Profile } from '../../../domain/profiles/profile.ts'
@@ -20,6 +22,8 @@ export interface EditedPage {
 
 /** The owner's changes to the shown profile, and the ways into and out of its editor. */
 export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: EditedPage) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
   const [route, router] = [useRoute(), useRouter()]
   const store = useProfileViewStore()
   const editor = useProfileEditorStore()
@@ -41,9 +45,13 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
     async (isOn) => {
       endDrafts()
       if (!isOn) return
-      const { beginDrafts } = await import('./editor-drafts.ts')
+      const parts = await import('./editor-drafts.ts').catch((error: unknown) => console.warn('No profile editor:', error))
       if (!isEditing.value || !store.viewedUser) return
-      drafts.value = beginDrafts(store.viewedUser)
+      if (!parts) {
+        store.setEditMode(false)
+        return toast.showError(t('pages.profile.loadError.part'))
+      }
+      drafts.value = parts.beginDrafts(store.viewedUser)
       showWanted()
     },
     { immediate: true },

@@ -43,7 +43,7 @@ test('what was saved before a failure is not sent again', async () => {
   draft.moveBox('POSTS', -1)
   draft.gridStyle = 'UNIFORM'
   draft.setSharedHidden('LINKS', true)
-  await expect(draft.save()).rejects.toThrow()
+  await expect(draft.save()).rejects.toThrow('500')
   expect(draft.changeCount()).toBe(2)
   service.answers[THEME] = {}
   await draft.save()
@@ -55,5 +55,6 @@ test('boxes don’t move past an end, and hiding one shows at once', () => {
   draft.moveBox('LINKS', -1)
   expect([draft.changeCount(), draft.preview(profile) === profile]).toEqual([0, true])
   draft.updateBox('XBOX', { hidden: true })
-  expect(draft.preview(profile).integrationData).toEqual({})
+  const shown = draft.preview(profile)
+  expect([shown.integrationData, shown.profileTheme], 'it has no theme, and gets none by this').toEqual([{}, undefined])
 })

@@ -87,6 +87,8 @@ function ordered<Row extends { readonly key: string }>(rows: readonly Row[], key
   return [...named, ...rows.filter((row) => !named.includes(row))]
 }
 
+const hiddenIn = (boxes: readonly BoxRow[], key: WidgetKey) => boxes.find((box) => box.key === key)?.hidden
+
 const EMPTY: Arrangement = { boxes: [], shared: [], gridStyle: 'BENTO' }
 
 /** How a profile is arranged, while its owner rearranges it. */
@@ -94,8 +96,6 @@ export const useLayoutDraft = defineStore('profile-layout-draft', () => {
   const userId = ref<string>()
   const draft = reactive({ ...EMPTY }) as { -readonly [Key in keyof Arrangement]: Arrangement[Key] }
   const saved = reactive({ ...EMPTY }) as typeof draft
-
-  const hiddenIn = (boxes: readonly BoxRow[], key: WidgetKey) => boxes.find((box) => box.key === key)?.hidden
 
   const isArranged = computed(() => !isSame(boxRecords(draft.boxes), boxRecords(saved.boxes)))
   const isSharedChanged = computed(() => !isSame(draft.shared, saved.shared))

@@ -159,7 +159,8 @@ export const useLinksDraft = defineStore('profile-links-draft', () => {
       const known = new Set([...saved.headers, ...saved.links].map(({ id }) => id))
       const newLinks = now.links.filter(({ id, source }) => !known.has(id) && source === 'INTEGRATION')
       const newHeaders = now.headers.filter(
-        ({ id, holdsAccounts }) => !known.has(id) && (holdsAccounts || newLinks.some(({ headerId }) => headerId === id)),
+        ({ id, holdsAccounts }) =>
+          !known.has(id) && (holdsAccounts || newLinks.some(({ headerId }) => headerId === id)),
       )
       const isHere = new Set([...known, ...[...newHeaders, ...newLinks].map(({ id }) => id)])
       const hadChanges = changes.value > 0

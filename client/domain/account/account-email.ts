@@ -1,0 +1,64 @@
+import { captureEvent } from '../../core/analytics/analytics.ts'
+import { api, authJsonConfig, httpStatusOf, isRateLimited, optionalAuthJsonConfig } from '../../core/service/http.ts'
+
+/** Where Kestova writes to: an address counts once the link that it was sent has been opened. */
+export interface EmailStatus {
+  /** The confirmed one. */
+  readonly email: string | null
+  /** Still waits for its link to be opened. */
+  readonly pendingEmail: string | null
+  /** The player may set it here. */
+  readonly editable: boolean
+}
+
+type SubmitFailure = 'rate_limited' | 'invalid' | 'error'
+export type ConfirmFailure = 'invalid' | 'expired' | 'error'
+
+export const MAX_EMAIL_LENGTH = 320
+const EMAIL = /^[^\s@]+@[^\s@.][^\s@]*\.[^\s@]*[^\s@.]$/
+
+export const isValidAccountEmail = (email: string) => email.length <= MAX_EMAIL_LENGTH && EMAIL.test(email)
+
+export function emailSubmitErrorKind(error: unknown): SubmitFailure {
+  if (isRateLimited(error)) return 'rate_limited'
+  return httpStatusOf(error) === 400 ? 'invalid' : 'error'
+}
+
+const confirmFailures: Readonly<Record<number, ConfirmFailure>> = { 404: 'invalid', 410: 'expired' }
+
+export const useAccountEmailApi = () => ({
+  getStatus: () => api.get<EmailStatus>('/api/users/me/email', authJsonConfig()),
+  requestConfirmation: (email: string) => api.patch<EmailStatus>('/api/users/me/email', { email }, authJsonConfig()),
+  /** Works for visitors, too: the mail may be read on another machine. */
+  confirm: (token: string) => api.post<void>('/api/users/email/confirm', { token }, optionalAuthJsonConfig()),
+})
+
+/** Has a link sent to the address, and counts it. Fails as the service does. */
+export async function requestEmailLink(email: string, source: 'account' | 'onboarding', resend = false) {
+  try {
+    const status = await useAccountEmailApi().requestConfirmation(email)
+    captureEvent('account_email_submitted', { source, resend })
+    return status
+  } catch (error) {
+    captureEvent('account_email_submit_failed', { source, reason: emailSubmitErrorKind(error) })
+    throw error
+  }
+}
+
+async function send(token: string): Promise<'confirmed' | ConfirmFailure> {
+  if (!token) return 'invalid'
+  try {
+    await useAccountEmailApi().confirm(token)
+    return 'confirmed'
+  } catch (error) {
+    return confirmFailures[httpStatusOf(error) ?? 0] ?? 'error'
+  }
+}
+
+/** Confirms an address by the token of the link in the mail. */
+export async function confirmEmail(token: string) {
+  const outcome = await send(token)
+  if (outcome === 'confirmed') captureEvent('account_email_confirmed')
+  else captureEvent('account_email_confirm_failed', { reason: outcome })
+  return outcome
+}

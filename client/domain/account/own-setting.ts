@@ -1,0 +1,47 @@
+import { computed, reactive, ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { CurrentUser } from '../../core/session/account.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+
+interface Words {
+  /** Keys of the texts that say how it went. */
+  readonly saved: string
+  readonly failed: string
+}
+
+/**
+ * One choice that is kept in the player's own record. It shows what the player has just chosen until the service has
+ * answered, and from then on what is stored.
+ */
+export function useOwnSetting<Name extends keyof CurrentUser>(
+  name: Name,
+  unset: NonNullable<CurrentUser[Name]>,
+  { saved, failed }: Words,
+) {
+  type Value = NonNullable<CurrentUser[Name]>
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const session = useAuthenticationStore()
+  const wanted = ref<{ readonly value: Value }>()
+  const value = computed(() => (wanted.value?.value ?? session.currentUser?.[name] ?? unset) as Value)
+
+  async function change(next: Value): Promise<boolean> {
+    if (next === value.value) return true
+    const choice = { value: next }
+    wanted.value = choice
+    try {
+      await session.updateCurrentUser({ [name]: next })
+      toast.showSuccess(t(saved))
+      return true
+    } catch {
+      toast.showError(t(failed))
+      return false
+    } finally {
+      // A newer choice is still on its way.
+      if (wanted.value?.value === next) wanted.value = undefined
+    }
+  }
+
+  return reactive({ value, isSaving: computed(() => wanted.value !== undefined), change })
+}

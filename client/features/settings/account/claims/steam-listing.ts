@@ -1,0 +1,9 @@
+import type { Game } from '../../../../domain/games/game.ts'
+
+/** The game as Steam sells it; nothing for one that Steam doesn't. */
+export function steamListing(game: Game): Game | undefined {
+  if (game.source === 'STEAM') return game
+  const listing = game.platforms?.find(({ source }) => source === 'STEAM')
+  if (!listing) return undefined
+  return { ...game, ...listing, storeId: listing.storeId ?? game.storeId ?? null }
+}

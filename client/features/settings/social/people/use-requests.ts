@@ -1,0 +1,72 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { readAllPages } from '../../../../core/service/all-pages.ts'
+import { failureText, httpStatusOf } from '../../../../core/service/http.ts'
+import { useKestovaToast } from '../../../../core/toast/use-kestova-toast.ts'
+import { useConnectionStore } from '../../../../domain/connections/connection-store.ts'
+import { type ConnectionRequest, useConnectionsApi } from '../../../../domain/connections/connections-api.ts'
+
+type Read = ReturnType<typeof useConnectionsApi>['getIncomingRequests']
+const readAll = (read: Read) => readAllPages(async (page, size) => (await read(page, size)).content, idOf)
+const idOf = ({ requestId }: ConnectionRequest) => requestId
+
+/** Who waits for the player's answer, and whose answer the player waits for. */
+export function useRequests() {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const api = useConnectionsApi()
+  const store = useConnectionStore()
+
+  const incoming = shallowRef<readonly ConnectionRequest[]>([])
+  const sent = shallowRef<readonly ConnectionRequest[]>([])
+  const status = ref<'loading' | 'error' | 'done'>('loading')
+  let question = 0
+
+  async function load() {
+    const asked = ++question
+    status.value = 'loading'
+    try {
+      const answers = await Promise.all([readAll(api.getIncomingRequests), readAll(api.getOutgoingRequests)])
+      if (asked !== question) return
+      ;[incoming.value, sent.value] = answers
+      status.value = 'done'
+    } catch (error) {
+      console.error('Failed to load pending requests:', failureText(error))
+      if (asked === question) status.value = 'error'
+    }
+  }
+
+  const busy = ref<string>()
+  async function answer({ requestId }: ConnectionRequest, done: string, call: () => Promise<void>) {
+    if (busy.value) return
+    busy.value = requestId
+    try {
+      await call()
+      incoming.value = incoming.value.filter((each) => each.requestId !== requestId)
+      sent.value = sent.value.filter((each) => each.requestId !== requestId)
+      toast.showSuccess(t(`toast.follows.${done}`))
+    } catch (error) {
+      toast.showError(t('toast.follows.error'))
+      // Settled meanwhile, here or there: the list is out of date.
+      if (httpStatusOf(error) === 404) await load()
+    } finally {
+      busy.value = undefined
+    }
+  }
+
+  return reactive({
+    /** Who has waited longest stands first. */
+    incoming: computed(() => incoming.value.toSorted((one, other) => (one.createdAt < other.createdAt ? -1 : 1))),
+    sent,
+    status,
+    load,
+    busy,
+    accept: (request: ConnectionRequest) =>
+      answer(request, 'requestApproved', () => store.acceptRequest(request.requestId, request.userId)),
+    decline: (request: ConnectionRequest) =>
+      answer(request, 'requestDeclined', () => store.denyRequest(request.requestId, request.userId)),
+    cancel: (request: ConnectionRequest) =>
+      answer(request, 'requestCancelled', () => store.cancelRequest(request.requestId, request.userId)),
+  })
+}
+export type Requests = ReturnType<typeof useRequests>

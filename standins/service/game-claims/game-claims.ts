@@ -1,0 +1,71 @@
+import { randomUUID } from 'node:crypto'
+import type { Store } from '../data/store.ts'
+import { findGameById, isSameGame } from '../games/catalogue.ts'
+import { Refusal, notFound } from '../http/refusal.ts'
+import type { Notifications } from '../notifications/notifications.ts'
+import type { People } from '../people/people.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import type { GameClaim } from './records.ts'
+import { sampleGameClaims } from './samples.ts'
+
+export type GameClaims = ReturnType<typeof createGameClaims>
+type NewClaim = Pick<GameClaim, 'externalGameId' | 'proofUrl' | 'contactEmail' | 'message'>
+type Verdict = Pick<GameClaim, 'reviewNote'> & { status: 'APPROVED' | 'REJECTED' }
+
+interface GameClaimsOptions {
+  store: Store
+  people: People
+  notifications: Notifications
+  now: () => number
+}
+
+const MAX_WAITING = 10
+
+/** Who says that they made which game, and what became of it. */
+export function createGameClaims({ store, people, notifications, now }: GameClaimsOptions) {
+  const claims = store.table<GameClaim>('game-claims', ({ claimId }) => claimId, sampleGameClaims)
+
+  const ownedBy = ({ userId }: Pick<Player, 'userId'>) =>
+    claims.filter((claim) => claim.userId === userId).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
+
+  return {
+    /** Newest first. */
+    ownedBy,
+    /** After a rejection, the player may come back with a better proof. */
+    add(player: Player, claim: NewClaim) {
+      const standing = ownedBy(player).filter(({ status }) => status !== 'REJECTED')
+      const isKnown = standing.some(({ externalGameId }) => isSameGame(externalGameId, claim.externalGameId))
+      if (isKnown) throw new Refusal(409, 'HAS_CLAIMED', 'There is a claim on this game already')
+      if (standing.filter(({ status }) => status === 'PENDING').length >= MAX_WAITING)
+        throw new Refusal(409, 'TOO_MANY_CLAIMS', 'Too many claims are waiting')
+      return claims.put({
+        ...claim,
+        claimId: randomUUID(),
+        userId: player.userId,
+        status: 'PENDING',
+        createdAt: new Date(now()).toISOString(),
+        reviewNote: null,
+      })
+    },
+    decide(claimId: string, verdict: Verdict) {
+      const claim = claims.change(claimId, verdict)
+      if (!claim) throw notFound('claim')
+      const game = findGameById(claim.externalGameId)?.name ?? 'Your game'
+      const isApproved = verdict.status === 'APPROVED'
+      notifications.notify(claim.userId, {
+        type: `GAME_CLAIM_${verdict.status}`,
+        title: isApproved ? `${game} is verified as yours` : `${game} was not verified`,
+        body: verdict.reviewNote ?? '',
+      })
+    },
+    verifiedGamesFor: (viewer: Viewer, userId: string) =>
+      people.mayRead(viewer, userId)
+        ? ownedBy({ userId })
+            .filter(({ status }) => status === 'APPROVED')
+            .flatMap(({ externalGameId }) => findGameById(externalGameId) ?? [])
+        : [],
+    forget(player: Player) {
+      claims.remove(({ userId }) => userId === player.userId)
+    },
+  }
+}

@@ -1,0 +1,37 @@
+import { z } from 'zod'
+import { findGameById } from '../games/catalogue.ts'
+import { gameView } from '../games/views.ts'
+import { Refusal } from '../http/refusal.ts'
+import { reply, route, type Route } from '../http/router.ts'
+import type { Service } from '../topics.ts'
+import type { GameClaim } from './records.ts'
+
+const newClaim = z.object({
+  externalGameId: z.string(),
+  proofUrl: z
+    .string()
+    .trim()
+    .max(512)
+    .regex(/^https?:\/\/[^\s/@]+\.\S+$/i, 'Not a web address'),
+  contactEmail: z.string().trim().min(1).max(254).optional(),
+  message: z.string().trim().min(1).max(1000).optional(),
+})
+
+export function gameClaimRoutes({ files, gameClaims }: Service): Route[] {
+  function view({ claimId, externalGameId, status, createdAt, reviewNote }: GameClaim) {
+    const game = findGameById(externalGameId)
+    return { claimId, game: game ? gameView(files, game) : null, status, createdAt, reviewNote }
+  }
+
+  return [
+    route('POST /api/game-claims', { access: 'player', body: newClaim, perMinute: 20 }, ({ player, body }) => {
+      if (findGameById(body.externalGameId)?.source !== 'STEAM')
+        throw new Refusal(400, 'NOT_ON_STEAM', 'There is no such game on Steam')
+      return reply(201, view(gameClaims.add(player, body)))
+    }),
+    route('GET /api/game-claims/mine', { access: 'player' }, ({ player }) => gameClaims.ownedBy(player).map(view)),
+    route('GET /api/users/:userId/verified-games', { access: 'visitor' }, ({ params, player }) =>
+      gameClaims.verifiedGamesFor(player, params.userId).map((game) => ({ game: gameView(files, game) })),
+    ),
+  ]
+}

@@ -1,0 +1,21 @@
+import { findGame } from '../games/catalogue.ts'
+import { idOf } from '../people/samples.ts'
+import type { GameClaim } from './records.ts'
+
+const samples: readonly [player: string, game: string, day: string, note?: string][] = [
+  ['rook-and-rye', 'Gloamwood', '2026-03-02'],
+  ['rook-and-rye', 'Pocket Derby', '2026-05-19'],
+  ['rook-and-rye', 'Emberwake', '2026-10-08', 'The page lists another studio. Send us one that names yours.'],
+  ['Kestrel', 'Hollow Reach', '2025-11-24'],
+]
+
+export const sampleGameClaims = (): GameClaim[] =>
+  samples.map(([player, game, day, note], index) => ({
+    claimId: `claim-${index + 1}`,
+    userId: idOf(player),
+    externalGameId: findGame(game)?.externalGameId ?? '',
+    proofUrl: 'https://studio.example/games',
+    status: note ? 'REJECTED' : 'APPROVED',
+    createdAt: `${day}T10:30:00.000Z`,
+    reviewNote: note ?? null,
+  }))

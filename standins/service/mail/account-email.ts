@@ -1,0 +1,59 @@
+import { randomBytes } from 'node:crypto'
+import type { Store } from '../data/store.ts'
+import { Refusal, notFound } from '../http/refusal.ts'
+import type { People } from '../people/people.ts'
+import type { Player } from '../people/records.ts'
+import type { Mailbox } from './mailbox.ts'
+import type { EmailLink } from './records.ts'
+
+export type AccountEmail = ReturnType<typeof createAccountEmail>
+
+interface AccountEmailOptions {
+  store: Store
+  people: People
+  mailbox: Mailbox
+  now: () => number
+}
+
+const LINK_MS = 24 * 3_600_000
+
+/** Where players want their mail. A new address counts once the link that it was sent has been opened. */
+export function createAccountEmail({ store, people, mailbox, now }: AccountEmailOptions) {
+  const links = store.table<EmailLink>('email-links', ({ token }) => token)
+
+  const forget = ({ userId }: Pick<Player, 'userId'>) => void links.remove((link) => link.userId === userId)
+
+  const statusOf = ({ userId, email }: Player) => ({
+    email: email ?? null,
+    pendingEmail: links.find((link) => link.userId === userId)?.email ?? null,
+    editable: true,
+  })
+
+  return {
+    statusOf,
+    /** Naming the address that is confirmed already takes back the wish for another. */
+    ask(player: Player, email: string) {
+      const { userId } = player
+      links.remove((link) => link.userId === userId && link.email !== email)
+      if (email !== player.email) {
+        const token = randomBytes(24).toString('base64url')
+        links.put({ token, userId, email, expiresAt: new Date(now() + LINK_MS).toISOString() })
+        mailbox.send(userId, email, {
+          subject: 'Confirm your email for Kestova',
+          text: `${player.displayName} wants Kestova’s mail to come here. The link works once, and until this time tomorrow. If that isn’t you, leave it alone and nothing changes.`,
+          link: { label: 'Confirm this address', path: `/confirm-email?token=${token}` },
+        })
+      }
+      return statusOf(player)
+    },
+    /** The player whose address is confirmed now. */
+    confirm(token: string) {
+      const link = links.get(token)
+      if (!link) throw notFound('link')
+      if (Date.parse(link.expiresAt) <= now()) throw new Refusal(410, 'EXPIRED', 'This link has expired')
+      forget(link)
+      return people.change(link, { email: link.email })
+    },
+    forget,
+  }
+}

@@ -1,0 +1,91 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { startService, type RunningService } from '../service.ts'
+import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+
+const DAY_MS = 86_400_000
+
+let dataFolder: string
+let service: RunningService
+let mirelle: Session
+let passedMs = 0
+
+beforeAll(async () => {
+  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-mail-'))
+  const now = () => Date.now() + passedMs
+  service = await startService({ port: 0, dataFolder, films: false, controls: true, now })
+})
+beforeEach(async () => {
+  passedMs += 2 * 60_000 // what was asked for a minute ago no longer counts
+  await callAs(service.url, 'POST /__test/reset')
+  mirelle = await signInAs(service.url, 'email|player-mirelle')
+})
+afterAll(async () => {
+  await service.close()
+  rmSync(dataFolder, { recursive: true })
+})
+
+const call = (route: string, session?: Session, body?: unknown) => callAs(service.url, route, session, body)
+const statusOf = async (...request: Parameters<typeof call>) => (await call(...request)).status
+const mailTo = async (address: string) => (await call(`GET /mailbox?to=${encodeURIComponent(address)}`)).text()
+const tokensFor = async (address: string) =>
+  Array.from((await mailTo(address)).matchAll(/confirm-email\?token=([\w-]+)/g), ([, token]) => token)
+const notify = (type: string, title: string) =>
+  call('POST /__test/notify', undefined, { player: 'mirelle', type, title })
+
+const OLD = 'mirelle@kestova.example'
+const NEW = 'new@kestova.example'
+const ask = (email: string) => call('PATCH /api/users/me/email', mirelle, { email })
+const confirm = (token: string | undefined) => statusOf('POST /api/users/email/confirm', undefined, { token })
+const status = async () => (await call('GET /api/users/me/email', mirelle)).json()
+
+test('a new address gets the mail once its link was opened, which works once', async () => {
+  expect(await (await ask(NEW)).json()).toEqual({ email: OLD, pendingEmail: NEW, editable: true })
+  await notify('NEWS_DIGEST', 'Before')
+  const [token] = await tokensFor(NEW)
+  expect([await confirm(token), await confirm(token), await confirm('made-up')]).toEqual([204, 404, 404])
+  expect(await status()).toEqual({ email: NEW, pendingEmail: null, editable: true })
+  await notify('NEWS_DIGEST', 'After')
+  const [toOld, toNew] = [await mailTo(OLD), await mailTo(NEW)]
+  expect([toOld, toNew].map((page) => [page.includes('Before'), page.includes('After')])).toEqual([
+    [true, false],
+    [false, true],
+  ])
+})
+
+test('a link ends after a day, and with the wish for its address', async () => {
+  await ask(NEW)
+  const [late] = await tokensFor(NEW)
+  passedMs += DAY_MS
+  mirelle = await signInAs(service.url, 'email|player-mirelle')
+  expect(await confirm(late)).toBe(410)
+  await ask(NEW)
+  const [fresh] = await tokensFor(NEW)
+  await ask(OLD)
+  expect([await confirm(fresh), await status()]).toEqual([404, { email: OLD, pendingEmail: null, editable: true }])
+  expect([(await ask('nowhere')).status, (await ask(NEW)).status, (await ask(NEW)).status]).toEqual([400, 200, 429])
+})
+
+test('a notification takes only the ways that its player left open', async () => {
+  const preferences = (updates: object[]) => call('PATCH /api/notifications/preferences', mirelle, { updates })
+  const answer = await preferences([
+    { type: 'NEWS_DIGEST', inAppEnabled: false, emailEnabled: true, pushEnabled: true },
+    { type: 'CONNECTION_ACCEPTED', inAppEnabled: true, emailEnabled: false, pushEnabled: true },
+  ])
+  const { rows } = (await answer.json()) as { rows: { type: string }[] }
+  expect(rows).toHaveLength(46)
+  expect(rows.find(({ type }) => type === 'NEWS_DIGEST')).toMatchObject({ inAppEnabled: false, emailEnabled: true })
+  await notify('NEWS_DIGEST', 'This week')
+  await notify('CONNECTION_ACCEPTED', 'Sefa accepted')
+  await notify('POST_LIKED', 'Sefa liked it')
+  const list = await (await call('GET /api/notifications', mirelle)).text()
+  const mail = await mailTo(OLD)
+  const titles = ['This week', 'Sefa accepted', 'Sefa liked it']
+  expect(titles.map((title) => [list.includes(title), mail.includes(title)])).toEqual([
+    [false, true],
+    [true, false],
+    [true, false],
+  ])
+})

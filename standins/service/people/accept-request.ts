@@ -1,0 +1,18 @@
+import type { Service } from '../topics.ts'
+import type { Follow, Player } from './records.ts'
+
+/** The follow that has waited begins, and who asked for it hears so. */
+export function acceptRequest(
+  { follows, notifications }: Pick<Service, 'follows' | 'notifications'>,
+  player: Player,
+  request: Follow,
+) {
+  follows.accept(request)
+  const summary = 'accepted your request'
+  notifications.notify(request.followerId, {
+    type: 'CONNECTION_ACCEPTED',
+    title: `${player.displayName} ${summary}`,
+    actorId: player.userId,
+    metadata: { summary },
+  })
+}

@@ -1,0 +1,93 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { startService, type RunningService } from '../service.ts'
+import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+
+let dataFolder: string
+let service: RunningService
+
+beforeAll(async () => {
+  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-accounts-'))
+  service = await startService({ port: 0, dataFolder, films: false, controls: true })
+})
+beforeEach(() => call('POST /__test/reset'))
+afterAll(async () => {
+  await service.close()
+  rmSync(dataFolder, { recursive: true })
+})
+
+const as = (name: string) => signInAs(service.url, `email|player-${name}`)
+const call = (route: string, session?: Session, body?: unknown) => callAs(service.url, route, session, body)
+const statusOf = async (...request: Parameters<typeof call>) => (await call(...request)).status
+const read = async <Body>(...request: Parameters<typeof call>) => (await (await call(...request)).json()) as Body
+
+interface Page {
+  content: { userId: string; requestId: string }[]
+  page: { totalElements: number }
+}
+const followerCount = async (session: Session) =>
+  (await read<{ followerCount: number }>('GET /api/users/authorized', session)).followerCount
+const listed = async (userId: string, session: Session) =>
+  (await read<Page>(`GET /api/follows/users/${userId}/followers?size=1`, session)).page.totalElements
+
+test.each([
+  [{ displayName: 'Mirelle' }, 409],
+  [{ displayName: 'settings' }, 400],
+  [{ birthDate: `${new Date().getFullYear() - 12}-01-01` }, 400],
+  [{ birthDate: '1850-01-01' }, 400],
+  [{ birthDate: '2000-02-30' }, 400],
+  [{ pronouns: 'THEY_THEM', bio: 'New here' }, 201],
+])('an account that asks for the profile %o gets %i', async (changes, status) => {
+  const newcomer = await signInAs(service.url, 'new-without-email')
+  const profile = { displayName: 'Marrow', birthDate: '2001-02-03', ...changes }
+  expect(await statusOf('POST /api/users', newcomer, profile)).toBe(status)
+})
+
+test('a newcomer counts once toward whoever brought them; other players never do', async () => {
+  const [mirelle, sefa] = [await as('mirelle'), await as('sefa')]
+  const count = async () => (await read<{ signupCount: number }>('GET /api/signup-codes/mine', mirelle)).signupCount
+  const before = await count()
+  const newcomer = await signInAs(service.url, 'new')
+  await call('POST /api/users', newcomer, { displayName: 'Marrow', birthDate: '2001-02-03' })
+  await call('POST /api/signup-codes/attribute', sefa, { code: 'MIRELLE' })
+  await call('POST /api/signup-codes/attribute', newcomer, { referredByDisplayName: 'mirelle' })
+  await call('POST /api/signup-codes/attribute', newcomer, { code: 'MIRELLE' })
+  expect([await count(), await statusOf('GET /api/signup-codes/mine', sefa)]).toEqual([before + 1, 204])
+})
+
+test('who asks to follow a private player counts once accepted, and all do when the player goes public', async () => {
+  const [quietmoth, sefa] = [await as('quietmoth'), await as('sefa')]
+  await call('POST /api/follows/player-quietmoth', sefa)
+  const requests = () => read<Page>('GET /api/connections/requests/incoming?size=100', quietmoth)
+  const { content: waiting } = await requests()
+  expect(waiting.length).toBeGreaterThan(50)
+
+  const before = await followerCount(quietmoth)
+  const request = waiting.find(({ userId }) => userId === 'player-sefa')
+  await call(`POST /api/connections/requests/${request?.requestId}/accept`, quietmoth)
+  expect(await followerCount(quietmoth)).toBe(before + 1)
+
+  await call('PATCH /api/users/player-quietmoth', quietmoth, { privateAccount: false })
+  expect((await requests()).content).toEqual([])
+  expect([await followerCount(quietmoth), await listed('player-quietmoth', quietmoth)]).toEqual(
+    Array(2).fill(before + waiting.length),
+  )
+})
+
+test('a game is claimed once, until the claim was rejected, and shows when approved', async () => {
+  const mirelle = await as('mirelle')
+  const claim = (externalGameId: string, proofUrl = 'https://studio.example/games') =>
+    call('POST /api/game-claims', mirelle, { externalGameId, proofUrl })
+  const decide = (claimId: string, status: string) => call(`POST /__test/game-claims/${claimId}`, undefined, { status })
+  const verified = () => read<object[]>('GET /api/users/player-mirelle/verified-games')
+
+  const { claimId } = (await (await claim('game-1')).json()) as { claimId: string }
+  expect([(await claim('game-1')).status, (await claim('game-2', 'ftp://studio.example')).status]).toEqual([409, 400])
+  await decide(claimId, 'REJECTED')
+  const second = (await (await claim('game-1')).json()) as { claimId: string }
+  expect(await verified()).toEqual([])
+  await decide(second.claimId, 'APPROVED')
+  expect(await verified()).toMatchObject([{ game: { externalGameId: 'game-1' } }])
+})
