@@ -7,7 +7,7 @@ import { onStreamEvent } from '../notifications/index.ts'
 import { textOf } from '../notifications/metadata.ts'
 import { useActivitiesApi, type ActivityFields, type Application, type NewActivity } from './activities-api.ts'
 import { createActivityFeed } from './activity-feed.ts'
-import type { Activity, ActivityStatus } from './activity.ts'
+import type { Activity, ActivityStatus, MembershipStatus } from './activity.ts'
 
 /** Somebody came to an activity that the player hosts. */
 const ARRIVALS = ['ACTIVITY_APPLICATION_RECEIVED', 'ACTIVITY_MEMBER_JOINED', 'ACTIVITY_QUEUE_JOINED']
@@ -61,6 +61,11 @@ export const useActivitiesStore = defineStore('activities', () => {
     if (activeDetail.value && activeDetail.value.id === id) await loadDetail(detailKey)
   }
 
+  /** The player's new place in the open activity holds though it can't be read anew. */
+  function notePlace(id: string, viewerStatus: MembershipStatus | null) {
+    if (activeDetail.value?.id === id) activeDetail.value = { ...activeDetail.value, viewerStatus }
+  }
+
   function applyUpdatedActivity(activity: Activity): Activity {
     if (activeDetail.value?.id === activity.id) activeDetail.value = activity
     const listed = list.items.find(({ id }) => id === activity.id)
@@ -104,11 +109,13 @@ export const useActivitiesStore = defineStore('activities', () => {
       retryOnceWhenLost(() => api.createActivity(activity, key)),
     async joinActivity(id: string, application?: Application) {
       const membership = await retryOnceWhenLost(() => api.joinActivity(id, application))
+      notePlace(id, membership.status)
       await reloadIfOpen(id)
       return membership
     },
     async leaveActivity(id: string) {
       await retryOnceWhenLost(() => api.leaveActivity(id))
+      notePlace(id, null)
       await reloadIfOpen(id)
     },
     updateActivity: async (id: string, changes: Partial<ActivityFields>) =>

@@ -1,30 +1,30 @@
-import { defineAsyncComponent, type Component } from 'vue'
+import { type Component, defineAsyncComponent } from 'vue'
 import type { SettingsSection } from '../../core/navigation/settings-sheet.ts'
 import { withTexts } from '../../i18n/index.ts'
+import SectionSkeleton from './rows/SectionSkeleton.vue'
+
+const sectionOf = (loader: () => Promise<{ default: Component }>) =>
+  defineAsyncComponent({ loader, loadingComponent: SectionSkeleton })
 
 /** What each section shows. One that has nothing yet stays out of the list. */
 export const sectionBodies: Partial<Record<SettingsSection, Component>> = {
-  account: defineAsyncComponent(
+  account: sectionOf(
     withTexts(() => import('./account/AccountSettings.vue'), 'pages.dashboard', 'pages.profile', 'settings', 'toast'),
   ),
-  social: defineAsyncComponent(
+  social: sectionOf(
     withTexts(
       () => import('./social/SocialSettings.vue'),
       ...(['connections', 'follows', 'blocking', 'pages.dashboard', 'settings', 'toast'] as const),
     ),
   ),
-  notifications: defineAsyncComponent(
-    withTexts(() => import('./notifications/NotificationSettings.vue'), 'notifications'),
-  ),
-  creator: defineAsyncComponent(
-    withTexts(() => import('./creator/CreatorSettings.vue'), 'pages.dashboard', 'settings', 'toast'),
-  ),
-  cloud: defineAsyncComponent(withTexts(() => import('./cloud/CloudSettings.vue'), 'pages.captures')),
-  capture: defineAsyncComponent(() => import('./capture/CaptureSettings.vue')),
-  hotkeys: defineAsyncComponent(() => import('./hotkeys/HotkeySettings.vue')),
-  overlay: defineAsyncComponent(() => import('./overlay/OverlaySettings.vue')),
-  developer: defineAsyncComponent(() => import('./developer/DeveloperSettings.vue')),
-  app: defineAsyncComponent(withTexts(() => import('./app/AppSettings.vue'), 'legal')),
-  streaming: defineAsyncComponent(withTexts(() => import('./streaming/StreamingSettings.vue'), 'pages.captures')),
-  privacy: defineAsyncComponent(() => import('./privacy/PrivacySettings.vue')),
+  notifications: sectionOf(withTexts(() => import('./notifications/NotificationSettings.vue'), 'notifications')),
+  creator: sectionOf(withTexts(() => import('./creator/CreatorSettings.vue'), 'pages.dashboard', 'settings', 'toast')),
+  cloud: sectionOf(withTexts(() => import('./cloud/CloudSettings.vue'), 'pages.captures')),
+  capture: sectionOf(() => import('./capture/CaptureSettings.vue')),
+  hotkeys: sectionOf(() => import('./hotkeys/HotkeySettings.vue')),
+  overlay: sectionOf(() => import('./overlay/OverlaySettings.vue')),
+  developer: sectionOf(() => import('./developer/DeveloperSettings.vue')),
+  app: sectionOf(withTexts(() => import('./app/AppSettings.vue'), 'legal')),
+  streaming: sectionOf(withTexts(() => import('./streaming/StreamingSettings.vue'), 'pages.captures')),
+  privacy: sectionOf(() => import('./privacy/PrivacySettings.vue')),
 }

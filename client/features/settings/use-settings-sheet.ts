@@ -23,6 +23,8 @@ import {
 
 const ANCHOR_RETRY_MS = 150
 const ANCHOR_RETRIES = 20
+/** Of tabs the open one: the focus opens any other. */
+const FIRST_CONTROL = '[role="tab"][aria-selected="true"], button:enabled:not([role="tab"]), input:enabled'
 
 /** The sections that this player has on this machine, in their two groups. */
 function useSections() {
@@ -109,7 +111,7 @@ export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
         const element = pane.value?.querySelector(`#${CSS.escape(anchor.value)}`)
         if (element) {
           element.scrollIntoView({ block: 'start' })
-          element.querySelector<HTMLElement>('button:enabled, input:enabled')?.focus({ preventScroll: true })
+          element.querySelector<HTMLElement>(FIRST_CONTROL)?.focus({ preventScroll: true })
           anchor.value = undefined
           return
         }

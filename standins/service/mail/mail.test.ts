@@ -12,9 +12,10 @@ let service: RunningService
 let mirelle: Session
 let passedMs = 0
 
+const now = () => Date.now() + passedMs
+
 beforeAll(async () => {
   dataFolder = mkdtempSync(join(tmpdir(), 'kestova-mail-'))
-  const now = () => Date.now() + passedMs
   service = await startService({ port: 0, dataFolder, films: false, controls: true, now })
 })
 beforeEach(async () => {
@@ -65,7 +66,8 @@ test('a link ends after a day, and with the wish for its address', async () => {
   const [fresh] = await tokensFor(NEW)
   await ask(OLD)
   expect([await confirm(fresh), await status()]).toEqual([404, { email: OLD, pendingEmail: null, editable: true }])
-  expect([(await ask('nowhere')).status, (await ask(NEW)).status, (await ask(NEW)).status]).toEqual([400, 200, 429])
+  const more = ['nowhere', NEW, NEW, NEW].map(async (email) => (await ask(email)).status)
+  expect(await Promise.all(more)).toEqual([400, 200, 200, 429])
 })
 
 test('a notification takes only the ways that its player left open', async () => {

@@ -76,12 +76,13 @@ test('who asks to follow a private player counts once accepted, and all do when 
   )
 })
 
+const decide = (claimId: string, status: string) => call(`POST /__test/game-claims/${claimId}`, undefined, { status })
+const verified = () => read<object[]>('GET /api/users/player-mirelle/verified-games')
+
 test('a game is claimed once, until the claim was rejected, and shows when approved', async () => {
   const mirelle = await as('mirelle')
   const claim = (externalGameId: string, proofUrl = 'https://studio.example/games') =>
     call('POST /api/game-claims', mirelle, { externalGameId, proofUrl })
-  const decide = (claimId: string, status: string) => call(`POST /__test/game-claims/${claimId}`, undefined, { status })
-  const verified = () => read<object[]>('GET /api/users/player-mirelle/verified-games')
 
   const { claimId } = (await (await claim('game-1')).json()) as { claimId: string }
   expect([(await claim('game-1')).status, (await claim('game-2', 'ftp://studio.example')).status]).toEqual([409, 400])

@@ -89,11 +89,13 @@ export const PROFILE_ANIMATIONS: readonly Entrance[] = [
 const GLOW_MS = 600
 const TEAL = '#2DD4BF'
 
-function glow(accent: string | null | undefined): Keyframe {
+/** Not every part is a box: this light follows letters and pictures, too. */
+function glow(accent: string | null | undefined): Keyframe[] {
   const color = isHexColor(accent) ? accent : TEAL
-  const light = (share: number) => `color-mix(in srgb, ${color} ${share}%, transparent)`
-  // Not every part is a box: this one follows letters and pictures.
-  return { filter: `drop-shadow(0 0 12px ${light(55)}) drop-shadow(0 0 24px ${light(25)})` }
+  const light = (near: string, far: string) => ({
+    filter: `drop-shadow(0 0 12px ${color}${near}) drop-shadow(0 0 24px ${color}${far})`,
+  })
+  return [light('00', '00'), light('8c', '40')]
 }
 
 /** Brings in what carries `data-profile-animate`. Answers how to end it at once; nothing of it stays. */
@@ -111,7 +113,7 @@ export function runEntrance(key: string | null | undefined, root: HTMLElement, a
       fill: 'backwards',
     })
     if (entrance.key !== 'glow-pulse') return [coming]
-    const shining = part.animate([{}, glow(accent)], {
+    const shining = part.animate(glow(accent), {
       duration: GLOW_MS,
       delay: delay + durationMs,
       easing: 'ease-in-out',

@@ -45,7 +45,9 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
     async (isOn) => {
       endDrafts()
       if (!isOn) return
-      const parts = await import('./editor-drafts.ts').catch((error: unknown) => console.warn('No profile editor:', error))
+      const parts = await import('./editor-drafts.ts').catch((error: unknown) =>
+        console.warn('No profile editor:', error),
+      )
       if (!isEditing.value || !store.viewedUser) return
       if (!parts) {
         store.setEditMode(false)

@@ -16,7 +16,7 @@ test('a name that is taken keeps nothing else from being saved', async () => {
   Object.assign(draft.tag, { enabled: true, label: 'Clutch' })
   draft.stageRemoval('banner')
   expect(draft.changeCount()).toBe(3)
-  await expect(draft.save()).rejects.toThrow()
+  await expect(draft.save()).rejects.toThrow('taken name')
   expect([draft.errors.displayName, draft.changeCount()]).toEqual(['taken', 1])
   expect(JSON.parse(String(service.calls[0]?.body))).toEqual({ displayName: 'Grace' })
 })

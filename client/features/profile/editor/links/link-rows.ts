@@ -125,11 +125,14 @@ export function orderOf(rows: LinkRows, isCounted: (id: string) => boolean): str
   return JSON.stringify(groups.map(({ header, links }) => [header?.id, ...links.map(({ id }) => id).filter(isCounted)]))
 }
 
+export const featuredIn = ({ links }: LinkRows) => links.find(({ featured }) => featured)?.id
+
 export type RowProblem = 'name' | 'address' | 'code'
+
+const isNameWrong = (name: string, max: number) => !name.trim() || name.trim().length > max
 
 /** What the service would refuse, by row. */
 export function findProblems({ headers, links }: LinkRows): ReadonlyMap<string, RowProblem> {
-  const isNameWrong = (name: string, max: number) => !name.trim() || name.trim().length > max
   const problemOf = (row: LinkRow): RowProblem | undefined => {
     if (isReadOnly(row)) return undefined
     if (isNameWrong(row.linkName, MAX_LINK_NAME)) return 'name'

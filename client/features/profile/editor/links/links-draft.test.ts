@@ -50,7 +50,7 @@ test('a new header comes before the links under it, and a failure repeats only w
   expect([draft.errors.get(id), service.calls.length]).toEqual(['code', 0])
 
   draft.updateLink(id, { code: 'ADA10' })
-  await expect(draft.save()).rejects.toThrow()
+  await expect(draft.save()).rejects.toThrow('500')
   service.answers[`POST ${LINKS}`] = link('d', {
     type: 'CODE',
     code: 'ADA10',

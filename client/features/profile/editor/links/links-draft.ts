@@ -4,6 +4,7 @@ import type { Profile } from '../../../../domain/profiles/profile.ts'
 import { useProfileEditorStore } from '../editor-session.ts'
 import { InvalidDraft } from '../profile-draft.ts'
 import {
+  featuredIn,
   findProblems,
   groupsOf,
   hasChanged,
@@ -29,6 +30,10 @@ const rowsOf = ({ links = [], linkHeaders }: Profile): LinkRows => ({
   headers: (linkHeaders ?? []).toSorted((a, b) => a.position - b.position).map(toHeaderRow),
   links: links.map(toLinkRow),
 })
+
+function release(row: LinkRow | undefined) {
+  if (row?.image?.kind === 'upload') URL.revokeObjectURL(row.image.url)
+}
 
 /** Rows that were left alone take their newer form, or go with it; where they stand is the owner's choice. */
 function followRows<Row extends HeaderRow | LinkRow>(
@@ -59,10 +64,6 @@ export const useLinksDraft = defineStore('profile-links-draft', () => {
 
   const setLinks = (links: readonly LinkRow[]) => (lists.working = { ...lists.working, links })
   const findLink = (id: string) => lists.working.links.find((link) => link.id === id)
-
-  function release(row: LinkRow | undefined) {
-    if (row?.image?.kind === 'upload') URL.revokeObjectURL(row.image.url)
-  }
 
   function forgetProblem(id: string) {
     errors.value = new Map([...errors.value].filter(([row]) => row !== id))
@@ -99,8 +100,7 @@ export const useLinksDraft = defineStore('profile-links-draft', () => {
     }).length
     const isInBoth = (id: string) => here.has(id) && (savedHeaders.has(id) || savedLinks.has(id))
     const isMoved = orderOf(working, isInBoth) !== orderOf(saved, isInBoth)
-    const featuredId = (rows: LinkRows) => rows.links.find(({ featured }) => featured)?.id
-    const isRepinned = featuredId(working) !== featuredId(saved)
+    const isRepinned = featuredIn(working) !== featuredIn(saved)
     return gone + changedHeaders + changedLinks + Number(isMoved) + Number(isRepinned)
   })
 

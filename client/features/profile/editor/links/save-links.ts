@@ -4,6 +4,7 @@ import {
   type HeaderRow,
   type LinkRow,
   type LinkRows,
+  featuredIn,
   groupsOf,
   hasChanged,
   orderOf,
@@ -18,15 +19,14 @@ export interface LinkLists {
 }
 
 const idsIn = (rows: readonly { id: string }[]) => new Set(rows.map(({ id }) => id))
-const featuredIn = ({ links }: LinkRows) => links.find(({ featured }) => featured)?.id
+
+const replaceHeader = (rows: LinkRows, id: string, header: HeaderRow): LinkRows => ({
+  headers: rows.headers.map((each) => (each.id === id ? header : each)),
+  links: rows.links.map((link) => (link.headerId === id ? { ...link, headerId: header.id } : link)),
+})
 
 /** Brings the service's list to where the owner's is, one request after the other, and only with what differs. */
 export async function saveLinks(userId: string, lists: LinkLists, onRenamed: (oldId: string, id: string) => void) {
-  const replaceHeader = (rows: LinkRows, id: string, header: HeaderRow): LinkRows => ({
-    headers: rows.headers.map((each) => (each.id === id ? header : each)),
-    links: rows.links.map((link) => (link.headerId === id ? { ...link, headerId: header.id } : link)),
-  })
-
   /** The service's own form of a link takes the place of the row, which keeps what is still to be sent. */
   function takeAnswer(old: LinkRow, answer: ProfileLink) {
     const row = toLinkRow(answer)
