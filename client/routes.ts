@@ -5,6 +5,7 @@ import { activityRoutes } from './features/activities/routes.ts'
 import { captionStudioRoutes } from './features/caption-studio/routes.ts'
 import { capturesRoutes } from './features/captures/routes.ts'
 import { communityRoutes } from './features/community/routes.ts'
+import { createProfileRoutes } from './features/create-profile/routes.ts'
 import { exploreRoutes } from './features/explore/routes.ts'
 import { feedRoutes } from './features/feed/routes.ts'
 import { galleryRoutes } from './features/gallery/routes.ts'
@@ -26,15 +27,6 @@ import { styleEditorRoutes } from './features/style-editor/routes.ts'
 
 const landingRoutes: readonly AppRoute[] = [
   { path: '/', name: 'home', component: placeholder, meta: { access: 'visitors', frame: 'bare' } },
-]
-
-const newcomerRoutes: readonly AppRoute[] = [
-  {
-    path: '/create-profile',
-    name: 'create-profile',
-    component: placeholder,
-    meta: { access: 'visitors', frame: 'entrance', texts: ['pages.userCreate'], title: 'Create Profile' },
-  },
 ]
 
 const blogRoutes: readonly AppRoute[] = [
@@ -189,7 +181,7 @@ export const routes: readonly AppRoute[] = [
   ...landingRoutes,
   ...postRoutes,
   ...activityRoutes,
-  ...newcomerRoutes,
+  ...createProfileRoutes,
   ...exploreRoutes,
   ...blogRoutes,
   ...assistantRoutes,

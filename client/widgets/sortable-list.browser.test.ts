@@ -16,6 +16,7 @@ test('items are put into order with the keys and by dragging, which scrolls a lo
       'onUpdate:modelValue': (modelValue: readonly string[]) => shown.setProps({ modelValue }),
       itemKey: (item: string) => item,
       handleLabel: (item: string) => `Move ${item}`,
+      group: 'lists',
     },
     slots: { default: ({ item }: { item: string }) => item },
   })
@@ -26,6 +27,7 @@ test('items are put into order with the keys and by dragging, which scrolls a lo
   await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowUp}')
   expect(texts().slice(0, 3)).toEqual(['item 2', 'item 0', 'item 1'])
   expect(document.activeElement).toBe(handleOf('item 2'))
+  expect(shown.emitted('pass')).toEqual([['item 2', -1]]) // the third press leads out of the list
 
   const { x, y } = handleOf('item 2').getBoundingClientRect()
   const press = (type: string, dy: number, target: EventTarget = document) =>

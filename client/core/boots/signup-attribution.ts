@@ -29,7 +29,7 @@ export default function signupAttribution({ router }: AppContext) {
     const known = readReferral()?.code
     if (!known) return keepCode(code)
     if (known === code) return
-    const found = await lookupCode(code).catch(() => undefined)
+    const found = await lookupCode({ code }).catch(() => undefined)
     if (found && number === newestLookup) keepCode(found.code)
   }
 

@@ -61,6 +61,13 @@ export function profileDoneRoute(
 export const rememberIntendedRoute = (route: string) => sessionStorage.setItem(INTENDED_ROUTE, route)
 export const forgetIntendedRoute = () => sessionStorage.removeItem(INTENDED_ROUTE)
 
+/** Where the visitor wanted to go before the sign-in, once. */
+export function takeIntendedRoute(): string | null {
+  const intended = sessionStorage.getItem(INTENDED_ROUTE)
+  forgetIntendedRoute()
+  return intended
+}
+
 function readIntent(key: string): GuestIntent | undefined {
   try {
     const intent: unknown = JSON.parse(sessionStorage.getItem(key) ?? 'null')
@@ -105,7 +112,6 @@ export const mustCreateProfile = (store: ProfileState) =>
 
 export function postSignInRoute(store: ProfileState): string {
   if (mustCreateProfile(store)) return '/create-profile'
-  const intended = sessionStorage.getItem(INTENDED_ROUTE)
-  forgetIntendedRoute()
+  const intended = takeIntendedRoute()
   return takeGuestIntentRoute() ?? intended ?? '/feed'
 }

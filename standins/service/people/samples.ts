@@ -12,7 +12,7 @@ interface Sample {
   banner?: string
   pronouns?: string
   favorite?: string
-  /** How many of those who only watch follow them, or ask to. */
+  /** How many of `others` and `fans` follow them, or ask to. */
   fans?: number
   verified?: boolean
   staff?: boolean

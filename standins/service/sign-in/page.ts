@@ -41,7 +41,7 @@ export function signInPage({ players, chosen }: { players: readonly Choice[]; ch
         <button name="answer" value="cancel" class="quiet">Cancel</button>
       </footer>
     </form>
-    <p class="aside">Kestova’s mail to them arrives in the <a href="/mailbox">mailbox</a>.</p>
+    <p class="aside">Kestova’s mail to them arrives in the <a href="/mailbox" target="_blank">mailbox</a>.</p>
   </main>
 </body>
 </html>`

@@ -131,15 +131,16 @@ export type RowProblem = 'name' | 'address' | 'code'
 
 const isNameWrong = (name: string, max: number) => !name.trim() || name.trim().length > max
 
+function problemOf(row: LinkRow): RowProblem | undefined {
+  if (isReadOnly(row)) return undefined
+  if (isNameWrong(row.linkName, MAX_LINK_NAME)) return 'name'
+  if (row.source === 'INTEGRATION') return undefined
+  if (row.type === 'LINK') return row.linkAddress.trim() ? undefined : 'address'
+  return /^\S+$/.test(row.code.trim()) ? undefined : 'code'
+}
+
 /** What the service would refuse, by row. */
 export function findProblems({ headers, links }: LinkRows): ReadonlyMap<string, RowProblem> {
-  const problemOf = (row: LinkRow): RowProblem | undefined => {
-    if (isReadOnly(row)) return undefined
-    if (isNameWrong(row.linkName, MAX_LINK_NAME)) return 'name'
-    if (row.source === 'INTEGRATION') return undefined
-    if (row.type === 'LINK') return row.linkAddress.trim() ? undefined : 'address'
-    return /^\S+$/.test(row.code.trim()) ? undefined : 'code'
-  }
   const found = new Map<string, RowProblem>()
   for (const { id, name } of headers) if (isNameWrong(name, MAX_HEADER_NAME)) found.set(id, 'name')
   for (const row of links) {

@@ -1,0 +1,117 @@
+import { promiseTimeout } from '@vueuse/core'
+import { useI18n } from 'vue-i18n'
+import { useFeatureFlagStore } from '../../core/service/feature-flags.ts'
+import { failureText, httpStatusOf } from '../../core/service/http.ts'
+import type { CurrentUser } from '../../core/session/account.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useUsersApi } from '../../core/session/users-api.ts'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import { isValidAccountEmail, requestEmailLink } from '../../domain/account/account-email.ts'
+import { type NotificationPreferences, useNotificationsApi } from '../../domain/notifications/notification-api.ts'
+import { useProfilesApi } from '../../domain/profiles/profiles-api.ts'
+import { consentUpdates, storedConsents } from './consent.ts'
+import type { NewProfile } from './new-profile.ts'
+
+const TRIES = 3
+const PAUSE_MS = 700
+
+/** Keeps what a new player filled in. Only the player's own record can fail; what goes with it can be made up later. */
+export function useProfileSaving(profile: NewProfile) {
+  const { t, locale } = useI18n()
+  const word = (key: string) => t(`pages.userCreate.steps.notifications.${key}`)
+  const session = useAuthenticationStore()
+  const flags = useFeatureFlagStore()
+  const toast = useKestovaToast()
+  const users = useUsersApi()
+  const notifications = useNotificationsApi()
+
+  /** Where they can't be read, what was agreed to before stays untouched. */
+  let stored: NotificationPreferences | undefined
+  if (profile.mode === 'update')
+    notifications.getPreferences().then(
+      (preferences) => {
+        stored = preferences
+        Object.assign(profile.consents, storedConsents(preferences.rows))
+      },
+      () => {},
+    )
+
+  /** A player may have been made though no answer came. */
+  let wasUnanswered = false
+  const findMade = () => users.getAuthenticatedUser().catch(() => undefined)
+
+  async function create(record: Readonly<Record<string, unknown>>, attempt = 1): Promise<CurrentUser> {
+    try {
+      return await users.createUser(record)
+    } catch (error) {
+      const status = httpStatusOf(error)
+      const isLost = status === undefined || status >= 500
+      wasUnanswered ||= isLost
+      const made = wasUnanswered && (isLost || status === 409) ? await findMade() : undefined
+      if (made) return made
+      if (!isLost || attempt === TRIES) throw error
+      await promiseTimeout(PAUSE_MS * attempt)
+      return create(record, attempt + 1)
+    }
+  }
+
+  function save(): Promise<CurrentUser> {
+    const { fields, birth } = profile
+    const bio = fields.bio.trim()
+    const birthDate = birth.kind === 'ok' ? birth.day : undefined
+    const pronouns = fields.pronouns && { pronouns: fields.pronouns }
+    if (profile.mode === 'create')
+      return create({
+        displayName: fields.displayName.trim(),
+        locale: locale.value,
+        birthDate,
+        ...(bio && { bio }),
+        ...pronouns,
+      })
+    const user = session.currentUser
+    if (!user || !birthDate) throw new Error('No profile is loaded to update')
+    return users.updateUser(user.userId, {
+      birthDate,
+      ...(bio && bio !== user.bio?.trim() && { bio }),
+      ...pronouns,
+    })
+  }
+
+  async function savePicture({ userId }: CurrentUser): Promise<boolean> {
+    if (!profile.picture) return false
+    try {
+      const { image, name } = profile.picture
+      await useProfilesApi().uploadPicture(userId, 'profile-picture', image, name)
+      return await session.refreshCurrentUser()
+    } catch (error) {
+      console.warn('Profile picture upload failed, continuing anyway', failureText(error))
+      return false
+    }
+  }
+
+  async function saveConsents() {
+    if (profile.mode === 'update' && !stored) return
+    const updates = consentUpdates(profile.consents, flags.isEnabled('pathlume'), stored?.rows)
+    const send = () => notifications.updatePreferences(updates)
+    try {
+      await send().catch(send)
+    } catch {
+      console.warn('Notification consent could not be saved')
+      toast.showWarning(word('consentFailed'))
+    }
+  }
+
+  async function saveEmail() {
+    const email = profile.fields.email.trim()
+    if (!profile.asksForEmail || !isValidAccountEmail(email)) return
+    await requestEmailLink(email, 'onboarding').catch(() => toast.showWarning(word('email.failed')))
+  }
+
+  return async () => {
+    const user = await save()
+    const isShown = await savePicture(user)
+    await saveConsents()
+    await saveEmail()
+    if (!isShown) session.setCurrentUser(user)
+  }
+}

@@ -1,0 +1,74 @@
+import { reactive, ref, shallowRef, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { normalizeReferralCode, readReferral } from '../../../core/analytics/referral.ts'
+import { lookupCode, type SignupCode } from '../../../core/analytics/signup-codes.ts'
+
+export const MAX_CODE_LENGTH = 20
+
+type Problem = 'format' | 'unknown' | 'failed'
+
+/** The code of whoever brought the new player: by the link that led here, or typed. */
+export function useReferral() {
+  const { t } = useI18n()
+  const text = ref('')
+  const locked = shallowRef<SignupCode>()
+  const applied = shallowRef<SignupCode>()
+  const problem = ref<Problem>()
+  const isResolving = ref(true)
+  const isChecking = ref(false)
+
+  async function resolve() {
+    const known = readReferral()
+    if (known)
+      locked.value = await lookupCode({
+        ...(known.code && { code: known.code }),
+        ...(known.profile && { profile: known.profile }),
+      }).catch(() => undefined) // then the player may type one
+    isResolving.value = false
+  }
+  void resolve()
+
+  watch(text, () => (problem.value = undefined))
+
+  async function apply(): Promise<boolean> {
+    if (isChecking.value || applied.value) return applied.value !== undefined
+    const code = normalizeReferralCode(text.value)
+    if (!code) {
+      problem.value = 'format'
+      return false
+    }
+    isChecking.value = true
+    try {
+      applied.value = await lookupCode({ code })
+      problem.value = applied.value ? undefined : 'unknown'
+    } catch {
+      problem.value = 'failed'
+    } finally {
+      isChecking.value = false
+    }
+    return applied.value !== undefined
+  }
+
+  return reactive({
+    text,
+    locked,
+    applied,
+    problem,
+    isResolving,
+    isChecking,
+    apply,
+    holderOf({ holderDisplayName }: SignupCode) {
+      const word = `pages.userCreate.steps.referral.holder${holderDisplayName ? '' : 'less'}`
+      return t(word, { name: `@${holderDisplayName}` })
+    },
+    remove() {
+      applied.value = undefined
+      text.value = ''
+    },
+    /** A code that is typed but not applied yet is looked up now. */
+    async confirm() {
+      if (locked.value || !text.value.trim()) return undefined
+      return (await apply()) ? applied.value?.code : ('refused' as const)
+    },
+  })
+}
