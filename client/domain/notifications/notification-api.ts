@@ -1,3 +1,4 @@
+import type { NotificationChannel } from '../../../shared/notification-channels.ts'
 import { api, authJsonConfig, path } from '../../core/service/http.ts'
 import { logged } from '../../core/service/quiet.ts'
 import type { Person } from '../people/person.ts'
@@ -21,8 +22,6 @@ export interface NotificationPage {
   hasMore: boolean
   unreadCount: number
 }
-
-export type NotificationChannel = 'inApp' | 'email' | 'push'
 
 type Choices = Readonly<Record<`${NotificationChannel}Enabled`, boolean>>
 /** A cell that is forbidden can't be changed. */

@@ -1,6 +1,6 @@
+import { channelsOfKinds, type NotificationChannel } from '../../../shared/notification-channels.ts'
 import { profilePath, type Person } from '../people/person.ts'
 import { flagOf, textOf, type Metadata } from './metadata.ts'
-import type { NotificationChannel } from './notification-api.ts'
 
 /** What a notification, or a push message, tells of the place that it is about. */
 export interface NotificationSubject {
@@ -15,11 +15,6 @@ interface NotificationKind {
   icon: string
   /** Where it leads; without it, the row leads nowhere. */
   link?: Link
-  /** Coming live, it joins the list and shows a notice. */
-  live?: true
-  /** It may reach the player so, too. */
-  push?: true
-  email?: true
   /** It is about what another player did: that player's face stands before it. */
   byActor?: true
 }
@@ -72,92 +67,73 @@ const gameOnSale: Link = ({ metadata }) => {
 
 const verifiedGames = to('/dashboard/account#verified-games')
 
-/** In the order in which settings list them. */
 const kinds: Readonly<Record<string, NotificationKind>> = {
   CONNECTION_REQUEST: {
     icon: 'tabler-user-plus',
     link: to('/dashboard/connections?view=pending'),
-    live: true,
-    push: true,
-    email: true,
   },
-  CONNECTION_ACCEPTED: { icon: 'tabler-user-check', link: actor, live: true, push: true, email: true },
-  ACHIEVEMENT: { icon: 'tabler-medal', link: to('/profile?edit=layout&section=ACHIEVEMENTS'), live: true, push: true },
+  CONNECTION_ACCEPTED: { icon: 'tabler-user-check', link: actor },
+  ACHIEVEMENT: { icon: 'tabler-medal', link: to('/profile?edit=layout&section=ACHIEVEMENTS') },
   PLAYLIST_LIKE_MILESTONE: {
     icon: 'tabler-heart',
     link: place('/playlists/', 'playlistId', '/explore?tab=playlists'),
-    live: true,
-    push: true,
-    email: true,
   },
-  MARKETING_PATHLUME: { icon: 'tabler-sparkles', link: to('/pathlume'), email: true },
-  NEWS_ARTICLE: { icon: 'tabler-news', link: place('/resources/', 'slug', '/blog'), email: true },
-  NEWS_DIGEST: { icon: 'tabler-news', link: to('/discover/weekly-update'), live: true, push: true, email: true },
-  MANAGEMENT_BATCH: { icon: 'tabler-shield', link: to('/management'), email: true },
-  MANAGEMENT_MILESTONE: { icon: 'tabler-shield', link: to('/management'), email: true },
-  SWIPE_POOL_READY: { icon: 'tabler-sparkles', link: to('/pathlume'), live: true, push: true },
+  MARKETING_PATHLUME: { icon: 'tabler-sparkles', link: to('/pathlume') },
+  NEWS_ARTICLE: { icon: 'tabler-news', link: place('/resources/', 'slug', '/blog') },
+  NEWS_DIGEST: { icon: 'tabler-news', link: to('/discover/weekly-update') },
+  MANAGEMENT_BATCH: { icon: 'tabler-shield', link: to('/management') },
+  MANAGEMENT_MILESTONE: { icon: 'tabler-shield', link: to('/management') },
+  SWIPE_POOL_READY: { icon: 'tabler-sparkles', link: to('/pathlume') },
   RENDER_READY: { icon: 'tabler-wand', link: to('/captures') },
   ASSISTANT_RENDER: { icon: 'tabler-wand', link: to('/captures') },
   CLIP_TRIM_FAILED: {
     icon: 'tabler-scissors',
     link: place('/content?clip=', 'sourceCloudClipId', '/content'),
-    live: true,
   },
   CLOUD_STORAGE_REMOVAL_SCHEDULED: {
     icon: 'tabler-cloud-off',
     link: to('/content'),
-    live: true,
-    push: true,
-    email: true,
   },
-  CLOUD_STORAGE_CLIPS_REMOVED: { icon: 'tabler-trash', link: to('/content'), live: true, email: true },
+  CLOUD_STORAGE_CLIPS_REMOVED: { icon: 'tabler-trash', link: to('/content') },
   GAME_CLAIM_APPROVED: {
     icon: 'tabler-rosette-discount-check',
     link: verifiedGames,
-    live: true,
-    push: true,
-    email: true,
   },
-  GAME_CLAIM_REJECTED: { icon: 'tabler-circle-x', link: verifiedGames, live: true, email: true },
-  UPDATE_LOG: { icon: 'tabler-sparkles', link: to('/feed'), email: true },
-  CREATOR_BROADCAST: { icon: 'tabler-star', link: to('/creators'), email: true },
-  LIKED_GAME_PRICE_DROP: { icon: 'tabler-tag', link: gameOnSale, live: true, push: true },
-  POST_LIKED: { icon: 'tabler-heart', link: post, live: true, byActor: true, push: true },
-  POST_COMMENTED: { icon: 'tabler-message-circle', link: post, live: true, byActor: true, push: true },
-  COMMENT_LIKED: { icon: 'tabler-message-circle-heart', link: comment, live: true, byActor: true, push: true },
-  CONTENT_COMMENTED: { icon: 'tabler-message-circle', link: comment, live: true, byActor: true, push: true },
-  COMMENT_REPLIED: { icon: 'tabler-message-reply', link: comment, live: true, byActor: true, push: true },
-  NEW_CONNECTION_POST: { icon: 'tabler-affiliate', link: post, live: true, byActor: true, push: true },
-  NEW_FOLLOWER: { icon: 'tabler-user-plus', link: actor, live: true, byActor: true, push: true },
+  GAME_CLAIM_REJECTED: { icon: 'tabler-circle-x', link: verifiedGames },
+  UPDATE_LOG: { icon: 'tabler-sparkles', link: to('/feed') },
+  CREATOR_BROADCAST: { icon: 'tabler-star', link: to('/creators') },
+  LIKED_GAME_PRICE_DROP: { icon: 'tabler-tag', link: gameOnSale },
+  POST_LIKED: { icon: 'tabler-heart', link: post, byActor: true },
+  POST_COMMENTED: { icon: 'tabler-message-circle', link: post, byActor: true },
+  COMMENT_LIKED: { icon: 'tabler-message-circle-heart', link: comment, byActor: true },
+  CONTENT_COMMENTED: { icon: 'tabler-message-circle', link: comment, byActor: true },
+  COMMENT_REPLIED: { icon: 'tabler-message-reply', link: comment, byActor: true },
+  NEW_CONNECTION_POST: { icon: 'tabler-affiliate', link: post, byActor: true },
+  NEW_FOLLOWER: { icon: 'tabler-user-plus', link: actor, byActor: true },
   CLIP_SHARED: {
     icon: 'tabler-video',
     link: place('/content?clip=', 'cloudClipId', '/content'),
-    live: true,
     byActor: true,
-    push: true,
   },
-  MENTIONED_IN_POST: { icon: 'tabler-at', link: post, live: true, byActor: true, push: true },
-  MENTIONED_IN_COMMENT: { icon: 'tabler-at', link: comment, live: true, byActor: true, push: true },
-  MENTIONED_IN_CONTENT: { icon: 'tabler-at', link: mention, live: true, byActor: true, push: true },
-  COOP_GAME_MATCHED: { icon: 'tabler-heart-handshake', link: coop, live: true, push: true },
-  COOP_SESSION_STARTED: { icon: 'tabler-users', link: coop, live: true, push: true },
-  ACTIVITY_APPLICATION_RECEIVED: { icon: 'tabler-user-plus', link: manageActivity, live: true, push: true },
-  ACTIVITY_APPLICATION_ACCEPTED: { icon: 'tabler-user-check', link: activity, live: true, push: true },
-  ACTIVITY_APPLICATION_DECLINED: { icon: 'tabler-user-x', link: activity, live: true },
-  ACTIVITY_MEMBER_JOINED: { icon: 'tabler-users-plus', link: manageActivity, live: true },
-  ACTIVITY_MEMBER_REMOVED: { icon: 'tabler-user-minus', link: activity, live: true },
-  ACTIVITY_ARCHIVED: { icon: 'tabler-calendar-off', link: activity, live: true },
-  ACTIVITY_QUEUE_JOINED: { icon: 'tabler-clock-hour-4', link: manageActivity, live: true },
-  ACTIVITY_QUEUE_PROMOTED: { icon: 'tabler-user-check', link: activity, live: true, push: true },
-  ACTIVITY_QUEUE_DECLINED: { icon: 'tabler-user-x', link: activity, live: true },
+  MENTIONED_IN_POST: { icon: 'tabler-at', link: post, byActor: true },
+  MENTIONED_IN_COMMENT: { icon: 'tabler-at', link: comment, byActor: true },
+  MENTIONED_IN_CONTENT: { icon: 'tabler-at', link: mention, byActor: true },
+  COOP_GAME_MATCHED: { icon: 'tabler-heart-handshake', link: coop },
+  COOP_SESSION_STARTED: { icon: 'tabler-users', link: coop },
+  ACTIVITY_APPLICATION_RECEIVED: { icon: 'tabler-user-plus', link: manageActivity },
+  ACTIVITY_APPLICATION_ACCEPTED: { icon: 'tabler-user-check', link: activity },
+  ACTIVITY_APPLICATION_DECLINED: { icon: 'tabler-user-x', link: activity },
+  ACTIVITY_MEMBER_JOINED: { icon: 'tabler-users-plus', link: manageActivity },
+  ACTIVITY_MEMBER_REMOVED: { icon: 'tabler-user-minus', link: activity },
+  ACTIVITY_ARCHIVED: { icon: 'tabler-calendar-off', link: activity },
+  ACTIVITY_QUEUE_JOINED: { icon: 'tabler-clock-hour-4', link: manageActivity },
+  ACTIVITY_QUEUE_PROMOTED: { icon: 'tabler-user-check', link: activity },
+  ACTIVITY_QUEUE_DECLINED: { icon: 'tabler-user-x', link: activity },
   CONNECTION_REQUEST_CANCELED: { icon: 'tabler-user-x' },
   CONNECTION_REMOVED: { icon: 'tabler-user-x' },
   USER_UPDATED: { icon: 'tabler-refresh' },
   COOP_CARD_PASSED: { icon: 'tabler-heart-handshake' },
 }
-
-/** All that the service may send; some only tell the client that something has changed. */
-export const NOTIFICATION_TYPES = Object.keys(kinds)
 
 const UNKNOWN: NotificationKind = { icon: 'tabler-bell' }
 
@@ -169,7 +145,5 @@ export const notificationLink = (subject: NotificationSubject): string | undefin
   textOf(subject.metadata, 'deeplink') ?? kindOf(subject.type).link?.(subject)
 
 /** Whether a kind can reach players that way at all. */
-export function reaches(type: string, channel: NotificationChannel): boolean {
-  const { live, push, email } = kindOf(type)
-  return Boolean({ inApp: live, push, email }[channel])
-}
+export const reaches = (type: string, channel: NotificationChannel): boolean =>
+  channelsOfKinds[type]?.includes(channel) ?? false

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
+import type { NotificationChannel } from '../../../shared/notification-channels.ts'
 import { failureText } from '../../core/service/http.ts'
 import { createTurns } from '../../core/service/turns.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
@@ -9,12 +10,11 @@ import { flagOf, textOf, type Metadata } from './metadata.ts'
 import {
   useNotificationsApi,
   type AppNotification,
-  type NotificationChannel,
   type NotificationPage,
   type NotificationPreferences,
   type NotificationPreferenceUpdate,
 } from './notification-api.ts'
-import { isKnownKind, kindOf } from './notification-kinds.ts'
+import { isKnownKind, kindOf, reaches } from './notification-kinds.ts'
 
 /** One event of the stream; whatever is missing gets a sound value here. */
 export type StreamEvent = { type: string } & Partial<Omit<AppNotification, 'type'>>
@@ -192,7 +192,7 @@ export const useNotificationStore = defineStore('notification', () => {
       if (!isKnownKind(event.type)) {
         return console.warn('notification-store: handleSseEvent received unknown type', event.type)
       }
-      if (!kindOf(event.type).live) return
+      if (!reaches(event.type, 'inApp')) return
       const notification = notificationOf(event)
       if (items.value.some(({ id }) => id === notification.id)) return
       if (filter.value === 'ALL') {

@@ -65,17 +65,30 @@ export const useCoopMatchStore = defineStore('pathlume-coop-store', () => {
     void loadMatches()
   }
 
+  /** The service deals so many cards at a time. */
+  function dealMore() {
+    if (deck.items.value.length === 0 && !deck.isQuotaExhausted.value && loadStatus.value === 'ready') void load()
+  }
+
+  function dropCard(gameId: string) {
+    if (!deck.items.value.some((card) => cardId(card) === gameId)) return drop(gameId)
+    drop(gameId)
+    dealMore()
+  }
+
   async function recordSwipe(card: SwipeCard, action: SwipeAction): Promise<SwipeResult> {
     const partner = partnerId.value
     if (!partner) return { ok: false, reason: 'error' }
-    return swipe(
-      card,
-      () => api.recordCoOpSwipe(partner, { gameId: cardId(card), gameType: card.gameType, action }),
-      ({ duplicate = false, matched, matchedGameId }) => {
-        if (matched && matchedGameId) celebrate(matchedGameId, card)
-        return { isCounted: !duplicate }
-      },
-    )
+    const send = async () => {
+      const answer = await api.recordCoOpSwipe(partner, { gameId: cardId(card), gameType: card.gameType, action })
+      // They were friends when the deck was dealt.
+      if (answer.status === 'forbidden' && partner === partnerId.value) forbidden.value = true
+      return answer
+    }
+    return swipe(card, send, ({ matched, matchedGameId }) => {
+      if (matched && matchedGameId) celebrate(matchedGameId, card)
+      dealMore()
+    })
   }
 
   function reset() {
@@ -95,7 +108,7 @@ export const useCoopMatchStore = defineStore('pathlume-coop-store', () => {
     keepQuietAbout(({ type, metadata = {} }) => TOLD_BY_THE_PAGE.has(type) && isWithPartner(metadata)),
     onStreamEvent('COOP_CARD_PASSED', (metadata) => {
       const gameId = textOf(metadata, 'gameId')
-      if (gameId && isWithPartner(metadata)) drop(gameId)
+      if (gameId && isWithPartner(metadata)) dropCard(gameId)
     }),
     onStreamEvent('COOP_GAME_MATCHED', (metadata) => {
       if (isWithPartner(metadata)) void loadMatches()
@@ -125,7 +138,7 @@ export const useCoopMatchStore = defineStore('pathlume-coop-store', () => {
     load,
     loadMatches,
     recordSwipe,
-    dropCard: drop,
+    dropCard,
     /** The news of a match, once. */
     consumeMatchEvent(): MatchEvent | null {
       const event = matchEvent.value

@@ -7,7 +7,7 @@ import type { SwipeAction, SwipeCard, SwipeQuota } from './swipe-card.ts'
 export type PoolStatus = 'NONE' | 'BUILDING' | 'READY' | 'PENDING_SIGNALS' | 'NO_INVENTORY'
 
 export interface Recommendations {
-  readonly items: readonly SwipeCard[]
+  readonly items?: readonly SwipeCard[]
   readonly quota?: SwipeQuota
   readonly poolStatus?: PoolStatus
   readonly poolSource?: string
@@ -43,9 +43,12 @@ export interface CoopMatch {
   readonly game: SwipeCard
 }
 
-interface CoopSwipeAnswer {
+export interface SwipeReceipt {
   /** Was counted before. */
   readonly duplicate?: boolean
+}
+
+interface CoopSwipeReceipt extends SwipeReceipt {
   readonly matched?: boolean
   readonly matchedGameId?: string | null
 }
@@ -109,10 +112,10 @@ export const useSwipeApi = () => ({
       'Error fetching swipe recommendations:',
     ),
   recordSwipe: (userId: string, swipe: SwipeChoice) =>
-    swipeAnswerOf(api.post(deckOf(userId), swipe, authJsonConfig()), 'Error recording swipe:'),
+    swipeAnswerOf(api.post<null>(deckOf(userId), swipe, authJsonConfig()), 'Error recording swipe:'),
   getSwipeHistory: (userId: string, action: SwipeAction = 'LIKE', limit = 10) =>
     answerOf(
-      api.get<{ readonly items: readonly LikedSwipe[] }>(`${deckOf(userId)}/history`, {
+      api.get<{ readonly items?: readonly LikedSwipe[] }>(`${deckOf(userId)}/history`, {
         ...authJsonConfig(),
         query: { action, limit },
       }),
@@ -138,7 +141,7 @@ export const useCoopApi = () => ({
     answerOf(api.get<SwipeQuota>('/api/pathlume/coop/quota', authJsonConfig()), 'Error fetching co-op quota:'),
   recordCoOpSwipe: (partnerId: string, swipe: SwipeChoice) =>
     swipeAnswerOf(
-      api.post<CoopSwipeAnswer>(`${coop(partnerId)}/swipe`, swipe, authJsonConfig()),
+      api.post<CoopSwipeReceipt>(`${coop(partnerId)}/swipe`, swipe, authJsonConfig()),
       'Error recording co-op swipe:',
     ),
   getCoOpMatches: (partnerId: string, limit = 50) =>

@@ -1,6 +1,6 @@
 import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch } from 'vue'
-import type { SwipeAnswer } from './pathlume-api.ts'
+import type { SwipeAnswer, SwipeReceipt } from './pathlume-api.ts'
 import { cardId, type SwipeCard, type SwipeQuota, type SwipeResult } from './swipe-card.ts'
 
 const COOLDOWN_MS = 1100
@@ -27,6 +27,8 @@ export function createSwipeDeck(renew: () => unknown) {
     return { used: Math.max(0, used + since), remaining: Math.max(0, remaining - since), resetsAt }
   })
   const isQuotaExhausted = computed(() => quota.value.remaining <= 0)
+  /** Swipes that the service has yet to answer. */
+  const unanswered = ref(0)
 
   /** Answers that were asked for before a swipe still hold its card. */
   let swiped = new Set<string>()
@@ -46,9 +48,10 @@ export function createSwipeDeck(renew: () => unknown) {
       renew()
     },
     CLOCK_MS,
-    { immediate: false },
+    // After a night's sleep, what seems to be the day's last swipe is the new day's first.
+    { immediate: false, immediateCallback: true },
   )
-  watch(isQuotaExhausted, (isExhausted) => (isExhausted ? clock.resume() : clock.pause()), { flush: 'sync' })
+  watch(isQuotaExhausted, (isExhausted) => (isExhausted ? clock.resume() : clock.pause()))
 
   const isNew = (card: SwipeCard) => !swiped.has(cardId(card)) && !dropped.has(cardId(card))
 
@@ -69,6 +72,8 @@ export function createSwipeDeck(renew: () => unknown) {
     dailyLimit,
     isQuotaExhausted,
     swipeCooldown,
+    /** There may be more cards, or this one again. */
+    isLastUnanswered: computed(() => items.value.length === 0 && unanswered.value > 0),
     visibleCards: computed(() => items.value.slice(0, SHOWN_CARDS)),
 
     replace(cards: readonly SwipeCard[]) {
@@ -92,10 +97,10 @@ export function createSwipeDeck(renew: () => unknown) {
     },
 
     /** Takes the card away at once and lets `send` tell the service; `onDone` hears its answer. */
-    async swipe<Data>(
+    async swipe<Receipt extends SwipeReceipt | null>(
       card: SwipeCard,
-      send: () => Promise<SwipeAnswer<Data>>,
-      onDone: (data: Data) => { isCounted: boolean },
+      send: () => Promise<SwipeAnswer<Receipt>>,
+      onDone: (receipt: Receipt) => void,
     ): Promise<SwipeResult> {
       const id = cardId(card)
       if (swipeCooldown.value) return { ok: false, reason: 'rate_limited' }
@@ -107,16 +112,22 @@ export function createSwipeDeck(renew: () => unknown) {
       swiped.add(id)
       remove(id)
       swipes.value++
+      unanswered.value++
 
       const answer = await send()
       if (visit !== swiped) return { ok: false, reason: 'error' } // another player's deck, or another friend's
+      unanswered.value--
       if (answer.status === 'ok') {
-        if (!onDone(answer.data).isCounted) swipes.value--
+        if (answer.data?.duplicate) swipes.value--
+        onDone(answer.data)
         return { ok: true }
       }
       swipes.value--
       if (answer.status === 'quota_exceeded') {
-        counted.value = { quota: { ...quota.value, ...answer.data }, swipes: swipes.value }
+        // The others were swiped on another device.
+        const used = Math.max(0, dailyLimit.value - answer.data.remaining)
+        counted.value = { quota: { ...quota.value, ...answer.data, used }, swipes: swipes.value }
+        swiped.delete(id) // another day may bring it again
         return { ok: false, reason: 'quota' }
       }
       giveBack(card, place)
@@ -129,7 +140,7 @@ export function createSwipeDeck(renew: () => unknown) {
       items.value = []
       swiped = new Set()
       dropped = new Set()
-      swipes.value = 0
+      swipes.value = unanswered.value = 0
       counted.value = { quota: UNKNOWN, swipes: 0 }
       dailyLimit.value = USUAL_DAILY_LIMIT
       nextTry = 0

@@ -4,7 +4,7 @@ import { computed, onScopeDispose, ref } from 'vue'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { onStreamEvent } from '../notifications/index.ts'
 import { useSwipeApi, type PoolStatus, type Recommendations } from './pathlume-api.ts'
-import type { SwipeAction, SwipeCard, SwipeResult } from './swipe-card.ts'
+import { cardId, type SwipeAction, type SwipeCard, type SwipeResult } from './swipe-card.ts'
 import { createSwipeDeck } from './swipe-deck.ts'
 import { createTaste } from './taste.ts'
 
@@ -43,9 +43,10 @@ export const useSwipeRecommendationStore = defineStore('pathlume-swipe-store', (
   }
 
   function take(answer: Recommendations, count: ReturnType<typeof startCount>) {
+    const { items = [] } = answer
     const isFresh = poolStatus.value !== 'READY' && answer.poolStatus === 'READY'
-    if (isFresh) replace(answer.items)
-    else add(answer.items)
+    if (isFresh) replace(items)
+    else add(items)
     count(answer.quota)
     poolStatus.value = answer.poolStatus ?? 'NONE'
     poolSource.value = answer.poolSource ?? 'NONE'
@@ -110,24 +111,22 @@ export const useSwipeRecommendationStore = defineStore('pathlume-swipe-store', (
     isRefilling.value = true
     const { answer, count } = await ask(userId.value)
     isRefilling.value = false
-    if (current !== generation || answer.status !== 'ok') return
-    take(answer.data, count)
+    if (current !== generation) return
+    if (answer.status === 'ok') take(answer.data, count)
     if (!hasCards()) await load(true)
   }
 
   async function recordSwipe(card: SwipeCard, action: SwipeAction): Promise<SwipeResult> {
     const player = userId.value
     if (!player) return { ok: false, reason: 'error' }
-    const result = await swipe(
+    return swipe(
       card,
-      () =>
-        api.recordSwipe(player, { gameId: card.externalGame?.externalGameId ?? '', gameType: card.gameType, action }),
-      () => ({ isCounted: true }),
+      () => api.recordSwipe(player, { gameId: cardId(card), gameType: card.gameType, action }),
+      () => {
+        if (action === 'LIKE') addLike(card)
+        if (deck.items.value.length <= REFILL_AT && !deck.isQuotaExhausted.value) void refill()
+      },
     )
-    if (!result.ok) return result
-    if (action === 'LIKE') addLike(card)
-    if (deck.items.value.length <= REFILL_AT && !deck.isQuotaExhausted.value) void refill()
-    return result
   }
 
   function reset() {
@@ -160,7 +159,9 @@ export const useSwipeRecommendationStore = defineStore('pathlume-swipe-store', (
     loadStatus,
     unauthorized,
     error,
-    isFetching: computed(() => ['loading', 'polling'].includes(loadStatus.value) || isRefilling.value),
+    isFetching: computed(
+      () => ['loading', 'polling'].includes(loadStatus.value) || isRefilling.value || deck.isLastUnanswered.value,
+    ),
     async init(player: string) {
       if (player === userId.value && loadStatus.value !== 'idle') return
       if (player !== userId.value) reset()

@@ -11,12 +11,18 @@ export function useOwnReview(gameId: () => string) {
 
   async function find() {
     const asked = gameId()
-    ownReview.value = null
     if (!session.isAuthenticated || !asked) return
     const found = await getCurrentUserRatingForExternalGame(asked)
     if (asked === gameId()) ownReview.value = found
   }
-  watch(() => [gameId(), session.isAuthenticated], find, { immediate: true })
+  watch(
+    () => [gameId(), session.isAuthenticated],
+    () => {
+      ownReview.value = null
+      void find()
+    },
+    { immediate: true },
+  )
 
   return { ownReview, find }
 }

@@ -27,14 +27,11 @@ export function useProfileSaving(profile: NewProfile) {
 
   /** Where they can't be read, what was agreed to before stays untouched. */
   let stored: NotificationPreferences | undefined
-  if (profile.mode === 'update')
-    notifications.getPreferences().then(
-      (preferences) => {
-        stored = preferences
-        Object.assign(profile.consents, storedConsents(preferences.rows))
-      },
-      () => {},
-    )
+  async function readConsents() {
+    stored = await notifications.getPreferences().catch(() => undefined)
+    if (stored) Object.assign(profile.consents, storedConsents(stored.rows))
+  }
+  if (profile.mode === 'update') void readConsents()
 
   /** A player may have been made though no answer came. */
   let wasUnanswered = false

@@ -15,6 +15,8 @@ export const STEPS = ['identity', 'about', 'notifications', 'referral'] as const
 /** Asks the step itself: answers a code to be thanked for, nothing, or that the player has to look again. */
 type ConfirmReferral = () => Promise<string | undefined | 'refused'>
 
+const since = (time: number) => Math.round(performance.now() - time)
+
 interface Options {
   readonly mode: Mode
   onUpdated(): void
@@ -37,7 +39,6 @@ export function useSteps(profile: NewProfile, { mode, onUpdated }: Options) {
 
   const openedAt = performance.now()
   let shownAt = openedAt
-  const since = (time: number) => Math.round(performance.now() - time)
 
   function show(next: number) {
     step.value = next

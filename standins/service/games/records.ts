@@ -26,6 +26,8 @@ export interface GameFacts {
   steamAppId?: string | undefined
   /** Only the made-up games have one, and not all of them. */
   picture?: string
+  /** The picture with the game's name on it, as shops show it. */
+  cover?: string
   description?: string
   genres?: readonly string[]
   developer?: string

@@ -4,6 +4,10 @@ import type { Game } from './records.ts'
 export const gamePicture = (files: Files, { picture }: Game) =>
   picture ? files.address(`pictures/${picture}.webp`) : undefined
 
+/** As a shop shows the game. */
+const gameCover = (files: Files, game: Game) =>
+  game.cover ? files.address(`pictures/${game.cover}.webp`) : gamePicture(files, game)
+
 export function gameView(files: Files, game: Game) {
   const { externalGameId, name, source, storeId, storeLink, free, priceInCents, priceCurrency } = game
   const { listings, developer = null } = game
@@ -14,7 +18,7 @@ export function gameView(files: Files, game: Game) {
     source,
     storeId,
     storeLink,
-    storeImageUrl: picture,
+    storeImageUrl: gameCover(files, game) ?? null,
     iconUrl: picture,
     description: game.description ?? null,
     genres: game.genres?.join(', ') ?? null,
@@ -42,7 +46,7 @@ export function postGameView(files: Files, game: Game) {
     gameTitle: game.name,
     hashtag: game.hashtag,
     externalGameId: game.externalGameId,
-    gameCoverImageLink: picture,
+    gameCoverImageLink: gameCover(files, game),
     gameIconLink: picture,
     pathlumeEligible: picture !== undefined,
   }

@@ -46,6 +46,8 @@ export function createTaste(liked: readonly Game[], disliked: readonly Game[], s
 
   return {
     inOrder: (games: readonly Game[]) => games.toSorted((a, b) => appeal(b) - appeal(a)),
-    isBestPick: (game: Game) => (game.score ?? 0) >= (liked.length > 0 && fit(game) === 1 ? 80 : 90),
+    /** One in so many, as a mark that all games carry says nothing. */
+    isBestPick: (game: Game) =>
+      (game.score ?? 0) >= (liked.length > 0 && fit(game) === 1 ? 80 : 90) && chance(seed, 'sure of', game.name) < 0.4,
   }
 }

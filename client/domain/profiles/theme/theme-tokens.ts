@@ -86,6 +86,8 @@ function backgroundOf(theme: ProfileTheme, page: string): { background: string; 
   }
 }
 
+const own = (color: string | null | undefined, usual: string) => (isHexColor(color) ? color : usual)
+
 /**
  * Brings a profile's theme on the page, in the tokens that every screen is drawn with. Players write themes for others to
  * see: only valid colours, sizes and words get through, and words can always be told from their ground.
@@ -93,7 +95,6 @@ function backgroundOf(theme: ProfileTheme, page: string): { background: string; 
 export function themeTokens(theme: ProfileTheme | null | undefined, fontStack?: string): PageTheme | undefined {
   if (!theme) return undefined
   const { page, card, inner, border, text, accent } = paletteOf(theme)
-  const own = (color: string | null | undefined, usual: string) => (isHexColor(color) ? color : usual)
   const [box, within] = CORNER_RADII[isCornerStyle(theme.cornerStyle) ? theme.cornerStyle : 'SOFT']
   const corners = { '--radius-box': box, '--radius-inner': within }
   const cards = {

@@ -8,13 +8,14 @@ const player = (seed: number): BracketParticipant => ({
   user: { userId: `u${seed}`, displayName: `Player ${seed}` },
 })
 
+const winnerOf = (match: BracketMatch | undefined) => (match?.winnerParticipantId ? match.slotOne : null)
+
 /** Seeds 1 and 2 in the first match and so on; the better seed has won in all rounds before `open`. */
 function cup(players: number, open: number): Bracket {
   const rounds: BracketMatch[][] = []
   for (let count = players / 2; count >= 1; count /= 2) {
     const before = rounds.at(-1)
     const roundIndex = rounds.length
-    const winnerOf = (match: BracketMatch | undefined) => (match?.winnerParticipantId ? match.slotOne : null)
     rounds.push(
       Array.from({ length: count }, (_match, matchIndex) => {
         const [slotOne, slotTwo] = [0, 1].map((slot) =>
@@ -65,14 +66,13 @@ test('each viewer finds their own way through', () => {
 })
 
 test('a correction is asked about once later results build on it', () => {
-  const first = (bracket: Bracket) => bracket.rounds[0]?.matches[0]
   for (const [open, undoes] of [
     [0, false],
     [1, false],
     [2, true],
   ] as const) {
     const bracket = cup(8, open)
-    const match = first(bracket)
+    const match = bracket.rounds[0]?.matches[0]
     expect(match && undoesLaterResults(bracket, match)).toBe(undoes)
   }
 })

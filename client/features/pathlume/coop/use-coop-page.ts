@@ -26,7 +26,7 @@ export function useCoopPage(partnerId: () => string) {
     if (store.isQuotaExhausted) return 'day-over'
     if (store.items.length > 0) return 'deck'
     if (store.loadStatus === 'error') return 'error'
-    return store.loadStatus === 'ready' ? 'done' : 'loading'
+    return store.loadStatus === 'ready' && !store.isLastUnanswered ? 'done' : 'loading'
   })
 
   watch([userId, partnerId] as const, ([player, friend]) => player && void store.init(player, friend), {

@@ -1,9 +1,9 @@
+import { channelsOfKinds, type NotificationChannel } from '../../../../shared/notification-channels.ts'
 import type {
-  NotificationChannel,
   NotificationPreferences,
   NotificationPreferenceUpdate,
 } from '../../../domain/notifications/notification-api.ts'
-import { NOTIFICATION_TYPES, reaches } from '../../../domain/notifications/notification-kinds.ts'
+import { reaches } from '../../../domain/notifications/notification-kinds.ts'
 
 export const CHANNELS = [
   { channel: 'inApp', icon: 'tabler-bell' },
@@ -22,7 +22,7 @@ interface Viewer {
 
 /** What this player may choose about; signals that never reach anybody are no choice. */
 export const typesFor = ({ hasPathlume, hasActivities, isAdmin }: Viewer) =>
-  NOTIFICATION_TYPES.filter(
+  Object.keys(channelsOfKinds).filter(
     (type) =>
       CHANNELS.some(({ channel }) => reaches(type, channel)) &&
       (hasPathlume || !PATHLUME.has(type)) &&
