@@ -25,6 +25,19 @@ test('a decision reloads the open activity, and an arrival the roster of the man
   expect(store.rosterRefreshTick).toBe(1)
 })
 
+test('a spot that was taken shows though the activity cannot be read anew', async () => {
+  const detail = `GET /api/activities/${ID}`
+  const { answers } = fakeService({
+    [detail]: { id: ID, viewerStatus: null },
+    [`POST /api/activities/${ID}/join`]: { status: 'JOINED' },
+  })
+  const store = useActivitiesStore()
+  await store.loadDetail(ID)
+  answers[detail] = 503
+  await store.joinActivity(ID)
+  expect([store.activeDetail?.viewerStatus, store.detailStatus]).toEqual(['JOINED', 'error'])
+})
+
 test('the list takes one order of filters, and a changed activity shows there', async () => {
   const open = `${NEWEST}&privacy=PUBLIC&minRemainingPlayers=1`
   const { calls } = fakeService({

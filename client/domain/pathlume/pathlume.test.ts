@@ -90,6 +90,18 @@ test('a deck that is still being built is asked for until it is there', async ()
   expect([store.loadStatus, store.error]).toEqual(['error', true])
 })
 
+test('a deck whose next cards fail to come is no empty one', async () => {
+  const { answers } = fakeService({ [DECK]: deck('a'), [SWIPE]: {} })
+  const store = useSwipeRecommendationStore()
+  await store.init('ada')
+  answers[DECK] = 500
+  const last = store.recordSwipe(store.items[0]!, 'LIKE')
+  expect([store.items.length, store.isFetching]).toEqual([0, true])
+  await last
+  await vi.advanceTimersByTimeAsync(10)
+  expect(store.loadStatus).toBe('error')
+})
+
 test('friends: a match is told once, and a game that the friend passed stays away', async () => {
   const COOP = '/api/pathlume/coop/bo'
   const { answers } = fakeService({
@@ -111,4 +123,15 @@ test('friends: a match is told once, and a game that the friend passed stays awa
     await failing
     expect(namesOf(store.items)).toBe(isPassed ? 'bd' : 'bcd')
   }
+
+  answers[`GET ${COOP}/deck`] = { recommendations: cards('bxy') }
+  for (const gameId of ['b', 'd']) {
+    announceStreamEvent({ type: 'COOP_CARD_PASSED', metadata: { partnerId: 'bo', gameId } })
+  }
+  await vi.advanceTimersByTimeAsync(1100)
+  expect(namesOf(store.items)).toBe('xy') // the next cards, once those are gone
+
+  answers[`POST ${COOP}/swipe`] = 403
+  await store.recordSwipe(store.items[0]!, 'LIKE')
+  expect(store.forbidden).toBe(true)
 })

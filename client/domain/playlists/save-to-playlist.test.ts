@@ -62,3 +62,33 @@ test('a full playlist takes no game, but gives one up; a closed one is not offer
   ])
   expect(rows().map((row) => row.hasAttribute('disabled'))).toEqual([true, false])
 })
+
+test('what the service did counts, though its answer was lost, and a playlist is made once', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const keys: unknown[] = []
+  const mine = 'GET /api/playlists/my?externalGameId=g1'
+  const { service, sheet } = await open([{ ...playlist, playlistId: 'p1' }], {
+    'POST /api/playlists': ({ headers }) => {
+      keys.push(new Headers(headers).get('idempotency-key'))
+      return { playlistId: 'p2' }
+    },
+  })
+  service.answers[mine] = [{ ...playlist, playlistId: 'p1', containsGame: true }]
+  rows()[0]?.click()
+  await vi.waitFor(() => expect(firstRow('aria-checked')).toBe('true'))
+
+  const press = (text: string) =>
+    [...document.querySelectorAll('button')].find((button) => button.textContent?.trim() === text)?.click()
+  press('Create New Playlist')
+  await vi.waitFor(() => expect(document.querySelector('form input')).not.toBeNull())
+  const field = document.querySelector<HTMLInputElement>('form input')!
+  field.value = 'Later'
+  field.dispatchEvent(new Event('input'))
+  for (const count of [1, 2]) {
+    await vi.waitFor(() => expect(document.querySelector('form [aria-busy="true"]')).toBeNull())
+    press('Create Playlist')
+    await vi.waitFor(() => expect(keys).toHaveLength(count))
+  }
+  expect(new Set(keys).size).toBe(1)
+  sheet.unmount()
+})

@@ -1,6 +1,7 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { productEvents } from '../../core/analytics/product-events.ts'
+import { retryOnceWhenLost } from '../../core/service/quiet.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { type OwnPlaylist, playlistLimit } from './playlist.ts'
 import { usePlaylistApi } from './playlists-api.ts'
@@ -34,6 +35,8 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
   const newOpening = () => ({ game: game(), savedTo: new Set<string>(), work: new Set<Promise<unknown>>() })
   let opening = newOpening()
   let newestLoad = 0
+  /** The playlist that is to be made. Until it has the game, a new try makes no second one. */
+  let wish: { readonly title: string; readonly requestKey: string } | undefined
 
   async function load() {
     const own = ++newestLoad
@@ -50,13 +53,24 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
     }
   }
 
+  /** Puts the game in, or takes it out. */
+  async function setHeld(playlistId: string, held: typeof opening.game, isWanted: boolean) {
+    try {
+      if (isWanted) await api.addItemToPlaylist(playlistId, held)
+      else await api.removeItemFromPlaylist(playlistId, held.externalGameId)
+    } catch (error) {
+      // An earlier try may have done it, or this one, and only the answer was lost.
+      const now = await api.getMyPlaylists(held.externalGameId).catch(() => [])
+      if (now.find((each) => each.playlistId === playlistId)?.containsGame !== isWanted) throw error
+    }
+  }
+
   async function change(playlist: OwnPlaylist) {
     const { game: changed, savedTo } = opening
     const { playlistId, containsGame } = playlist
     changingId.value = playlistId
     try {
-      if (containsGame) await api.removeItemFromPlaylist(playlistId, changed.externalGameId)
-      else await api.addItemToPlaylist(playlistId, changed)
+      await setHeld(playlistId, changed, !containsGame)
       savedTo[containsGame ? 'delete' : 'add'](playlistId)
       Object.assign(playlist, { containsGame: !containsGame, itemCount: playlist.itemCount + (containsGame ? -1 : 1) })
       toast.showSuccess(t(`toast.playlist.${containsGame ? 'removedFromPlaylist' : 'savedToPlaylist'}`))
@@ -71,9 +85,12 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
     const { game: added, savedTo } = opening
     isCreating.value = true
     try {
-      const { playlistId } = await api.createPlaylist({ title, isPrivate: false })
+      if (wish?.title !== title) wish = { title, requestKey: crypto.randomUUID() }
+      const { requestKey } = wish
+      const { playlistId } = await retryOnceWhenLost(() => api.createPlaylist({ title, isPrivate: false }, requestKey))
+      await setHeld(playlistId, added, true)
+      wish = undefined
       productEvents.playlistCreated('quick_save')
-      await api.addItemToPlaylist(playlistId, added)
       savedTo.add(playlistId)
       toast.showSuccess(t('toast.playlist.savedToPlaylist'))
       stopNaming()

@@ -30,7 +30,7 @@ export interface DiscordServer {
   readonly iconUrl?: string | null
   readonly memberCount?: number | null
   /** Discord's own names, such as "PARTNERED". */
-  readonly features?: readonly string[]
+  readonly features?: readonly string[] | null
   readonly inviteUrl?: string | null
 }
 export interface DiscordData {
@@ -180,6 +180,6 @@ export interface ItchioData {
   readonly itchioCoverUrl?: string | null
   readonly itchioUrl?: string | null
   /** Those that the player picked; else all of them show. */
-  readonly selectedGames?: readonly ItchioGame[]
-  readonly publishedGames?: readonly ItchioGame[]
+  readonly selectedGames?: readonly ItchioGame[] | null
+  readonly publishedGames?: readonly ItchioGame[] | null
 }

@@ -73,7 +73,7 @@ export interface Profile extends Person, LinkedProfiles {
   readonly linkHeaders?: readonly LinkHeader[] | null
   readonly profileTheme?: ProfileTheme | null
   readonly profileWidgetLayouts?: readonly WidgetLayout[]
-  readonly sharedBlockLayouts?: readonly SharedBlockLayout[]
+  readonly sharedBlockLayouts?: readonly SharedBlockLayout[] | null
   readonly integrationData?: IntegrationData
 }
 

@@ -98,14 +98,29 @@ test('nothing that a player writes into a theme gets into a page’s styles', ()
     pageCardBorderSize: evil,
     avatarBorderRadius: evil,
     contentCardAccentColor: evil,
+    cornerStyle: 'toString' as 'SOFT',
   }
   expect(JSON.stringify(themeTokens(theme))).not.toContain('spy')
 })
 
-test('words can be read whatever colours a theme gives them', () => {
-  const tokens = themeTokens({ contentCardBackground: '#202020', contentCardTextColor: '#202020' })
-  const shown = tokens?.overlay as Record<string, string>
-  for (const name of ['--color-text', '--color-muted', '--color-danger', '--accent']) {
-    expect(contrastRatio(shown[name] ?? '', '#202020'), `${name} on #202020`).toBeGreaterThanOrEqual(3)
+test.each([
+  ['words in the colour of their ground', '#000000', '#202020', '#202020'],
+  ['a light theme', '#E9EFF4', '#FBFDFE', '#14212B'],
+  ['a grey one', '#777777', '#777777', '#777777'],
+  ['a card that is the opposite of its page', '#000000', '#FFFFFF', '#000000'],
+])('words can be read in %s', (_, page, card, text) => {
+  const theme = themeTokens({
+    pageBackgroundSolidColor: page,
+    contentCardBackground: card,
+    contentCardTextColor: text,
+    tabBackground: text,
+  })
+  const tokens = theme?.page as Record<string, string>
+  const openGround = tokens['--words-ground'] ?? page
+  for (const name of ['--color-text', '--color-muted', '--color-faint']) {
+    for (const ground of [card, tokens['--color-inner'] ?? '', openGround]) {
+      expect(contrastRatio(tokens[name] ?? '', ground), `${name} on ${ground}`).toBeGreaterThanOrEqual(4.5)
+    }
   }
+  expect(contrastRatio(tokens['--on-accent'] ?? '', tokens['--accent'] ?? '')).toBeGreaterThanOrEqual(4.5)
 })

@@ -8,12 +8,14 @@ type MediaBlock = Extract<SharedBlockKey, 'YOUTUBE_VIDEO' | 'TWITCH_STREAM'>
 export const isMediaBlock = (key: SharedBlockKey): key is MediaBlock =>
   key === 'YOUTUBE_VIDEO' || key === 'TWITCH_STREAM'
 
-export const isBlockHidden = (layouts: readonly SharedBlockLayout[] | undefined, key: SharedBlockKey) =>
+type Layouts = readonly SharedBlockLayout[] | null | undefined
+
+export const isBlockHidden = (layouts: Layouts, key: SharedBlockKey) =>
   layouts?.some(({ widgetKey, hidden }) => widgetKey === key && hidden) ?? false
 
 /** All blocks as the player ordered them; those without a place follow. */
-export function orderedBlocks(layouts: readonly SharedBlockLayout[] = []): readonly SharedBlockKey[] {
-  const placed = layouts
+export function orderedBlocks(layouts?: Layouts): readonly SharedBlockKey[] {
+  const placed = (layouts ?? [])
     .toSorted((a, b) => a.displayOrder - b.displayOrder)
     .flatMap(({ widgetKey }) => SHARED_BLOCKS.find((key) => key === widgetKey) ?? [])
   return [...new Set([...placed, ...SHARED_BLOCKS])]
@@ -26,7 +28,7 @@ export interface ShownBlock {
 }
 
 interface SharedContent {
-  readonly layouts?: readonly SharedBlockLayout[] | undefined
+  readonly layouts?: Layouts
   hasContent(key: SharedBlockKey): boolean
   /** The featured link leads to the player's own channel, and stands for it. */
   readonly featuredChannel?: MediaBlock | undefined

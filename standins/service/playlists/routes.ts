@@ -154,15 +154,18 @@ export function playlistRoutes(service: Service): Route[] {
       playlists.edit(playlist, { items })
     }),
     route('PATCH /api/playlists/:playlistId/cover-image', { access }, async ({ player, params, form }) => {
-      const playlist = findToChange(player, params.playlistId)
+      findToChange(player, params.playlistId)
       const file = (await form()).get('file')
       if (!(file instanceof File) || !/^image\/(png|jpeg|webp|gif)$/.test(file.type)) {
         throw new Refusal(415, 'UNSUPPORTED', 'The cover must be a picture')
       }
       if (file.size > MAX_COVER_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The picture is too large')
       const cover = await uploads.keep(player, file)
+      // It may have been changed or deleted while the picture came in.
+      const playlist = findToChange(player, params.playlistId)
+      const changed = playlists.edit(playlist, { cover })
       await service.files.remove(playlist.cover)
-      return playlistView(service, playlists.edit(playlist, { cover }), player)
+      return playlistView(service, changed, player)
     }),
     route('DELETE /api/playlists/:playlistId/cover-image', { access }, async ({ player, params }) => {
       const playlist = findToChange(player, params.playlistId)

@@ -1,6 +1,6 @@
 import { mount } from '@vue/test-utils'
 import { expect, test } from 'vitest'
-import { defineComponent, h, reactive } from 'vue'
+import { defineComponent, h, nextTick, reactive } from 'vue'
 import type { SwipeCard } from '../../../domain/pathlume/swipe-card.ts'
 import '../../../style.css'
 import SwipeStack from './SwipeStack.vue'
@@ -16,7 +16,7 @@ function show(axis: 'x' | 'y') {
   const said: string[] = []
   const host = reactive({
     items: cards,
-    visibleCards: cards,
+    visibleCards: cards as readonly SwipeCard[],
     isQuotaExhausted: false,
     swipeCooldown: false,
     loadStatus: 'ready',
@@ -27,11 +27,11 @@ function show(axis: 'x' | 'y') {
     return () => h(SwipeStack, { deck, axis, style: 'width: 300px; height: 400px' }, { default: () => 'card' })
   })
   const shown = mount(Deck, { attachTo: document.body })
-  return { said, shown, card: shown.get<HTMLElement>('[data-testid=top-card] > div').element }
+  return { host, said, shown, card: shown.get<HTMLElement>('[data-testid=top-card] > div').element }
 }
 
 /** Moves a finger over the card, by a clock of its own. */
-function drag(card: HTMLElement, [x, y]: readonly [number, number], ms: number) {
+async function drag(card: HTMLElement, [x, y]: readonly [number, number], ms: number, onWay?: () => unknown) {
   card.setPointerCapture = () => {} // no real finger, so that there is none to capture
   const send = (type: string, share: number) => {
     const place = { clientX: 150 + x * share, clientY: 200 + y * share }
@@ -41,6 +41,7 @@ function drag(card: HTMLElement, [x, y]: readonly [number, number], ms: number) 
   }
   send('pointerdown', 0)
   for (let step = 1; step <= STEPS; step++) send('pointermove', step / STEPS)
+  await onWay?.()
   send('pointerup', 1)
 }
 
@@ -51,9 +52,19 @@ test.each([
   ['down, where the page scrolls', 'x', [20, 200], 100, []],
   ['a fling upwards', 'y', [5, -80], 100, ['LIKE']],
   ['sideways over a card that goes up and down', 'y', [200, 20], 100, []],
-] as const)('%s', (_name, axis, way, ms, answers) => {
+] as const)('%s', async (_name, axis, way, ms, answers) => {
   const { said, shown, card } = show(axis)
-  drag(card, way, ms)
+  await drag(card, way, ms)
   expect(said).toEqual(answers)
+  shown.unmount()
+})
+
+test('a card that leaves while it is dragged takes no other with it', async () => {
+  const { host, said, shown, card } = show('x')
+  await drag(card, [140, 0], 100, async () => {
+    host.visibleCards = cards.slice(1)
+    await nextTick()
+  })
+  expect(said).toEqual([])
   shown.unmount()
 })

@@ -105,9 +105,19 @@ export function useSwipeDrag({ axis, isEnabled, onCommit, onProgress }: SwipeDra
     else springBack(held.card)
   }
 
+  /** The card under the pointer is no longer the one to be answered. */
+  function cancel() {
+    const held = grip
+    letGo()
+    if (!held?.isDragging) return
+    onProgress(0)
+    springBack(held.card)
+  }
+
   onScopeDispose(letGo)
 
   return {
+    cancel,
     press(event: PointerEvent, card: HTMLElement) {
       wasDragged = false
       if (event.button !== 0 || grip?.isDragging || !isEnabled()) return

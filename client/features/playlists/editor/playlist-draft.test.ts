@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Game } from '../../../domain/games/game.ts'
-import { inShop, rowKeysOf, shopsFor, toggleGame } from './playlist-draft.ts'
+import { emptyDraft, inShop, rebase, rowKeysOf, shopsFor, toggleGame } from './playlist-draft.ts'
 
 const listing = (externalGameId: string, source: string, storeLink: string | null = 'https://shop.example') => ({
   externalGameId,
@@ -32,4 +32,17 @@ test('a game may change to a shop that sells it and that no other row has, keeps
   const moved = inShop({ ...onSteam, platforms: [listing('e', 'EPIC')] }, listing('e', 'EPIC'))
   expect(shops(moved, ['e'])).toEqual(['EPIC', 'STEAM'])
   expect(rowKeysOf([moved, onSteam, other])).toEqual(['e', 'e#1', 'b'])
+})
+
+test('a change keeps what another window has done to the playlist meanwhile', () => {
+  const game = (externalGameId: string): Game => ({ ...listing(externalGameId, 'STEAM'), name: externalGameId })
+  const listOf = (ids: string) => [...ids].map(game)
+  const before = { ...emptyDraft, title: 'Later', games: listOf('abc') }
+  const merged = rebase({ ...before, title: 'Soon', games: listOf('cbad') }, before, {
+    ...before,
+    title: 'Never',
+    isPrivate: true,
+    games: listOf('ace'),
+  })
+  expect(merged).toEqual({ ...before, title: 'Soon', isPrivate: true, games: listOf('cade') })
 })

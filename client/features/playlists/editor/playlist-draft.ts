@@ -88,3 +88,17 @@ export const hasSameWords = (one: PlaylistDraft, other: PlaylistDraft) =>
   one.title.trim() === other.title.trim() &&
   one.description.trim() === other.description.trim() &&
   one.isPrivate === other.isPrivate
+
+/** The player's changes, on top of what another window has made of the playlist since they began. */
+export function rebase(draft: PlaylistDraft, before: PlaylistDraft, now: PlaylistDraft): PlaylistDraft {
+  const idsOfAll = (games: readonly Game[]) => new Set(games.map(({ externalGameId }) => externalGameId))
+  const [idsBefore, idsNow] = [idsOfAll(before.games), idsOfAll(now.games)]
+  const isTakenOut = ({ externalGameId: id }: Game) => idsBefore.has(id) && !idsNow.has(id)
+  const isPutIn = (game: Game) => !idsBefore.has(game.externalGameId) && placeOf(game, draft.games) < 0
+  return {
+    title: draft.title === before.title ? now.title : draft.title,
+    description: draft.description === before.description ? now.description : draft.description,
+    isPrivate: draft.isPrivate === before.isPrivate ? now.isPrivate : draft.isPrivate,
+    games: [...draft.games.filter((game) => !isTakenOut(game)), ...now.games.filter(isPutIn)],
+  }
+}

@@ -14,6 +14,7 @@ import {
   MAX_DESCRIPTION,
   MAX_TITLE,
   type PlaylistDraft,
+  rebase,
   toggleGame,
 } from './playlist-draft.ts'
 import { usePlaylistCover } from './use-playlist-cover.ts'
@@ -35,11 +36,15 @@ export function usePlaylistDraft(givenId: string | undefined) {
   const lostGames = ref(0)
   const isLoading = ref(givenId !== undefined)
   const saving = shallowRef<Promise<boolean>>()
+  /** A save has failed half way: some of what it changed may be there, though its answer was lost. */
+  const isUnsure = ref(false)
   /** Until the service has answered: it may have made the playlist, and only the answer was lost. */
   const requestKey = crypto.randomUUID()
 
   const hasNewGames = computed(() => !hasSameGames(draft.games, stored.value.games))
-  const isDirty = computed(() => !hasSameWords(draft, stored.value) || hasNewGames.value || cover.hasChanged.value)
+  const isDirty = computed(
+    () => isUnsure.value || !hasSameWords(draft, stored.value) || hasNewGames.value || cover.hasChanged.value,
+  )
   const isBusy = computed(() => isLoading.value || saving.value !== undefined)
   const canSave = computed(() => {
     const hasGoodWords =
@@ -80,6 +85,12 @@ export function usePlaylistDraft(givenId: string | undefined) {
     productEvents.playlistCreated('editor')
   }
 
+  async function readAnew(id: string) {
+    const now = draftOf(await api.getPlaylistById(id))
+    if (!isUnsure.value) Object.assign(draft, rebase(draft, stored.value, now))
+    stored.value = now
+  }
+
   async function storeWords(id: string) {
     await api.updatePlaylist(id, words())
     stored.value = { ...stored.value, ...words() }
@@ -94,9 +105,11 @@ export function usePlaylistDraft(givenId: string | undefined) {
 
   /** Stores what isn't yet, part by part. What has failed keeps its place in the draft. */
   async function store(): Promise<boolean> {
-    let failure = 'createFailed'
+    let failure = playlistId.value ? 'updateFailed' : 'createFailed'
     try {
-      if (!playlistId.value) await create()
+      if (playlistId.value) await readAnew(playlistId.value)
+      else await create()
+      isUnsure.value = true
       const id = playlistId.value ?? ''
       failure = 'updateFailed'
       if (!hasSameWords(draft, stored.value)) await storeWords(id)
@@ -104,6 +117,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
       if (hasNewGames.value) await storeGames(id)
       if (!givenId) failure = 'coverImageUploadFailed'
       if (cover.hasChanged.value) await cover.store(id)
+      isUnsure.value = false
       return true
     } catch {
       toast.showError(t(`toast.playlist.${failure}`))

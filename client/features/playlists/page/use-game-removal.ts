@@ -1,5 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { retryOnceWhenLost, unlessGone } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { PlaylistItem } from '../../../domain/playlists/playlist.ts'
 import { usePlaylistApi } from '../../../domain/playlists/playlists-api.ts'
@@ -20,7 +21,7 @@ export function useGameRemoval(playlistId: string, refresh: () => Promise<unknow
     if (!gameId) return toast.showError(t('pages.playlist.removeItemFailed'))
     isRemoving.value = true
     try {
-      await api.removeItemFromPlaylist(playlistId, gameId)
+      await retryOnceWhenLost(() => unlessGone(api.removeItemFromPlaylist(playlistId, gameId)))
       await refresh()
       toast.showSuccess(t('pages.playlist.removeItemSuccess'))
       close()

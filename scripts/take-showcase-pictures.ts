@@ -1,0 +1,60 @@
+// Takes the pictures that greet new players, in the running program with its sample players:
+// `npm run setup && npx tsx scripts/take-showcase-pictures.ts`
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { startKestova } from '../tests/kestova.ts'
+import { signIn } from '../tests/sign-in.ts'
+
+const PROJECT = join(import.meta.dirname, '..')
+const SITE = 'http://kestova.localhost'
+const SETTLE_MS = 3_000
+const WIDTH = 960
+
+const pages = {
+  vods: '/content?tab=clips',
+  posts: '/profile/okto_9?tab=posts',
+  styles: '/community/styles',
+  profile: '/profile/mirelle',
+  live: '/profile/Brandt',
+  links: '/profile/mirelle?edit=links',
+}
+
+const game = readFileSync(join(PROJECT, 'standins/service/pictures/emberwake-1.webp')).toString('base64')
+
+const folder = mkdtempSync(join(tmpdir(), 'kestova-showcase-'))
+const kestova = await startKestova()
+try {
+  const { page } = kestova
+  await signIn(kestova)
+  await page.getByRole('button', { name: 'Got it' }).click()
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await page.evaluate(() => localStorage.setItem('kestova.profile.tourSeen', '1'))
+
+  async function take(name: string) {
+    await page.waitForTimeout(SETTLE_MS)
+    const picture = join(folder, `${name}.png`)
+    await page.screenshot({ path: picture })
+    const target = join(PROJECT, 'client/assets/showcase', `${name}.webp`)
+    const scaled = ['-vf', `scale=${WIDTH}:-2:flags=lanczos`, '-quality', '82']
+    execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', picture, ...scaled, target])
+  }
+
+  for (const [name, address] of Object.entries(pages)) {
+    await page.goto(SITE + address)
+    await page.addStyleTag({ content: ':root { --app-floating-actions: hidden }' })
+    await take(name)
+    console.log(name, page.url())
+  }
+
+  await page.setViewportSize({ width: 960, height: 720 })
+  await page.goto(`${SITE}/pages/banner.html?hotkey=F7&snip=F6&quickSnip=F9&persist=1&chime=off`)
+  await page.addStyleTag({
+    content: `html { background: url(data:image/webp;base64,${game}) center / cover } body { scale: 1.4; transform-origin: top left }`,
+  })
+  await take('hotkeys')
+} finally {
+  await kestova.stop()
+  rmSync(folder, { recursive: true, force: true })
+}
