@@ -9,7 +9,7 @@ import { signIn } from '../tests/sign-in.ts'
 
 const PROJECT = join(import.meta.dirname, '..')
 const SITE = 'http://kestova.localhost'
-const SETTLE_MS = 3_000
+const SETTLE_MS = 6_000
 const WIDTH = 960
 
 const pages = {
@@ -41,11 +41,18 @@ try {
     execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', picture, ...scaled, target])
   }
 
+  // The greetings of first visits are gone by the time that the pictures are taken.
+  for (const address of [pages.styles, '/explore']) {
+    await page.goto(SITE + address)
+    await page.waitForTimeout(SETTLE_MS)
+  }
+  await page.goto(`${SITE}${pages.vods}`)
+  await page.getByRole('button', { name: 'Skip' }).click()
+
   for (const [name, address] of Object.entries(pages)) {
     await page.goto(SITE + address)
     await page.addStyleTag({ content: ':root { --app-floating-actions: hidden }' })
     await take(name)
-    console.log(name, page.url())
   }
 
   await page.setViewportSize({ width: 960, height: 720 })

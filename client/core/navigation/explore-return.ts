@@ -62,4 +62,13 @@ export const exploreReturn = {
     if (stashed?.loadedTab === 'playlists') noteLike(stashed.list?.items ?? [], playlistId, isLiked)
     noteLike(stashed?.search?.result.playlists ?? [], playlistId, isLiked)
   },
+
+  /** A post that the player hides or deletes while the page is away is not there when they come back. */
+  notePostGone(postId: string, isGone = true) {
+    if (!stashed) return
+    const removed = new Set(stashed.removed)
+    if (isGone) removed.add(postId)
+    else removed.delete(postId)
+    stashed.removed = removed
+  },
 }

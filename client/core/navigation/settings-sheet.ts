@@ -29,12 +29,12 @@ export interface SettingsRequest {
 export const settingsSheetOpen = ref(false)
 
 const request = shallowRef<SettingsRequest>()
-let detail: PeopleView | undefined
+const detail = shallowRef<PeopleView>()
 
 /** Opens the sheet at a section, and there at an anchor. */
 export function requestSettingsSheet(section: SettingsSection, anchor?: string, people?: PeopleView) {
   request.value = { section, anchor }
-  if (people) detail = people
+  if (people) detail.value = people
   settingsSheetOpen.value = true
 }
 
@@ -45,8 +45,9 @@ export function takeSettingsRequest(): SettingsRequest | undefined {
   return taken
 }
 
+/** Can be watched as well. */
 export function takeSettingsDetail(): PeopleView | undefined {
-  const taken = detail
-  detail = undefined
+  const taken = detail.value
+  detail.value = undefined
   return taken
 }

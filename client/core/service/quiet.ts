@@ -85,5 +85,7 @@ const retryOnceWhen =
 export const retryOnceOn429 = retryOnceWhen(isRateLimited)
 
 const LOST_ANSWER = new Set([undefined, 408, 502, 504])
+/** Whether the service may have done what the call asked, though its answer never came. */
+export const isAnswerLost = (error: unknown): boolean => LOST_ANSWER.has(httpStatusOf(error))
 /** For calls that the service knows again by their key: it may have done what they ask though no answer came. */
-export const retryOnceWhenLost = retryOnceWhen((error) => LOST_ANSWER.has(httpStatusOf(error)))
+export const retryOnceWhenLost = retryOnceWhen(isAnswerLost)

@@ -6,6 +6,7 @@ import { getBridge, getPhone, isDesktop, isNative, isPhone } from '../build.ts'
 import { useConfig } from '../config.ts'
 import { openPhoneBrowser } from '../phone/browser.ts'
 import { connectSession, failureText } from '../service/http.ts'
+import { isAnswerLost } from '../service/quiet.ts'
 import { createTurns } from '../service/turns.ts'
 import { useKestovaToast } from '../toast/use-kestova-toast.ts'
 import type { CurrentUser } from './account.ts'
@@ -191,13 +192,22 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     })
 
   /** Changes the player's own record, and then shows it as the service has stored it. */
-  const updateCurrentUser = (changes: Partial<CurrentUser>) =>
-    inTurn(async () => {
-      const [userId, generation] = [session.currentUser.value?.userId, session.authGeneration.value]
-      if (!userId) throw new Error('Nobody is signed in')
-      const user = await useUsersApi().updateUser(userId, changes)
-      if (generation === session.authGeneration.value) setCurrentUser(user)
+  async function updateCurrentUser(changes: Partial<CurrentUser>) {
+    const generation = session.authGeneration.value
+    await inTurn(async () => {
+      const userId = session.currentUser.value?.userId
+      // Who waited for a turn may have signed out: the change is not for the next player.
+      if (!userId || generation !== session.authGeneration.value) throw new Error('Nobody is signed in')
+      try {
+        const user = await useUsersApi().updateUser(userId, changes)
+        if (generation === session.authGeneration.value) setCurrentUser(user)
+      } catch (error) {
+        if (!isAnswerLost(error) || !(await session.readUser()).found || !isStored(changes)) throw error
+      }
     })
+  }
+  const isStored = (changes: Partial<CurrentUser>) =>
+    Object.entries(changes).every(([name, value]) => session.currentUser.value?.[name as keyof CurrentUser] === value)
 
   function setCurrentUser(user: CurrentUser) {
     session.currentUser.value = user

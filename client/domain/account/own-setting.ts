@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { CurrentUser } from '../../core/session/account.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
@@ -23,7 +23,7 @@ export function useOwnSetting<Name extends keyof CurrentUser>(
   const { t } = useI18n()
   const toast = useKestovaToast()
   const session = useAuthenticationStore()
-  const wanted = ref<{ readonly value: Value }>()
+  const wanted = shallowRef<{ readonly value: Value }>()
   const value = computed(() => (wanted.value?.value ?? session.currentUser?.[name] ?? unset) as Value)
 
   async function change(next: Value): Promise<boolean> {
@@ -38,8 +38,8 @@ export function useOwnSetting<Name extends keyof CurrentUser>(
       toast.showError(t(failed))
       return false
     } finally {
-      // A newer choice is still on its way.
-      if (wanted.value?.value === next) wanted.value = undefined
+      // Else a newer choice is still on its way.
+      if (wanted.value === choice) wanted.value = undefined
     }
   }
 

@@ -173,14 +173,16 @@ export const useNotificationStore = defineStore('notification', () => {
 
   const inTurn = createTurns()
   /** Answers whether it worked. */
-  const keepPreferences = (operation: string, call: () => Promise<NotificationPreferences>) =>
-    quietly(operation, () =>
+  function keepPreferences(operation: string, call: () => Promise<NotificationPreferences>) {
+    const session = epoch
+    return quietly(operation, () =>
       inTurn(async () => {
-        const session = epoch
+        if (session !== epoch) throw new Error('Whoever asked has signed out')
         const answer = await call()
         if (session === epoch) preferences.value = answer
       }),
     )
+  }
 
   function isPreferenceEnabled(type: string, channel: NotificationChannel): boolean {
     return preferences.value?.rows.find((row) => row.type === type)?.[`${channel}Enabled`] ?? true

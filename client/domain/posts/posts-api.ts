@@ -1,4 +1,5 @@
 import { defined } from '../../../shared/defined.ts'
+import { exploreReturn } from '../../core/navigation/explore-return.ts'
 import {
   api,
   authJsonConfig,
@@ -57,6 +58,12 @@ function formOf(file: File, caption: string) {
   return form
 }
 
+async function noted(postId: string, isGone: boolean, change: Promise<boolean>) {
+  const isDone = await change
+  if (isDone) exploreReturn.notePostGone(postId, isGone)
+  return isDone
+}
+
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 
 /** Posts, and what readers do with them. No call fails: each answers a value, or null, false or a status. */
@@ -99,10 +106,12 @@ export const usePostsApi = () => ({
       api.patch<Post>(path`/api/posts/${id}`, defined({ caption, title }), authJsonConfig()),
       'Error editing post:',
     ),
-  deletePost: (id: string) => isGone(api.delete(path`/api/posts/${id}`, authJsonConfig()), 'Error deleting post:'),
+  deletePost: (id: string) =>
+    noted(id, true, isGone(api.delete(path`/api/posts/${id}`, authJsonConfig()), 'Error deleting post:')),
   hidePost: (id: string) =>
-    isDone(api.post(path`/api/posts/${id}/hide`, undefined, authJsonConfig()), 'Error hiding post:'),
-  unhidePost: (id: string) => isDone(api.delete(path`/api/posts/${id}/hide`, authJsonConfig()), 'Error unhiding post:'),
+    noted(id, true, isDone(api.post(path`/api/posts/${id}/hide`, undefined, authJsonConfig()), 'Error hiding post:')),
+  unhidePost: (id: string) =>
+    noted(id, false, isDone(api.delete(path`/api/posts/${id}/hide`, authJsonConfig()), 'Error unhiding post:')),
   /** Nobody misses a view that was not counted. */
   recordView: (id: string) => void api.post(path`/api/posts/${id}/views`, undefined, authJsonConfig()).catch(() => {}),
 

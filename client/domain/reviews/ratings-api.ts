@@ -1,5 +1,6 @@
 import { api, authJsonConfig, optionalAuthJsonConfig, path, withRequestKey } from '../../core/service/http.ts'
 import { findResult, isGone, logged, orNull } from '../../core/service/quiet.ts'
+import { ownReviewChanged } from './own-review-changes.ts'
 import type { Rating } from './rating.ts'
 
 /** How many players gave 1, 2, 3, 4 and 5 stars; a missing one counts 0. */
@@ -20,6 +21,11 @@ interface RatingPage {
 }
 
 const query = ({ page = 0, size = 10, sort }: RatingPage = {}) => ({ page, size, sort })
+
+function announce(rating: Rating): Rating {
+  void ownReviewChanged.trigger({ ratingId: rating.ratingId, rating })
+  return rating
+}
 
 /** Reads of a player's own ratings carry the sign-in: a private player's are for few. */
 export const useRatingApi = () => ({
@@ -73,10 +79,22 @@ export const useRatingApi = () => ({
     ),
   /** With the same key it is made once, however often it is asked for. */
   createRating: (fields: RatingFields & { readonly externalGameId: string }, key: string = crypto.randomUUID()) =>
-    logged(api.post<Rating>('/api/ratings', fields, withRequestKey(authJsonConfig(), key)), 'Error creating rating:'),
+    logged(
+      api.post<Rating>('/api/ratings', fields, withRequestKey(authJsonConfig(), key)).then(announce),
+      'Error creating rating:',
+    ),
   updateRating: (ratingId: string, fields: RatingFields) =>
-    logged(api.patch<Rating>(path`/api/ratings/${ratingId}`, fields, authJsonConfig()), 'Error updating rating:'),
+    logged(
+      api.patch<Rating>(path`/api/ratings/${ratingId}`, fields, authJsonConfig()).then(announce),
+      'Error updating rating:',
+    ),
   /** False when it may still be there. */
-  deleteRating: (ratingId: string) =>
-    isGone(api.delete(path`/api/ratings/${ratingId}`, authJsonConfig()), 'Error deleting rating:'),
+  async deleteRating(ratingId: string) {
+    const isDeleted = await isGone(
+      api.delete(path`/api/ratings/${ratingId}`, authJsonConfig()),
+      'Error deleting rating:',
+    )
+    if (isDeleted) void ownReviewChanged.trigger({ ratingId })
+    return isDeleted
+  },
 })

@@ -1,5 +1,6 @@
 import { shallowRef, watch } from 'vue'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { ownReviewChanged } from './own-review-changes.ts'
 import type { Rating } from './rating.ts'
 import { useRatingApi } from './ratings-api.ts'
 
@@ -23,6 +24,7 @@ export function useOwnReview(gameId: () => string) {
     },
     { immediate: true },
   )
+  ownReviewChanged.on(find)
 
-  return { ownReview, find }
+  return { ownReview }
 }

@@ -9,7 +9,7 @@ export const createProfileRoutes: readonly AppRoute[] = [
       access: 'visitors',
       frame: 'bare',
       movesWindow: true,
-      texts: ['pages.userCreate', 'pages.profile', 'toast'],
+      texts: ['pages.userCreate', 'pages.profile', 'social', 'toast'],
       title: 'Create Profile',
     },
   },

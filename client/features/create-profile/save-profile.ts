@@ -33,20 +33,20 @@ export function useProfileSaving(profile: NewProfile) {
   }
   if (profile.mode === 'update') void readConsents()
 
-  /** A player may have been made though no answer came. */
-  let wasUnanswered = false
-  const findMade = () => users.getAuthenticatedUser().catch(() => undefined)
-
   async function create(record: Readonly<Record<string, unknown>>, attempt = 1): Promise<CurrentUser> {
     try {
       return await users.createUser(record)
     } catch (error) {
       const status = httpStatusOf(error)
-      const isLost = status === undefined || status >= 500
-      wasUnanswered ||= isLost
-      const made = wasUnanswered && (isLost || status === 409) ? await findMade() : undefined
-      if (made) return made
-      if (!isLost || attempt === TRIES) throw error
+      const isConflict = status === 409
+      if (status !== undefined && status < 500 && !isConflict) throw error
+      try {
+        return await users.getAuthenticatedUser() // made though no answer came, or from another window
+      } catch (reading) {
+        // Only an account without a player has chosen a name that somebody else has.
+        if (isConflict) throw httpStatusOf(reading) === 404 ? error : reading
+      }
+      if (attempt === TRIES) throw error
       await promiseTimeout(PAUSE_MS * attempt)
       return create(record, attempt + 1)
     }

@@ -70,7 +70,7 @@ export function useSteps(profile: NewProfile, { mode, onUpdated }: Options) {
 
   function tellFailure(error: unknown) {
     const status = httpStatusOf(error)
-    if (status === 409) {
+    if (status === 409 && mode === 'create') {
       onboardingEvents.submitFailed('name_taken')
       profile.name.markTaken()
       profile.touched.name = true

@@ -99,6 +99,7 @@ export function useExplore() {
   }
   watch(() => blocks.blockedIds, dropBlocked)
   dropBlocked()
+  for (const postId of removedIds) list.remove(postId)
 
   const status = computed(() => {
     if (needsSignIn.value) return 'signed-out'

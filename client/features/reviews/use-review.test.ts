@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { fakeService } from '../../test/fakes.ts'
+import { useRatingApi } from '../../domain/reviews/ratings-api.ts'
 import { useReview } from './use-review.ts'
 
 const REVIEW = 'GET /api/ratings/slug/a'
@@ -36,4 +37,13 @@ test('a review that is gone differs from a service that fails, and can be tried 
   answers[REVIEW] = review('r1')
   await load() // without the others, which fail
   expect([state.value, found.value?.ratingId]).toEqual(['ok', 'r1'])
+})
+
+test('a review that an editor over its page deletes goes from the page, too', async () => {
+  const { answers } = fakeService({ [REVIEW]: review('r1'), 'DELETE /api/ratings/r1': {} })
+  const { state } = effectScope().run(() => useReview('a'))!
+  await vi.waitFor(() => expect(state.value).toBe('ok'))
+  answers[REVIEW] = 404
+  await useRatingApi().deleteRating('r1')
+  await vi.waitFor(() => expect(state.value).toBe('not-found'))
 })

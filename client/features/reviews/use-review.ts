@@ -1,6 +1,7 @@
 import { ref, shallowRef, watch } from 'vue'
 import { browseCommunity } from '../../core/service/browse.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { ownReviewChanged } from '../../domain/reviews/own-review-changes.ts'
 import type { Rating, ReviewItem } from '../../domain/reviews/rating.ts'
 import { useRatingApi } from '../../domain/reviews/ratings-api.ts'
 
@@ -29,6 +30,9 @@ export function useReview(slug: string) {
   }
   // Whoever signs in here may see what only friends see.
   watch(() => session.currentUser?.userId, load, { immediate: true })
+  ownReviewChanged.on(({ ratingId }) => {
+    if (ratingId === review.value?.ratingId) void load()
+  })
 
   return { review, others, state, load }
 }

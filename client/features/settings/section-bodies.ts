@@ -14,7 +14,13 @@ export const sectionBodies: Partial<Record<SettingsSection, Component>> = {
   social: sectionOf(
     withTexts(
       () => import('./social/SocialSettings.vue'),
-      ...(['connections', 'follows', 'blocking', 'pages.dashboard', 'settings', 'toast'] as const),
+      'connections',
+      'follows',
+      'blocking',
+      'pages.dashboard',
+      'privacy',
+      'settings',
+      'toast',
     ),
   ),
   notifications: sectionOf(withTexts(() => import('./notifications/NotificationSettings.vue'), 'notifications')),

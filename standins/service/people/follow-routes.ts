@@ -66,20 +66,20 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
     const friends = follows
       .friendsFor(viewer, ownerId)
       .filter(({ followedId }) => people.maySee(viewer, followedId))
-      .map(({ followedId: userId, since }) => ({
-        connectionId: [ownerId, userId].toSorted().join('~'),
-        ...people.card(userId),
-        bio: people.bioFor(viewer, userId),
-        mutualConnectionCount: follows.mutualFriendCount(ownerId, userId),
-        connectedAt: since,
-      }))
+      .map(({ followedId, since }) => ({ ...people.card(followedId), since }))
       .filter(({ displayName = '' }) => displayName.toLowerCase().includes(search))
     if (query.get('sort') === 'NAME') friends.sort((a, b) => (a.displayName ?? '').localeCompare(b.displayName ?? ''))
     if (query.get('sort') === 'MOST_SHARED_WITH') {
       const shares = (userId = '') => clips.countShared(ownerId, userId)
       friends.sort((a, b) => shares(b.userId) - shares(a.userId))
     }
-    return pageOf(friends, query, (each) => each)
+    return pageOf(friends, query, ({ since, ...card }) => ({
+      ...card,
+      connectionId: [ownerId, card.userId].toSorted().join('~'),
+      bio: people.bioFor(viewer, card.userId ?? ''),
+      mutualConnectionCount: follows.mutualFriendCount(ownerId, card.userId ?? ''),
+      connectedAt: since,
+    }))
   }
 
   const requestView = (player: Player, userId: string, { requestId, since }: Follow) => ({

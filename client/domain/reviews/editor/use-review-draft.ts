@@ -120,6 +120,8 @@ export function useReviewDraft({ ratingId, game: givenGame }: ReviewStart) {
   async function createUnlessReviewed(picked: Game): Promise<Rating | undefined> {
     const externalGameId = listingIdForPlayedOn(picked, draft.playedOn)
     const existing = await findOwnRating(picked, externalGameId)
+    // An earlier try has posted it, whose answer was lost.
+    if (existing && !draftDiffers(draft, ratingToDraft(existing))) return existing
     if (existing) {
       edit(existing, { ...draft })
       return undefined

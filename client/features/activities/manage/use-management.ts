@@ -103,7 +103,7 @@ export function useManagement(id: string) {
     members,
     applications: computed(() => withStatus('PENDING')),
     /** Who has waited longest stands first. */
-    queue: computed(() => withStatus('QUEUED').toSorted((one, other) => (one.createdAt < other.createdAt ? -1 : 1))),
+    queue: computed(() => withStatus('QUEUED').toSorted((a, b) => a.createdAt.localeCompare(b.createdAt))),
     swappable: computed(() => members.value.filter(({ user }) => user.userId !== activity.value?.host.userId)),
     spotsOpen: computed(() => Math.max(0, (activity.value?.desiredMemberCount ?? 0) - members.value.length)),
     isOpen: computed(() => activity.value?.status === 'OPEN'),

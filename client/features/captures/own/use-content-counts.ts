@@ -1,6 +1,7 @@
 import { ref, watch } from 'vue'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { usePlaylistApi } from '../../../domain/playlists/playlists-api.ts'
+import { ownReviewChanged } from '../../../domain/reviews/own-review-changes.ts'
 import { useRatingApi } from '../../../domain/reviews/ratings-api.ts'
 
 const orNone = (count: Promise<number>) => count.catch(() => undefined) // logged there
@@ -24,6 +25,7 @@ export function useContentCounts() {
     if (own === newest) [playlists.value, reviews.value] = counts
   }
   watch(() => session.currentUser?.userId, refresh, { immediate: true })
+  ownReviewChanged.on(refresh)
 
   return { playlists, reviews, refresh }
 }

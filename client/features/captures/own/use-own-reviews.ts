@@ -3,6 +3,7 @@ import { useI18n } from 'vue-i18n'
 import { readAllPages } from '../../../core/service/all-pages.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { ownReviewChanged } from '../../../domain/reviews/own-review-changes.ts'
 import type { Rating } from '../../../domain/reviews/rating.ts'
 import { useRatingApi } from '../../../domain/reviews/ratings-api.ts'
 import { fitsSearch } from '../../../widgets/options/fits-search.ts'
@@ -51,7 +52,10 @@ export function useOwnReviews() {
       .filter(({ externalGame, comment }) => isWanted(`${externalGame?.name} ${comment ?? ''}`))
       .toSorted(orders[sort.value])
   })
-  const drop = (ratingId: string) => (all.value = all.value.filter((each) => idOf(each) !== ratingId))
+  ownReviewChanged.on(({ ratingId, rating }) => {
+    const others = all.value.filter((each) => idOf(each) !== ratingId)
+    all.value = rating ? [rating, ...others] : others
+  })
 
   return {
     all,
@@ -61,19 +65,13 @@ export function useOwnReviews() {
     sort,
     isDeleting,
     load,
-    drop,
-    replace(rating: Rating) {
-      all.value = all.value.map((each) => (idOf(each) === idOf(rating) ? rating : each))
-    },
     /** Answers whether it is gone. */
     async remove(ratingId: string): Promise<boolean> {
       isDeleting.value = true
       const isGone = await api.deleteRating(ratingId)
       isDeleting.value = false
-      if (isGone) {
-        drop(ratingId)
-        toast.showSuccess(t('toast.rating.deleted'))
-      } else toast.showError(t('toast.rating.deleteFailed'))
+      if (isGone) toast.showSuccess(t('toast.rating.deleted'))
+      else toast.showError(t('toast.rating.deleteFailed'))
       return isGone
     },
   }

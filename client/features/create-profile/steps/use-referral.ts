@@ -40,7 +40,8 @@ export function useReferral() {
     isChecking.value = true
     try {
       applied.value = await lookupCode({ code })
-      problem.value = applied.value ? undefined : 'unknown'
+      if (applied.value) text.value = applied.value.code
+      else problem.value = 'unknown'
     } catch {
       problem.value = 'failed'
     } finally {

@@ -1,10 +1,12 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { readAllPages } from '../../../../core/service/all-pages.ts'
-import { failureText, httpStatusOf } from '../../../../core/service/http.ts'
+import { failureText } from '../../../../core/service/http.ts'
+import { isAnswerLost } from '../../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../../core/toast/use-kestova-toast.ts'
 import { useConnectionStore } from '../../../../domain/connections/connection-store.ts'
 import { type ConnectionRequest, useConnectionsApi } from '../../../../domain/connections/connections-api.ts'
+import { useFollowStore } from '../../../../domain/follows/index.ts'
 
 type Read = ReturnType<typeof useConnectionsApi>['getIncomingRequests']
 const readAll = (read: Read) => readAllPages(async (page, size) => (await read(page, size)).content, idOf)
@@ -16,6 +18,7 @@ export function useRequests() {
   const toast = useKestovaToast()
   const api = useConnectionsApi()
   const store = useConnectionStore()
+  const follows = useFollowStore()
 
   const incoming = shallowRef<readonly ConnectionRequest[]>([])
   const sent = shallowRef<readonly ConnectionRequest[]>([])
@@ -36,28 +39,36 @@ export function useRequests() {
     }
   }
 
-  const busy = ref<string>()
+  const busy = reactive(new Set<string>())
+  /** Answered here. A list that was on its way meanwhile may still have them. */
+  const settled = reactive(new Set<string>())
+  const openOf = (requests: readonly ConnectionRequest[]) => requests.filter(({ requestId }) => !settled.has(requestId))
+
   async function answer({ requestId }: ConnectionRequest, done: string, call: () => Promise<void>) {
-    if (busy.value) return
-    busy.value = requestId
+    if (busy.has(requestId)) return
+    busy.add(requestId)
     try {
       await call()
-      incoming.value = incoming.value.filter((each) => each.requestId !== requestId)
-      sent.value = sent.value.filter((each) => each.requestId !== requestId)
+      settled.add(requestId)
       toast.showSuccess(t(`toast.follows.${done}`))
     } catch (error) {
-      toast.showError(t('toast.follows.error'))
-      // Settled meanwhile, here or there: the list is out of date.
-      if (httpStatusOf(error) === 404) await load()
+      // Settled elsewhere, or here though the answer was lost: only the service knows.
+      await load()
+      follows.followRevision++
+      const isWaiting = [...incoming.value, ...sent.value].some((each) => each.requestId === requestId)
+      if (isAnswerLost(error) && !isWaiting) toast.showSuccess(t(`toast.follows.${done}`))
+      else toast.showError(t('toast.follows.error'))
     } finally {
-      busy.value = undefined
+      busy.delete(requestId)
     }
   }
 
   return reactive({
     /** Who has waited longest stands first. */
-    incoming: computed(() => incoming.value.toSorted((one, other) => (one.createdAt < other.createdAt ? -1 : 1))),
-    sent,
+    incoming: computed(() =>
+      openOf(incoming.value).toSorted((one, other) => (one.createdAt < other.createdAt ? -1 : 1)),
+    ),
+    sent: computed(() => openOf(sent.value)),
     status,
     load,
     busy,

@@ -1,0 +1,43 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
+import { fakeService } from '../../../test/fakes.ts'
+import { inSetup } from '../../../test/in-setup.ts'
+import { useManagement } from './use-management.ts'
+
+vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
+
+const ID = '4b657374-6f76-4001-8000-000000000001'
+const ACTIVITY = `/api/activities/${ID}`
+const waiting = (id: string, second: number) => ({ id, status: 'QUEUED', createdAt: `2027-01-01T10:00:0${second}` })
+
+beforeEach(() => setActivePinia(createPinia()))
+
+test('many who come at once are read once, and wait in the order in which they came', async () => {
+  const { answers, count } = fakeService({
+    [`GET ${ACTIVITY}`]: { id: ID, viewerIsHost: true },
+    [`GET ${ACTIVITY}/members`]: [],
+  })
+  const management = inSetup(() => useManagement(ID))
+  await vi.waitFor(() => expect(management.status).toBe('ready'))
+  answers[`GET ${ACTIVITY}/members`] = [waiting('late', 5), waiting('first', 1), waiting('second', 1)]
+  for (let arrival = 0; arrival < 20; arrival++) {
+    useActivitiesStore().notifyRosterChanged(ID)
+    await Promise.resolve()
+  }
+  await vi.waitFor(() => expect(management.queue.map(({ id }) => id)).toEqual(['first', 'second', 'late']))
+  expect(count(`GET ${ACTIVITY}/members`)).toBeLessThanOrEqual(3)
+})
+
+test('what another window has changed shows once the service refuses a deed', async () => {
+  const { answers } = fakeService({
+    [`GET ${ACTIVITY}`]: { id: ID, viewerIsHost: true, status: 'OPEN' },
+    [`GET ${ACTIVITY}/members`]: [],
+    [`PATCH ${ACTIVITY}/status`]: 409,
+  })
+  const management = inSetup(() => useManagement(ID))
+  await vi.waitFor(() => expect(management.status).toBe('ready'))
+  answers[`GET ${ACTIVITY}`] = { id: ID, viewerIsHost: true, status: 'ARCHIVED' }
+  expect(await management.setStatus('CLOSED')).toBe(false)
+  await vi.waitFor(() => expect(management.isArchived).toBe(true))
+})
