@@ -93,6 +93,7 @@ test('where a dialog removes the row that opened it, the keyboard goes on with t
   await focusMovesTo('Remove')
   await userEvent.keyboard('{Enter}')
   await focusMovesTo('Brandt')
+  expect(names.value).toEqual(['Brandt'])
 })
 
 test('a menu passes over what cannot be chosen, finds items by their letters, and lets Tab and Escape out', async () => {

@@ -237,6 +237,29 @@ test('a private playlist is its owner’s, who alone puts games in', async () =>
   expect(await statusOf(`GET /api/playlists/${playlistId}`, players.brandt)).toBe(403)
 })
 
+test('a playlist that changes while its cover comes in keeps both', async () => {
+  const form = new FormData()
+  form.append('file', new File([Buffer.from('GIF89a0000')], 'cover.gif', { type: 'image/gif' }))
+  const request = new Request(service.url, { method: 'POST', body: form })
+  const picture = await request.arrayBuffer()
+  const { readable, writable } = new TransformStream<Uint8Array>()
+  const writer = writable.getWriter()
+  const upload = fetch(`${service.url}/api/playlists/playlist-1/cover-image`, {
+    method: 'PATCH',
+    headers: {
+      'Content-Type': request.headers.get('content-type') ?? '',
+      Authorization: `Bearer ${players.mirelle.access_token}`,
+    },
+    body: readable,
+    duplex: 'half',
+  })
+  await writer.write(new Uint8Array(picture.slice(0, 20)))
+  await ask('PATCH /api/playlists/playlist-1', players.mirelle, { title: 'Renamed meanwhile' })
+  await writer.write(new Uint8Array(picture.slice(20)))
+  await writer.close()
+  expect(await (await upload).json()).toMatchObject({ title: 'Renamed meanwhile', hasCustomCoverImage: true })
+})
+
 test('the GIF provider checks its key, pages, and gives real pictures', async () => {
   const gifs = `GET /gifs/api/v1/${GIF_KEY}/gifs`
   interface Answer {

@@ -18,6 +18,9 @@ const ADD = 'POST /api/playlists/p1/items/add'
 const rows = () => [...document.querySelectorAll<HTMLElement>('[role="checkbox"]')]
 const firstRow = (attribute: string) => rows()[0]?.getAttribute(attribute)
 
+const press = (text: string) =>
+  [...document.querySelectorAll('button')].find((button) => button.textContent?.trim() === text)?.click()
+
 /** The sheet, opened for one game. */
 async function open(playlists: readonly object[], answers: Parameters<typeof fakeService>[0] = {}) {
   const service = fakeService({ 'GET /api/playlists/my?externalGameId=g1': playlists, ...answers })
@@ -77,8 +80,6 @@ test('what the service did counts, though its answer was lost, and a playlist is
   rows()[0]?.click()
   await vi.waitFor(() => expect(firstRow('aria-checked')).toBe('true'))
 
-  const press = (text: string) =>
-    [...document.querySelectorAll('button')].find((button) => button.textContent?.trim() === text)?.click()
   press('Create New Playlist')
   await vi.waitFor(() => expect(document.querySelector('form input')).not.toBeNull())
   const field = document.querySelector<HTMLInputElement>('form input')!

@@ -58,10 +58,11 @@ function formOf(file: File, caption: string) {
   return form
 }
 
-async function noted(postId: string, isGone: boolean, change: Promise<boolean>) {
-  const isDone = await change
-  if (isDone) exploreReturn.notePostGone(postId, isGone)
-  return isDone
+/** Tells the page to which the player may come back. `leaves`: they see the post no more. */
+async function noted(postId: string, leaves: boolean, call: Promise<boolean>) {
+  const isOk = await call
+  if (isOk) exploreReturn.notePostGone(postId, leaves)
+  return isOk
 }
 
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i

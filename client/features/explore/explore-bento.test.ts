@@ -10,6 +10,7 @@ import ExploreBento from './ExploreBento.vue'
 
 const postNamed = (title: string) =>
   ({ postId: title, title, author: { userId: 'u', displayName: 'Tamsin' }, media: [] }) as unknown as Post
+const focused = () => document.activeElement?.getAttribute('aria-label')
 
 test('the tile that takes the place of a hidden one takes its focus', async () => {
   const posts = reactive(['first', 'second', 'third', 'fourth'].map(postNamed))
@@ -21,7 +22,6 @@ test('the tile that takes the place of a hidden one takes its focus', async () =
     h(ExploreBento, { posts, columns: 3, isComplete: true, layout: layout.value, 'onUpdate:layout': keep })
   const grid = mount(page, { attachTo: document.body, global: { plugins: [createPinia(), router, testI18n()] } })
   await nextTick()
-  const focused = () => document.activeElement?.getAttribute('aria-label')
   grid.findAll('a')[1]?.element.focus()
   expect(focused()).toBe('second · Tamsin')
   posts.splice(1, 1)

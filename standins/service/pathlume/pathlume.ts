@@ -85,11 +85,12 @@ export function createPathlume({ store, follows, notifications, achievements, no
     const pair = [userId, partnerId].toSorted().join(' ')
     if (now() - (sessions.get(pair) ?? -Infinity) < SESSION_MS) return
     sessions.set(pair, now())
+    const summary = 'wants to find a game with you'
     notifications.notify(partnerId, {
       type: 'COOP_SESSION_STARTED',
-      title: `${displayName} wants to find a game with you`,
+      title: `${displayName} ${summary}`,
       actorId: userId,
-      metadata: { partnerId: userId },
+      metadata: { partnerId: userId, summary },
     })
   }
 
@@ -139,7 +140,6 @@ export function createPathlume({ store, follows, notifications, achievements, no
         type: 'COOP_GAME_MATCHED',
         title: "It's a match!",
         body: `You and ${player.displayName} both want to play ${findGameById(gameId)?.name}.`,
-        actorId: player.userId,
         metadata,
       })
       return true

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { writeServiceTime } from '../../../../shared/service-time.ts'
 import type { NewActivity } from '../../../domain/activities/activities-api.ts'
 import type { JoinInstructionType } from '../../../domain/activities/activity.ts'
@@ -34,8 +34,9 @@ export function createActivityDraft() {
   const image = shallowRef<{ readonly file: File; readonly url: string }>()
   /** Fields are judged once the host wants to go on. */
   const isJudged = reactive({ details: false, access: false })
-  /** With it the activity is made once, however often it is sent. */
+  /** With it the activity is made once, however often it is sent. Changed meanwhile, it is another one. */
   let key = crypto.randomUUID()
+  watch([fields, game], () => (key = crypto.randomUUID()))
 
   const titleProblem = computed(() => (fields.title.trim() ? undefined : 'titleRequired'))
   const gameProblem = computed(() => (game.value ? undefined : 'gameRequired'))
@@ -71,7 +72,6 @@ export function createActivityDraft() {
       game.value = undefined
       setImage()
       Object.assign(isJudged, { details: false, access: false })
-      key = crypto.randomUUID()
     },
     toRequest(now: Date): NewActivity {
       const description = fields.description.trim()

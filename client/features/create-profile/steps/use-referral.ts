@@ -37,6 +37,7 @@ export function useReferral() {
       problem.value = 'format'
       return false
     }
+    problem.value = undefined
     isChecking.value = true
     try {
       applied.value = await lookupCode({ code })

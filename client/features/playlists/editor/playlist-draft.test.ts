@@ -34,9 +34,9 @@ test('a game may change to a shop that sells it and that no other row has, keeps
   expect(rowKeysOf([moved, onSteam, other])).toEqual(['e', 'e#1', 'b'])
 })
 
+const listOf = (ids: string) => [...ids].map((id): Game => ({ ...listing(id, 'STEAM'), name: id }))
+
 test('a change keeps what another window has done to the playlist meanwhile', () => {
-  const game = (externalGameId: string): Game => ({ ...listing(externalGameId, 'STEAM'), name: externalGameId })
-  const listOf = (ids: string) => [...ids].map(game)
   const before = { ...emptyDraft, title: 'Later', games: listOf('abc') }
   const merged = rebase({ ...before, title: 'Soon', games: listOf('cbad') }, before, {
     ...before,

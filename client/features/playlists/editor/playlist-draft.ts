@@ -89,9 +89,10 @@ export const hasSameWords = (one: PlaylistDraft, other: PlaylistDraft) =>
   one.description.trim() === other.description.trim() &&
   one.isPrivate === other.isPrivate
 
+const idsOfAll = (games: readonly Game[]) => new Set(games.map(({ externalGameId }) => externalGameId))
+
 /** The player's changes, on top of what another window has made of the playlist since they began. */
 export function rebase(draft: PlaylistDraft, before: PlaylistDraft, now: PlaylistDraft): PlaylistDraft {
-  const idsOfAll = (games: readonly Game[]) => new Set(games.map(({ externalGameId }) => externalGameId))
   const [idsBefore, idsNow] = [idsOfAll(before.games), idsOfAll(now.games)]
   const isTakenOut = ({ externalGameId: id }: Game) => idsBefore.has(id) && !idsNow.has(id)
   const isPutIn = (game: Game) => !idsBefore.has(game.externalGameId) && placeOf(game, draft.games) < 0

@@ -1,5 +1,7 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { createTurns } from '../../../core/service/turns.ts'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import {
   type EmailStatus,
@@ -14,6 +16,8 @@ export function useAccountEmail() {
   const { t } = useI18n()
   const word = (key: string, values: object = {}) => t(`pages.dashboard.account.emailField.${key}`, { ...values })
   const toast = useKestovaToast()
+  const session = useAuthenticationStore()
+  const inTurn = createTurns()
 
   const status = shallowRef<EmailStatus>()
   const isReading = ref(true)
@@ -21,17 +25,23 @@ export function useAccountEmail() {
   const text = ref('')
   const isValid = computed(() => isValidAccountEmail(text.value.trim()))
 
-  useAccountEmailApi()
-    .getStatus()
-    .then((answer) => (status.value = answer))
-    .catch(() => {}) // the address of the sign-in shows instead
-    .finally(() => (isReading.value = false))
+  async function read() {
+    const answer = await inTurn(useAccountEmailApi().getStatus).catch(() => undefined)
+    if (answer) status.value = answer // else the address of the sign-in shows
+    isReading.value = false
+  }
+  void read()
+  /** The link may be opened on another machine. All that is heard of it here is that the player's record is new. */
+  watch(
+    () => session.currentUser,
+    (user) => user && void read(),
+  )
 
   async function send(email: string, resend: boolean) {
     if (isSending.value) return
     isSending.value = true
     try {
-      status.value = await requestEmailLink(email, 'account', resend)
+      status.value = await inTurn(() => requestEmailLink(email, 'account', resend))
       isEditing.value = false
       const { pendingEmail } = status.value
       if (pendingEmail) toast.showSuccess(word('linkSent', { email: pendingEmail }))

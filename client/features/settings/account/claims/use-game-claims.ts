@@ -56,6 +56,7 @@ export function useGameClaims() {
     } catch (error) {
       const key = failureKeys[httpStatusOf(error) ?? 0] ?? 'submitError'
       toast.showError(isRateLimited(error) ? t('toast.tooManyRequests') : word(key))
+      if (key === 'conflict') void load() // an earlier try may have arrived though no answer came
     } finally {
       isSending.value = false
     }
