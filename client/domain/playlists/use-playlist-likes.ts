@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { exploreReturn } from '../../core/navigation/explore-return.ts'
 import { isRateLimited } from '../../core/service/http.ts'
@@ -74,6 +74,7 @@ export function usePlaylistLike(record: () => Playlist | undefined) {
   const toast = useKestovaToast()
   const session = useAuthenticationStore()
   const likes = ref(likesOf(record()))
+  watch(record, (next) => (likes.value = likesOf(next))) // read anew
   const isBusy = ref(false)
 
   /** Answers whether the service took it. `atOnce` shows it before that. */
@@ -98,11 +99,5 @@ export function usePlaylistLike(record: () => Playlist | undefined) {
     }
   }
 
-  return {
-    likes,
-    isBusy,
-    toggle,
-    /** The record has been read anew. */
-    refresh: () => (likes.value = likesOf(record())),
-  }
+  return { likes, isBusy, toggle }
 }

@@ -65,14 +65,17 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
     }
   }
 
-  async function change(playlist: OwnPlaylist) {
+  async function change({ playlistId, containsGame }: OwnPlaylist) {
     const { game: changed, savedTo } = opening
-    const { playlistId, containsGame } = playlist
     changingId.value = playlistId
     try {
       await setHeld(playlistId, changed, !containsGame)
       savedTo[containsGame ? 'delete' : 'add'](playlistId)
-      Object.assign(playlist, { containsGame: !containsGame, itemCount: playlist.itemCount + (containsGame ? -1 : 1) })
+      // The list may have been read anew meanwhile, with the change or without, or for another game.
+      const shown = playlists.value.find((each) => each.playlistId === playlistId)
+      if (opening.game === changed && shown?.containsGame === containsGame) {
+        Object.assign(shown, { containsGame: !containsGame, itemCount: shown.itemCount + (containsGame ? -1 : 1) })
+      }
       toast.showSuccess(t(`toast.playlist.${containsGame ? 'removedFromPlaylist' : 'savedToPlaylist'}`))
     } catch {
       toast.showError(t(`toast.playlist.${containsGame ? 'removeFailed' : 'saveFailed'}`))

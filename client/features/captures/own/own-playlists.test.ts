@@ -40,6 +40,7 @@ test('a playlist is hidden from others, and one that is no longer liked leaves t
   const service = fakeService({
     [OWN(0)]: some(0, 1),
     [LIKED]: some(7, 2),
+    'GET /api/playlists/p0': playlist(0, { title: 'Renamed elsewhere' }),
     'PATCH /api/playlists/p0': playlist(0, { private: true, updatedAt: '2026-05-01' }),
     'DELETE /api/playlists/p7/like': 204,
   })
@@ -51,7 +52,9 @@ test('a playlist is hidden from others, and one that is no longer liked leaves t
   await togglePrivate(first)
   await unlike(unwanted)
   expect(own.value).toMatchObject([{ private: true, updatedAt: '2026-05-01' }])
-  expect(service.calls.find(({ name }) => name.startsWith('PATCH'))?.body).toBe('{"title":"List 0","isPrivate":true}')
+  expect(service.calls.find(({ name }) => name.startsWith('PATCH'))?.body).toBe(
+    '{"title":"Renamed elsewhere","isPrivate":true}',
+  )
   expect(liked.value.map(({ playlistId }) => playlistId)).toEqual(['p8'])
 })
 

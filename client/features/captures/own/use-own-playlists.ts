@@ -73,11 +73,15 @@ export function useOwnPlaylists() {
     load,
     reloadOwn,
     remove,
-    async togglePrivate({ playlistId, title, private: wasPrivate }: Playlist) {
+    async togglePrivate({ playlistId, private: wasPrivate }: Playlist) {
       try {
+        // The name goes along, and may have changed elsewhere since it was listed.
+        const { title } = await api.getPlaylistById(playlistId)
         const { updatedAt } = await api.updatePlaylist(playlistId, { title, isPrivate: !wasPrivate })
         own.value = own.value.map((each) =>
-          idOf(each) === playlistId ? { ...each, private: !wasPrivate, updatedAt: updatedAt ?? each.updatedAt } : each,
+          idOf(each) === playlistId
+            ? { ...each, title, private: !wasPrivate, updatedAt: updatedAt ?? each.updatedAt }
+            : each,
         )
         toast.showSuccess(t(`pages.content.playlists.${wasPrivate ? 'madePublic' : 'madePrivate'}`))
       } catch {

@@ -36,7 +36,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
   const lostGames = ref(0)
   const isLoading = ref(givenId !== undefined)
   const saving = shallowRef<Promise<boolean>>()
-  /** A save has failed half way: some of what it changed may be there, though its answer was lost. */
+  /** A change has failed, or only its answer was lost: what is stored may be the player's new words or games. */
   const isUnsure = ref(false)
   /** Until the service has answered: it may have made the playlist, and only the answer was lost. */
   const requestKey = crypto.randomUUID()
@@ -89,17 +89,24 @@ export function usePlaylistDraft(givenId: string | undefined) {
     const now = draftOf(await api.getPlaylistById(id))
     if (!isUnsure.value) Object.assign(draft, rebase(draft, stored.value, now))
     stored.value = now
+    isUnsure.value = false
+  }
+
+  async function surely(change: Promise<unknown>) {
+    isUnsure.value = true
+    await change
+    isUnsure.value = false
   }
 
   async function storeWords(id: string) {
-    await api.updatePlaylist(id, words())
+    await surely(api.updatePlaylist(id, words()))
     stored.value = { ...stored.value, ...words() }
   }
 
   async function storeGames(id: string) {
     const { games } = draft
     const items = games.map(({ externalGameId, name }, sortOrder) => ({ sortOrder, externalGameId, title: name }))
-    await api.updatePlaylistItems(id, items)
+    await surely(api.updatePlaylistItems(id, items))
     stored.value = { ...stored.value, games }
   }
 
@@ -109,7 +116,6 @@ export function usePlaylistDraft(givenId: string | undefined) {
     try {
       if (playlistId.value) await readAnew(playlistId.value)
       else await create()
-      isUnsure.value = true
       const id = playlistId.value ?? ''
       failure = 'updateFailed'
       if (!hasSameWords(draft, stored.value)) await storeWords(id)
@@ -117,7 +123,6 @@ export function usePlaylistDraft(givenId: string | undefined) {
       if (hasNewGames.value) await storeGames(id)
       if (!givenId) failure = 'coverImageUploadFailed'
       if (cover.hasChanged.value) await cover.store(id)
-      isUnsure.value = false
       return true
     } catch {
       toast.showError(t(`toast.playlist.${failure}`))
