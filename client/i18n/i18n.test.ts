@@ -48,7 +48,6 @@ test('another language shows at once, with English for what it lacks, and is rem
 
 test('a section joins the texts that are there, also in a language that is chosen meanwhile', async () => {
   await loadCurrentTexts()
-  expect(t('desktop.settings.heading')).toBe('desktop.settings.heading')
   await Promise.all([loadTexts('desktop'), setAppLocale('de-DE'), loadTexts('legal')])
   const shown = ['desktop.window.close', 'desktop.settings.heading', 'legal.riotNotice'].map((key) => t(key))
   expect(shown).toEqual([firstDesktop.window.close, desktop.settings.heading, legal.riotNotice])

@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
-import { finishDesktopIntro, replayDesktopIntro } from './desktop-intro.ts'
-import { useGreeting } from './greetings.ts'
+
+// A visit that greets nobody yet, whatever other tests have shown.
+vi.resetModules()
+const { finishDesktopIntro, replayDesktopIntro } = await import('./desktop-intro.ts')
+const { useGreeting } = await import('./greetings.ts')
 
 const scopes: ReturnType<typeof effectScope>[] = []
 beforeEach(() => vi.useFakeTimers())

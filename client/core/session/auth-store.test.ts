@@ -253,6 +253,6 @@ test('after a sign-out the next sign-in lets the user choose the account, once',
   const sent = await startSignIn()
   expect(sent.get('prompt')).toBe('select_account')
   comeBack(`code=abc&state=${sent.get('state')}`)
-  await vi.waitFor(() => expect(store.oauthPending).toBe(false))
+  await vi.waitFor(() => expect(store.isAuthenticated).toBe(true))
   expect((await startSignIn()).has('prompt')).toBe(false)
 })

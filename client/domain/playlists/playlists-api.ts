@@ -9,7 +9,7 @@ import {
   withRequestKey,
 } from '../../core/service/http.ts'
 import type { ReadResult } from '../../core/service/page.ts'
-import { logged } from '../../core/service/quiet.ts'
+import { isGone, logged } from '../../core/service/quiet.ts'
 import type { FullPlaylist, OwnPlaylist, Playlist } from './playlist.ts'
 
 export interface PlaylistFields {
@@ -126,8 +126,9 @@ export const usePlaylistApi = () => ({
       api.delete(path`/api/playlists/${playlistId}/cover-image`, authJsonConfig()),
       'Error deleting playlist cover image:',
     ),
+  /** False when it may still be there. */
   deletePlaylist: (playlistId: string) =>
-    logged(api.delete(path`/api/playlists/${playlistId}`, authJsonConfig()), 'Error deleting playlist:'),
+    isGone(api.delete(path`/api/playlists/${playlistId}`, authJsonConfig()), 'Error deleting playlist:'),
   addItemToPlaylist: (playlistId: string, item: NewItem) =>
     logged(
       api.post(path`/api/playlists/${playlistId}/items/add`, item, authJsonConfig()),

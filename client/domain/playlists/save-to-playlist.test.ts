@@ -85,10 +85,11 @@ test('what the service did counts, though its answer was lost, and a playlist is
   const field = document.querySelector<HTMLInputElement>('form input')!
   field.value = 'Later'
   field.dispatchEvent(new Event('input'))
+  await sheet.vm.$nextTick()
   for (const count of [1, 2]) {
-    await vi.waitFor(() => expect(document.querySelector('form [aria-busy="true"]')).toBeNull())
     press('Create Playlist')
     await vi.waitFor(() => expect(keys).toHaveLength(count))
+    await vi.waitFor(() => expect(document.querySelector('form [aria-busy="true"]')).toBeNull())
   }
   expect(new Set(keys).size).toBe(1)
   sheet.unmount()

@@ -79,6 +79,8 @@ export function createNewProfile(mode: Mode) {
     /** Only who signed in without one is asked for an address. */
     asksForEmail: !session.authenticatedAccount?.email,
     picture,
+    /** The chosen one, or the one that the player has already. */
+    face: computed(() => picture.value?.url ?? user?.profilePictureLink),
     setPicture(image: Blob, fileName: string) {
       releasePicture()
       picture.value = { image, name: fileName, url: URL.createObjectURL(image) }

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { fakeService } from '../../../test/fakes.ts'
 import { inSetup } from '../../../test/in-setup.ts'
+import { useRatingApi } from '../../../domain/reviews/ratings-api.ts'
 import { useOwnReviews } from './use-own-reviews.ts'
 
 const OWN = 'GET /api/ratings/user/me?page=0&size=50&sort=createdAt%2Cdesc'
@@ -30,7 +31,8 @@ test('reviews are found by game and words, sorted, and stay when deleting them f
     ],
     'DELETE /api/ratings/a': 500,
   })
-  const { state, search, sort, shown, remove } = inSetup(useOwnReviews)
+  const { state, search, sort, shown } = inSetup(useOwnReviews)
+  const { deleteRating } = useRatingApi()
   await vi.waitFor(() => expect(state.value).toBe('done'))
   const ids = () => shown.value.map(({ ratingId }) => ratingId).join('')
   const orders = (['newest', 'oldest', 'highest', 'lowest'] as const).map((order) => {
@@ -40,7 +42,7 @@ test('reviews are found by game and words, sorted, and stay when deleting them f
   expect(orders).toEqual(['cba', 'abc', 'bca', 'cab'])
   search.value = 'salt'
   expect(ids()).toBe('ca')
-  expect([await remove('a'), ids()]).toEqual([false, 'ca'])
+  expect([await deleteRating('a'), ids()]).toEqual([false, 'ca'])
   answers['DELETE /api/ratings/a'] = 404 // an earlier try did it
-  expect([await remove('a'), ids()]).toEqual([true, 'c'])
+  expect([await deleteRating('a'), ids()]).toEqual([true, 'c'])
 })

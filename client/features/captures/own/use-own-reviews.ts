@@ -1,8 +1,6 @@
 import { computed, onMounted, ref, shallowRef } from 'vue'
-import { useI18n } from 'vue-i18n'
 import { readAllPages } from '../../../core/service/all-pages.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
-import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { ownReviewChanged } from '../../../domain/reviews/own-review-changes.ts'
 import type { Rating } from '../../../domain/reviews/rating.ts'
 import { useRatingApi } from '../../../domain/reviews/ratings-api.ts'
@@ -21,8 +19,6 @@ const orders = {
 
 /** The player's own reviews, as the screen searches and sorts them. */
 export function useOwnReviews() {
-  const { t } = useI18n()
-  const toast = useKestovaToast()
   const session = useAuthenticationStore()
   const api = useRatingApi()
 
@@ -30,7 +26,6 @@ export function useOwnReviews() {
   const state = ref<'loading' | 'done' | 'error'>('loading')
   const search = ref('')
   const sort = ref<keyof typeof orders>('newest')
-  const isDeleting = ref(false)
 
   async function load() {
     const userId = session.currentUser?.userId
@@ -57,22 +52,5 @@ export function useOwnReviews() {
     all.value = rating ? [rating, ...others] : others
   })
 
-  return {
-    all,
-    shown,
-    state,
-    search,
-    sort,
-    isDeleting,
-    load,
-    /** Answers whether it is gone. */
-    async remove(ratingId: string): Promise<boolean> {
-      isDeleting.value = true
-      const isGone = await api.deleteRating(ratingId)
-      isDeleting.value = false
-      if (isGone) toast.showSuccess(t('toast.rating.deleted'))
-      else toast.showError(t('toast.rating.deleteFailed'))
-      return isGone
-    },
-  }
+  return { all, shown, state, search, sort, load }
 }

@@ -36,13 +36,15 @@ test('a game may change to a shop that sells it and that no other row has, keeps
 
 const listOf = (ids: string) => [...ids].map((id): Game => ({ ...listing(id, 'STEAM'), name: id }))
 
-test('a change keeps what another window has done to the playlist meanwhile', () => {
+test.each([
+  ['a list that the player has changed, too', 'cbad', 'ace', 'cade'],
+  ['a list that they left alone', 'abc', 'cab', 'cab'],
+])('a change keeps what another window has done meanwhile to %s', (_, wanted, now, merged) => {
   const before = { ...emptyDraft, title: 'Later', games: listOf('abc') }
-  const merged = rebase({ ...before, title: 'Soon', games: listOf('cbad') }, before, {
-    ...before,
-    title: 'Never',
-    isPrivate: true,
-    games: listOf('ace'),
+  const theirs = { ...before, title: 'Never', isPrivate: true, games: listOf(now) }
+  expect(rebase({ ...before, title: 'Soon', games: listOf(wanted) }, before, theirs)).toEqual({
+    ...theirs,
+    title: 'Soon',
+    games: listOf(merged),
   })
-  expect(merged).toEqual({ ...before, title: 'Soon', isPrivate: true, games: listOf('cade') })
 })

@@ -100,6 +100,8 @@ export function rebase(draft: PlaylistDraft, before: PlaylistDraft, now: Playlis
     title: draft.title === before.title ? now.title : draft.title,
     description: draft.description === before.description ? now.description : draft.description,
     isPrivate: draft.isPrivate === before.isPrivate ? now.isPrivate : draft.isPrivate,
-    games: [...draft.games.filter((game) => !isTakenOut(game)), ...now.games.filter(isPutIn)],
+    games: hasSameGames(draft.games, before.games)
+      ? now.games
+      : [...draft.games.filter((game) => !isTakenOut(game)), ...now.games.filter(isPutIn)],
   }
 }

@@ -1,46 +1,32 @@
-import { ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { retryOnceWhenLost, unlessGone } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { PlaylistItem } from '../../../domain/playlists/playlist.ts'
 import { usePlaylistApi } from '../../../domain/playlists/playlists-api.ts'
+import { useDeletion } from '../../../widgets/use-deletion.ts'
 
 /** The question before a game is taken out of a playlist. */
 export function useGameRemoval(playlistId: string, refresh: () => Promise<unknown>) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const api = usePlaylistApi()
-  const item = shallowRef<PlaylistItem>()
-  const isOpen = ref(false)
-  const isRemoving = ref(false)
 
-  const close = () => (isOpen.value = false)
+  const removal = useDeletion(async ({ externalGame }: PlaylistItem) => {
+    if (!externalGame) return false
+    try {
+      await retryOnceWhenLost(() => unlessGone(api.removeItemFromPlaylist(playlistId, externalGame.externalGameId)))
+      await refresh()
+      return true
+    } catch {
+      return false
+    }
+  })
 
   async function confirm() {
-    const gameId = item.value?.externalGame?.externalGameId
-    if (!gameId) return toast.showError(t('pages.playlist.removeItemFailed'))
-    isRemoving.value = true
-    try {
-      await retryOnceWhenLost(() => unlessGone(api.removeItemFromPlaylist(playlistId, gameId)))
-      await refresh()
-      toast.showSuccess(t('pages.playlist.removeItemSuccess'))
-      close()
-    } catch {
-      toast.showError(t('pages.playlist.removeItemFailed'))
-    } finally {
-      isRemoving.value = false
-    }
+    if (!(await removal.confirm())) return toast.showError(t('pages.playlist.removeItemFailed'))
+    toast.showSuccess(t('pages.playlist.removeItemSuccess'))
+    removal.close()
   }
 
-  return {
-    item,
-    isOpen,
-    isRemoving,
-    ask(next: PlaylistItem) {
-      item.value = next
-      isOpen.value = true
-    },
-    close,
-    confirm,
-  }
+  return { ...removal, confirm }
 }

@@ -5,8 +5,8 @@ export function useFocusInRows(list: Readonly<Ref<HTMLElement | null>>, rows: ()
   watch(rows, async () => {
     const focused = document.activeElement
     const row = focused?.closest('li')
-    if (!row || row.parentElement !== list.value) return
-    const place = [...row.parentElement.children].indexOf(row)
+    if (!row || !list.value || row.parentElement !== list.value) return
+    const place = [...list.value.children].indexOf(row)
     const control = [...row.querySelectorAll('button')].findIndex((each) => each === focused)
     await nextTick()
     if (row.isConnected) return
