@@ -30,7 +30,7 @@ try {
   await signIn(kestova)
   await page.getByRole('button', { name: 'Got it' }).click()
   await page.setViewportSize({ width: 1280, height: 720 })
-  await page.evaluate(() => localStorage.setItem('kestova.profile.tourSeen', '1'))
+  await page.evaluate("localStorage.setItem('kestova.profile.tourSeen', '1')")
 
   async function take(name: string) {
     await page.waitForTimeout(SETTLE_MS)

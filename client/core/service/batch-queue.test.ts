@@ -10,7 +10,11 @@ afterEach(() => void vi.restoreAllMocks())
 
 function serviceAnswering(answer: () => number) {
   const { calls } = fakeService({ 'POST /api/seen': () => answer() || {} })
-  return () => calls.map(({ body }) => JSON.parse(String(body)).seen as number[])
+  // Queues of earlier files leave with the page, too.
+  return () =>
+    calls
+      .map(({ body }) => (JSON.parse(String(body)) as { seen?: number[] }).seen)
+      .filter((entries) => entries !== undefined)
 }
 
 const numbers = (count: number, first = 0) => Array.from({ length: count }, (_, index) => first + index)
