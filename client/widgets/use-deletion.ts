@@ -30,3 +30,4 @@ export function useDeletion<Item>(remove: (item: Item) => Promise<boolean>) {
     },
   }
 }
+export type Deletion = ReturnType<typeof useDeletion>
