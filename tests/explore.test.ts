@@ -1,3 +1,4 @@
+import type { Request } from 'playwright'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Kestova, startKestova } from './kestova.ts'
 import { signIn } from './sign-in.ts'
@@ -25,6 +26,10 @@ test('an address holds a whole view, and another tab keeps only what fits it', a
 
 test('Back from a post far down brings the same tiles to the same place, and asks for none of them again', async () => {
   const { page } = kestova
+  const isList = (request: Request) => request.url().includes('/browse/')
+  let [asked, answered] = [0, 0]
+  page.on('request', (request) => void (isList(request) && asked++))
+  page.on('requestfinished', (request) => void (isList(request) && answered++))
   await page.goto('http://kestova.localhost/explore')
   const tiles = page.getByRole('article').getByRole('link')
   const addresses = () => tiles.evaluateAll((all) => all.map((each) => each.getAttribute('href')))
@@ -35,8 +40,10 @@ test('Back from a post far down brings the same tiles to the same place, and ask
       await page.mouse.wheel(0, 700)
       return tiles.count()
     })
-    .toBeGreaterThan(30)
+    .toBeGreaterThan(60)
+  // Far from the end nothing more is loaded once the last page is there.
   await tiles.nth(30).scrollIntoViewIfNeeded()
+  await expect.poll(() => asked - answered).toBe(0)
   const [before, top] = [await addresses(), await page.evaluate(() => scrollY)]
 
   await tiles.nth(30).click()
@@ -44,9 +51,8 @@ test('Back from a post far down brings the same tiles to the same place, and ask
   await viewer.waitFor()
   await page.keyboard.press('Escape')
   await viewer.waitFor({ state: 'detached' })
-  const asked: string[] = []
-  page.on('request', (request) => request.url().includes('/browse/') && asked.push(request.url()))
+  const askedBefore = asked
   await page.goBack({ waitUntil: 'commit' })
   await expect.poll(() => page.evaluate(() => scrollY)).toBe(top)
-  expect([await addresses(), asked]).toEqual([before, []])
+  expect([await addresses(), asked]).toEqual([before, askedBefore])
 })
