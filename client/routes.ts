@@ -11,6 +11,7 @@ import { feedRoutes } from './features/feed/routes.ts'
 import { galleryRoutes } from './features/gallery/routes.ts'
 import { gameRoutes } from './features/game/routes.ts'
 import { hashtagRoutes } from './features/hashtag/routes.ts'
+import { managementRoutes } from './features/management/routes.ts'
 import { notFoundRoutes } from './features/not-found/routes.ts'
 import { notificationsRoutes } from './features/notifications/routes.ts'
 import { placeholder } from './features/placeholder/index.ts'
@@ -109,20 +110,6 @@ const creatorRoutes: readonly AppRoute[] = [
       webOnly: true,
       title: 'Apply to the creator program',
       robots: 'noindex',
-    },
-  },
-]
-
-const managementRoutes: readonly AppRoute[] = [
-  {
-    path: '/management',
-    name: 'management',
-    component: placeholder,
-    meta: {
-      access: 'account',
-      texts: ['pages.management', 'pages.mgmt', 'pages.metrics'],
-      backLabel: 'management',
-      title: 'Management',
     },
   },
 ]

@@ -56,6 +56,8 @@ const topics = [
   'merch',
   'integrations',
   'creators',
+  'blog',
+  'careers',
   'streaming',
   'follows',
   'blocks',

@@ -15,10 +15,20 @@ export interface ClientConfig {
   /** Without it, comments offer no GIFs but uploaded ones. */
   gifProvider?: GifProviderConfig
   links: ProductLinks
+  /** The public service first. */
+  assistants: readonly AssistantAccess[]
 }
 
-/** Places outside the client; the site stands in for those that a deployment doesn't name. */
-export type ProductLinks = Readonly<Record<(typeof LINKS)[number] | 'supportEmail' | 'merchShop', string>>
+/** Places outside the client; the site stands in for some that a deployment doesn't name, others are then empty. */
+export type ProductLinks = Readonly<
+  Record<(typeof LINKS)[number] | (typeof OPTIONAL_LINKS)[number] | 'supportEmail' | 'makerEmail', string>
+>
+
+/** What an AI assistant must know to connect to the service at this address. */
+export interface AssistantAccess {
+  readonly serviceUrl: string
+  readonly clientId: string
+}
 
 export interface AnalyticsConfig {
   projectKey: string
@@ -33,7 +43,21 @@ export interface GifProviderConfig {
 
 const NAMES = ['serviceUrl', 'issuer', 'clientId', 'audience', 'siteUrl'] as const
 const LINKS = ['communityInvite', 'desktopDownload', 'appStore', 'playStore', 'shortLinks'] as const
+const OPTIONAL_LINKS = [
+  'merchShop',
+  'documentation',
+  /** Where the program's tests run. */
+  'buildRuns',
+  'x',
+  'instagram',
+  'youtube',
+  'tiktok',
+  'bluesky',
+  'linkedin',
+  'facebook',
+] as const
 const SUPPORT_EMAIL = 'support@kestova.localhost'
+const MAKER_EMAIL = 'hello@kestova.localhost'
 
 function readLinks(value: unknown, siteUrl: string): ProductLinks {
   const given = Object(value) as Readonly<Record<string, unknown>>
@@ -41,13 +65,17 @@ function readLinks(value: unknown, siteUrl: string): ProductLinks {
   const links = LINKS.map((name) => [name, read(name, siteUrl)])
   return {
     ...Object.fromEntries(links),
+    ...Object.fromEntries(OPTIONAL_LINKS.map((name) => [name, read(name, '')])),
     supportEmail: read('supportEmail', SUPPORT_EMAIL),
-    merchShop: read('merchShop', ''), // not every deployment sells something
+    makerEmail: read('makerEmail', MAKER_EMAIL),
   }
 }
 
 const isAnalyticsConfig = (value: unknown): value is AnalyticsConfig =>
   isRecord(value) && 'projectKey' in value && 'ingestionUrl' in value
+
+const isAssistantAccess = (value: unknown): value is AssistantAccess =>
+  isRecord(value) && typeof value['serviceUrl'] === 'string' && typeof value['clientId'] === 'string'
 
 const isGifProviderConfig = (value: unknown): value is GifProviderConfig =>
   isRecord(value) && typeof value['address'] === 'string' && typeof value['key'] === 'string'
@@ -72,6 +100,7 @@ export function setConfig(values: Readonly<Record<string, unknown>>) {
     ...(isAnalyticsConfig(values['analytics']) ? { analytics: values['analytics'] } : {}),
     ...(isGifProviderConfig(values['gifProvider']) ? { gifProvider: values['gifProvider'] } : {}),
     links: readLinks(values['links'], read('siteUrl')),
+    assistants: Array.isArray(values['assistants']) ? values['assistants'].filter(isAssistantAccess) : [],
   }
 }
 

@@ -187,7 +187,7 @@ function allowOrigin({ headers }: IncomingMessage, response: ServerResponse, ori
   response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, PATCH, DELETE')
   response.setHeader('Access-Control-Allow-Headers', headers['access-control-request-headers'] ?? '*')
   response.setHeader('Access-Control-Allow-Private-Network', 'true')
-  response.setHeader('Access-Control-Expose-Headers', 'Retry-After, Content-Range')
+  response.setHeader('Access-Control-Expose-Headers', 'Retry-After, Content-Range, Content-Disposition')
   response.setHeader('Access-Control-Max-Age', '600')
 }
 

@@ -2,6 +2,9 @@
 export const CLIENT_ID = 'kestovaLocalPublicClient00000001'
 export const AUDIENCE = 'https://api.kestova.localhost'
 
+/** By which AI assistants are known when their users sign in. */
+export const ASSISTANT_CLIENT_ID = 'kestovaLocalAssistantClient00001'
+
 /** The key with which clients call the GIF provider. */
 export const GIF_KEY = 'kestovaLocalGifs000000000000000000000000000000000000000000000001'
 

@@ -36,6 +36,7 @@ import type { Films } from './media/films.ts'
 import type { MediaTool } from './media/media-tool.ts'
 import { createUploads } from './media/uploads.ts'
 import { createContentReports } from './moderation/content-reports.ts'
+import { createModerationLog } from './moderation/moderation-log.ts'
 import { contentReportRoutes } from './moderation/routes.ts'
 import { createTargets } from './moderation/targets.ts'
 import { createEventStreams } from './notifications/events.ts'
@@ -158,6 +159,7 @@ export function createTopics(ground: Ground) {
     activities,
     articles,
     contentReports,
+    moderationLog: createModerationLog({ store, people, now }),
     targets: createTargets({
       posts,
       comments,

@@ -1,20 +1,46 @@
-import { ref } from 'vue'
-import { httpStatusOf } from './http.ts'
+import { readonly, ref } from 'vue'
+import { api, authJsonConfig, failureText, httpStatusOf } from './http.ts'
 
-export const managementAccessFailure = (error: unknown) => (httpStatusOf(error) === 403 ? 'forbidden' : 'unavailable')
+/** What a member of the staff may do in the management console. */
+export interface ManagementAccess {
+  /** `admin`, `media` or `readStats`; there may be others one day, which open nothing here. */
+  readonly role: string
+}
+
+export type ManagementAnswer =
+  | { readonly status: 'granted'; readonly access: ManagementAccess }
+  | { readonly status: 'forbidden' | 'unavailable' }
+
+/** Asks whether this player may open the management console, and as what. Never fails. */
+export async function resolveMgmtAccess(): Promise<ManagementAnswer> {
+  try {
+    return { status: 'granted', access: await api.get<ManagementAccess>('/api/management', authJsonConfig()) }
+  } catch (error) {
+    if (httpStatusOf(error) === 403) return { status: 'forbidden' }
+    console.error('Could not validate management access:', failureText(error))
+    return { status: 'unavailable' }
+  }
+}
+
+/** The access itself, or nothing for those who have none. */
+export async function validateMgmtAccess(): Promise<ManagementAccess | undefined> {
+  const answer = await resolveMgmtAccess()
+  return answer.status === 'granted' ? answer.access : undefined
+}
 
 const hasAccess = ref(false)
 let newestCheck = 0
 
-/** Whether this user may open the management console; only the newest check decides. */
-export function useManagementAccess(check: () => Promise<unknown>) {
-  return {
-    hasManagementAccess: hasAccess,
-    async refresh() {
-      const number = ++newestCheck
-      const outcome = await check().then(() => 'granted' as const, managementAccessFailure)
-      if (number === newestCheck && outcome !== 'unavailable') hasAccess.value = outcome === 'granted'
-      return outcome
-    },
-  }
-}
+/** Whether to offer the management console. While the service can't be reached, what it said last holds. */
+export const useManagementAccess = () => ({
+  hasManagementAccess: readonly(hasAccess),
+  async recheck(isSignedIn: boolean) {
+    const number = ++newestCheck
+    if (!isSignedIn) {
+      hasAccess.value = false
+      return
+    }
+    const { status } = await resolveMgmtAccess()
+    if (number === newestCheck && status !== 'unavailable') hasAccess.value = status === 'granted'
+  },
+})

@@ -5,6 +5,7 @@ import { pageOf } from '../http/paging.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import { reply, route, type Call, type Route } from '../http/router.ts'
 import type { Player, Viewer } from '../people/records.ts'
+import { isStaff } from '../people/staff.ts'
 import type { Service } from '../topics.ts'
 import type { Comment, CommentTarget } from './records.ts'
 import { commentView } from './views.ts'
@@ -152,7 +153,7 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
     ),
     route(`DELETE /api/${base}/:id/comments/:commentId`, { access }, ({ player, params }) => {
       const { comment, owner } = findOn(player, params.id, params.commentId)
-      const mayDelete = player.staff || [comment.authorId, owner.ownerId].includes(player.userId)
+      const mayDelete = isStaff('admin', player) || [comment.authorId, owner.ownerId].includes(player.userId)
       if (!mayDelete) throw forbidden('This comment is not yours')
       comments.remove(comment)
     }),

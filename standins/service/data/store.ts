@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { createTable, makeFolder, writeWhole, type Table } from './table.ts'
 
 /** Goes up when stored records change their shape, or when there is much more to see in the samples. */
-const RECORDS_VERSION = '6'
+const RECORDS_VERSION = '7'
 
 /** Everything that players change. */
 export interface Store {

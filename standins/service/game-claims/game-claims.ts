@@ -47,9 +47,16 @@ export function createGameClaims({ store, people, notifications, now }: GameClai
         reviewNote: null,
       })
     },
+    /** Newest first. */
+    all: (status: string | null) =>
+      claims
+        .filter((claim) => !status || claim.status === status)
+        .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
     decide(claimId: string, verdict: Verdict) {
-      const claim = claims.change(claimId, verdict)
-      if (!claim) throw notFound('claim')
+      const waiting = claims.get(claimId)
+      if (!waiting) throw notFound('claim')
+      if (waiting.status !== 'PENDING') throw new Refusal(409, 'DECIDED', 'Somebody has decided this already')
+      const claim = claims.put({ ...waiting, ...verdict, reviewedAt: new Date(now()).toISOString() })
       const game = findGameById(claim.externalGameId)?.name ?? 'Your game'
       const isApproved = verdict.status === 'APPROVED'
       notifications.notify(claim.userId, {
@@ -57,6 +64,7 @@ export function createGameClaims({ store, people, notifications, now }: GameClai
         title: isApproved ? `${game} is verified as yours` : `${game} was not verified`,
         body: verdict.reviewNote ?? '',
       })
+      return claim
     },
     verifiedGamesFor: (viewer: Viewer, userId: string) =>
       people.mayRead(viewer, userId)

@@ -8,5 +8,6 @@ export interface GameClaim {
   message?: string | undefined
   status: 'PENDING' | 'APPROVED' | 'REJECTED'
   createdAt: string
+  reviewedAt?: string | undefined
   reviewNote: string | null
 }

@@ -1,22 +1,23 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { z } from 'zod'
 import type { Player } from '../people/records.ts'
+import { isStaff, type StaffAccess } from '../people/staff.ts'
 import type { AccessClaims } from '../sign-in/tokens.ts'
 import { drain, readForm, readJson } from './body.ts'
 import { Refusal } from './refusal.ts'
 
 /**
  * Who may call a route: `anyone` (a token is not looked at), `visitor` (a token counts when there is one), `account`
- * (signed in, a profile may still be missing), `player` (signed in with a profile), `staff`.
+ * (signed in, a profile may still be missing), `player` (signed in with a profile). For the staff's routes see `people/staff.ts`.
  */
-export type Access = 'anyone' | 'visitor' | 'account' | 'player' | 'staff'
+export type Access = 'anyone' | 'visitor' | 'account' | 'player' | StaffAccess
 
 type AccountOf<A extends Access> = A extends 'anyone'
   ? undefined
   : A extends 'visitor'
     ? AccessClaims | undefined
     : AccessClaims
-type PlayerOf<A extends Access> = A extends 'player' | 'staff' ? Player : Player | undefined
+type PlayerOf<A extends Access> = A extends 'player' | StaffAccess ? Player : Player | undefined
 
 type NamesIn<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
   ? Name | NamesIn<`/${Rest}`>
@@ -143,10 +144,12 @@ export function createRouter({
     }
     const account = gate.checkToken(token)
     const player = gate.playerOf(account)
-    if ((access === 'player' || access === 'staff') && !player) {
-      throw new Refusal(403, 'NO_PROFILE', 'This account has no profile yet')
+    if (access !== 'visitor' && access !== 'account') {
+      if (!player) throw new Refusal(403, 'NO_PROFILE', 'This account has no profile yet')
+      if (access !== 'player' && !isStaff(access, player)) {
+        throw new Refusal(403, 'STAFF_ONLY', 'Only staff may do this')
+      }
     }
-    if (access === 'staff' && !player?.staff) throw new Refusal(403, 'STAFF_ONLY', 'Only staff may do this')
     return { account, player }
   }
 

@@ -69,7 +69,7 @@ export function contentReportRoutes({ contentReports, targets }: Service): Route
     }),
     route(
       'PATCH /api/content-reports/:reportId',
-      { access: 'staff', body: decision },
+      { access: 'admin', body: decision },
       ({ params, body: { status, removeContent } }) => {
         const found = contentReports.get(params.reportId)
         if (!found) throw notFound('report')

@@ -1,6 +1,9 @@
 import type { IntegrationPlatform } from '../../../shared/integrations.ts'
 import type { LinkedAccount } from '../integrations/records.ts'
 
+/** What a member of the staff may do in the management console. */
+export type ConsoleRole = 'admin' | 'media' | 'readStats'
+
 export interface Player {
   userId: string
   /** The sign-in provider's name for the account. */
@@ -15,7 +18,9 @@ export interface Player {
   picture?: string | undefined
   banner?: string | undefined
   createdAt: string
+  /** Wears the staff's badge, which gives no rights. */
   staff: boolean
+  consoleRole?: ConsoleRole | undefined
   developer: boolean
   verified: boolean
   userTag: UserTag | null

@@ -7,6 +7,7 @@ import type { Service } from '../topics.ts'
 import { acceptRequest } from './accept-request.ts'
 import { refuseForeign } from './own.ts'
 import type { Player } from './records.ts'
+import { isStaff } from './staff.ts'
 
 const MINIMUM_AGE_YEARS = 13
 const MAXIMUM_AGE_YEARS = 120
@@ -169,7 +170,7 @@ export function userRoutes(service: Service): Route[] {
       'POST /api/dev/login',
       { access: 'anyone', body: z.object({ admin: z.boolean().default(false) }) },
       ({ body }) => {
-        const player = people.forSignIn().find(({ staff }) => staff === body.admin)
+        const player = people.forSignIn().find((each) => isStaff('admin', each) === body.admin)
         if (!player) throw notFound('player')
         const { accountId, email } = player
         const seconds = service.settings.tokenSeconds

@@ -1,7 +1,14 @@
 import { pickSome } from '../data/sample-random.ts'
 import { findGame } from '../games/catalogue.ts'
 import { sampleAccountsOf } from '../integrations/samples.ts'
-import { newPlayerSettings, type Follow, type Player, type PlayerSettings, type UserTag } from './records.ts'
+import {
+  newPlayerSettings,
+  type ConsoleRole,
+  type Follow,
+  type Player,
+  type PlayerSettings,
+  type UserTag,
+} from './records.ts'
 
 interface Sample {
   name: string
@@ -16,6 +23,7 @@ interface Sample {
   fans?: number
   verified?: boolean
   staff?: boolean
+  role?: ConsoleRole
   tag?: Omit<UserTag, 'userTagId' | 'fontKey'>
   settings?: Partial<PlayerSettings>
 }
@@ -144,6 +152,7 @@ const samples: readonly Sample[] = [
     fans: 58,
     verified: true,
     staff: true,
+    role: 'admin',
     tag: { label: 'Staff', colorKey: 'TEAL', iconKey: 'shield' },
   },
   {
@@ -166,6 +175,26 @@ const samples: readonly Sample[] = [
     fans: 83,
     settings: { showLiveStream: true },
     verified: true,
+  },
+]
+
+/** They work for Kestova, and are among no others: a player's samples don't name them. */
+const colleagues: readonly Sample[] = [
+  {
+    name: 'Ada_Larke',
+    bio: 'I write what you read here.',
+    born: '1993-08-17',
+    joined: '2024-02-12',
+    staff: true,
+    role: 'media',
+  },
+  {
+    name: 'Nils_counts',
+    bio: 'Numbers, mostly.',
+    born: '1989-04-04',
+    joined: '2024-03-25',
+    staff: true,
+    role: 'readStats',
   },
 ]
 
@@ -210,16 +239,17 @@ const otherSamples = (): Sample[] =>
   }))
 
 /** Those whom a visitor signs in as. */
-export const sampleAccounts = () => samples.map(({ name }) => ({ accountId: accountOf(name), email: emailOf(name) }))
+export const sampleAccounts = () =>
+  [...samples, ...colleagues].map(({ name }) => ({ accountId: accountOf(name), email: emailOf(name) }))
 
 const accountOf = (name: string) => `email|${idOf(name)}`
 const emailOf = (name: string) => `${plainNameOf(name)}@kestova.example`
 
 export const samplePlayers = (): Player[] =>
-  [...samples, ...otherSamples()].map((sample) => ({
+  [...samples, ...otherSamples(), ...colleagues].map((sample) => ({
     userId: idOf(sample.name),
     accountId: accountOf(sample.name),
-    email: samples.includes(sample) ? emailOf(sample.name) : undefined,
+    email: samples.includes(sample) || colleagues.includes(sample) ? emailOf(sample.name) : undefined,
     displayName: sample.name,
     birthDate: sample.born,
     bio: sample.bio,
@@ -229,6 +259,7 @@ export const samplePlayers = (): Player[] =>
     banner: sample.banner && `pictures/${sample.banner}.webp`,
     createdAt: `${sample.joined}T18:20:00.000Z`,
     staff: sample.staff ?? false,
+    consoleRole: sample.role,
     developer: false,
     verified: sample.verified ?? false,
     userTag: sample.tag ? { userTagId: `tag-${plainNameOf(sample.name)}`, fontKey: null, ...sample.tag } : null,

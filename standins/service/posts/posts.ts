@@ -3,6 +3,7 @@ import { forbidden, notFound } from '../http/refusal.ts'
 import type { ContentReports } from '../moderation/content-reports.ts'
 import type { People } from '../people/people.ts'
 import type { Player, Viewer } from '../people/records.ts'
+import { isStaff } from '../people/staff.ts'
 import type { Post } from './records.ts'
 import { samplePosts } from './samples.ts'
 
@@ -29,7 +30,8 @@ export function createPosts({ store, people, contentReports, now }: PostsOptions
 
   /** A post that is held back shows to its author and to staff. */
   const maySee = (viewer: Viewer, post: Post) =>
-    people.mayRead(viewer, post.authorId) && (viewer?.userId === post.authorId || viewer?.staff || !isHeld(post))
+    people.mayRead(viewer, post.authorId) &&
+    (viewer?.userId === post.authorId || isStaff('admin', viewer) || !isHeld(post))
 
   function shown(post: Post | undefined, viewer: Viewer) {
     if (!post || !maySee(viewer, post)) throw notFound('post')
@@ -68,7 +70,7 @@ export function createPosts({ store, people, contentReports, now }: PostsOptions
     /** For those who may change or remove it: its author, and staff. */
     findToEdit(player: Player, postId: string) {
       const post = findFor(player, postId)
-      if (post.authorId !== player.userId && !player.staff) throw forbidden('This post is not yours')
+      if (post.authorId !== player.userId && !isStaff('admin', player)) throw forbidden('This post is not yours')
       return post
     },
 

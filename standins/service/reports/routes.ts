@@ -33,7 +33,7 @@ export function reportRoutes({ reports }: Service): Route[] {
         return reply(201)
       },
     ),
-    route('GET /api/management', { access: 'staff' }, () => ({ role: 'admin' })),
+    route('GET /api/management', { access: 'console' }, ({ player }) => ({ role: player.consoleRole })),
     // Events arrive as JSON, as text from a closing page, or not at all; nobody looks at them here.
     route('POST /analytics/:path*', { access: 'anyone' }, async ({ request }) => {
       await readBytes(request, MAX_EVENTS_BYTES)

@@ -5,7 +5,7 @@ import { Refusal, notFound } from '../http/refusal.ts'
 import { HANDLED, route, type Route } from '../http/router.ts'
 import { sendFile } from '../http/send-file.ts'
 import type { Service } from '../topics.ts'
-import { AUDIENCE, CLIENT_ID, GIF_KEY, PHONE_SCHEME } from '../settings.ts'
+import { ASSISTANT_CLIENT_ID, AUDIENCE, CLIENT_ID, GIF_KEY, PHONE_SCHEME } from '../settings.ts'
 
 const SITE = join(import.meta.dirname, 'pages')
 const PROJECT = resolve(import.meta.dirname, '..', '..', '..')
@@ -22,6 +22,8 @@ const CLIENT_PAGES = new Set(
     'posts profile resources reviews'
   ).split(' '),
 )
+
+const SOCIAL = ['x', 'instagram', 'youtube', 'tiktok', 'bluesky', 'linkedin', 'facebook']
 
 const PAGES = ['desktop-auth-callback', 'desktop-auth-signed-out', 'youtube-embed'] as const
 
@@ -51,7 +53,11 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
         appStore: `${url}/?landing=true`,
         playStore: `${url}/?landing=true`,
         merchShop: `${url}/?landing=true`,
+        documentation: 'https://docs.kestova.example',
+        buildRuns: 'https://builds.kestova.example',
+        ...Object.fromEntries(SOCIAL.map((network) => [network, `https://${network}.example/kestova`])),
       },
+      assistants: [{ serviceUrl: url, clientId: ASSISTANT_CLIENT_ID }],
     })),
     route('GET /site/theme.css', { access: 'anyone' }, async ({ response }) => {
       const theme = await readFile(join(PROJECT, 'client', 'theme.css'), 'utf8')

@@ -1,0 +1,41 @@
+import { readonly, ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { isAnswerLost } from '../../../core/service/quiet.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+
+/**
+ * The changes that a section makes, one at a time. One whose answer was lost may be done all the same: the section is
+ * loaded anew before anybody can make it a second time.
+ */
+export function useStaffActions(reload: () => unknown = () => {}) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const running = ref('')
+
+  return {
+    /** What is being changed, by the name that `run` was given; empty while nothing is. */
+    running: readonly(running),
+    /** Answers whether the change is known to be done. */
+    async run(
+      name: string,
+      change: () => Promise<unknown>,
+      failure: string | ((error: unknown) => string),
+    ): Promise<boolean> {
+      if (running.value) return false
+      running.value = name
+      try {
+        await change()
+        return true
+      } catch (error) {
+        if (isAnswerLost(error)) {
+          await reload()
+          toast.showWarning(t('pages.mgmt.answerLost'))
+        } else toast.showError(typeof failure === 'string' ? failure : failure(error))
+        return false
+      } finally {
+        running.value = ''
+      }
+    },
+  }
+}
+export type StaffActions = ReturnType<typeof useStaffActions>

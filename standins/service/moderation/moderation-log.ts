@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto'
+import type { Store } from '../data/store.ts'
+import type { People } from '../people/people.ts'
+import type { Player } from '../people/records.ts'
+
+/** Something that staff did about players or what they made. */
+interface ModerationAction {
+  actionId: string
+  moderatorId: string
+  actionType: string
+  targetUserId: string | null
+  targetContentType: string | null
+  targetContentId: string | null
+  note: string | null
+  createdAt: string
+}
+
+interface Subject {
+  userId?: string | undefined
+  contentType?: string
+  contentId?: string
+  note?: string | null | undefined
+}
+
+export type ModerationLog = ReturnType<typeof createModerationLog>
+
+/** Every decision of the staff, so that others can see who made it. */
+export function createModerationLog({ store, people, now }: { store: Store; people: People; now: () => number }) {
+  const actions = store.table<ModerationAction>('moderation-actions', ({ actionId }) => actionId)
+
+  return {
+    /** `actionType` as the console names it, such as `SUSPEND_USER`. */
+    add({ userId: moderatorId }: Player, actionType: string, { userId, contentType, contentId, note }: Subject) {
+      actions.put({
+        actionId: randomUUID(),
+        moderatorId,
+        actionType,
+        targetUserId: userId ?? null,
+        targetContentType: contentType ?? null,
+        targetContentId: contentId ?? null,
+        note: note || null,
+        createdAt: new Date(now()).toISOString(),
+      })
+    },
+    newest: () => actions.all().toReversed(),
+    view: ({ moderatorId, targetUserId, ...action }: ModerationAction) => ({
+      ...action,
+      moderator: people.card(moderatorId),
+      targetUser: people.card(targetUserId ?? undefined),
+    }),
+  }
+}
