@@ -12,6 +12,8 @@ beforeAll(async () => {
 })
 afterAll(() => kestova?.stop())
 
+const isList = (request: Request) => request.url().includes('/browse/')
+
 test('an address holds a whole view, and another tab keeps only what fits it', async () => {
   const { page } = kestova
   await page.goto('http://kestova.localhost/explore?tab=reviews&sort=LOWEST_RATED&games=game-1,game-4,,game-1')
@@ -26,7 +28,6 @@ test('an address holds a whole view, and another tab keeps only what fits it', a
 
 test('Back from a post far down brings the same tiles to the same place, and asks for none of them again', async () => {
   const { page } = kestova
-  const isList = (request: Request) => request.url().includes('/browse/')
   let [asked, answered] = [0, 0]
   page.on('request', (request) => void (isList(request) && asked++))
   page.on('requestfinished', (request) => void (isList(request) && answered++))

@@ -5,6 +5,7 @@ import { Refusal, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 import { acceptRequest } from './accept-request.ts'
+import { deletePlayer } from './delete-player.ts'
 import { refuseForeign } from './own.ts'
 import type { Player } from './records.ts'
 import { isStaff } from './staff.ts'
@@ -58,7 +59,7 @@ const playerChange = z.strictObject({ ...profileChange.shape, ...settingsChange.
 const SNOOZE_MS = 7 * 86_400_000
 
 export function userRoutes(service: Service): Route[] {
-  const { people, profiles, follows, posts, comments, clips, notifications, accounts } = service
+  const { people, profiles, follows, notifications, accounts } = service
 
   function refuseTaken(name: string, by?: Player) {
     if (people.isNameTaken(name, by)) throw new Refusal(409, 'NAME_TAKEN', 'Somebody else has this name')
@@ -121,31 +122,7 @@ export function userRoutes(service: Service): Route[] {
     ),
     route('DELETE /api/users/:userId', { access: 'player' }, async ({ params, player }) => {
       refuseForeign(player, params.userId)
-      const [ownClips, ownPosts] = [clips.ownedBy(player), posts.writtenBy(player)]
-      ownClips.forEach(clips.remove)
-      ownPosts.forEach(posts.remove)
-      await service.uploads.discard(...ownClips, ...ownPosts.flatMap(({ media }) => media))
-      for (const { postId } of ownPosts) comments.removeFrom({ type: 'POST', id: postId })
-      for (const playlist of service.playlists.ownedBy(player)) service.playlists.remove(playlist)
-      service.reviews.forget(player)
-      service.activities.forget(player)
-      service.stylePacks.forget(player)
-      comments.forget(player)
-      service.feed.forget(player)
-      service.contentReports.forget(player.userId)
-      await profiles.forget(player)
-      service.achievements.forget(player)
-      service.pathlume.forget(player)
-      follows.forget(player)
-      notifications.forget(player)
-      service.preferences.forget(player)
-      service.mailbox.forget(player)
-      service.accountEmail.forget(player)
-      service.gameClaims.forget(player)
-      service.signupCodes.forget(player)
-      people.remove(player)
-      accounts.remove(({ accountId }) => accountId === player.accountId)
-      service.grants.revoke(player.accountId)
+      await deletePlayer(service, player)
     }),
 
     route(

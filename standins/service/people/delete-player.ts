@@ -1,0 +1,32 @@
+import type { Service } from '../topics.ts'
+import type { Player } from './records.ts'
+
+/** The account goes with everything that hangs on it. */
+export async function deletePlayer(service: Service, player: Player) {
+  const { people, profiles, follows, posts, comments, clips, notifications, accounts } = service
+  const [ownClips, ownPosts] = [clips.ownedBy(player), posts.writtenBy(player)]
+  ownClips.forEach(clips.remove)
+  ownPosts.forEach(posts.remove)
+  await service.uploads.discard(...ownClips, ...ownPosts.flatMap(({ media }) => media))
+  for (const { postId } of ownPosts) comments.removeFrom({ type: 'POST', id: postId })
+  for (const playlist of service.playlists.ownedBy(player)) service.playlists.remove(playlist)
+  service.reviews.forget(player)
+  service.activities.forget(player)
+  service.stylePacks.forget(player)
+  comments.forget(player)
+  service.feed.forget(player)
+  service.contentReports.forget(player.userId)
+  await profiles.forget(player)
+  service.achievements.forget(player)
+  service.pathlume.forget(player)
+  follows.forget(player)
+  notifications.forget(player)
+  service.preferences.forget(player)
+  service.mailbox.forget(player)
+  service.accountEmail.forget(player)
+  service.gameClaims.forget(player)
+  service.signupCodes.forget(player)
+  people.remove(player)
+  accounts.remove(({ accountId }) => accountId === player.accountId)
+  service.grants.revoke(player.accountId)
+}
