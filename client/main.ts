@@ -1,14 +1,31 @@
 import { createApp } from 'vue'
 import App from './App.vue'
 import { boots } from './boots.ts'
+import { isNative } from './core/build.ts'
 import { loadConfig } from './core/config.ts'
-import { createClient, loadBoots, runBoots } from './core/start.ts'
+import { type AppContext, createClient, loadBoots, runBoots } from './core/start.ts'
 import { getAppI18n, loadCurrentTexts } from './i18n/index.ts'
 import { routes } from './routes.ts'
 import './style.css'
 
+const FONTS = ["1em 'Wix Madefor Display Variable'", "1em 'Jersey 10'"]
+
+/** What a browser's first page needs comes beside the code of the start-up, not after it. */
+function fetchAhead({ router }: AppContext) {
+  if (isNative()) return
+  const page = router.resolve(location.pathname).matched[0]?.components?.['default'] as (() => unknown) | undefined
+  const loads = [
+    page,
+    () => import('./core/session/oidc-manager.ts'),
+    ...FONTS.map((font) => () => document.fonts.load(font)),
+  ]
+  // Whoever really needs it asks again, and says so if it can't be had.
+  for (const load of loads) Promise.resolve(load?.()).catch(() => {})
+}
+
 async function start() {
   const context = createClient(App, routes)
+  fetchAhead(context)
   const [loaded] = await Promise.all([loadBoots(boots), loadConfig(), loadCurrentTexts()])
   await runBoots(loaded, context)
   context.app.use(context.router)

@@ -1,16 +1,26 @@
-// Takes the pictures that greet new players, in the running program with its sample players:
-// `npm run setup && npx tsx scripts/take-showcase-pictures.ts`
+// Takes the pictures that greet new players and those of the site's first page, in the running program with its sample
+// players: `npm run setup && npx tsx scripts/take-showcase-pictures.ts`. With names behind it, it takes only those scenes
+// of the first page.
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startKestova } from '../tests/kestova.ts'
 import { signIn } from '../tests/sign-in.ts'
+import { layRecordings, takeHomePictures } from './home-pictures.ts'
 
 const PROJECT = join(import.meta.dirname, '..')
 const SITE = 'http://kestova.localhost'
 const SETTLE_MS = 6_000
 const WIDTH = 960
+const TOURS = [
+  'preview.tour',
+  'preview.vodTour',
+  'content.tour',
+  'captionStudio.tour',
+  'profile.tour',
+  'stylePackEditor.tour',
+]
 
 const pages = {
   vods: '/content?tab=clips',
@@ -24,14 +34,10 @@ const pages = {
 const game = readFileSync(join(PROJECT, 'standins/service/pictures/emberwake-1.webp')).toString('base64')
 
 const folder = mkdtempSync(join(tmpdir(), 'kestova-showcase-'))
-const kestova = await startKestova()
-try {
-  const { page } = kestova
-  await signIn(kestova)
-  await page.getByRole('button', { name: 'Got it' }).click()
-  await page.setViewportSize({ width: 1280, height: 720 })
-  await page.evaluate("localStorage.setItem('kestova.profile.tourSeen', '1')")
+const kestova = await startKestova({ prepare: layRecordings, service: { films: true } })
+const { page } = kestova
 
+async function greetNewPlayers() {
   async function take(name: string) {
     await page.waitForTimeout(SETTLE_MS)
     const picture = join(folder, `${name}.png`)
@@ -46,8 +52,6 @@ try {
     await page.goto(SITE + address)
     await page.waitForTimeout(SETTLE_MS)
   }
-  await page.goto(`${SITE}${pages.vods}`)
-  await page.getByRole('button', { name: 'Skip' }).click()
 
   for (const [name, address] of Object.entries(pages)) {
     await page.goto(SITE + address)
@@ -61,6 +65,20 @@ try {
     content: `html { background: url(data:image/webp;base64,${game}) center / cover } body { scale: 1.4; transform-origin: top left }`,
   })
   await take('hotkeys')
+}
+
+try {
+  await signIn(kestova)
+  await page.getByRole('button', { name: 'Got it' }).click()
+  await page.setViewportSize({ width: 1280, height: 720 })
+  for (const tour of TOURS) await page.evaluate(`localStorage.setItem('kestova.${tour}Seen', '1')`)
+  await page.evaluate(() => electronAPI.media.setConsent(false)) // answers the questions of the first visit
+  await page.goto(`${SITE}${pages.vods}`)
+  await page.getByRole('dialog', { name: 'Cloud settings' }).getByRole('button', { name: 'Save' }).click()
+
+  const scenes = process.argv.slice(2)
+  if (scenes.length === 0) await greetNewPlayers()
+  await takeHomePictures(kestova, scenes)
 } finally {
   await kestova.stop()
   rmSync(folder, { recursive: true, force: true })

@@ -43,7 +43,8 @@ export function getAppI18n(): AppI18n {
 
 const composer = () => getAppI18n().global as unknown as Composer
 
-export const appTranslate = (key: string): string => composer().t(key)
+export const appTranslate = (key: string, values: Readonly<Record<string, string>> = {}): string =>
+  composer().t(key, values)
 
 const loaded = new Map<string, Promise<void>>()
 /** What may stand on the screen by now, so that another language needs it before it shows. */

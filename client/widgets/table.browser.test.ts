@@ -83,17 +83,17 @@ function openClips() {
 
 const box = (name: string) => page.getByRole('checkbox', { name, exact: true })
 
-test('a selection lasts for its page and brings its buttons in place of the filters', async () => {
+test('a selection lasts for its page and brings its buttons', async () => {
   await page.viewport(1280, 800)
   openClips()
   await box('Select clip: Clip 2').click()
   await expect.element(box('Select all')).toHaveAttribute('aria-checked', 'mixed')
-  await expect.element(page.getByLabelText('Search')).not.toBeVisible()
+  await expect.element(page.getByRole('toolbar', { name: '1 selected' })).toBeInViewport()
 
   await page.getByRole('button', { name: 'Next page' }).click()
   await expect.element(page.getByRole('rowheader', { name: 'Clip 11' })).toBeVisible()
   await expect.element(box('Select all')).not.toBeChecked()
-  await expect.element(page.getByLabelText('Search')).toBeVisible()
+  expect(page.getByRole('toolbar').elements()).toEqual([])
 
   await box('Select all').click()
   await page.getByRole('button', { name: 'Delete selected' }).click()

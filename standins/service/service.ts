@@ -13,6 +13,8 @@ import { createClipMedia } from './media/clip-media.ts'
 import { createFiles } from './media/files.ts'
 import { createFilms } from './media/films.ts'
 import { createMediaTool } from './media/media-tool.ts'
+import { createJobCounts } from './metrics/job-counts.ts'
+import { createTraffic } from './metrics/traffic.ts'
 import { AUDIENCE, DEFAULT_PORT, DESKTOP_ORIGIN } from './settings.ts'
 import { createTokens } from './sign-in/tokens.ts'
 import { createSoundMaker } from './style-assets/made-sounds.ts'
@@ -52,7 +54,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
   const { port = DEFAULT_PORT, host = '127.0.0.1', now = Date.now } = options
   const folder = options.dataFolder ?? join(PROJECT, '.cache', 'service')
 
-  let answer = refuseEarly
+  let answer: (request: IncomingMessage, response: ServerResponse) => void = refuseEarly
   const server = createServer((request, response) => answer(request, response))
   await new Promise<void>((done, fail) => server.once('error', fail).listen(port, host, done))
   const { port: takenPort } = server.address() as AddressInfo
@@ -62,7 +64,9 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
   const running = join(folder, 'running')
   const secret = randomBytes(32).toString('hex')
   writeWhole(running, secret, 0o600)
-  const mediaTool = createMediaTool()
+  const [mediaJobs, traffic] = [createJobCounts(now), createTraffic()]
+  const ffmpeg = createMediaTool()
+  const mediaTool = { ...ffmpeg, run: (args: readonly string[]) => mediaJobs.count(ffmpeg.run(args)) }
   const films = createFilms({
     pathOf: (file) => files.pathOf(file),
     tool: mediaTool,
@@ -91,6 +95,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     files,
     films,
     mediaTool,
+    mediaJobs,
+    traffic,
     clipMedia: createClipMedia({ files, tool: mediaTool, whenMade: films.whenMade }),
     tokens: createTokens({ folder, issuer: `${url}/identity/`, now }),
   })
@@ -110,11 +116,16 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     gate: {
       checkToken: (token) => service.tokens.check(token, AUDIENCE),
       playerOf: ({ sub }) => service.people.ofAccount(sub),
+      refuseSilenced: service.sanctions.refuseSilenced,
     },
     now,
   })
   const origins = [url, url.replace('127.0.0.1', 'localhost'), DESKTOP_ORIGIN, ...service.settings.siteOrigins]
-  answer = (request, response) => void handle(request, response, { router, controls, origins, url })
+  answer = async (request, response) => {
+    const start = performance.now()
+    await handle(request, response, { router, controls, origins, url })
+    traffic.note(response.statusCode, performance.now() - start)
+  }
 
   if (options.films ?? true) {
     films.makeAll().catch((error) => {
@@ -199,7 +210,7 @@ function sendFailure(request: IncomingMessage, response: ServerResponse, error: 
   drain(request)
   if (error instanceof Refusal) {
     for (const [name, value] of Object.entries(error.headers)) response.setHeader(name, value)
-    sendJson(response, error.status, { code: error.code, message: error.message })
+    sendJson(response, error.status, { ...error.details, code: error.code, message: error.message })
   } else {
     console.error(`[service] ${request.method} ${request.url?.split('?')[0]} failed:`, error)
     sendJson(response, 500, { code: 'FAILED', message: 'Something went wrong in the service' })

@@ -3,23 +3,43 @@ import { achievementRoutes } from './achievements/routes.ts'
 import { createActivities } from './activities/activities.ts'
 import { bracketRoutes } from './activities/bracket-routes.ts'
 import { activityRoutes } from './activities/routes.ts'
+import { createAnalytics } from './analytics/analytics.ts'
+import { createOverwolfStats } from './analytics/overwolf-stats.ts'
+import { analyticsRoutes } from './analytics/routes.ts'
 import { createArticles } from './articles/articles.ts'
+import { articleRoutes } from './articles/routes.ts'
 import { browseRoutes } from './browse/routes.ts'
+import { createCareers } from './careers/careers.ts'
+import { careerRoutes } from './careers/routes.ts'
+import { createBatchJobs } from './catalogue-work/batch-jobs.ts'
+import { createCatalogueTasks } from './catalogue-work/catalogue-tasks.ts'
+import { createGameMarks } from './catalogue-work/game-marks.ts'
+import { catalogueWorkRoutes } from './catalogue-work/routes.ts'
 import { createClips } from './clips/clips.ts'
 import { clipRoutes } from './clips/routes.ts'
 import { createComments } from './comments/comments.ts'
 import { commentRoutes } from './comments/routes.ts'
 import { openConfig } from './config/config.ts'
 import { configRoutes } from './config/routes.ts'
+import { createUpdateLog } from './config/update-log.ts'
+import { createBroadcasts } from './creators/broadcasts.ts'
+import { createCreators } from './creators/creators.ts'
 import { creatorRoutes } from './creators/routes.ts'
 import { createSignupCodes } from './creators/signup-codes.ts'
+import { creatorStaffRoutes } from './creators/staff-routes.ts'
 import type { Store } from './data/store.ts'
+import { createDiscordBot } from './discord/discord-bot.ts'
+import { discordRoutes } from './discord/routes.ts'
 import { createFeed } from './feed/feed.ts'
 import { feedRoutes } from './feed/routes.ts'
 import { createFonts } from './fonts/fonts.ts'
 import { fontRoutes } from './fonts/routes.ts'
 import { createGameClaims } from './game-claims/game-claims.ts'
 import { gameClaimRoutes } from './game-claims/routes.ts'
+import { createGameIcons } from './game-icons/game-icons.ts'
+import { gameIconRoutes } from './game-icons/routes.ts'
+import { createGameTitles } from './game-titles/game-titles.ts'
+import { gameTitleRoutes } from './game-titles/routes.ts'
 import { priceRoutes } from './games/price-routes.ts'
 import { gameRoutes } from './games/routes.ts'
 import { gifRoutes } from './gifs/routes.ts'
@@ -27,18 +47,28 @@ import type { Route } from './http/router.ts'
 import { createIntegrations } from './integrations/integrations.ts'
 import { integrationRoutes } from './integrations/routes.ts'
 import { createAccountEmail } from './mail/account-email.ts'
+import { createCirculars } from './mail/circulars.ts'
 import { createMailbox } from './mail/mailbox.ts'
 import { mailRoutes } from './mail/routes.ts'
+import { mailStaffRoutes } from './mail/staff-routes.ts'
 import type { ClipMedia } from './media/clip-media.ts'
 import { descriptionRoutes } from './media/description-routes.ts'
 import type { Files } from './media/files.ts'
 import type { Films } from './media/films.ts'
 import type { MediaTool } from './media/media-tool.ts'
 import { createUploads } from './media/uploads.ts'
+import type { JobCounts } from './metrics/job-counts.ts'
+import { metricsRoutes } from './metrics/routes.ts'
+import type { Traffic } from './metrics/traffic.ts'
 import { createContentReports } from './moderation/content-reports.ts'
+import { contentSafetyRoutes } from './moderation/content-safety-routes.ts'
 import { createModerationLog } from './moderation/moderation-log.ts'
+import { moderationRoutes } from './moderation/moderation-routes.ts'
 import { contentReportRoutes } from './moderation/routes.ts'
+import { createSanctions } from './moderation/sanctions.ts'
 import { createTargets } from './moderation/targets.ts'
+import { createNews } from './news/news.ts'
+import { newsRoutes } from './news/routes.ts'
 import { createEventStreams } from './notifications/events.ts'
 import { createNotifications } from './notifications/notifications.ts'
 import { createPreferences } from './notifications/preferences.ts'
@@ -49,12 +79,15 @@ import { followRoutes } from './people/follow-routes.ts'
 import { createFollows } from './people/follows.ts'
 import { createPeople, type People } from './people/people.ts'
 import { userRoutes } from './people/routes.ts'
+import { staffUserRoutes } from './people/staff-routes.ts'
+import { underThirteenRoutes } from './people/under-thirteen-routes.ts'
 import { createPlaylists } from './playlists/playlists.ts'
 import { playlistRoutes } from './playlists/routes.ts'
 import { createPosts } from './posts/posts.ts'
 import { publishingRoutes } from './posts/publishing-routes.ts'
 import type { Post } from './posts/records.ts'
 import { postRoutes } from './posts/routes.ts'
+import { staffClipRoutes } from './posts/staff-clip-routes.ts'
 import { layoutRoutes } from './profiles/layout-routes.ts'
 import { linkRoutes } from './profiles/link-routes.ts'
 import { createProfiles } from './profiles/profiles.ts'
@@ -64,7 +97,8 @@ import { walletRoutes } from './profiles/wallet-routes.ts'
 import { createRenderQuotes } from './renders/quotes.ts'
 import { createRenders } from './renders/renders.ts'
 import { renderRoutes } from './renders/routes.ts'
-import { createReports } from './reports/reports.ts'
+import { clipFailureRoutes } from './reports/clip-failure-routes.ts'
+import { createClipFailures } from './reports/clip-failures.ts'
 import { reportRoutes } from './reports/routes.ts'
 import { createReviews } from './reviews/reviews.ts'
 import { reviewRoutes } from './reviews/routes.ts'
@@ -73,11 +107,14 @@ import { openAccounts } from './sign-in/accounts.ts'
 import { createGrants } from './sign-in/grants.ts'
 import { signInRoutes } from './sign-in/provider.ts'
 import type { Tokens } from './sign-in/tokens.ts'
+import { landingRoutes } from './site/landing-routes.ts'
 import { releaseRoutes } from './site/release-routes.ts'
 import { siteRoutes } from './site/routes.ts'
 import { socialScanRoutes } from './social-scans/routes.ts'
 import { createLiveStreams } from './streams/live-streams.ts'
 import { streamRoutes } from './streams/routes.ts'
+import { kestovaSoundRoutes } from './style-assets/kestova-sound-routes.ts'
+import { createKestovaSounds } from './style-assets/kestova-sounds.ts'
 import { styleAssetRoutes } from './style-assets/routes.ts'
 import { createStyleAssets } from './style-assets/style-assets.ts'
 import { stylePackRoutes } from './style-packs/routes.ts'
@@ -103,6 +140,8 @@ interface Ground {
   readonly files: Files
   readonly films: Films
   readonly mediaTool: MediaTool
+  readonly mediaJobs: JobCounts
+  readonly traffic: Traffic
   readonly clipMedia: ClipMedia
   readonly tokens: Tokens
 }
@@ -118,21 +157,25 @@ export function createTopics(ground: Ground) {
   const liveStreams = createLiveStreams({ store, files, people })
   const integrations = createIntegrations({ files, liveStreams, now })
   const profiles = createProfiles({ store, files, people, follows, liveStreams, integrations, now })
-  const clips = createClips({ store, files })
   const contentReports = createContentReports({ store, now })
+  const clips = createClips({ store, files, contentReports })
   const posts = createPosts({ store, people, contentReports, now })
   const comments = createComments({ store, people, contentReports })
   const playlists = createPlaylists({ store, people, contentReports, now })
   const reviews = createReviews({ store, people, contentReports })
-  const articles = createArticles({ store, files, people })
+  const articles = createArticles({ store, contentReports, now })
   const events = createEventStreams()
   const mailbox = createMailbox({ store, now })
   const preferences = createPreferences(store)
   const notifications = createNotifications({ store, events, people, preferences, mailbox, now })
   const activities = createActivities({ store, people, contentReports, notifications, now })
   const achievements = createAchievements({ store, notifications, follows, posts, profiles, now })
+  const signupCodes = createSignupCodes({ store, people, now })
+  const creators = createCreators({ store, people, signupCodes, mailbox, notifications, now })
+  const circulars = createCirculars({ store, people, preferences, mailbox })
   const fonts = createFonts(store)
-  const styleAssets = createStyleAssets({ store, files, tool, now })
+  const kestovaSounds = createKestovaSounds({ store, files, tool })
+  const styleAssets = createStyleAssets({ store, files, tool, kestovaSounds, now })
   const renders = createRenders({ folder: ground.folder, store, files, tool, fonts, styleAssets, notifications, now })
   const stylePacks = createStylePacks({
     store,
@@ -145,8 +188,13 @@ export function createTopics(ground: Ground) {
     whenFilmMade: ground.films.whenMade,
     now,
   })
+  const overwolfStats = createOverwolfStats({ now })
+  const gameMarks = createGameMarks({ store })
+  const gameTitles = createGameTitles({ store })
   return {
     ...ground,
+    overwolfStats,
+    analytics: createAnalytics({ people, posts, comments, follows, clips, stylePacks, overwolfStats, now }),
     accounts: openAccounts(store),
     grants: createGrants({ store, now }),
     follows,
@@ -158,7 +206,10 @@ export function createTopics(ground: Ground) {
     reviews,
     activities,
     articles,
+    careers: createCareers({ store, files, now }),
+    news: createNews({ store, files, playlists, now }),
     contentReports,
+    sanctions: createSanctions({ store, now }),
     moderationLog: createModerationLog({ store, people, now }),
     targets: createTargets({
       posts,
@@ -169,6 +220,7 @@ export function createTopics(ground: Ground) {
       articles,
       stylePacks,
       styleAssets,
+      clips,
       people,
     }),
     feed: createFeed({ store, posts, follows }),
@@ -182,15 +234,26 @@ export function createTopics(ground: Ground) {
     preferences,
     notifications,
     gameClaims: createGameClaims({ store, people, notifications, now }),
-    signupCodes: createSignupCodes({ store, people, now }),
+    gameIcons: createGameIcons({ store, files, now }),
+    gameMarks,
+    gameTitles,
+    catalogueTasks: createCatalogueTasks({ store, gameMarks, gameTitles, now }),
+    batchJobs: createBatchJobs({ store, gameMarks, now }),
+    signupCodes,
+    creators,
+    circulars,
+    broadcasts: createBroadcasts({ store, people, creators, circulars, now }),
+    updateLog: createUpdateLog({ store, people, circulars }),
+    discordBot: createDiscordBot(store),
     fonts,
+    kestovaSounds,
     styleAssets,
     stylePacks,
     renders,
     renderQuotes: createRenderQuotes({ store, renders, notifications }),
     achievements,
     pathlume: createPathlume({ store, follows, notifications, achievements, now }),
-    reports: createReports({ store, now }),
+    clipFailures: createClipFailures({ store, now }),
     config: openConfig(store),
   }
 }
@@ -199,25 +262,41 @@ export function createTopics(ground: Ground) {
 export const allRoutes = (service: Service): Route[] => [
   ...achievementRoutes(service),
   ...activityRoutes(service),
+  ...articleRoutes(service),
+  ...analyticsRoutes(service),
   ...bracketRoutes(service),
   ...browseRoutes(service),
+  ...careerRoutes(service),
+  ...clipFailureRoutes(service),
+  ...catalogueWorkRoutes(service),
   ...clipRoutes(service),
   ...commentRoutes(service),
   ...configRoutes(service),
   ...contentReportRoutes(service),
+  ...contentSafetyRoutes(service),
   ...creatorRoutes(service),
+  ...creatorStaffRoutes(service),
   ...descriptionRoutes(service),
+  ...discordRoutes(service),
   ...feedRoutes(service),
   ...service.files.routes,
   ...followRoutes(service),
   ...fontRoutes(service),
   ...gameClaimRoutes(service),
+  ...gameIconRoutes(service),
   ...gameRoutes(service),
+  ...gameTitleRoutes(service),
   ...gifRoutes(service),
   ...integrationRoutes(service),
+  ...kestovaSoundRoutes(service),
+  ...landingRoutes(service),
   ...layoutRoutes(service),
   ...linkRoutes(service),
   ...mailRoutes(service),
+  ...mailStaffRoutes(service),
+  ...metricsRoutes(service),
+  ...moderationRoutes(service),
+  ...newsRoutes(service),
   ...notificationRoutes(service),
   ...pathlumeRoutes(service),
   ...playlistRoutes(service),
@@ -227,16 +306,19 @@ export const allRoutes = (service: Service): Route[] => [
   ...publishingRoutes(service),
   ...releaseRoutes(service),
   ...renderRoutes(service),
-  ...reportRoutes(service),
+  ...reportRoutes(),
   ...reviewRoutes(service),
   ...searchRoutes(service),
   ...signInRoutes(service),
   ...siteRoutes(service),
   ...socialScanRoutes(service),
+  ...staffClipRoutes(service),
+  ...staffUserRoutes(service),
   ...streamRoutes(service),
   ...styleAssetRoutes(service),
   ...stylePackRoutes(service),
   ...themeRoutes(service),
+  ...underThirteenRoutes(service),
   ...userRoutes(service),
   ...walletRoutes(service),
 ]

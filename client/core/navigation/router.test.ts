@@ -50,6 +50,7 @@ test.each<[string, Visitor, string, string]>([
   ['a visitor on the web sees the landing page', {}, '/', '/'],
   ['a player on the web starts at the feed', { user: PLAYER }, '/?tos=true', '/feed?tos=true'],
   ['a player may ask for the landing page', { user: PLAYER }, '/?landing=true', '/?landing=true'],
+  ['an empty wish for it is none', { user: PLAYER }, '/?landing=', '/feed?landing='],
   ['the desktop has no landing page', { desktop: true }, '/?landing=true', '/feed?landing=true'],
   ['a guest may browse the clips', { desktop: true }, '/content', '/content'],
   ['a guest needs no sign-in page', { desktop: true }, '/login', '/feed'],

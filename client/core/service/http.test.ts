@@ -7,6 +7,7 @@ let token = 'old'
 let own = ['old', 'new']
 const reauthenticate = vi.fn<() => Promise<void>>(async () => {})
 const refresh = vi.fn<() => Promise<RefreshResult>>()
+const silenced = vi.fn<(until: string | undefined) => void>()
 let isRestoring = false
 
 beforeEach(() => {
@@ -19,7 +20,15 @@ beforeEach(() => {
     return 'refreshed'
   })
   const isOwn = (each: string) => own.includes(each)
-  connectSession({ token: () => token, isOwn, isRestoring: () => isRestoring, refresh, reauthenticate, missing() {} })
+  connectSession({
+    token: () => token,
+    isOwn,
+    isRestoring: () => isRestoring,
+    refresh,
+    reauthenticate,
+    missing() {},
+    silenced,
+  })
 })
 afterEach(() => connectSession())
 
@@ -36,6 +45,15 @@ test.each([
 
 test.each(['.', '..', ''])('"%s" is refused as a segment', (name) => {
   expect(() => path`/api/users/${name}/clips`).toThrow('cannot be part of a path')
+})
+
+test('a player whom staff keep from writing hears until when, and others do not', async () => {
+  fakeService({})
+  for (const body of [{ code: 'SUSPENDED', until: '2027-01-08T00:00:00.000Z' }, { code: 'FORBIDDEN' }]) {
+    vi.stubGlobal('fetch', async () => Response.json(body, { status: 403 }))
+    await expect(api.post('/a', {}, authJsonConfig())).rejects.toMatchObject({ status: 403 })
+  }
+  expect(silenced.mock.calls).toEqual([['2027-01-08T00:00:00.000Z']])
 })
 
 test('a burst of refused calls brings one refresh, and every call its answer', async () => {

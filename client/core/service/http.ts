@@ -19,6 +19,8 @@ export interface HttpSession {
   reauthenticate(): Promise<void>
   /** A call needed an account, and nobody is signed in. */
   missing(): void
+  /** Staff keep the player from posting, commenting and reporting: until then, or for good. */
+  silenced(until: string | undefined): void
 }
 
 const signedOut: HttpSession = {
@@ -28,6 +30,7 @@ const signedOut: HttpSession = {
   refresh: async () => 'no_token',
   reauthenticate: async () => {},
   missing() {},
+  silenced() {},
 }
 let session = signedOut
 
@@ -59,6 +62,17 @@ export class HttpError extends Error {
 /** The status of a failed call, or nothing when no answer came. */
 export const httpStatusOf = (error: unknown): number | undefined =>
   error instanceof HttpError ? error.status : undefined
+
+interface SilencedAnswer {
+  readonly code?: 'SUSPENDED' | 'BANNED'
+  readonly until?: string
+}
+
+/** Whether staff keep the player from what the call asked for. The player has been told. */
+export const isSilenced = (error: unknown): error is HttpError & { readonly data: SilencedAnswer } =>
+  error instanceof HttpError &&
+  error.status === 403 &&
+  ['SUSPENDED', 'BANNED'].includes((error.data as SilencedAnswer | undefined)?.code ?? '')
 
 export const isRateLimited = (error: unknown): boolean => httpStatusOf(error) === 429
 export const isTimedOut = (error: unknown): boolean => error instanceof HttpError && error.code === 'timeout'
@@ -211,6 +225,7 @@ async function sendAsUser<Body>(request: Request, timeoutMs: number): Promise<Ht
   try {
     return await send<Body>(request, timeoutMs)
   } catch (error) {
+    if (isSilenced(error)) session.silenced(error.data.until)
     const isSigningIn = location.pathname === '/authorize'
     if (httpStatusOf(error) !== 401 || isSigningIn || session.isRestoring()) throw error
     if (!session.token()) {

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
-import { appTranslate } from '../../i18n/index.ts'
+import { appTranslate, currentLocale } from '../../i18n/index.ts'
 import { resetAnalytics } from '../analytics/analytics.ts'
 import { getBridge, getPhone, isDesktop, isNative, isPhone } from '../build.ts'
 import { useConfig } from '../config.ts'
@@ -25,6 +25,7 @@ import { webSignIn, type RedirectOptions } from './web-sign-in.ts'
 
 const SELECT_ACCOUNT_KEY = 'kestova_desktop_pending_select_account'
 const SESSION_ENDED_TOAST_MS = 6000
+const SILENCED_TOAST_MS = 8000
 
 export interface LoginOptions {
   /** Without it, only a browser leaves for the provider by itself. */
@@ -222,6 +223,11 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     isRestoring: restore.isAuthInitializing,
     missing() {
       if (isPhone()) session.pendingRedirect.value = '/login'
+    },
+    silenced(until) {
+      const date = until && new Date(until).toLocaleString(currentLocale(), { dateStyle: 'long', timeStyle: 'short' })
+      const text = date ? appTranslate('toast.suspended', { date }) : appTranslate('toast.banned')
+      useKestovaToast().showWarning(text, SILENCED_TOAST_MS)
     },
     refresh: refresh.refreshAccessToken,
     async reauthenticate() {

@@ -43,7 +43,7 @@ export const guestGateReason = ({ access, guestFeature = 'account' }: RouteMeta)
 
 /** The landing page is for visitors; whoever asks for it by `landing` sees it all the same, in a browser. */
 export const homeRedirect = (signedIn: boolean, native: boolean, query: LocationQuery) =>
-  native || (signedIn && !('landing' in query)) ? { name: 'feed', query } : undefined
+  native || (signedIn && !query['landing']) ? { name: 'feed', query } : undefined
 
 export function profileDoneRoute(
   intended: string | null | undefined,

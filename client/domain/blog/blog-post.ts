@@ -1,3 +1,4 @@
+import { browseCommunity, type BrowseQuery } from '../../core/service/browse.ts'
 import type { Person } from '../people/person.ts'
 
 export type BlogPostStatus = 'PENDING' | 'APPROVED' | 'DENIED' | 'ARCHIVED'
@@ -15,12 +16,20 @@ export interface BlogPost {
   readonly coverImageLink?: string | null
   readonly status: BlogPostStatus
   readonly likeCount: number
+  /** Said in lists only. */
+  readonly likedByCurrentUser?: boolean | null
   readonly createdAt: string
   readonly approvedAt?: string | null
   readonly owningUser: Person
 }
 
 export const isEditable = ({ status }: Pick<BlogPost, 'status'>) => status === 'PENDING' || status === 'APPROVED'
+
+export const ARTICLE_SORTS = ['RECENT', 'ALPHABETICAL'] as const
+export type ArticleSort = (typeof ARTICLE_SORTS)[number]
+
+export const browseArticles = (query: BrowseQuery & { readonly sort: ArticleSort }) =>
+  browseCommunity<BlogPost>('articles', query)
 
 /** When it came out; before that, when it was written. */
 export const publishedAt = ({ approvedAt, createdAt }: Pick<BlogPost, 'approvedAt' | 'createdAt'>) =>

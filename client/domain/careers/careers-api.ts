@@ -1,5 +1,12 @@
 import { fileNameFromDisposition } from '../../core/service/file-name.ts'
-import { api, authJsonConfig, optionalAuthConfig, optionalAuthJsonConfig, path } from '../../core/service/http.ts'
+import {
+  api,
+  authJsonConfig,
+  optionalAuthConfig,
+  optionalAuthJsonConfig,
+  path,
+  withRequestKey,
+} from '../../core/service/http.ts'
 import type { Page } from '../../core/service/page.ts'
 import { logged } from '../../core/service/quiet.ts'
 import type { ApplicationStatus, JobApplication, JobPosting, JobPostingFields, NewApplication } from './job.ts'
@@ -56,7 +63,7 @@ export const useCareersApi = () => ({
   submitApplication: (jobId: string, application: NewApplication) =>
     logged(
       api.post(path`/api/careers/jobs/${jobId}/applications`, formOf(application), {
-        ...optionalAuthConfig(),
+        ...withRequestKey(optionalAuthConfig(), application.requestKey),
         timeoutMs: TRANSFER_MS,
       }),
       'Error submitting job application:',

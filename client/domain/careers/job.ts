@@ -38,4 +38,5 @@ export interface NewApplication {
   readonly stateOfResidence: string
   readonly notes: string
   readonly resume: File
+  readonly requestKey: string
 }

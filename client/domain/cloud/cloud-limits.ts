@@ -1,4 +1,4 @@
-import { httpStatusOf, HttpError, isRateLimited } from '../../core/service/http.ts'
+import { httpStatusOf, HttpError, isRateLimited, isSilenced } from '../../core/service/http.ts'
 import type { StorageUse } from '../captures/formats.ts'
 
 const MIB = 1024 * 1024
@@ -26,8 +26,10 @@ const cloudPostFailures: Readonly<Record<number, CloudPostFailure>> = {
   403: 'not-yours',
 }
 
-export const cloudLibraryErrorStatus = (error: unknown): CloudPostFailure =>
-  isRateLimited(error) ? 'too-many' : (cloudPostFailures[httpStatusOf(error) ?? 0] ?? 'error')
+export function cloudLibraryErrorStatus(error: unknown): CloudPostFailure {
+  if (isRateLimited(error)) return 'too-many'
+  return (!isSilenced(error) && cloudPostFailures[httpStatusOf(error) ?? 0]) || 'error'
+}
 
 export type DevicePostFailure = 'too-large' | 'unsupported' | 'limit-reached' | 'storage-full' | 'error'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { renderMarkdown } from './render-markdown.ts'
+import { cleanLinks, renderMarkdown } from './render-markdown.ts'
 
 const render = (text: string) => renderMarkdown(text).trim()
 
@@ -22,4 +22,12 @@ test('nothing of it can act, cover the page or ask for input', () => {
   )
   expect(html).toContain('color: red')
   expect(html).not.toMatch(/position|script|<style|form|input|onerror|class|id=|data-|svg|dialog/)
+})
+
+test('of news, words and links are left', () => {
+  const html =
+    '<b onclick="x()">Boats</b> <a href="https://a.test" onclick="x()">sail</a> <a href="javascript:x()">x</a>'
+  expect(cleanLinks(html)).toBe(
+    'Boats <a href="https://a.test" target="_blank" rel="noopener noreferrer">sail</a> <a target="_blank" rel="noopener noreferrer">x</a>',
+  )
 })

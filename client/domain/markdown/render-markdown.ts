@@ -1,18 +1,7 @@
 import createPurifier from 'dompurify'
-import { Marked } from 'marked'
-import { readSpacedLink } from './spaced-links.ts'
+import { parseMarkdown } from '../../../shared/markdown/parse-markdown.ts'
 
 const FORM_PARTS = ['form', 'input', 'textarea', 'select', 'option', 'optgroup', 'button', 'fieldset', 'label']
-
-const parser = new Marked({
-  breaks: true,
-  gfm: true,
-  tokenizer: {
-    link(source) {
-      return readSpacedLink(this.lexer, source)
-    },
-  },
-})
 
 const purifier = createPurifier(window)
 purifier.addHook('afterSanitizeAttributes', (element) => {
@@ -35,5 +24,12 @@ const RULES = {
   ALLOW_DATA_ATTR: false,
 }
 
-/** Turns Markdown into HTML that is safe to show, whoever wrote it. */
-export const renderMarkdown = (text: string): string => purifier.sanitize(parser.parse(text, { async: false }), RULES)
+/** Leaves of HTML from elsewhere what is safe to show, whoever wrote it. */
+export const cleanHtml = (html: string): string => purifier.sanitize(html, RULES)
+
+/** Leaves of HTML from elsewhere only its words and its links. */
+export const cleanLinks = (html: string): string =>
+  purifier.sanitize(html, { ALLOWED_TAGS: ['a'], ALLOWED_ATTR: ['href'], ALLOW_DATA_ATTR: false })
+
+/** Turns Markdown into HTML that is safe to show. */
+export const renderMarkdown = (text: string): string => cleanHtml(parseMarkdown(text))

@@ -13,5 +13,6 @@ export const playlistShareLink = (playlistId: string) => linkTo('playlists', pla
 export const gameShareLink = (externalGameId: string) => linkTo('games/external', externalGameId)
 export const sharedClipLink = (shareToken: string) => linkTo('clips/shared', shareToken)
 export const resourceShareLink = ({ slug, id }: { slug?: string | null; id: string }) => linkTo('resources', slug || id)
+export const careerShareLink = (id: string) => linkTo('careers', id)
 export const activityShareLink = ({ slug, id }: { slug?: string | null; id: string }) =>
   linkTo('activities', slug || id)

@@ -39,7 +39,9 @@ export interface CommunitySound extends StyleSound {
   authorHandle?: string
 }
 
-export type SoundCategory = 'MEME' | 'HYPE' | 'IMPACT' | 'UI' | 'OTHER'
+/** Of the service's own sounds, in the order in which screens show them. */
+export const SOUND_CATEGORIES = ['MEME', 'HYPE', 'IMPACT', 'UI', 'OTHER'] as const
+export type SoundCategory = (typeof SOUND_CATEGORIES)[number]
 export interface KestovaSound {
   slug: string
   name: string

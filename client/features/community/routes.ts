@@ -4,7 +4,7 @@ export const communityRoutes: readonly AppRoute[] = [
   {
     path: '/community/:section(styles)',
     name: 'community-browse',
-    component: () => import('./gallery/CommunityBrowsePage.vue'),
+    component: () => import('./gallery/TemplatesPage.vue'),
     meta: {
       access: 'visitors',
       guestFeature: 'style_packs',
@@ -14,6 +14,19 @@ export const communityRoutes: readonly AppRoute[] = [
       tourPage: 'COMMUNITY',
       description:
         'Browse Kestova video templates — animated graphics for your clips, made by players, searchable and sorted the way you want them.',
+      blockedForMinors: true,
+    },
+  },
+  {
+    path: '/blog',
+    name: 'blog',
+    component: () => import('./gallery/BlogPage.vue'),
+    meta: {
+      access: 'anyone',
+      texts: ['pages.community', 'social'],
+      backLabel: 'communityArticles',
+      title: 'Blog',
+      description: 'The Kestova blog — news, updates and long-form writing from the Kestova team.',
       blockedForMinors: true,
     },
   },

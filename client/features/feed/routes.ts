@@ -1,5 +1,4 @@
 import type { AppRoute } from '../../core/navigation/route-meta.ts'
-import { placeholder } from '../placeholder/index.ts'
 
 export const feedRoutes: readonly AppRoute[] = [
   {
@@ -13,11 +12,5 @@ export const feedRoutes: readonly AppRoute[] = [
       title: 'Feed',
       tourPage: 'FEED',
     },
-  },
-  {
-    path: '/discover/weekly-update',
-    name: 'weekly-update',
-    component: placeholder,
-    meta: { access: 'account', backLabel: 'weeklyUpdate', title: 'Weekly News Update' },
   },
 ]

@@ -1,5 +1,5 @@
 import { useIntersectionObserver } from '@vueuse/core'
-import { onMounted, onScopeDispose, type Ref } from 'vue'
+import { onMounted, type Ref } from 'vue'
 import { canAnimate } from '../../core/screen/motion.ts'
 
 const [RISE_PX, LENGTH_MS, STEP_MS] = [28, 700, 80]
@@ -33,5 +33,4 @@ export function useScrollReveal(section: Readonly<Ref<HTMLElement | null>>) {
     },
     { rootMargin: TRIGGER },
   )
-  onScopeDispose(() => waiting.forEach((animation) => animation.cancel()))
 }

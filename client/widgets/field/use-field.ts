@@ -10,6 +10,8 @@ export interface FieldProps {
   labelBeside?: boolean
   /** Beside the shown label, such as "Optional". */
   labelNote?: string | undefined
+  /** A star beside the shown label says that the field can't stay empty. */
+  required?: boolean
   /** A line below the control, until an error takes its place. */
   hint?: string | undefined
   /** What is wrong with the value; the control turns red. */
@@ -29,6 +31,7 @@ export function useField(props: Readonly<Partial<FieldProps>>) {
     ...controlAttributes(attrs),
     id: id.value,
     disabled: props.disabled ?? false,
+    ...(props.required && { 'aria-required': true }),
     ...(props.error && { 'aria-invalid': true }),
     'aria-describedby': props.hint || props.error ? noteId.value : undefined,
   }))

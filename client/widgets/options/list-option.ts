@@ -5,6 +5,8 @@ export type OptionValue = string | number
 export interface ListOption<Value extends OptionValue = OptionValue> extends SelectOption<Value> {
   /** Options of one group follow each other, under this name. */
   readonly group?: string | undefined
+  /** Is shown, but can't be chosen. */
+  readonly disabled?: boolean
 }
 
 /** What a control that offers options holds: one value or none yet, or any number of them. */

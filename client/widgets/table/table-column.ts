@@ -1,6 +1,14 @@
 /** How a state's word is coloured. */
 export type TableTone = 'success' | 'warning' | 'danger' | 'info' | 'muted'
 
+export const TONE_COLORS: Readonly<Record<TableTone, string>> = {
+  success: 'text-success',
+  warning: 'text-warning',
+  danger: 'text-danger',
+  info: 'text-blue-400',
+  muted: 'text-muted',
+}
+
 export interface TableColumn<Row, Key extends string = string> {
   /** Names the slot of its cells: `cell-…`. */
   readonly key: Key

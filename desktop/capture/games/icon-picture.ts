@@ -36,10 +36,3 @@ export function iconToPng(icon: ExecutableIcon): Buffer | undefined {
   const isVisible = pixels.some((value, index) => index % 4 === 3 && value > 0)
   return isVisible ? encodePng(width, height, pixels) : undefined
 }
-
-/** The side of a square PNG, 0 for any other. */
-export function pngSquareSize(bytes: Buffer): number {
-  if (bytes.length < 24) return 0
-  const width = bytes.readUInt32BE(16)
-  return width === bytes.readUInt32BE(20) ? width : 0
-}

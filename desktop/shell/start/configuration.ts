@@ -43,6 +43,7 @@ const LINKS = {
   playStore: 'KESTOVA_PLAY_STORE',
   shortLinks: 'KESTOVA_SHORT_LINKS',
   merchShop: 'KESTOVA_MERCH_SHOP',
+  buildRuns: 'KESTOVA_BUILD_RUNS',
 }
 
 /** The path at which a page finds these addresses on its own origin. */

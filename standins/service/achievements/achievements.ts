@@ -19,7 +19,7 @@ interface Achievement {
   title: string
   description: string
   target: number
-  /** What counts; achievements without it cannot be earned here yet. */
+  /** What counts; without it, staff award the achievement. */
   counts?: Deed | 'tourPages' | 'following' | 'friends' | 'integrations' | 'social' | 'themes'
   linkRoute?: string
   onboarding?: boolean
@@ -138,6 +138,7 @@ const catalogue: readonly Achievement[] = [
     target: 100,
     counts: 'social',
   },
+  { code: 'GAME_JAM_WINNER', title: 'Game Jam Winner', description: 'Win a Kestova game jam', target: 1 },
 ]
 
 interface AchievementsOptions {
@@ -187,21 +188,27 @@ export function createAchievements({ store, notifications, follows, posts, profi
     return Object.values(progressOf(player).devices).reduce((sum, device) => sum + (device[what] ?? 0), 0)
   }
 
+  function give({ userId }: Player, { code, title, description }: Achievement, quiet = false) {
+    if (achievements.get(`${userId} ${code}`)) return
+    achievements.put({ userId, code, earnedAt: new Date(now()).toISOString() })
+    if (!quiet) notifications.notify(userId, { type: 'ACHIEVEMENT', title, body: description })
+  }
+
   /** Gives what has been reached since; earlier work that is credited later makes no noise. */
   function review(player: Player, { quiet = false } = {}) {
-    const { userId } = player
-    for (const { code, title, description, target, counts } of catalogue) {
-      if (achievements.get(`${userId} ${code}`) || count(player, counts) < target) continue
-      achievements.put({ userId, code, earnedAt: new Date(now()).toISOString() })
-      if (!quiet) notifications.notify(userId, { type: 'ACHIEVEMENT', title, body: description })
-    }
+    for (const each of catalogue) if (count(player, each.counts) >= each.target) give(player, each, quiet)
   }
 
   return {
     review,
+    award(player: Player, code: 'GAME_JAM_WINNER') {
+      for (const each of catalogue) if (each.code === code) give(player, each)
+    },
+    /** What can be earned, and what staff awarded. */
     list: (player: Player) =>
-      catalogue.map(({ code, title, description, target, counts, linkRoute, onboarding = false }) => {
+      catalogue.flatMap(({ code, title, description, target, counts, linkRoute, onboarding = false }) => {
         const earned = achievements.get(`${player.userId} ${code}`)
+        if (!counts && !earned) return []
         const current = earned ? target : Math.min(count(player, counts), target)
         return { code, title, description, target, onboarding, linkRoute, current, earnedAt: earned?.earnedAt }
       }),

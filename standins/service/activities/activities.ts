@@ -49,7 +49,8 @@ export function createActivities({ store, people, contentReports, notifications,
   function findWhere(viewer: Viewer, isMeant: (activity: Activity) => boolean) {
     archiveEnded()
     const found = activities.find(isMeant)
-    if (!found || !maySee(viewer, found)) throw notFound('activity')
+    const isOpen = found && (maySee(viewer, found) || contentReports.mayReview(viewer, 'ACTIVITY', found.id))
+    if (!isOpen) throw notFound('activity')
     return found
   }
   const findFor = (viewer: Viewer, id: string) =>
@@ -77,6 +78,8 @@ export function createActivities({ store, people, contentReports, notifications,
   return {
     roster,
     findFor,
+    /** For moderation, whoever else may see it. */
+    get: (id: string) => activities.get(id),
     findBySlugFor: (viewer: Viewer, slug: string) => findWhere(viewer, (activity) => activity.slug === slug),
     visibleTo,
     hostedBy: (player: Player) => visibleTo(player).filter(({ hostId }) => hostId === player.userId),

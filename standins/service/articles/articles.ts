@@ -1,54 +1,122 @@
+import { randomUUID } from 'node:crypto'
 import type { Store } from '../data/store.ts'
-import { notFound } from '../http/refusal.ts'
-import type { Files } from '../media/files.ts'
-import type { People } from '../people/people.ts'
-import { idOf } from '../people/samples.ts'
-
-/** A text of the Kestova blog. */
-export interface Article {
-  id: string
-  slug: string
-  title: string
-  cover: string
-  authorId: string
-  readMinutes: number
-}
-
-const samples: readonly [title: string, cover: string, author: string, minutes: number][] = [
-  ['The half minute that you almost missed', 'emberwake-1', 'Kestrel', 4],
-  ['Five clips that made our whole office shout', 'quorum-2', 'Kestrel', 3],
-  ['How to trim a clip so that people watch the end', 'driftline-2', 'IlseVanDoorn', 6],
-  ['Playing with friends who are twelve hours away', 'saltmere-2', 'Käthe', 7],
-  ['Sound first: why your best moments are loud', 'gloamwood-1', 'okto_9', 5],
-  ['What a losing streak taught us about captions', 'derby-1', 'pipsqueak', 2],
-]
-
-const sampleArticles = (): Article[] =>
-  samples.map(([title, cover, author, readMinutes], index) => ({
-    id: `article-${index + 1}`,
-    slug: title.toLowerCase().replaceAll(/[^a-z]+/g, '-'),
-    title,
-    cover: `pictures/${cover}.webp`,
-    authorId: idOf(author),
-    readMinutes,
-  }))
+import { Refusal, forbidden, notFound } from '../http/refusal.ts'
+import type { ContentReports } from '../moderation/content-reports.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import { isStaff } from '../people/staff.ts'
+import type { Article, Bookmark } from './records.ts'
+import { sampleArticles } from './samples.ts'
+import { slugOf } from './slug.ts'
 
 export type Articles = ReturnType<typeof createArticles>
+type Draft = Pick<Article, 'title' | 'markdownBody' | 'cover'>
 
-export function createArticles({ store, files, people }: { store: Store; files: Files; people: People }) {
-  const articles = store.table<Article>('articles', ({ id }) => id, sampleArticles)
+interface ArticlesOptions {
+  store: Store
+  contentReports: ContentReports
+  now: () => number
+}
+
+/** Its place among the site's addresses is taken by the reader's own list. */
+const TAKEN_SLUG = 'bookmarks'
+
+const newestFirst = (articles: readonly Article[]) =>
+  articles.toSorted((a, b) => (b.approvedAt ?? b.createdAt).localeCompare(a.approvedAt ?? a.createdAt))
+
+const isOwn = (viewer: Viewer, { authorId }: Article) => viewer?.userId === authorId
+
+/** The Kestova blog: the team writes, an admin lets a text out, and everybody reads. */
+export function createArticles({ store, contentReports, now }: ArticlesOptions) {
+  const articles = store.table<Article>('blog-articles', ({ id }) => id, sampleArticles)
+  const bookmarks = store.table<Bookmark>('blog-bookmarks', ({ userId, articleId }) => `${userId} ${articleId}`)
+  const timestamp = () => new Date(now()).toISOString()
+
+  const isPublic = ({ id, status }: Article) => status === 'APPROVED' && !contentReports.isWithheld('BLOG_POST', id)
+
+  function find(isWanted: (article: Article) => boolean, viewer?: Viewer) {
+    const found = articles.find(isWanted)
+    if (!found || !(isPublic(found) || isOwn(viewer, found) || isStaff('admin', viewer))) throw notFound('article')
+    return found
+  }
+  const findFor = (viewer: Viewer, id: string) => find((article) => article.id === id, viewer)
+
+  function freeSlug(title: string, id: string) {
+    const slug = slugOf(title)
+    const isTaken = slug === TAKEN_SLUG || articles.find((article) => article.slug === slug)
+    return isTaken ? `${slug}-${id.slice(0, 8)}` : slug
+  }
 
   return {
+    /** Writers and admins see theirs in any state; everybody else only what is public. */
+    findFor,
     get: (id: string) => articles.get(id),
-    find(id: string) {
-      const found = articles.get(id)
-      if (!found) throw notFound('article')
+    findBySlug: (slug: string) => find((article) => article.slug === slug),
+    findPublished: (id: string) => articles.find((article) => article.id === id && isPublic(article)),
+    /** Newest first. */
+    published: () => newestFirst(articles.filter(isPublic)),
+    all: () => articles.all(),
+    ownedBy: (player: Player) => articles.filter((article) => isOwn(player, article)),
+
+    add(player: Player, draft: Draft) {
+      const id = randomUUID()
+      return articles.put({
+        ...draft,
+        id,
+        slug: freeSlug(draft.title, id),
+        authorId: player.userId,
+        status: 'PENDING',
+        createdAt: timestamp(),
+        approvedAt: null,
+        likerAddresses: [],
+        crowdLikes: 0,
+      })
+    },
+    /** What is published belongs to the whole team; until then, a text is its writer's. */
+    findToEdit(player: Player, id: string) {
+      const found = findFor(player, id)
+      const mayEdit = isStaff('admin', player) || isOwn(player, found) || found.status === 'APPROVED'
+      if (!mayEdit) throw forbidden('This article is somebody else’s')
       return found
     },
-    view: ({ cover, authorId, ...article }: Article) => ({
-      ...article,
-      coverImageLink: files.address(cover),
-      authorName: people.card(authorId)?.displayName ?? null,
-    }),
+    /** Its address stays: readers have it. */
+    edit(article: Article, changes: Partial<Draft>) {
+      if (article.status !== 'PENDING' && article.status !== 'APPROVED')
+        throw new Refusal(409, 'NOT_EDITABLE', 'Only pending and published articles can be changed')
+      return articles.put({ ...article, ...changes })
+    },
+    decide(article: Article, status: 'APPROVED' | 'DENIED') {
+      if (article.status !== 'PENDING') throw new Refusal(409, 'DECIDED', 'Somebody has decided this already')
+      return articles.put({ ...article, status, approvedAt: status === 'APPROVED' ? timestamp() : null })
+    },
+    /** Hides published articles, or brings them back; answers whether it could. */
+    setArchived(id: string, isArchived: boolean) {
+      const [from, to] = isArchived ? (['APPROVED', 'ARCHIVED'] as const) : (['ARCHIVED', 'APPROVED'] as const)
+      return articles.get(id)?.status === from && articles.change(id, { status: to }) !== undefined
+    },
+
+    toggleLike(article: Article, address: string) {
+      const others = article.likerAddresses.filter((each) => each !== address)
+      const isLiked = others.length < article.likerAddresses.length
+      return articles.put({ ...article, likerAddresses: isLiked ? others : [...others, address] })
+    },
+
+    isBookmarked: ({ userId }: Player, { id }: Article) => bookmarks.get(`${userId} ${id}`) !== undefined,
+    setBookmarked({ userId }: Player, articleId: string, isWanted: boolean) {
+      if (isWanted) bookmarks.put({ userId, articleId, createdAt: timestamp() })
+      else bookmarks.remove((each) => each.userId === userId && each.articleId === articleId)
+    },
+    /** The one that was marked last comes first. */
+    bookmarkedBy: ({ userId }: Player) =>
+      bookmarks
+        .filter((each) => each.userId === userId)
+        .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
+        .flatMap(({ articleId }) => articles.get(articleId) ?? [])
+        .filter(isPublic),
+
+    forget(player: Player) {
+      const gone = new Set(articles.filter((article) => isOwn(player, article)).map(({ id }) => id))
+      articles.remove(({ id }) => gone.has(id))
+      bookmarks.remove(({ userId, articleId }) => userId === player.userId || gone.has(articleId))
+    },
   }
 }

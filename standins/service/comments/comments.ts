@@ -19,7 +19,9 @@ export function createComments({ store, people, contentReports }: CommentsOption
   const comments = store.table<Comment>('comments', ({ commentId }) => commentId, sampleComments)
 
   const isShown = (viewer: Viewer, { commentId, authorId }: Comment) =>
-    people.maySee(viewer, authorId) && (viewer?.userId === authorId || !contentReports.isWithheld('COMMENT', commentId))
+    !contentReports.isPurged('COMMENT', commentId) &&
+    people.maySee(viewer, authorId) &&
+    (viewer?.userId === authorId || !contentReports.isWithheld('COMMENT', commentId))
 
   /** What this viewer sees under a target, oldest first; replies go with the comment that they answer. */
   function shownOn(target: CommentTarget, viewer: Viewer) {
@@ -39,7 +41,12 @@ export function createComments({ store, people, contentReports }: CommentsOption
   return {
     shownOn,
     findFor,
+    /** For moderation, whoever else may see it. */
+    get: (commentId: string) => comments.get(commentId),
+    writtenBy: ({ userId }: Player) => comments.filter(({ authorId }) => authorId === userId),
     madeBy: (requestKey: string) => comments.find((comment) => comment.requestKey === requestKey),
+    /** All of them, to be counted. */
+    forFigures: () => comments.all(),
     add: (comment: Comment) => comments.put(comment),
     setLiked({ commentId, likerIds }: Comment, { userId }: Player, isLiked: boolean) {
       const others = likerIds.filter((id) => id !== userId)

@@ -142,7 +142,7 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
         return pageOf(replies, query, (comment) => commentView(service, comment, player))
       },
     ),
-    route(`POST /api/${base}/:id/comments`, { access, body: newComment, perMinute: 30 }, (call) =>
+    route(`POST /api/${base}/:id/comments`, { access: 'author', body: newComment, perMinute: 30 }, (call) =>
       write(call, call.params.id, call.body),
     ),
     route(`PATCH /api/${base}/:id/comments/:commentId/like`, { access }, ({ player, params }) =>

@@ -1,8 +1,21 @@
+import { z } from 'zod'
 import { notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 
-export const configRoutes = ({ config }: Service): Route[] => [
+const version = z.string().regex(/^\d+\.\d+\.\d+$/, 'Not a version')
+/** Clients below a floor ask for an update. */
+const floor = z.object({ key: z.enum(['FRONTEND_VERSION', 'DESKTOP_MIN_VERSION']), value: version })
+const setting = z.union([floor, z.object({ key: z.enum(['PROMO_MESSAGE', 'GAME_JAM_ACTIVE']), value: z.string() })])
+
+const note = z.object({
+  version: z.string().trim().min(1),
+  title: z.string().trim().min(1),
+  body: z.string().regex(/\S/),
+  active: z.boolean(),
+})
+
+export const configRoutes = ({ config, events, updateLog }: Service): Route[] => [
   route('GET /api/config/features', { access: 'anyone' }, () => ({
     activities: true,
     pathlume: true,
@@ -13,15 +26,16 @@ export const configRoutes = ({ config }: Service): Route[] => [
     if (!entry) throw notFound('setting')
     return entry
   }),
-  route('GET /api/update-log/current', { access: 'visitor' }, () => ({
-    version: '3.4.0',
-    title: 'Clips find their way home',
-    body: [
-      'Your clips now keep their game, their moments and their title wherever they go.',
-      '',
-      '- **Save the last 30 seconds** with F7, even before you know it was worth it.',
-      '- **Share with friends**: clips land straight in their library.',
-      '- Quieter notifications. You said so. Twice.',
-    ].join('\n'),
-  })),
+  route('PATCH /api/management/config', { access: 'admin', body: setting }, ({ body }) => {
+    const entry = config.put(body)
+    if (floor.safeParse(entry).success) events.send('everybody', { name: 'version-floor', data: entry })
+    return entry
+  }),
+
+  route('GET /api/update-log/current', { access: 'visitor' }, () => {
+    const { active, ...current } = updateLog.current() ?? {}
+    return active ? current : undefined
+  }),
+  route('GET /api/update-log/manage', { access: 'admin' }, () => updateLog.current()),
+  route('PATCH /api/update-log/manage', { access: 'admin', body: note }, ({ body }) => updateLog.save(body)),
 ]

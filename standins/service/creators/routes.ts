@@ -1,60 +1,57 @@
 import { z } from 'zod'
-import { Refusal, forbidden, notFound } from '../http/refusal.ts'
+import { notFound } from '../http/refusal.ts'
+import { createOnce } from '../http/once.ts'
 import { reply, route, type Route } from '../http/router.ts'
-import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
+import type { CreatorTerm } from './records.ts'
 
 const DAY_MS = 86_400_000
 const WEEK_MS = 7 * DAY_MS
-const TERM_DAYS = 90
-const TERM_MS = TERM_DAYS * DAY_MS
 
-interface Application {
-  userId: string
-  createdAt: string
-}
+const application = z.object({
+  creatorName: z.string().trim().min(1).max(100),
+  channels: z
+    .array(
+      z.object({
+        platform: z.enum(['TWITCH', 'YOUTUBE', 'INSTAGRAM', 'TIKTOK']),
+        url: z.string().trim().min(1).max(300),
+      }),
+    )
+    .min(1)
+    .max(8),
+  largestFollowing: z.int().min(0).max(1_000_000_000),
+  contentDescription: z.string().trim().min(1).max(500),
+})
 
-/** The creator programme and sign-up codes. */
-export function creatorRoutes({ store, url, profiles, signupCodes, now }: Service): Route[] {
-  const applications = store.table<Application>('creator-applications', ({ userId }) => userId)
+/** What players see of the creator program, and how newcomers count for those who brought them. */
+export function creatorRoutes({ url, profiles, signupCodes, creators, now }: Service): Route[] {
+  const appliedOnce = createOnce(creators.applicationBy)
+  const joinedOnce = createOnce(creators.membershipBy)
 
   return [
-    route('GET /api/creators/me', { access: 'player' }, ({ player }) => {
-      const application = applications.get(player.userId)
-      if (player.verified) {
-        const { termNumber, termEndsAt } = termOf(player, now())
-        return { state: 'ACTIVE', termNumber, termEndsAt }
-      }
-      return application ? { state: 'PENDING', appliedAt: application.createdAt } : { state: 'NOT_APPLIED' }
+    route('GET /api/creators/me', { access: 'player' }, ({ player }) => creators.stateOf(player)),
+    route('POST /api/creators/applications', { access: 'player', body: application }, async (call) => {
+      const made = await appliedOnce(call, async (requestKey) =>
+        creators.apply(call.player, { ...call.body, requestKey }),
+      )
+      const { requestKey: _key, reviewNote: _note, ...view } = made
+      return reply(201, view)
     }),
-    route(
-      'POST /api/creators/applications',
-      { access: 'player', body: z.record(z.string(), z.unknown()) },
-      ({ player, body }) => {
-        if (applications.get(player.userId)) throw new Refusal(409, 'HAS_APPLIED', 'You have applied already')
-        return reply(
-          201,
-          applications.put({ ...body, userId: player.userId, createdAt: new Date(now()).toISOString() }),
-        )
-      },
-    ),
-    route('POST /api/creators/join', { access: 'player' }, ({ player }) => {
-      if (!player.verified) throw forbidden('Only invited creators can join')
-      return { state: 'ACTIVE', termNumber: termOf(player, now()).termNumber }
+    route('POST /api/creators/join', { access: 'player' }, async (call) => {
+      await joinedOnce(call, async (requestKey) => creators.join(call.player, requestKey))
+      return creators.stateOf(call.player)
     }),
     route('GET /api/creators/me/dashboard', { access: 'player' }, ({ player }) => {
-      if (!player.verified) throw notFound('dashboard')
-      const term = termOf(player, now())
-      const termStart = Date.parse(term.termStartsAt)
+      const { status, term } = creators.membershipOf(player.userId) ?? {}
+      if (status !== 'ACTIVE' || !term) throw notFound('dashboard')
       const weekStart = now() - WEEK_MS
-      const code = signupCodes.codeOf(player.userId) ?? null
       return {
-        ...term,
-        profileViewsThisTerm: profiles.viewsOf(player, termStart),
+        ...daysOf(term, now()),
+        profileViewsThisTerm: profiles.viewsOf(player, Date.parse(term.startsAt)),
         profileViewsThisWeek: profiles.viewsOf(player, weekStart),
-        signupsThisTerm: code ? signupCodes.countOf(code, termStart) : 0,
-        signupsThisWeek: code ? signupCodes.countOf(code, weekStart) : 0,
-        code,
+        signupsThisTerm: creators.signupsOf(player.userId, term),
+        signupsThisWeek: signupCodes.countFor(player.userId, weekStart),
+        code: signupCodes.codeOf(player.userId) ?? null,
         brandingKitUrl: `${url}/site/kestova-branding-kit.zip`,
       }
     }),
@@ -81,18 +78,9 @@ export function creatorRoutes({ store, url, profiles, signupCodes, now }: Servic
   ]
 }
 
-/** Terms follow one another from the day on which the creator came. */
-function termOf({ createdAt }: Player, now: number) {
-  const first = Date.parse(createdAt)
-  const passed = Math.floor((now - first) / TERM_MS)
-  const start = first + passed * TERM_MS
+function daysOf({ number: termNumber, startsAt: termStartsAt, endsAt: termEndsAt }: CreatorTerm, now: number) {
+  const start = Date.parse(termStartsAt)
   const termDay = Math.floor((now - start) / DAY_MS) + 1
-  return {
-    termNumber: passed + 1,
-    termStartsAt: new Date(start).toISOString(),
-    termEndsAt: new Date(start + TERM_MS).toISOString(),
-    termDay,
-    termLengthDays: TERM_DAYS,
-    daysLeft: TERM_DAYS - termDay,
-  }
+  const termLengthDays = Math.round((Date.parse(termEndsAt) - start) / DAY_MS)
+  return { termNumber, termStartsAt, termEndsAt, termDay, termLengthDays, daysLeft: termLengthDays - termDay }
 }

@@ -1,4 +1,5 @@
 import { activityView } from '../activities/views.ts'
+import { articleInFeed } from '../articles/views.ts'
 import { findGameById } from '../games/catalogue.ts'
 import { dealsOf } from '../games/prices.ts'
 import { gameView } from '../games/views.ts'
@@ -29,9 +30,9 @@ const pickedViews: Readonly<
     const found = service.reviews.visibleTo(viewer).find(({ ratingId }) => ratingId === id)
     return found && { authorId: found.userId, review: reviewItemView(service, found, viewer) }
   },
-  ARTICLE({ articles }, id) {
-    const found = articles.get(id)
-    return found && { authorId: found.authorId, article: articles.view(found) }
+  ARTICLE(service, id) {
+    const found = service.articles.findPublished(id)
+    return found && { authorId: found.authorId, article: articleInFeed(service, found) }
   },
   PRICE_DEAL({ now }, id) {
     const game = findGameById(id)

@@ -21,6 +21,12 @@ export function pageOf<Row, View>(rows: readonly Row[], query: URLSearchParams, 
   }
 }
 
+/** The same, in the form of the console's newer lists. */
+export const itemsOf = <Row, View>(rows: readonly Row[], query: URLSearchParams, view: (row: Row) => View) => ({
+  items: rowsOfPage(rows, query).map(view),
+  total: rows.length,
+})
+
 /** In the order that `sort` asks for, such as "rating,desc"; the first of several counts most. */
 export function sorted<Row extends object>(rows: readonly Row[], query: URLSearchParams): readonly Row[] {
   const orders = query.getAll('sort').map((order) => order.split(','))

@@ -11,7 +11,7 @@ const names = [
   'GET /api/posts/newest',
 ]
 const routes = names.map((name) => route(name, { access: 'anyone' }, () => undefined))
-const gate = { checkToken: () => expect.unreachable(), playerOf: () => undefined }
+const gate = { checkToken: () => expect.unreachable(), playerOf: () => undefined, refuseSilenced: () => {} }
 
 test.each([
   ['/api/posts/newest', 'GET /api/posts/newest'],

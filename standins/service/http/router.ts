@@ -8,16 +8,17 @@ import { Refusal } from './refusal.ts'
 
 /**
  * Who may call a route: `anyone` (a token is not looked at), `visitor` (a token counts when there is one), `account`
- * (signed in, a profile may still be missing), `player` (signed in with a profile). For the staff's routes see `people/staff.ts`.
+ * (signed in, a profile may still be missing), `player` (signed in with a profile), `author` (a player whom staff let
+ * post, comment and report). For the staff's routes see `people/staff.ts`.
  */
-export type Access = 'anyone' | 'visitor' | 'account' | 'player' | StaffAccess
+export type Access = 'anyone' | 'visitor' | 'account' | 'player' | 'author' | StaffAccess
 
 type AccountOf<A extends Access> = A extends 'anyone'
   ? undefined
   : A extends 'visitor'
     ? AccessClaims | undefined
     : AccessClaims
-type PlayerOf<A extends Access> = A extends 'player' | StaffAccess ? Player : Player | undefined
+type PlayerOf<A extends Access> = A extends 'player' | 'author' | StaffAccess ? Player : Player | undefined
 
 type NamesIn<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
   ? Name | NamesIn<`/${Rest}`>
@@ -90,6 +91,8 @@ export interface Gate {
   /** The claims of a valid token; throws a 401 for an invalid one. */
   checkToken(token: string): AccessClaims
   playerOf(account: AccessClaims): Player | undefined
+  /** Throws a 403 for a player who is suspended or banned. */
+  refuseSilenced(player: Player): void
 }
 
 export interface Router {
@@ -146,7 +149,8 @@ export function createRouter({
     const player = gate.playerOf(account)
     if (access !== 'visitor' && access !== 'account') {
       if (!player) throw new Refusal(403, 'NO_PROFILE', 'This account has no profile yet')
-      if (access !== 'player' && !isStaff(access, player)) {
+      if (access === 'author') gate.refuseSilenced(player)
+      else if (access !== 'player' && !isStaff(access, player)) {
         throw new Refusal(403, 'STAFF_ONLY', 'Only staff may do this')
       }
     }

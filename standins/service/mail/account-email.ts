@@ -3,6 +3,7 @@ import type { Store } from '../data/store.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import type { People } from '../people/people.ts'
 import type { Player } from '../people/records.ts'
+import { confirmAddress } from './letters.ts'
 import type { Mailbox } from './mailbox.ts'
 import type { EmailLink } from './records.ts'
 
@@ -38,11 +39,7 @@ export function createAccountEmail({ store, people, mailbox, now }: AccountEmail
       if (email !== player.email) {
         const token = randomBytes(24).toString('base64url')
         links.put({ token, userId, email, expiresAt: new Date(now() + LINK_MS).toISOString() })
-        mailbox.send(userId, email, {
-          subject: 'Confirm your email for Kestova',
-          text: `${player.displayName} wants Kestova’s mail to come here. The link works once, and until this time tomorrow. If that isn’t you, leave it alone and nothing changes.`,
-          link: { label: 'Confirm this address', path: `/confirm-email?token=${token}` },
-        })
+        mailbox.send(userId, email, confirmAddress(player.displayName, token))
       }
       return statusOf(player)
     },

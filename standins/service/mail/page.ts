@@ -1,15 +1,27 @@
+import { parseMarkdown } from '../../../shared/markdown/parse-markdown.ts'
 import { HEAD, html } from '../site/html.ts'
 import type { Mail } from './records.ts'
 
 const time = new Intl.DateTimeFormat('en-US', { dateStyle: 'medium', timeStyle: 'short' })
 
-const letter = ({ mailId, to, subject, text, link, sentAt }: Mail) => `
+/** The page runs no scripts, so Markdown may hold what it likes. */
+const body = ({ text, isMarkdown }: Mail) =>
+  isMarkdown ? `<div class="text">${parseMarkdown(text)}</div>` : text && `<p>${html(text)}</p>`
+
+const unsubscribe = ({ unsubscribePath }: Mail) =>
+  unsubscribePath ? `<small><a href="${html(unsubscribePath)}">Unsubscribe</a></small>` : ''
+
+const letter = (mail: Mail) => {
+  const { mailId, to, subject, link, sentAt } = mail
+  return `
       <article class="mail" aria-labelledby="${html(mailId)}">
         <small><span>To ${html(to)}</span><time datetime="${html(sentAt)}">${html(time.format(new Date(sentAt)))}</time></small>
         <h2 id="${html(mailId)}">${html(subject)}</h2>
-        ${text ? `<p>${html(text)}</p>` : ''}
+        ${body(mail)}
         <a class="next" href="${html(link.path)}">${html(link.label)}</a>
+        ${unsubscribe(mail)}
       </article>`
+}
 
 const choice = (address: string, chosen: string) =>
   `<option value="${html(address)}"${address === chosen ? ' selected' : ''}>${html(address)}</option>`
@@ -35,6 +47,29 @@ export function mailboxPage(mails: readonly Mail[], chosen: string): string {
     <p>What Kestova mails to its players on this computer. None of it leaves here.</p>${addresses.length > 1 ? filter : ''}
     <section aria-label="Mail">${shown.length > 0 ? shown.map(letter).join('') : nothing}
     </section>
+  </main>
+</body>
+</html>`
+}
+
+/** Asks first: programs that look into mail open its links, too. */
+export function unsubscribePage(state: 'asks' | 'done' | 'unknown'): string {
+  const texts = {
+    asks: ['No more of this mail?', 'All other mail keeps coming.'],
+    done: ['You won’t get this mail any more', 'In Kestova’s settings you can have it back.'],
+    unknown: ['This link no longer works', 'In Kestova’s settings you choose what we mail to you.'],
+  }
+  const [title = '', text = ''] = texts[state]
+  const form = `
+    <form method="post" class="landing"><button class="next">Unsubscribe</button></form>`
+  return `${HEAD}
+<title>${title} · Kestova</title>
+</head>
+<body>
+  <main>
+    <img class="mark" src="/site/mark.svg" alt="Kestova">
+    <h1>${title}</h1>
+    <p>${text}</p>${state === 'asks' ? form : ''}
   </main>
 </body>
 </html>`

@@ -1,8 +1,11 @@
 export interface Letter {
   subject: string
   text: string
+  isMarkdown?: boolean
   /** The one thing to do about it. */
   link: { label: string; path: string }
+  /** Where its reader ends mail of this kind. */
+  unsubscribePath?: string | undefined
 }
 
 export interface Mail extends Letter {
@@ -19,4 +22,12 @@ export interface EmailLink {
   userId: string
   email: string
   expiresAt: string
+}
+
+/** Ends one kind of mail for one player, without signing in. */
+export interface UnsubscribeLink {
+  token: string
+  userId: string
+  /** As notifications name it. */
+  kind: string
 }

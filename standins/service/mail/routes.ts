@@ -1,33 +1,56 @@
+import type { ServerResponse } from 'node:http'
 import { z } from 'zod'
 import { Refusal } from '../http/refusal.ts'
 import { HANDLED, reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
-import { mailboxPage } from './page.ts'
+import { desktopDownload } from './letters.ts'
+import { mailboxPage, unsubscribePage } from './page.ts'
 
-const email = z
+export const emailAddress = z
   .string()
   .trim()
   .max(320)
   .regex(/^[^\s@]+@[^\s@.][^\s@]*\.[^\s@]*[^\s@.]$/, 'Not an email address')
 
+/** Mail is written by people: whatever it holds, no script of it runs here. */
+const PAGE_RULES = [
+  "default-src 'none'",
+  "style-src 'self'",
+  "font-src 'self'",
+  'img-src *',
+  "form-action 'self'",
+  "base-uri 'none'",
+  "frame-ancestors 'none'",
+].join('; ')
+
+function sendPage(response: ServerResponse, page: string) {
+  response
+    .writeHead(200, {
+      'Content-Type': 'text/html; charset=utf-8',
+      'Cache-Control': 'no-store',
+      'Content-Security-Policy': PAGE_RULES,
+      'Referrer-Policy': 'no-referrer',
+    })
+    .end(page)
+  return HANDLED
+}
+
 /** Players' addresses, and the page on which their mail arrives. */
-export function mailRoutes({ accountEmail, mailbox, notifications }: Service): Route[] {
+export function mailRoutes({ accountEmail, circulars, mailbox, notifications }: Service): Route[] {
   return [
-    route('GET /mailbox', { access: 'anyone' }, ({ query, response }) => {
-      response
-        .writeHead(200, {
-          'Content-Type': 'text/html; charset=utf-8',
-          'Cache-Control': 'no-store',
-          'Content-Security-Policy': "frame-ancestors 'none'",
-          'Referrer-Policy': 'no-referrer',
-        })
-        .end(mailboxPage(mailbox.newestFirst(), query.get('to') ?? ''))
-      return HANDLED
-    }),
+    route('GET /mailbox', { access: 'anyone' }, ({ query, response }) =>
+      sendPage(response, mailboxPage(mailbox.newestFirst(), query.get('to') ?? '')),
+    ),
+    route('GET /unsubscribe', { access: 'anyone' }, ({ query, response }) =>
+      sendPage(response, unsubscribePage(circulars.knows(query.get('token') ?? '') ? 'asks' : 'unknown')),
+    ),
+    route('POST /unsubscribe', { access: 'anyone' }, ({ query, response }) =>
+      sendPage(response, unsubscribePage(circulars.end(query.get('token') ?? '') ? 'done' : 'unknown')),
+    ),
     route('GET /api/users/me/email', { access: 'player' }, ({ player }) => accountEmail.statusOf(player)),
     route(
       'PATCH /api/users/me/email',
-      { access: 'player', body: z.object({ email }), perMinute: 5 },
+      { access: 'player', body: z.object({ email: emailAddress }), perMinute: 5 },
       ({ player, body }) => accountEmail.ask(player, body.email),
     ),
     route(
@@ -40,11 +63,7 @@ export function mailRoutes({ accountEmail, mailbox, notifications }: Service): R
     ),
     route('POST /api/users/me/desktop-download-email', { access: 'player', perMinute: 3 }, ({ player }) => {
       if (!player.email) throw new Refusal(409, 'NO_EMAIL', 'This player has no confirmed address')
-      mailbox.send(player.userId, player.email, {
-        subject: 'Kestova for your PC',
-        text: 'Open this on the computer that you play on. Kestova keeps the last half minute of every game there.',
-        link: { label: 'Download for Windows', path: '/?landing=true' },
-      })
+      mailbox.send(player.userId, player.email, desktopDownload)
       return reply(202)
     }),
   ]

@@ -128,13 +128,13 @@ export function createUploads({ store, files, clips, posts, now }: UploadsOption
       await files.remove(file)
   }
 
-  /** Keeps a file that came with a form. */
-  async function keep(player: Player, upload: File) {
+  /** Keeps a file that came with a form, among the player's own unless another folder is named. */
+  async function keep({ userId }: Player, upload: File, folder = `uploads/${userId}`) {
     const extension = endingOf(upload.type, upload.name) ?? uploadEndingOf(contentTypeOf(upload.name))
     if (!extension) throw new Refusal(415, 'UNSUPPORTED', 'This is not a picture or a video')
     const content = new Uint8Array(await upload.arrayBuffer())
     checkStart(content)
-    const file = `uploads/${player.userId}/${randomUUID()}${extension}`
+    const file = `${folder}/${randomUUID()}${extension}`
     await files.save(file, content)
     return file
   }

@@ -1,5 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import type { Store } from '../data/store.ts'
+import type { Player, Viewer } from '../people/records.ts'
+import { isStaff } from '../people/staff.ts'
+import { sampleContentReports } from './samples.ts'
 
 /** Every kind of content that players report. */
 export const REPORTABLE = [
@@ -22,12 +25,19 @@ export interface ContentReport {
   targetId: string
   reportReason: string
   reportDescription: string | null
-  /** A player's id, or where a guest called from. */
+  /** A player's id, or where a guest called from; empty once the player is gone. */
   reporterId: string
   createdAt: string
   status: 'OPEN' | 'REVIEWING' | 'RESOLVED' | 'DISMISSED'
   /** Staff took the content down. */
   removed: boolean
+}
+
+/** What a player wrote, and staff took out together with all the rest; it comes back if they want. */
+interface PurgedContent {
+  targetType: 'POST' | 'COMMENT'
+  targetId: string
+  ownerId: string
 }
 
 export type ContentReports = ReturnType<typeof createContentReports>
@@ -37,18 +47,30 @@ const ENOUGH_REPORTS = 3
 
 /** What players say is wrong with other players' content, and what comes of it. */
 export function createContentReports({ store, now }: { store: Store; now: () => number }) {
-  const reports = store.table<ContentReport>('content-reports', ({ reportId }) => reportId)
+  const reports = store.table<ContentReport>('content-reports', ({ reportId }) => reportId, sampleContentReports)
+  const purged = store.table<PurgedContent>('purged-content', ({ targetType, targetId }) => `${targetType} ${targetId}`)
 
   const about = (targetType: ContentKind, targetId: string) =>
     reports.filter((report) => report.targetType === targetType && report.targetId === targetId)
 
+  /** Nobody sees it then, its author and staff included. */
+  const isPurged = (targetType: ContentKind, targetId: string) => purged.get(`${targetType} ${targetId}`) !== undefined
+
   return {
     get: (reportId: string) => reports.get(reportId),
+    /** Newest first, those of one state or about one kind of content if that is given. */
+    list: (status: string | null, targetType: string | null) =>
+      reports
+        .filter((report) => (!status || report.status === status) && (!targetType || report.targetType === targetType))
+        .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
+    /** Staff open what was reported, whoever else may see it. */
+    mayReview: (viewer: Viewer, targetType: ContentKind, targetId: string) =>
+      isStaff('admin', viewer) && about(targetType, targetId).length > 0,
     hasReported: (reporterId: string | undefined, targetType: ContentKind, targetId: string) =>
       about(targetType, targetId).some((report) => report.reporterId === reporterId),
     /** Staff have looked at it, and it may not be seen any more. */
     isTakenDown: (targetType: ContentKind, targetId: string) =>
-      about(targetType, targetId).some(({ removed }) => removed),
+      isPurged(targetType, targetId) || about(targetType, targetId).some(({ removed }) => removed),
     /** Hidden from other players: taken down, or reported by several people and not looked at yet. */
     isWithheld(targetType: ContentKind, targetId: string) {
       const all = about(targetType, targetId)
@@ -63,13 +85,29 @@ export function createContentReports({ store, now }: { store: Store; now: () => 
         status: 'OPEN',
         removed: false,
       }),
-    decide: ({ reportId }: ContentReport, decision: Pick<ContentReport, 'status' | 'removed'>) =>
-      reports.change(reportId, decision),
+    /** What was taken down stays so, whatever becomes of its report. */
+    decide: (
+      { reportId, removed }: ContentReport,
+      { status, removed: isRemoved }: Pick<ContentReport, 'status' | 'removed'>,
+    ) => reports.change(reportId, { status, removed: removed || isRemoved }),
     withdraw({ reportId }: ContentReport) {
       reports.remove((report) => report.reportId === reportId)
     },
-    forget(reporterId: string) {
-      reports.remove((report) => report.reporterId === reporterId)
+    isPurged,
+    purge: (content: PurgedContent) => purged.put(content),
+    /** Brings back what all purges since the last time took; answers how much that was. */
+    restore: ({ userId }: Player) => {
+      const count = (kind: PurgedContent['targetType']) =>
+        purged.remove(({ ownerId, targetType }) => ownerId === userId && targetType === kind)
+      return { posts: count('POST'), comments: count('COMMENT') }
+    },
+    forget(userId: string) {
+      reports.remove((report) => report.reporterId === userId && !report.removed)
+      // What was taken down stays so, when nobody is left who reported it, too.
+      for (const { reportId } of reports.filter((report) => report.reporterId === userId)) {
+        reports.change(reportId, { reporterId: '' })
+      }
+      purged.remove(({ ownerId }) => ownerId === userId)
     },
   }
 }

@@ -2,9 +2,10 @@ import { randomUUID } from 'node:crypto'
 import type { Store } from '../data/store.ts'
 import type { People } from '../people/people.ts'
 import type { Player } from '../people/records.ts'
+import { sampleModerationActions } from './samples.ts'
 
 /** Something that staff did about players or what they made. */
-interface ModerationAction {
+export interface ModerationAction {
   actionId: string
   moderatorId: string
   actionType: string
@@ -26,7 +27,11 @@ export type ModerationLog = ReturnType<typeof createModerationLog>
 
 /** Every decision of the staff, so that others can see who made it. */
 export function createModerationLog({ store, people, now }: { store: Store; people: People; now: () => number }) {
-  const actions = store.table<ModerationAction>('moderation-actions', ({ actionId }) => actionId)
+  const actions = store.table<ModerationAction>(
+    'moderation-actions',
+    ({ actionId }) => actionId,
+    sampleModerationActions,
+  )
 
   return {
     /** `actionType` as the console names it, such as `SUSPEND_USER`. */

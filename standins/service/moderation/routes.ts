@@ -1,9 +1,13 @@
+import { createHash } from 'node:crypto'
 import { z } from 'zod'
+import { pageOf } from '../http/paging.ts'
+import { mailDevelopers } from '../mail/developer-mail.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import { REPORTABLE, type ContentReport } from './content-reports.ts'
+import { REPORTABLE, type ContentKind, type ContentReport } from './content-reports.ts'
+import { ownerOf, reportedContent } from './reported-content.ts'
 
 const report = z.object({
   targetType: z.enum(REPORTABLE),
@@ -32,16 +36,29 @@ const decision = z.object({
 })
 
 const REPORTS_A_MINUTE = 20
+/** How much of a guest's hash staff see: enough to know two of their reports for one person's. */
+const HASH_LETTERS = 8
+const DECISIONS = { REVIEWING: 'REVIEW_REPORT', RESOLVED: 'RESOLVE_REPORT', DISMISSED: 'DISMISS_REPORT' } as const
 
-export function contentReportRoutes({ contentReports, targets }: Service): Route[] {
+/** These are dealt with through their player. */
+const STAYING = new Set<ContentKind>(['USER_PROFILE'])
+
+export function contentReportRoutes(service: Service): Route[] {
+  const { contentReports, targets, people, sanctions, moderationLog } = service
+
   function file(player: Player | undefined, reporterId: string, body: z.infer<typeof report>) {
-    const { targetType, targetId, reportReason, reportDescription = null } = body
-    const { ownerId } = targets.find(player, targetType, targetId)
+    const { targetType, reportReason, reportDescription = null } = body
+    const { ownerId, originalId: targetId = body.targetId } = targets.find(player, targetType, body.targetId)
     if (ownerId === player?.userId) throw new Refusal(400, 'YOURSELF', 'Nobody reports what is their own')
     if (contentReports.hasReported(reporterId, targetType, targetId)) {
       throw new Refusal(409, 'ALREADY_REPORTED', 'You have reported this already')
     }
     const { reportId } = contentReports.file({ targetType, targetId, reportReason, reportDescription, reporterId })
+    mailDevelopers(service, {
+      subject: `New report: ${nameOf(reportReason)}`,
+      text: `Somebody reported a ${nameOf(targetType)}. ${reportDescription ?? ''}`.trim(),
+      link: { label: 'Review it', path: '/management?section=moderationReview' },
+    })
     return reply(201, { reportId })
   }
 
@@ -51,16 +68,45 @@ export function contentReportRoutes({ contentReports, targets }: Service): Route
     return found
   }
 
+  function find(reportId: string): ContentReport {
+    const found = contentReports.get(reportId)
+    if (!found) throw notFound('report')
+    return found
+  }
+
+  function view({ reporterId, removed: _removed, ...fields }: ContentReport) {
+    if (!reporterId) return fields
+    const reportingUser = people.card(reporterId)
+    if (reportingUser || !reporterId) return { ...fields, reportingUser }
+    const hash = createHash('sha256').update(reporterId).digest('hex')
+    return { ...fields, reporterHashPrefix: hash.slice(0, HASH_LETTERS) }
+  }
+
   return [
+    route('GET /api/content-reports', { access: 'admin' }, ({ query }) =>
+      pageOf(contentReports.list(query.get('status'), query.get('targetType')), query, view),
+    ),
+    route('GET /api/content-reports/:reportId', { access: 'admin' }, ({ params }) => {
+      const found = find(params.reportId)
+      const content = reportedContent(service, found)
+      return {
+        report: view(found),
+        contentDeleted: !content || contentReports.isTakenDown(found.targetType, found.targetId),
+        ...content,
+      }
+    }),
     route(
       'POST /api/content-reports',
-      { access: 'player', body: report, perMinute: REPORTS_A_MINUTE },
+      { access: 'author', body: report, perMinute: REPORTS_A_MINUTE },
       ({ player, body }) => file(player, player.userId, body),
     ),
     route(
       'POST /api/guest/reports',
       { access: 'visitor', body: guestReport, perMinute: REPORTS_A_MINUTE },
-      ({ player, body, request }) => file(player, player?.userId ?? `guest ${request.socket.remoteAddress}`, body),
+      ({ player, body, request }) => {
+        if (player) sanctions.refuseSilenced(player)
+        return file(player, player?.userId ?? `guest ${request.socket.remoteAddress}`, body)
+      },
     ),
     route('DELETE /api/content-reports/:reportId', { access: 'player' }, ({ player, params }) => {
       const found = findOwn(player, params.reportId)
@@ -70,11 +116,20 @@ export function contentReportRoutes({ contentReports, targets }: Service): Route
     route(
       'PATCH /api/content-reports/:reportId',
       { access: 'admin', body: decision },
-      ({ params, body: { status, removeContent } }) => {
-        const found = contentReports.get(params.reportId)
-        if (!found) throw notFound('report')
-        return contentReports.decide(found, { status, removed: removeContent })
+      ({ player, params, body: { status, removeContent, note } }) => {
+        const found = find(params.reportId)
+        const { targetType: contentType, targetId: contentId } = found
+        if (removeContent && STAYING.has(contentType)) {
+          throw new Refusal(400, 'NOT_REMOVABLE', 'This is dealt with through its player')
+        }
+        contentReports.decide(found, { status, removed: removeContent })
+        const action = removeContent ? `REMOVE_${contentType}` : DECISIONS[status]
+        moderationLog.add(player, action, { userId: ownerOf(service, found), contentType, contentId, note })
+        return view(find(params.reportId))
       },
     ),
   ]
 }
+
+/** "STYLE_PACK" as words. */
+const nameOf = (code: string) => code.toLowerCase().replaceAll('_', ' ')

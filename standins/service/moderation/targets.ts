@@ -1,5 +1,6 @@
 import type { Activities } from '../activities/activities.ts'
 import type { Articles } from '../articles/articles.ts'
+import type { Clips } from '../clips/clips.ts'
 import type { Comments } from '../comments/comments.ts'
 import type { CommentTarget } from '../comments/records.ts'
 import { notFound } from '../http/refusal.ts'
@@ -18,6 +19,8 @@ interface Target {
   locked?: boolean
   /** The last part of a review's address. */
   slug?: string
+  /** What the player holds a copy of. */
+  originalId?: string | undefined
 }
 
 interface TargetsOptions {
@@ -29,12 +32,13 @@ interface TargetsOptions {
   articles: Articles
   stylePacks: StylePacks
   styleAssets: StyleAssets
+  clips: Clips
   people: People
 }
 
 /** What players comment on and report, by its kind. A viewer finds only what they may see. */
 export function createTargets(topics: TargetsOptions) {
-  const { posts, reviews, playlists, comments, activities, articles, stylePacks, styleAssets, people } = topics
+  const { posts, reviews, playlists, comments, activities, articles, stylePacks, styleAssets, clips, people } = topics
 
   const finders: Partial<Record<ContentKind, (viewer: Viewer, id: string) => Target>> = {
     POST: (viewer, id) => ({ ownerId: posts.findFor(viewer, id).authorId }),
@@ -49,7 +53,12 @@ export function createTargets(topics: TargetsOptions) {
       return { ownerId }
     },
     ACTIVITY: (viewer, id) => ({ ownerId: activities.findFor(viewer, id).hostId }),
-    BLOG_POST: (_viewer, id) => ({ ownerId: articles.find(id).authorId }),
+    CLOUD_CLIP(viewer, id) {
+      if (!viewer) throw notFound('clip')
+      const { ownerId, sharedBy, sharedFrom } = clips.findOwn(viewer, id)
+      return { ownerId: sharedBy ?? ownerId, originalId: sharedFrom }
+    },
+    BLOG_POST: (viewer, id) => ({ ownerId: articles.findFor(viewer, id).authorId }),
     STYLE_PACK: (viewer, id) => stylePacks.findFor(viewer, id),
     STYLE_SOUND: (_viewer, id) => styleAssets.findShared(id),
     USER_PROFILE: (viewer, id) => ({ ownerId: people.findFor(viewer, id).userId }),

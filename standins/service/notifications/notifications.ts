@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Store } from '../data/store.ts'
 import { notFound } from '../http/refusal.ts'
 import type { Mailbox } from '../mail/mailbox.ts'
+import type { Letter } from '../mail/records.ts'
 import type { People } from '../people/people.ts'
 import type { Player } from '../people/records.ts'
 import type { EventStreams } from './events.ts'
@@ -15,6 +16,8 @@ interface News {
   body?: string
   actorId?: string
   metadata?: Readonly<Record<string, unknown>>
+  /** Where its mail leads; to the player's notifications without. */
+  link?: Letter['link']
 }
 
 interface NotificationsOptions {
@@ -74,7 +77,7 @@ export function createNotifications(options: NotificationsOptions) {
       if (userId === news.actorId) return
       const email = people.emailOf(userId)
       if (email && preferences.isWanted(userId, news.type, 'email')) {
-        const link = { label: 'Open Kestova', path: '/notifications' }
+        const { link = { label: 'Open Kestova', path: '/notifications' } } = news
         mailbox.send(userId, email, { subject: news.title, text: news.body ?? '', link })
       }
       if (!preferences.isWanted(userId, news.type, 'inApp')) return

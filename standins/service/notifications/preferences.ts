@@ -39,7 +39,7 @@ export function createPreferences(store: Store) {
         ...Object.fromEntries(NOTIFICATION_CHANNELS.map((each) => [`${each}CellForbidden`, !channels.includes(each)])),
       })),
     }),
-    change({ userId }: Player, type: string, choices: Choices) {
+    change({ userId }: Pick<Player, 'userId'>, type: string, choices: Choices) {
       preferences.put({ userId, ...rowOf(userId, type), ...choices })
     },
     forget(player: Player) {

@@ -4,7 +4,7 @@ import type { Player } from './records.ts'
 /** The account goes with everything that hangs on it. */
 export async function deletePlayer(service: Service, player: Player) {
   const { people, profiles, follows, posts, comments, clips, notifications, accounts } = service
-  const [ownClips, ownPosts] = [clips.ownedBy(player), posts.writtenBy(player)]
+  const [ownClips, ownPosts] = [clips.keptBy(player), posts.writtenBy(player)]
   ownClips.forEach(clips.remove)
   ownPosts.forEach(posts.remove)
   await service.uploads.discard(...ownClips, ...ownPosts.flatMap(({ media }) => media))
@@ -12,10 +12,12 @@ export async function deletePlayer(service: Service, player: Player) {
   for (const playlist of service.playlists.ownedBy(player)) service.playlists.remove(playlist)
   service.reviews.forget(player)
   service.activities.forget(player)
+  service.articles.forget(player)
   service.stylePacks.forget(player)
   comments.forget(player)
   service.feed.forget(player)
   service.contentReports.forget(player.userId)
+  service.sanctions.lift(player)
   await profiles.forget(player)
   service.achievements.forget(player)
   service.pathlume.forget(player)
@@ -23,8 +25,12 @@ export async function deletePlayer(service: Service, player: Player) {
   notifications.forget(player)
   service.preferences.forget(player)
   service.mailbox.forget(player)
+  service.news.forget(player)
+  service.circulars.forget(player)
   service.accountEmail.forget(player)
   service.gameClaims.forget(player)
+  service.clipFailures.forget(player)
+  service.creators.forget(player)
   service.signupCodes.forget(player)
   people.remove(player)
   accounts.remove(({ accountId }) => accountId === player.accountId)

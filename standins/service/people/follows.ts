@@ -80,6 +80,8 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
     isFollowing: (viewer: Viewer, userId: string) => viewer !== undefined && state(viewer.userId, userId).following,
     isBlocked,
     hasBlocked: (player: Player, userId: string) => blocks.get(`${player.userId} ${userId}`) !== undefined,
+    /** All that are accepted, to be counted. */
+    forFigures: () => accepted(() => true),
     counts: (userId: string) => ({ followers: followersOf(userId).length, following: followedBy(userId).length }),
     /** 0 for those who may not see the friends themselves. */
     friendCountFor: (viewer: Viewer, userId: string) => (maySeeFriends(viewer, userId) ? friendsOf(userId).length : 0),

@@ -4,8 +4,10 @@ import { accountsOf } from '../integrations/integrations.ts'
 import { platforms } from '../integrations/platforms.ts'
 import type { Files } from '../media/files.ts'
 import type { Account } from '../sign-in/accounts.ts'
+import { ageOn, MINIMUM_AGE_YEARS } from './age.ts'
 import type { Follows } from './follows.ts'
 import { newPlayerSettings, type Player, type PlayerSettings, type Viewer } from './records.ts'
+import { sampleNewcomers } from './sample-newcomers.ts'
 import { samplePlayers } from './samples.ts'
 
 export type People = ReturnType<typeof createPeople>
@@ -33,7 +35,11 @@ const linkFlags = (player: Player) =>
  * each viewer their part; everything else gives out a `card`, which everybody may see.
  */
 export function createPeople({ store, files, follows, now }: PeopleOptions) {
-  const players = store.table<Player>('players', ({ userId }) => userId, samplePlayers)
+  const players = store.table<Player>(
+    'players',
+    ({ userId }) => userId,
+    (time) => [...samplePlayers(), ...sampleNewcomers(time)],
+  )
 
   /** What every list shows of a player: name, picture, badges. */
   const cardOf = (player: Player) => ({
@@ -111,10 +117,21 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     /** Those whom the author's text names and who may read the author's things. */
     readersNamedIn: (text: string | undefined, { userId }: Player) =>
       namedIn(text).filter((player) => player.userId !== userId && mayRead(player, userId)),
+    /** For staff, whoever has blocked whom. */
+    find(userId: string) {
+      const player = players.get(userId)
+      if (!player) throw notFound('player')
+      return player
+    },
     findFor: (viewer: Viewer, userId: string) => findFor(viewer, players.get(userId)),
     findNamedFor: (viewer: Viewer, name: string) => findFor(viewer, named(name)),
     bioFor: (viewer: Viewer, userId: string) => (mayRead(viewer, userId) ? (players.get(userId)?.bio ?? '') : ''),
     settingsOf: (userId: string) => players.get(userId)?.settings,
+    /** Who wears the developers' badge: they hear of all that players report. */
+    developers: () => players.filter(({ developer }) => developer),
+    /** Too young for an account, by the birth date that they gave. */
+    children: () =>
+      players.filter(({ birthDate }) => birthDate !== undefined && ageOn(now(), birthDate) < MINIMUM_AGE_YEARS),
     emailOf: (userId: string) => players.get(userId)?.email,
     idNamed: (name: string) => named(name)?.userId,
     isNameTaken(name: string, by?: Player) {
@@ -133,6 +150,8 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
 
     /** Everybody's whole record: for signing in, never for an answer. */
     forSignIn: () => players.all(),
+    /** Everybody, to be counted. */
+    forFigures: () => players.all(),
     ofAccount: (accountId: string) => players.find((each) => each.accountId === accountId),
     create: (account: Account, fields: Pick<Player, 'displayName' | 'locale'> & Partial<Player>) =>
       players.put({

@@ -5,19 +5,19 @@ import { Refusal, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 import { acceptRequest } from './accept-request.ts'
+import { ageOn, MINIMUM_AGE_YEARS } from './age.ts'
 import { deletePlayer } from './delete-player.ts'
 import { refuseForeign } from './own.ts'
 import type { Player } from './records.ts'
 import { isStaff } from './staff.ts'
 
-const MINIMUM_AGE_YEARS = 13
 const MAXIMUM_AGE_YEARS = 120
 
 const displayName = z.string().trim().refine(passesDisplayNameRules, 'Not a name that players may have')
 const birthDate = z.iso
   .date()
-  .refine((date) => date <= dayYearsAgo(MINIMUM_AGE_YEARS), 'Players are 13 or older')
-  .refine((date) => date > dayYearsAgo(MAXIMUM_AGE_YEARS + 1), 'Nobody is that old')
+  .refine((date) => ageOn(Date.now(), date) >= MINIMUM_AGE_YEARS, 'Players are 13 or older')
+  .refine((date) => ageOn(Date.now(), date) <= MAXIMUM_AGE_YEARS, 'Nobody is that old')
 const bio = z.string().trim().max(300)
 const pronouns = z.enum(['HE_HIM', 'SHE_HER', 'THEY_THEM', 'HE_THEY', 'SHE_THEY', 'ANY_PRONOUNS', 'PREFER_NOT_TO_SAY'])
 const locale = z.string().regex(/^[a-z]{2}(-[A-Za-z]{2,4})?$/)
@@ -160,11 +160,4 @@ export function userRoutes(service: Service): Route[] {
       },
     ),
   ]
-}
-
-/** Counted from tomorrow: it may be that day already where the player lives. */
-function dayYearsAgo(years: number): string {
-  const day = new Date(Date.now() + 86_400_000)
-  day.setUTCFullYear(day.getUTCFullYear() - years)
-  return day.toISOString().slice(0, 'yyyy-mm-dd'.length)
 }

@@ -23,6 +23,7 @@ interface Sample {
   fans?: number
   verified?: boolean
   staff?: boolean
+  developer?: boolean
   role?: ConsoleRole
   tag?: Omit<UserTag, 'userTagId' | 'fontKey'>
   settings?: Partial<PlayerSettings>
@@ -195,6 +196,7 @@ const colleagues: readonly Sample[] = [
     joined: '2024-03-25',
     staff: true,
     role: 'readStats',
+    developer: true,
   },
 ]
 
@@ -260,7 +262,7 @@ export const samplePlayers = (): Player[] =>
     createdAt: `${sample.joined}T18:20:00.000Z`,
     staff: sample.staff ?? false,
     consoleRole: sample.role,
-    developer: false,
+    developer: sample.developer ?? false,
     verified: sample.verified ?? false,
     userTag: sample.tag ? { userTagId: `tag-${plainNameOf(sample.name)}`, fontKey: null, ...sample.tag } : null,
     favoriteGame: findGame(sample.favorite)?.externalGameId,

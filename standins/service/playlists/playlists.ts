@@ -28,12 +28,14 @@ export function createPlaylists({ store, people, contentReports, now }: Playlist
     if (!found || (viewer?.userId !== found.ownerId && !people.maySee(viewer, found.ownerId))) {
       throw notFound('playlist')
     }
-    if (!maySee(viewer, found)) throw forbidden('This playlist is private')
+    if (!maySee(viewer, found) && !contentReports.mayReview(viewer, 'PLAYLIST', playlistId)) throw forbidden('This playlist is private')
     return found
   }
 
   return {
     findFor,
+    /** For moderation, whoever else may see it. */
+    get: (playlistId: string) => playlists.get(playlistId),
     visibleTo: (viewer: Viewer) =>
       playlists
         .filter((playlist) => maySee(viewer, playlist))

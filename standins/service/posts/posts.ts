@@ -1,6 +1,7 @@
 import type { Store } from '../data/store.ts'
 import { forbidden, notFound } from '../http/refusal.ts'
 import type { ContentReports } from '../moderation/content-reports.ts'
+import { ADULT_YEARS, ageOn } from '../people/age.ts'
 import type { People } from '../people/people.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import { isStaff } from '../people/staff.ts'
@@ -23,15 +24,21 @@ export function createPosts({ store, people, contentReports, now }: PostsOptions
   const newest = (test: (post: Post) => boolean) =>
     posts.filter(test).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))
 
-  const isHeld = ({ postId }: Post) => contentReports.isWithheld('POST', postId)
+  /** Waits for staff, or has been taken down. */
+  const isHeld = ({ postId, scan }: Post) =>
+    scan.rating === 'INAPPROPRIATE' || contentReports.isWithheld('POST', postId)
+
+  const isOldEnough = (viewer: Viewer, { scan }: Post) =>
+    scan.rating !== 'MATURE' || (viewer?.birthDate !== undefined && ageOn(now(), viewer.birthDate) >= ADULT_YEARS)
 
   /** How far it is; undefined once it is ready. */
   const processingOf = ({ status, readyAt = 0 }: Post) => status ?? (now() < readyAt ? 'PROCESSING' : undefined)
 
   /** A post that is held back shows to its author and to staff. */
   const maySee = (viewer: Viewer, post: Post) =>
+    !contentReports.isPurged('POST', post.postId) &&
     people.mayRead(viewer, post.authorId) &&
-    (viewer?.userId === post.authorId || isStaff('admin', viewer) || !isHeld(post))
+    (viewer?.userId === post.authorId || isStaff('admin', viewer) || (!isHeld(post) && isOldEnough(viewer, post)))
 
   function shown(post: Post | undefined, viewer: Viewer) {
     if (!post || !maySee(viewer, post)) throw notFound('post')
@@ -42,6 +49,7 @@ export function createPosts({ store, people, contentReports, now }: PostsOptions
 
   return {
     isHeld,
+    maySee,
     processingOf,
     visibleTo: (viewer: Viewer) => newest((post) => maySee(viewer, post)),
     /** Without those that the viewer hid or reported: they are found no more, but still open from a link. */
@@ -59,6 +67,19 @@ export function createPosts({ store, people, contentReports, now }: PostsOptions
         viewer,
       ),
 
+    /** For moderation, whoever else may see it. */
+    get: (postId: string) => posts.get(postId),
+    /** Those that the content scan, or staff after it, gave this rating and that are still up; the newest first. */
+    rated: (rating: string | null) =>
+      newest(
+        ({ postId, scan }) =>
+          scan.rating === rating &&
+          !contentReports.isTakenDown('POST', postId) &&
+          !contentReports.isPurged('POST', postId),
+      ),
+    /** What is out, whoever may read it: for staff. */
+    published: () =>
+      newest((post) => !processingOf(post) && !isHeld(post) && !contentReports.isPurged('POST', post.postId)),
     writtenBy: (author: Player) => newest(({ authorId }) => authorId === author.userId),
     madeBy: (requestKey: string) => posts.find((post) => post.requestKey === requestKey),
     /** The author's post of a clip with these bytes. */
@@ -87,6 +108,8 @@ export function createPosts({ store, people, contentReports, now }: PostsOptions
         posts.change(postId, { status, readyAt: undefined })
       }
     },
+    /** All of them, to be counted. */
+    forFigures: () => posts.all(),
     countTouchedBy: ({ userId }: Player) =>
       posts.filter(({ reactions, reposts }) => userId in reactions || userId in reposts).length,
     showsFile: (name: string) =>

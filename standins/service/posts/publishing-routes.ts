@@ -8,6 +8,7 @@ import { reply, route, type Call, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { MAX_CAPTION, type Post, type PostMedia } from './records.ts'
+import { scanPost } from './scan.ts'
 import { postView } from './views.ts'
 
 const MAX_DIRECT_BYTES = 99 * 1024 * 1024
@@ -44,7 +45,7 @@ const announcement = z.object({
 
 /** Making posts: from a file of the form, from an upload, from clips of the library. */
 export function publishingRoutes(service: Service): Route[] {
-  const { posts, clips, files, follows, uploads, notifications, clipMedia, settings, now } = service
+  const { posts, people, clips, files, follows, uploads, notifications, clipMedia, settings, now } = service
 
   const madeOnce = createOnce(posts.madeBy)
 
@@ -57,11 +58,12 @@ export function publishingRoutes(service: Service): Route[] {
     const postId = randomUUID()
     const game =
       games.find(({ externalGameId }) => externalGameId === fields.externalGameId) ?? findGame(fields.gameName)
+    const createdAt = new Date(now()).toISOString()
     const post = posts.add({
       postId,
       slug: `${(fields.title ?? 'post').toLowerCase().replaceAll(/[^a-z0-9]+/g, '-')}-${postId.slice(0, 8)}`,
       authorId: player.userId,
-      createdAt: new Date(now()).toISOString(),
+      createdAt,
       title: fields.title || undefined,
       caption: fields.caption || undefined,
       media,
@@ -70,6 +72,7 @@ export function publishingRoutes(service: Service): Route[] {
       eventCategory: fields.eventCategory,
       gameEventMeta: fields.gameEventMeta,
       status: settings.newPostStatus,
+      scan: scanPost(fields, createdAt),
       ...(media.some(({ mediaType }) => mediaType === 'VIDEO') && { readyAt: now() + PROCESSING_MS }),
       viewCount: 0,
       reactions: {},
@@ -86,6 +89,7 @@ export function publishingRoutes(service: Service): Route[] {
     const metadata = { postId: post.postId, summary: 'posted a clip' }
     const title = `${player.displayName} posted`
     for (const { followedId: friendId } of follows.friendsFor(player, player.userId)) {
+      if (!posts.maySee(people.find(friendId), post)) continue
       notifications.notify(friendId, {
         type: 'NEW_CONNECTION_POST',
         title,
@@ -139,7 +143,7 @@ export function publishingRoutes(service: Service): Route[] {
     return post
   }
 
-  const access = 'player'
+  const access = 'author'
   return [
     route('POST /api/posts', { access, perMinute: 60 }, (call) => postFromForm(call, 'image/')),
     route('POST /api/posts/clip', { access, perMinute: 60 }, (call) => postFromForm(call, 'video/')),
@@ -153,7 +157,7 @@ export function publishingRoutes(service: Service): Route[] {
         return publish(player, body, [await mediaOf(file, 'video/', body.posterSeconds)])
       }),
     ),
-    route('DELETE /api/posts/clip/staged/:uploadId', { access }, ({ player, params }) =>
+    route('DELETE /api/posts/clip/staged/:uploadId', { access: 'player' }, ({ player, params }) =>
       uploads.cancel(player, params.uploadId),
     ),
     route(

@@ -1,8 +1,13 @@
 import type { Experience } from '../games/records.ts'
 import type { MediaKind } from '../media/records.ts'
+import type { Scan } from './scan.ts'
 
 /** Letters. */
 export const MAX_CAPTION = 2200
+
+/** What staff mark clips as, in the order in which a clip has them. */
+export const CLIP_TAGS = ['FUNNY', 'CRAZY', 'HOT_TOPIC', 'BRANDED'] as const
+export type ClipTag = (typeof CLIP_TAGS)[number]
 
 export interface Post {
   postId: string
@@ -21,6 +26,8 @@ export interface Post {
   gameEventMeta?: string | undefined
   /** Unset once it is ready. */
   status?: 'PROCESSING' | 'FAILED' | undefined
+  scan: Scan
+  clipTags?: readonly ClipTag[] | undefined
   /** Its clips are being processed until then, in Unix milliseconds. */
   readyAt?: number | undefined
   viewCount: number

@@ -8,6 +8,7 @@ import type { Player, Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { hashtagsOf } from './hashtags.ts'
 import { MAX_CAPTION, type Post } from './records.ts'
+import { scanEdit } from './scan.ts'
 import { postView, reactionView } from './views.ts'
 
 const REACTIONS = ['LIKE', 'FUNNY', 'SHOCKED', 'SAD'] as const
@@ -40,6 +41,9 @@ export function postRoutes(service: Service): Route[] {
     return { liked, likeCount, reactionType: viewerReaction, reactionCounts }
   }
 
+  const edit = (post: Post, words: Pick<Post, 'title' | 'caption'>) =>
+    posts.change(post, { ...words, scan: scanEdit(post, words, new Date(now()).toISOString()) })
+
   function repost(player: Player, postId: string, isOn: boolean) {
     const post = posts.findFor(player, postId)
     const { [player.userId]: before, ...others } = post.reposts
@@ -52,7 +56,7 @@ export function postRoutes(service: Service): Route[] {
   const access = 'player'
   return [
     route('GET /api/posts/me/stats', { access }, ({ player }) => {
-      const own = posts.writtenBy(player)
+      const own = visibleOf(player.userId, player)
       const sum = (pick: (post: Post) => number) => own.reduce((total, post) => total + pick(post), 0)
       return {
         postCount: own.length,
@@ -92,11 +96,10 @@ export function postRoutes(service: Service): Route[] {
     route(
       'PATCH /api/posts/:postId',
       {
-        access,
+        access: 'author',
         body: z.object({ caption: z.string().trim().max(MAX_CAPTION), title: z.string().trim().max(200).optional() }),
       },
-      ({ player, params, body }) =>
-        postView(service, posts.change(posts.findToEdit(player, params.postId), body), player),
+      ({ player, params, body }) => postView(service, edit(posts.findToEdit(player, params.postId), body), player),
     ),
     route('DELETE /api/posts/:postId', { access }, async ({ player, params }) => {
       const post = posts.findToEdit(player, params.postId)

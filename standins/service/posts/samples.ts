@@ -2,7 +2,8 @@ import { chance, pick, pickSome } from '../data/sample-random.ts'
 import { findGame } from '../games/catalogue.ts'
 import { gameNameOf, posterOfFilm, sampleFilms, sizeOfFilm } from '../media/sample-films.ts'
 import { idOf, samplePlayerIds } from '../people/samples.ts'
-import type { Post, PostMedia } from './records.ts'
+import { CLIP_TAGS, type Post, type PostMedia } from './records.ts'
+import { scannedPosts } from './sample-scans.ts'
 import { samplePostId } from './sample-ids.ts'
 import { anyGameTitles, captions, titles } from './sample-titles.ts'
 import { winCards } from './sample-win-cards.ts'
@@ -169,21 +170,29 @@ const film = (name: string): PostMedia => ({
   ...sizeOfFilm(name),
 })
 
-const firstSamples = (now: number): Post[] =>
-  firstPosts.map((post, index) => ({
-    postId: samplePostId(index + 1),
-    slug: slugOf(post.title, index + 1),
+function samplePost(post: PostSample, number: number, now: number): Post {
+  const createdAt = new Date(now - post.hours * HOUR_MS).toISOString()
+  return {
+    postId: samplePostId(number),
+    slug: slugOf(post.title, number),
     authorId: idOf(post.author),
-    createdAt: new Date(now - post.hours * HOUR_MS).toISOString(),
+    createdAt,
     title: post.title,
     caption: post.caption,
     media: [post.picture ? picture(post.film) : film(post.film)],
     gameId: findGame(gameNameOf(post.film))?.externalGameId,
+    scan: foundFriendly(createdAt),
+    clipTags: sampleTags(number),
     viewCount: post.views,
     reactions: Object.fromEntries((post.likedBy ?? []).map((name) => [idOf(name), 'LIKE'])),
     reposts: {},
     crowd: { likes: post.likes, reposts: post.reposts },
-  }))
+  }
+}
+
+const sampleTags = (number: number) => CLIP_TAGS.filter((tag) => chance(tag, number) < 0.14)
+
+const foundFriendly = (scannedAt: string) => ({ rating: 'FRIENDLY', labels: '', scannedAt }) as const
 
 const films = Object.keys(sampleFilms)
 const friends = [
@@ -222,6 +231,7 @@ function moreSamples(now: number): Post[] {
     const number = firstPosts.length + 1 + index
     const postId = samplePostId(number)
     const createdAt = now - (3.3 + index * 2.1 + chance('time', number)) * HOUR_MS
+    const at = new Date(createdAt).toISOString()
     const card = chance('card', number) < 0.1 ? winCards[index % winCards.length] : undefined
     const main = card?.picture ?? films[index % films.length] ?? ''
     const game = findGame(gameNameOf(main))
@@ -237,7 +247,8 @@ function moreSamples(now: number): Post[] {
       postId,
       slug: slugOf(title ?? '', number),
       authorId: pick(chance('frequent', number) < 0.4 ? frequentAuthors : samplePlayerIds, 'author', number),
-      createdAt: new Date(createdAt).toISOString(),
+      createdAt: at,
+      scan: foundFriendly(at),
       title: card ? undefined : title,
       caption: chance('captioned', number) < 0.7 ? caption : undefined,
       media: card ? [{ ...picture(main), isWinCard: true }] : sampleMedia(number, main),
@@ -253,4 +264,15 @@ function moreSamples(now: number): Post[] {
   })
 }
 
-export const samplePosts = (now: number): Post[] => [...firstSamples(now), ...moreSamples(now)]
+const scannedSamples = (now: number): Post[] =>
+  scannedPosts.map(({ rating, labels, ...post }, index) => {
+    const number = firstPosts.length + MORE_POSTS + 1 + index
+    const sample = samplePost({ likes: 0, reposts: 0, views: 0, ...post }, number, now)
+    return { ...sample, scan: { rating, labels, scannedAt: sample.createdAt } }
+  })
+
+export const samplePosts = (now: number): Post[] => [
+  ...firstPosts.map((post, index) => samplePost(post, index + 1, now)),
+  ...moreSamples(now),
+  ...scannedSamples(now),
+]

@@ -11,6 +11,7 @@ export async function takePicture(
   player: Player,
   form: FormData,
   maxMegabytes = 20,
+  folder?: string,
 ) {
   const file = form.get('file')
   if (!(file instanceof File)) throw new Refusal(400, 'INVALID', 'A picture is needed')
@@ -18,5 +19,5 @@ export async function takePicture(
   if (file.size > maxMegabytes * MEGABYTE) {
     throw new Refusal(413, 'TOO_LARGE', `The picture is larger than ${maxMegabytes} MB`)
   }
-  return uploads.keep(player, file)
+  return uploads.keep(player, file, folder)
 }

@@ -208,6 +208,8 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
     /** Draws a film for the service's own use, with what its owner may use. */
     drawFilm: drawInTurn,
     isStopped: () => stopped,
+    /** All jobs, to be counted. */
+    forFigures: () => jobs.all(),
     async stop() {
       stopped = true
       await browser.stop()

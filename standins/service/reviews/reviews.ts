@@ -31,6 +31,9 @@ export function createReviews({ store, people, contentReports }: ReviewsOptions)
 
   return {
     findFor,
+    /** For moderation, whoever else may see it. */
+    get: (ratingId: string) => reviews.get(ratingId),
+    ownedBy: (player: Player) => reviews.filter(({ userId }) => userId === player.userId),
     /** By its slug or its id. */
     findBySlugFor: (viewer: Viewer, slug: string) =>
       shown(reviews.find((review) => review.slug === slug) ?? reviews.get(slug), viewer),

@@ -76,7 +76,7 @@ export function reviewRoutes(service: Service): Route[] {
     ),
     route(
       'POST /api/ratings',
-      { access, body: opinion.extend({ externalGameId: z.string() }), perMinute: 20 },
+      { access: 'author', body: opinion.extend({ externalGameId: z.string() }), perMinute: 20 },
       async (call) => {
         const { player, body } = call
         const reviewed = findGameById(body.externalGameId)
@@ -100,7 +100,7 @@ export function reviewRoutes(service: Service): Route[] {
         return reply(201, view(review))
       },
     ),
-    route('PATCH /api/ratings/:ratingId', { access, body: opinion }, ({ player, params, body }) => {
+    route('PATCH /api/ratings/:ratingId', { access: 'author', body: opinion }, ({ player, params, body }) => {
       const before = reviews.findOwn(player, params.ratingId)
       const { playedOn = before.playedOn, ...opinions } = body
       const review = reviews.put({ ...before, ...opinions, playedOn })

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { join, resolve, sep } from 'node:path'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { HANDLED, route, type Route } from '../http/router.ts'
+import { createCompressedFiles } from '../http/send-compressed.ts'
 import { sendFile } from '../http/send-file.ts'
 import type { Service } from '../topics.ts'
 import { ASSISTANT_CLIENT_ID, AUDIENCE, CLIENT_ID, GIF_KEY, PHONE_SCHEME } from '../settings.ts'
@@ -29,6 +30,7 @@ const PAGES = ['desktop-auth-callback', 'desktop-auth-signed-out', 'youtube-embe
 
 /** The product's web site: its few pages of its own, and the client for ordinary browsers. */
 export function siteRoutes({ url, settings, people }: Service): Route[] {
+  const sendClient = createCompressedFiles()
   const pages = PAGES.map((page) =>
     route(`GET /${page}`, { access: 'anyone' }, (call) => sendFile(call, join(SITE, `${page}.html`))),
   )
@@ -75,7 +77,7 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
       const { path } = call.params
       const file = inside(settings.clientFolder, path || 'index.html')
       const headers = { 'Cache-Control': path.startsWith('assets/') ? 'max-age=31536000, immutable' : 'no-cache' }
-      if (existsSync(file) && statSync(file).isFile()) return sendFile(call, file, headers)
+      if (existsSync(file) && statSync(file).isFile()) return sendClient(call, file, headers)
       // Every other page address is one of the client's own.
       if (!call.request.headers.accept?.includes('text/html')) throw notFound('file')
       // The short address that players hand to each other: /Brandt
@@ -85,7 +87,7 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
       }
       const index = join(settings.clientFolder, 'index.html')
       if (!existsSync(index)) throw new Refusal(404, 'NOT_BUILT', 'The client is not built yet: run npm run build')
-      return sendFile(call, index, { 'Cache-Control': 'no-cache' })
+      return sendClient(call, index, { 'Cache-Control': 'no-cache' })
     }),
   ]
 }

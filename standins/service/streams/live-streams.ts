@@ -2,6 +2,7 @@ import type { Store } from '../data/store.ts'
 import { findGame } from '../games/catalogue.ts'
 import type { Files } from '../media/files.ts'
 import type { People } from '../people/people.ts'
+import type { Viewer } from '../people/records.ts'
 import { idOf } from '../people/samples.ts'
 
 /** A player who is on air. */
@@ -37,6 +38,9 @@ export function createLiveStreams({ store, files, people }: { store: Store; file
 
   return {
     get: (userId: string) => streams.get(userId),
+    /** Most watched first. */
+    openTo: (viewer: Viewer) =>
+      streams.filter(({ userId }) => people.mayRead(viewer, userId)).toSorted((a, b) => b.viewerCount - a.viewerCount),
     view({ userId, picture, ...stream }: LiveStream) {
       return {
         ...stream,

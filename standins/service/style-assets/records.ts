@@ -18,4 +18,20 @@ export interface StyleAsset {
   createdAt: string
 }
 
-export type SoundCategory = 'MEME' | 'HYPE' | 'IMPACT' | 'UI' | 'OTHER'
+export const SOUND_CATEGORIES = ['MEME', 'HYPE', 'IMPACT', 'UI', 'OTHER'] as const
+export type SoundCategory = (typeof SOUND_CATEGORIES)[number]
+
+/** A sound of the service's own, for every player. */
+export interface KestovaSound {
+  id: string
+  /** What templates call it. It never changes. */
+  slug: string
+  name: string
+  category: SoundCategory
+  /** Retired ones stand in no library. */
+  active: boolean
+  file: string
+  durationMs: number
+  /** Its place in the library. */
+  place: number
+}

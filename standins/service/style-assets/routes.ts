@@ -1,13 +1,11 @@
 import { z } from 'zod'
 import { assetIdSchema, soundRefSchema } from '../../../shared/style-packs/pack.ts'
-import { Refusal } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import { builtInSounds } from './built-in-sounds.ts'
-import type { SoundCategory, StyleAsset } from './records.ts'
+import type { StyleAsset } from './records.ts'
+import { uploadIn } from './upload-in.ts'
 
-const CATEGORIES: readonly SoundCategory[] = ['MEME', 'HYPE', 'IMPACT', 'UI', 'OTHER']
 const PAGE_SIZE = 30
 
 const ids = z.object({ ids: z.array(assetIdSchema).max(200) })
@@ -16,12 +14,6 @@ const change = z.object({
   name: z.string().trim().min(1).max(80).exactOptional(),
   communityShared: z.boolean().exactOptional(),
 })
-
-async function uploadIn(form: FormData) {
-  const upload = form.get('file')
-  if (!(upload instanceof File) || upload.size === 0) throw new Refusal(400, 'EMPTY', 'There is no file')
-  return upload
-}
 
 export function styleAssetRoutes({ styleAssets, files, people, contentReports }: Service): Route[] {
   const isHidden = ({ userId }: Player, { id }: StyleAsset) =>
@@ -33,11 +25,11 @@ export function styleAssetRoutes({ styleAssets, files, people, contentReports }:
       styleAssets.ownedBy(player, query.get('kind') === 'SOUND' ? 'SOUND' : 'IMAGE').map(view),
     ),
     route('POST /api/style-assets', { access: 'player', perMinute: 60 }, async ({ player, form }) =>
-      reply(201, view(await styleAssets.addImage(player, await uploadIn(await form())))),
+      reply(201, view(await styleAssets.addImage(player, uploadIn(await form())))),
     ),
     route('POST /api/style-assets/sounds', { access: 'player', perMinute: 60 }, async ({ player, form }) => {
       const body = await form()
-      const sound = await styleAssets.addSound(player, await uploadIn(body), body.get('shared') === 'true')
+      const sound = await styleAssets.addSound(player, uploadIn(body), body.get('shared') === 'true')
       return reply(201, view(sound))
     }),
     route('PATCH /api/style-assets/:id', { access: 'player', body: change }, ({ player, params, body }) =>
@@ -57,14 +49,6 @@ export function styleAssetRoutes({ styleAssets, files, people, contentReports }:
     route('POST /api/style-sounds/resolve', { access: 'player', body: refs }, ({ player, body }) =>
       body.refs.flatMap((ref) => styleAssets.resolveSound(player, ref) ?? []),
     ),
-    route('GET /api/kestova-sounds', { access: 'player' }, ({ player }) => ({
-      categories: CATEGORIES.map((category) => ({
-        category,
-        sounds: Object.keys(builtInSounds)
-          .filter((slug) => builtInSounds[slug]?.category === category)
-          .map((slug) => ({ slug, ...styleAssets.resolveSound(player, { kestovaSound: slug }) })),
-      })),
-    })),
     route('GET /api/community-sounds', { access: 'player' }, ({ player, query }) => {
       const wanted = query.get('q')?.trim().toLowerCase() ?? ''
       const found = styleAssets

@@ -6,7 +6,8 @@ import { createStore, type Store } from '../data/store.ts'
 import { createFiles } from '../media/files.ts'
 import { createMediaTool } from '../media/media-tool.ts'
 import type { Player } from '../people/records.ts'
-import { createStyleAssets } from './style-assets.ts'
+import { createKestovaSounds, type KestovaSounds } from './kestova-sounds.ts'
+import { createStyleAssets, type StyleAssets } from './style-assets.ts'
 
 const [mirelle, brandt] = ['mirelle', 'brandt'].map((userId) => ({ userId }) as Player) as [Player, Player]
 const PIXEL = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')
@@ -26,14 +27,17 @@ function wave(seconds: number) {
 
 let folder: string
 let store: Store
-let assets: ReturnType<typeof createStyleAssets>
+let assets: StyleAssets
+let kestovaSounds: KestovaSounds
 
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), 'kestova-assets-'))
   const now = Date.now
   const files = createFiles({ folder, url: 'http://127.0.0.1', now, whenMade: async () => {} })
   store = createStore({ folder, now })
-  assets = createStyleAssets({ store, files, tool: createMediaTool(), now })
+  const tool = createMediaTool()
+  kestovaSounds = createKestovaSounds({ store, files, tool })
+  assets = createStyleAssets({ store, files, tool, kestovaSounds, now })
 })
 afterAll(() => {
   store.close()

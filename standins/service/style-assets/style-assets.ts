@@ -1,39 +1,33 @@
 import { randomUUID } from 'node:crypto'
-import { readFile, rm, writeFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { SoundRef } from '../../../shared/style-packs/pack.ts'
-import { SOUND_PLAY_MAX_SEC } from '../../../shared/style-packs/planning.ts'
 import { soundKey } from '../../../shared/style-packs/timing.ts'
 import type { Store } from '../data/store.ts'
-import { makeFolder } from '../data/table.ts'
 import { notFound, Refusal } from '../http/refusal.ts'
 import type { Files } from '../media/files.ts'
 import type { MediaTool } from '../media/media-tool.ts'
 import type { Player } from '../people/records.ts'
-import { builtInSounds } from './built-in-sounds.ts'
+import { keepSound } from './keep-sound.ts'
+import type { KestovaSounds } from './kestova-sounds.ts'
 import { readPicture } from './read-picture.ts'
 import type { StyleAsset } from './records.ts'
-import { madeSoundFile, sampleAssets } from './samples.ts'
+import { sampleAssets } from './samples.ts'
 
 const MOST_OF_A_KIND = 50
 const MAX_IMAGE_BYTES = 2 ** 20
-const MAX_SOUND_BYTES = 10 * 2 ** 20
-/** Encoders add a little silence. */
-const LENGTH_SLACK_SEC = 0.05
-/** What ffmpeg calls the kinds of sound file that players have; none of them can name other files. */
-const SOUND_FORMATS = 'mp3,wav,ogg,mov,aac,flac,matroska'
 
 interface StyleAssetsOptions {
   store: Store
   files: Files
   tool: MediaTool
+  kestovaSounds: KestovaSounds
   now: () => number
 }
 
 export type StyleAssets = ReturnType<typeof createStyleAssets>
 
 /** Pictures and sounds that templates use. They are their owner's, until a sound is shared or a template published. */
-export function createStyleAssets({ store, files, tool, now }: StyleAssetsOptions) {
+export function createStyleAssets({ store, files, tool, kestovaSounds, now }: StyleAssetsOptions) {
   const assets = store.table<StyleAsset>('style-assets', ({ id }) => id, sampleAssets)
 
   const ownedBy = ({ userId }: Player, kind: StyleAsset['kind']) =>
@@ -53,8 +47,7 @@ export function createStyleAssets({ store, files, tool, now }: StyleAssetsOption
     return asset.ownerId === userId || asset.communityShared || asset.publishedIn.length > 0 ? asset : undefined
   }
 
-  function checkRoom(player: Player, kind: StyleAsset['kind'], upload: File, maxBytes: number) {
-    if (upload.size > maxBytes) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
+  function checkRoom(player: Player, kind: StyleAsset['kind']) {
     if (ownedBy(player, kind).length >= MOST_OF_A_KIND)
       throw new Refusal(409, 'LIMIT_REACHED', `${MOST_OF_A_KIND} is the most`)
   }
@@ -69,7 +62,8 @@ export function createStyleAssets({ store, files, tool, now }: StyleAssetsOption
   })
 
   async function addImage(player: Player, upload: File) {
-    checkRoom(player, 'IMAGE', upload, MAX_IMAGE_BYTES)
+    if (upload.size > MAX_IMAGE_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
+    checkRoom(player, 'IMAGE')
     const bytes = Buffer.from(await upload.arrayBuffer())
     const picture = readPicture(bytes)
     if (!picture) throw new Refusal(415, 'UNSUPPORTED', 'This is not a PNG, JPEG or GIF picture')
@@ -80,48 +74,24 @@ export function createStyleAssets({ store, files, tool, now }: StyleAssetsOption
     return assets.put({ ...asset, ...size, kind: 'IMAGE', file, sizeBytes: bytes.length, communityShared: false })
   }
 
-  /** Whatever comes in is kept as the one kind of file that every program plays. */
   async function addSound(player: Player, upload: File, communityShared: boolean) {
-    checkRoom(player, 'SOUND', upload, MAX_SOUND_BYTES)
+    checkRoom(player, 'SOUND')
     const asset = common(player, upload)
     const file = `style-sounds/${asset.id}.m4a`
-    const path = files.pathOf(file)
-    const source = `${path}.upload`
-    makeFolder(files.pathOf('style-sounds'))
-    await writeFile(source, Buffer.from(await upload.arrayBuffer()))
-    try {
-      const output = [
-        '-vn',
-        '-t',
-        String(SOUND_PLAY_MAX_SEC + 1),
-        '-c:a',
-        'aac',
-        '-b:a',
-        '160k',
-        '-movflags',
-        '+faststart',
-      ]
-      await tool.run(['-format_whitelist', SOUND_FORMATS, '-i', source, ...output, path]).catch(() => {
-        throw new Refusal(415, 'UNSUPPORTED', 'This is not a sound that can be played')
-      })
-      const bytes = await readFile(path)
-      const seconds = lengthOf(bytes)
-      if (seconds > SOUND_PLAY_MAX_SEC + LENGTH_SLACK_SEC)
-        throw new Refusal(422, 'TOO_LONG', `A sound lasts ${SOUND_PLAY_MAX_SEC} seconds at most`)
-      const durationMs = Math.round(seconds * 1000)
-      return assets.put({ ...asset, kind: 'SOUND', file, sizeBytes: bytes.length, durationMs, communityShared })
-    } catch (error) {
-      await files.remove(file)
-      throw error
-    } finally {
-      await rm(source, { force: true })
-    }
+    return assets.put({
+      ...asset,
+      ...(await keepSound(upload, file, { files, tool })),
+      kind: 'SOUND',
+      file,
+      communityShared,
+    })
   }
 
   return {
     ownedBy,
     addImage,
     addSound,
+    get: (id: string) => assets.get(id),
     findImage: (userId: string, id: string) => findUsable(userId, id, 'IMAGE'),
     /** Newest first. */
     sharedSounds: () =>
@@ -143,11 +113,10 @@ export function createStyleAssets({ store, files, tool, now }: StyleAssetsOption
         const source = ownerId === userId ? 'own' : communityShared ? 'community' : 'published'
         return { key, name, durationMs, url: files.address(file), source }
       }
-      const slug = ref.kestovaSound
-      const sound = Object.hasOwn(builtInSounds, slug) ? builtInSounds[slug] : undefined
+      const sound = kestovaSounds.find(ref.kestovaSound)
       if (!sound) return undefined
-      const { name, seconds } = sound
-      return { key, name, durationMs: seconds * 1000, url: files.address(madeSoundFile(slug)), source: 'kestova' }
+      const { name, durationMs, file } = sound
+      return { key, name, durationMs, url: files.address(file), source: 'kestova' }
     },
     change: (player: Player, id: string, fields: Partial<Pick<StyleAsset, 'name' | 'communityShared'>>) => {
       const asset = findOwn(player, id)
@@ -169,10 +138,4 @@ export function createStyleAssets({ store, files, tool, now }: StyleAssetsOption
       await files.remove(asset.file)
     },
   }
-}
-
-/** Seconds, as the header of an MP4 file has them. */
-function lengthOf(film: Buffer): number {
-  const header = film.indexOf('mvhd')
-  return film.readUInt32BE(header + 20) / film.readUInt32BE(header + 16)
 }

@@ -89,7 +89,8 @@ export function createStylePacks(options: StylePacksOptions) {
 
   function findFor(viewer: Viewer, packId: string) {
     const pack = packs.get(packId)
-    if (!pack || !maySee(viewer, pack)) throw notFound('template')
+    const isOpen = pack && (maySee(viewer, pack) || contentReports.mayReview(viewer, 'STYLE_PACK', packId))
+    if (!isOpen) throw notFound('template')
     return pack
   }
 
@@ -173,6 +174,8 @@ export function createStylePacks(options: StylePacksOptions) {
     quotaOf,
     findFor,
     get: (packId: string) => packs.get(packId),
+    /** All of them, to be counted. */
+    forFigures: () => packs.all(),
     listedFor: (viewer: Viewer) => packs.filter((pack) => isListed(viewer, pack)),
     /** Whether a link to it leads anywhere. */
     maySee: (viewer: Viewer, pack: SharedPack) => maySee(viewer, pack) && !isRemoved(pack),

@@ -1,4 +1,4 @@
-import { api, authJsonConfig, longTimeoutApi, path } from '../../../core/service/http.ts'
+import { api, authJsonConfig, longTimeoutApi, path, withRequestKey } from '../../../core/service/http.ts'
 import type { Page } from '../../../core/service/page.ts'
 import type { CreatorChannel } from '../../../domain/creators/creator-channel-links.ts'
 import { given } from './items-page.ts'
@@ -86,15 +86,21 @@ export const creatorsApi = {
     api.patch(`${CREATORS}${path`/memberships/${membershipId}/signups`}`, { signupsThisTerm }, authJsonConfig()),
   endCreatorMembership: (membershipId: string) =>
     api.post(`${CREATORS}${path`/memberships/${membershipId}/end`}`, {}, authJsonConfig()),
-  renewCreatorTerm: (membershipId: string) =>
-    api.post(`${CREATORS}${path`/memberships/${membershipId}/renew`}`, {}, authJsonConfig()),
+  /** However often it is asked for, only one term follows the one that is shown. */
+  renewCreatorTerm: ({ membershipId, termNumber }: CreatorMembership) =>
+    api.post(
+      `${CREATORS}${path`/memberships/${membershipId}/renew`}`,
+      {},
+      withRequestKey(authJsonConfig(), `after ${membershipId} ${termNumber}`),
+    ),
 
   getCreatorBroadcastAudience: async () => {
     const { creators } = await api.get<{ creators: number }>(`${CREATORS}/broadcast/audience`, authJsonConfig())
     return creators
   },
-  sendCreatorBroadcast: (message: Broadcast) =>
-    longTimeoutApi.post<BroadcastResult>(`${CREATORS}/broadcast`, message, authJsonConfig()),
+  /** With the same key it goes out only once. */
+  sendCreatorBroadcast: (message: Broadcast, key: string) =>
+    longTimeoutApi.post<BroadcastResult>(`${CREATORS}/broadcast`, message, withRequestKey(authJsonConfig(), key)),
   sendCreatorBroadcastTest: (message: Broadcast) =>
     api.post<Pick<BroadcastResult, 'sent' | 'skippedNoEmail'>>(`${CREATORS}/broadcast/test`, message, authJsonConfig()),
 

@@ -26,6 +26,16 @@ export interface EmailTestResult {
   readonly errorMessage?: string | null
 }
 
+/** What players read after an update. */
+export interface UpdateLog {
+  readonly version: string
+  readonly title: string
+  /** Markdown. */
+  readonly body: string
+  /** Players get to see it. */
+  readonly active: boolean
+}
+
 export interface DiscordWelcomeSettings {
   readonly enabled: boolean
   readonly channelId: string | null
@@ -73,6 +83,10 @@ export const publishingApi = {
       ),
       'Failed to update app config data:',
     ),
+  /** Nothing before the first one was written. */
+  getUpdateLogDraft: async () =>
+    (await api.get<UpdateLog | ''>('/api/update-log/manage', authJsonConfig())) || undefined,
+  saveUpdateLog: (log: UpdateLog) => api.patch<UpdateLog>('/api/update-log/manage', log, authJsonConfig()),
   getDiscordWelcome: () => api.get<DiscordWelcome>(`${BOT}/welcome`, authJsonConfig()),
   updateDiscordWelcome: (settings: DiscordWelcomeSettings) =>
     api.patch<DiscordWelcome>(`${BOT}/welcome`, settings, authJsonConfig()),

@@ -1,6 +1,6 @@
 import type { SoundRef } from '../../../../shared/style-packs/pack.ts'
 import type { ResolvedSound } from '../../../domain/style-packs/style-assets.ts'
-import type { useSoundPreview } from '../library/sound-preview.ts'
+import type { useSoundPreview } from '../../../domain/style-packs/sound-preview.ts'
 import type { StyleSounds } from '../library/use-style-sounds.ts'
 
 /** With their icons. */

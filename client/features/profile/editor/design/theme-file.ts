@@ -1,3 +1,4 @@
+import { saveFile } from '../../../../core/save-file.ts'
 import type { ProfileTheme } from '../../../../domain/profiles/theme/theme.ts'
 
 const fileNameOf = (name: string) => {
@@ -13,9 +14,5 @@ export async function exportTheme(name: string, theme: ProfileTheme) {
   const { stringify } = await import('yaml')
   const said = Object.entries(theme).filter(([, value]) => value !== null && value !== undefined && value !== '')
   const text = stringify({ name, theme: Object.fromEntries(said) })
-  const url = URL.createObjectURL(new Blob([text], { type: 'text/yaml' }))
-  const link = document.createElement('a')
-  Object.assign(link, { href: url, download: fileNameOf(name) })
-  link.click()
-  setTimeout(() => URL.revokeObjectURL(url), 10_000) // the download may still be reading it
+  saveFile(new Blob([text], { type: 'text/yaml' }), fileNameOf(name))
 }

@@ -1,0 +1,68 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { createHead } from '@unhead/vue/client'
+import { createPinia } from 'pinia'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { fakeService } from '../../test/fakes.ts'
+import { testI18n } from '../../test/i18n.ts'
+import ArticleView from './article/ArticleView.vue'
+import BlogPostEditPage from './editor/BlogPostEditPage.vue'
+
+const post = {
+  id: '1',
+  slug: 'a',
+  title: 'First',
+  markdownBody: 'Words',
+  renderedHtml: '<p>Words</p>',
+  status: 'APPROVED',
+  likeCount: 4,
+  createdAt: '2026-03-01T10:00:00Z',
+  owningUser: { userId: 'u', displayName: 'Ada' },
+}
+
+function plugins() {
+  const names = ['blog', 'edit-blog-post', 'home']
+  const routes = names.map((name) => ({ path: `/${name}`, name, component: {} }))
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [...routes, { path: '/:rest(.*)*', component: {} }],
+  })
+  return { global: { plugins: [testI18n(), createPinia(), createHead(), router] }, router }
+}
+beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
+
+test('an article that is gone differs from a service that fails, which can be asked again', async () => {
+  const READ = 'GET /api/blog/posts/slug/a'
+  const { answers } = fakeService({ [READ]: 500 })
+  const page = mount(ArticleView, { props: { slug: 'a' }, ...plugins() })
+  await flushPromises()
+  expect(page.text()).not.toContain('not found')
+  answers[READ] = post
+  await page.get('[role="alert"] button').trigger('click')
+  await flushPromises()
+  expect(page.get('h1').text()).toBe('First')
+
+  answers[READ] = 404
+  const other = mount(ArticleView, { props: { slug: 'a' }, ...plugins() })
+  await flushPromises()
+  expect(other.text()).toContain('Article not found')
+})
+
+test('another article is edited in a form of its own, and keeps its cover unless there is a new one', async () => {
+  const { calls } = fakeService({
+    'GET /api/blog/posts/1/edit': post,
+    'GET /api/blog/posts/2/edit': { ...post, id: '2', slug: 'b', title: 'Second' },
+    'PATCH /api/blog/posts/2': { ...post, id: '2', slug: 'b', title: 'Third' },
+  })
+  const { router, ...options } = plugins()
+  const page = mount(BlogPostEditPage, { props: { postId: '1' }, ...options })
+  await page.setProps({ postId: '2' })
+  await flushPromises()
+  const title = page.get('input[maxlength="200"]')
+  expect((title.element as HTMLInputElement).value).toBe('Second')
+  await title.setValue(' Third ')
+  await page.get('form').trigger('submit')
+  await flushPromises()
+  expect(JSON.parse(String(calls.at(-1)?.body))).toEqual({ title: 'Third', markdownBody: 'Words' })
+  expect(router.currentRoute.value.path).toBe('/resources/b')
+})

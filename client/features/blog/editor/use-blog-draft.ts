@@ -1,0 +1,75 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { useBlogApi } from '../../../domain/blog/blog-api.ts'
+import { articlePath, type BlogPost, isEditable } from '../../../domain/blog/blog-post.ts'
+
+/** What is written of an article, new or known. `leave` goes on to another page. */
+export function useBlogDraft(postId: string | undefined, leave: (path: string) => unknown) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const api = useBlogApi()
+
+  const fields = reactive({ title: '', markdownBody: '' })
+  const cover = shallowRef<File>()
+  const stored = shallowRef<BlogPost>()
+  const isLoading = ref(postId !== undefined)
+  /** Pictures in the text are on their way. */
+  const isUploading = ref(false)
+  const saving = shallowRef<Promise<boolean>>()
+
+  async function load(id: string) {
+    try {
+      const post = await api.getBlogPostForEdit(id)
+      Object.assign(fields, { title: post.title, markdownBody: post.markdownBody ?? '' })
+      stored.value = post
+    } catch {
+      toast.showError(t('pages.blog.edit.loadError'))
+      void leave('/management')
+    }
+    isLoading.value = false
+  }
+  if (postId) void load(postId)
+
+  const canEdit = computed(() => (postId ? stored.value !== undefined && isEditable(stored.value) : true))
+  const canSave = computed(
+    () => canEdit.value && !saving.value && !isUploading.value && !!fields.title.trim() && !!fields.markdownBody.trim(),
+  )
+  const isDirty = computed(
+    () =>
+      cover.value !== undefined ||
+      fields.title !== (stored.value?.title ?? '') ||
+      fields.markdownBody !== (stored.value?.markdownBody ?? ''),
+  )
+
+  /** Answers whether it is stored; whatever fails, the draft stays as it is. */
+  async function store(): Promise<boolean> {
+    let failure = 'toast.blogCoverUploadError'
+    try {
+      const coverImageFileName = cover.value && (await api.uploadCoverImage(cover.value))
+      failure = postId ? 'pages.blog.edit.saveError' : 'toast.blogCreateError'
+      const post = { ...fields, title: fields.title.trim(), ...(coverImageFileName && { coverImageFileName }) }
+      stored.value = postId ? await api.updateBlogPost(postId, post) : await api.createBlogPost(post)
+      Object.assign(fields, { title: stored.value.title, markdownBody: stored.value.markdownBody ?? '' })
+      cover.value = undefined
+      return true
+    } catch {
+      toast.showError(t(failure))
+      return false
+    }
+  }
+
+  async function save() {
+    if (!canSave.value) return
+    if (!postId && !cover.value) return toast.showError(t('toast.blogCoverRequired'))
+    saving.value = store()
+    const isStored = await saving.value
+    saving.value = undefined
+    if (!isStored) return
+    toast.showSuccess(t(`pages.blog.${postId ? 'edit' : 'create'}.successMessage`))
+    const { status, slug } = stored.value ?? {}
+    void leave(postId && status === 'APPROVED' && slug ? articlePath(slug) : '/management')
+  }
+
+  return { fields, cover, stored, isLoading, isUploading, saving, canEdit, canSave, isDirty, save }
+}

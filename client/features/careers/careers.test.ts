@@ -1,0 +1,27 @@
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { createMemoryHistory, createRouter } from 'vue-router'
+import { fakeService } from '../../test/fakes.ts'
+import { testI18n } from '../../test/i18n.ts'
+import JobPostingPage from './editor/JobPostingPage.vue'
+import { resumeProblem } from './resume.ts'
+
+test.each([
+  ['Resume.PDF', 5_242_880, undefined],
+  ['resume.docx', 5_242_881, 'tooLarge'],
+  ['pdf', 10, 'invalidType'],
+  ['resume.pdf.exe', 10, 'invalidType'],
+])('%s of %i bytes: %s', (name, size, problem) => {
+  expect(resumeProblem({ name, size })).toBe(problem)
+})
+
+const job = (title: string) => ({ title, description: 'Play.', status: 'OPEN', salary: null, postDate: '2026-03-01' })
+
+test('the editor of another job holds nothing of the one before', async () => {
+  fakeService({ 'GET /api/careers/jobs/1': job('First'), 'GET /api/careers/jobs/2': job('Second') })
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] })
+  const page = mount(JobPostingPage, { props: { id: '1' }, global: { plugins: [testI18n(), router] } })
+  await page.setProps({ id: '2' })
+  await flushPromises()
+  expect(page.findAll('input').map(({ element }) => element.value)).toEqual(['Second', '', '2026-03-01'])
+})

@@ -1,0 +1,60 @@
+import { computed, reactive, ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { today } from '../../../core/time/day.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { useCareersApi } from '../../../domain/careers/careers-api.ts'
+import type { JobPosting } from '../../../domain/careers/job.ts'
+
+const fieldsOf = ({ title, description, status, salary, postDate }: Omit<JobPosting, 'id'>) => ({
+  title,
+  description,
+  status,
+  salary: salary ?? '',
+  postDate,
+})
+
+/** What is written of a job, new or known; `done` leaves the editor. */
+export function useJobDraft(jobId: string | undefined, done: () => unknown) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const { getJobPosting, createJobPosting, updateJobPosting } = useCareersApi()
+
+  const fields = reactive(fieldsOf({ title: '', description: '', status: 'OPEN', salary: '', postDate: today() }))
+  const stored = ref(JSON.stringify(fields))
+  const state = ref<'loading' | 'editing' | 'saving'>(jobId ? 'loading' : 'editing')
+
+  async function load(id: string) {
+    try {
+      Object.assign(fields, fieldsOf(await getJobPosting(id)))
+      stored.value = JSON.stringify(fields)
+      state.value = 'editing'
+    } catch {
+      toast.showError(t('pages.careers.mgmt.loadError'))
+      void done()
+    }
+  }
+  if (jobId) void load(jobId)
+
+  const canSave = computed(
+    () => state.value === 'editing' && !!fields.title.trim() && !!fields.description.trim() && !!fields.postDate,
+  )
+
+  async function save() {
+    if (!canSave.value) return
+    state.value = 'saving'
+    const posting = { ...fields, title: fields.title.trim(), salary: fields.salary.trim() || null }
+    const sent = JSON.stringify(fields)
+    try {
+      await (jobId ? updateJobPosting(jobId, posting) : createJobPosting(posting))
+      stored.value = sent
+      toast.showSuccess(t(`pages.careers.mgmt.${jobId ? 'update' : 'create'}Success`))
+      void done()
+    } catch {
+      toast.showError(t('pages.careers.mgmt.saveError'))
+    }
+    state.value = 'editing'
+  }
+
+  const isDirty = computed(() => state.value !== 'loading' && JSON.stringify(fields) !== stored.value)
+  return { fields, state, isDirty, canSave, save }
+}

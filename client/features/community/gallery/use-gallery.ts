@@ -1,0 +1,54 @@
+import { computed, reactive, ref, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { useNumberedList } from '../../../core/service/numbered-list.ts'
+import type { Page, ReadResult } from '../../../core/service/page.ts'
+import { type GalleryQuery, readBrowseQuery, type Sorts, writeBrowseQuery } from './browse-query.ts'
+
+export const PAGE_SIZE = 24
+
+interface GalleryOptions<Item, Sort extends string> {
+  sorts: Sorts<Sort>
+  browse: (query: GalleryQuery<Sort> & { size: number }) => Promise<ReadResult<Page<Item>>>
+  /** Told each address that the gallery has given itself. */
+  onWrite: (address: string) => void
+}
+
+/** A list that everybody may look through, whose address says what it shows. */
+export function useGallery<Item, Sort extends string>({ sorts, browse, onWrite }: GalleryOptions<Item, Sort>) {
+  const route = useRoute()
+  const router = useRouter()
+  const first = readBrowseQuery(route.query, sorts)
+  const sort = ref<string>(first.sort)
+  const list = useNumberedList<Item>({
+    read: (page, size, search) => browse({ page, size, sort: sort.value as Sort, search }),
+    size: PAGE_SIZE,
+    start: first,
+    filters: [sort],
+  })
+  void list.load()
+
+  /** An empty answer is one to the words that were sent, and not to those that are being typed. */
+  const asked = ref(first.search)
+  watch(
+    () => list.status,
+    (status) => {
+      if (status !== 'done') return
+      asked.value = list.search.trim()
+      const query = writeBrowseQuery({ sort: sort.value, search: asked.value, page: list.page })
+      const isPlain =
+        Object.keys(route.query).length === 0 && Object.keys(query).length === 1 && sort.value === first.sort
+      if (isPlain) return
+      const target = router.resolve({ query })
+      onWrite(target.fullPath)
+      void router.replace(target)
+    },
+  )
+
+  return reactive({
+    list,
+    sorts,
+    sort,
+    asked,
+    isFirstLoad: computed(() => list.status === 'loading' && list.items.length === 0),
+  })
+}

@@ -1,0 +1,37 @@
+import { onMounted, onScopeDispose, type Ref } from 'vue'
+import { canAnimate } from '../../../core/screen/motion.ts'
+
+const EASE = 'cubic-bezier(0.25, 1, 0.5, 1)'
+
+/** By the `data-entrance` of its element: from where it comes, in pixels, and when, in milliseconds. */
+const STEPS = {
+  tagline: { from: '0 20px', delay: 0, duration: 600 },
+  title: { from: '0 34px', delay: 250, duration: 900 },
+  subtitle: { from: '0 26px', delay: 600, duration: 800 },
+  call: { from: '0 20px', delay: 900, duration: 700 },
+  stage: { from: '60px 0', delay: 700, duration: 1100 },
+}
+
+/** Lets the parts of the page's head come in one after the other, once somebody looks at the page. */
+export function useHeroEntrance(hero: Readonly<Ref<HTMLElement | null>>) {
+  let animations: Animation[] = []
+  const stopWaiting = new AbortController()
+
+  onMounted(() => {
+    const root = hero.value
+    if (!root || !canAnimate(root)) return
+    animations = Object.entries(STEPS).flatMap(([name, { from, ...timing }]) => {
+      const part = root.querySelector(`[data-entrance="${name}"]`)
+      const keyframes = { opacity: [0, 1], translate: [from, '0 0'] }
+      return part ? [part.animate(keyframes, { ...timing, easing: EASE, fill: 'backwards' })] : []
+    })
+    if (!document.hidden) return
+    for (const animation of animations) animation.pause()
+    const play = () => animations.forEach((animation) => animation.play())
+    document.addEventListener('visibilitychange', play, { once: true, signal: stopWaiting.signal })
+  })
+  onScopeDispose(() => {
+    stopWaiting.abort()
+    for (const animation of animations) animation.cancel()
+  })
+}

@@ -1,0 +1,56 @@
+import { computed, ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { useNumberedList } from '../../../core/service/numbered-list.ts'
+import { readResult } from '../../../core/service/quiet.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { useBlogApi } from '../../../domain/blog/blog-api.ts'
+import type { BlogPost, BlogPostStatus } from '../../../domain/blog/blog-post.ts'
+import type { StaffActions } from '../frame/staff-actions.ts'
+
+const PAGE_SIZE = 10
+
+/** Every article there is. Published ones can go into the archive, out of readers' sight, and come back. */
+export function useAllPosts(actions: StaffActions) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const { getBlogPosts, setBlogPostsArchived } = useBlogApi()
+  const counted = (key: string, count: number) => t(`pages.blog.management.${key}`, { count }, count)
+
+  const status = ref<BlogPostStatus | ''>('')
+  const list = useNumberedList<BlogPost>({
+    read: (page, size) =>
+      readResult(getBlogPosts(page, size, status.value, 'createdAt,desc'), 'Error loading all blog posts:'),
+    size: PAGE_SIZE,
+    filters: [status],
+  })
+
+  async function setArchived(ids: readonly string[], isArchived: boolean) {
+    const verb = isArchived ? 'archive' : 'unarchive'
+    await actions.run(
+      'archive',
+      async () => {
+        const { updatedIds, skippedIds } = await setBlogPostsArchived(ids, isArchived)
+        toast.showSuccess(counted(`${verb}Success`, updatedIds.length))
+        if (skippedIds.length > 0) toast.showError(counted(`${verb}Skipped`, skippedIds.length))
+        const changed = { status: isArchived ? ('ARCHIVED' as const) : ('APPROVED' as const) }
+        list.items = list.items.map((post) => (updatedIds.includes(post.id) ? { ...post, ...changed } : post))
+        list.selected = []
+        await list.load()
+      },
+      t('pages.blog.management.archiveError'),
+    )
+  }
+
+  const selectedIn = (wanted: BlogPostStatus) =>
+    computed(() => list.items.filter((post) => post.status === wanted && list.selected.includes(post.id)))
+
+  return {
+    status,
+    list,
+    running: actions.running,
+    setArchived,
+    toArchive: selectedIn('APPROVED'),
+    toRestore: selectedIn('ARCHIVED'),
+  }
+}
+export type AllPosts = ReturnType<typeof useAllPosts>

@@ -1,0 +1,44 @@
+import { readonly, ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { NumberedList } from '../../../core/service/numbered-list.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { CLIP_TAGS, type ClipTag } from '../../../domain/captures/clip-tags.ts'
+import type { PublishedClip } from '../api/clips-api.ts'
+import { useManagementApi } from '../api/management-api.ts'
+import { useStaffActions } from '../frame/staff-actions.ts'
+
+/** Gives clips a tag or takes it from them. Their rows change in place, also where they no longer fit the filter. */
+export function useClipTagging(list: NumberedList<PublishedClip>) {
+  const { t } = useI18n()
+  const word = (key: string, values = {}, count = 0) => t(`pages.mgmt.clipFinder.${key}`, values, count)
+  const toast = useKestovaToast()
+  const { updateClipTags } = useManagementApi()
+  const { run } = useStaffActions(list.load)
+  const isTagging = ref(false)
+
+  async function tag(postIds: readonly string[], changed: ClipTag, mode: 'ADD' | 'REMOVE') {
+    if (postIds.length === 0) return false
+    isTagging.value = true
+    const isDone = await run(
+      'tags',
+      async () => {
+        const count = await updateClipTags(postIds, [changed], mode)
+        for (const clip of list.items.filter(({ postId }) => postIds.includes(postId)))
+          clip.clipTags = CLIP_TAGS.filter((each) => (each === changed ? mode === 'ADD' : clip.clipTags.includes(each)))
+        toast.showSuccess(word(`tagApplied.${mode}`, { count, tag: word(`tags.${changed}`) }, count))
+      },
+      word('tagFailed'),
+    )
+    isTagging.value = false
+    return isDone
+  }
+
+  return {
+    isTagging: readonly(isTagging),
+    toggle: ({ postId, clipTags }: PublishedClip, changed: ClipTag) =>
+      tag([postId], changed, clipTags.includes(changed) ? 'REMOVE' : 'ADD'),
+    async tagSelected(changed: ClipTag, mode: 'ADD' | 'REMOVE') {
+      if (await tag([...list.selected], changed, mode)) list.selected = []
+    },
+  }
+}

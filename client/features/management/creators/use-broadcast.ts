@@ -1,0 +1,60 @@
+import { computed, ref, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { httpStatusOf } from '../../../core/service/http.ts'
+import { readResult } from '../../../core/service/quiet.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { useManagementApi } from '../api/management-api.ts'
+import { useStaffActions } from '../frame/staff-actions.ts'
+
+/** A letter to all creators: written here, tried on oneself, then sent. */
+export function useBroadcast() {
+  const { t } = useI18n()
+  const word = (key: string, values = {}) => t(`pages.mgmt.creatorBroadcast.${key}`, values)
+  const toast = useKestovaToast()
+  const { getCreatorBroadcastAudience, sendCreatorBroadcast, sendCreatorBroadcastTest } = useManagementApi()
+
+  const [subject, markdown] = [ref(''), ref('')]
+  const audience = ref<number>()
+  const hasNoAudience = ref(false)
+  const { running, run } = useStaffActions()
+
+  /** The service sends one text once, also when its answer was lost and somebody tries again. */
+  let key = crypto.randomUUID()
+  watch([subject, markdown], () => (key = crypto.randomUUID()))
+
+  const message = computed(() => ({ subject: subject.value.trim(), markdown: markdown.value }))
+  const isWritten = computed(() => message.value.subject !== '' && markdown.value.trim() !== '')
+
+  async function countAudience() {
+    const answer = await readResult(getCreatorBroadcastAudience(), 'Failed to count the creators:')
+    hasNoAudience.value = answer.status !== 'ok'
+    if (answer.status === 'ok') audience.value = answer.data
+  }
+
+  async function test() {
+    const { sent, skippedNoEmail } = await sendCreatorBroadcastTest(message.value)
+    if (sent > 0) toast.showSuccess(word('testSent'))
+    else toast.showError(word(skippedNoEmail > 0 ? 'testNoEmail' : 'testError'))
+  }
+
+  async function send() {
+    const { sent, recipients, skippedNoEmail: noEmail, failed } = await sendCreatorBroadcast(message.value, key)
+    const summary = word('sentSummary', { sent, recipients, noEmail, failed })
+    if (failed > 0 || sent === 0) toast.showWarning(summary)
+    else toast.showSuccess(summary)
+    // What nobody got is still to be sent.
+    if (sent > 0) subject.value = markdown.value = ''
+  }
+
+  return {
+    subject,
+    markdown,
+    audience,
+    hasNoAudience,
+    running,
+    isWritten,
+    countAudience,
+    sendTest: () => run('test', test, word('testError')),
+    send: () => run('send', send, (error) => word(httpStatusOf(error) === 409 ? 'alreadySending' : 'sendError')),
+  }
+}

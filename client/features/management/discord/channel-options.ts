@@ -1,0 +1,12 @@
+import type { DiscordChannel } from '../api/publishing-api.ts'
+
+export const channelOptions = (channels: readonly DiscordChannel[]) =>
+  channels.map(({ id, name, category }) => ({ value: id, label: `#${name}`, group: category ?? undefined }))
+
+/** Where the bot may write, and first of all the chosen channel if it may no longer write there. */
+export function welcomeChannels(channels: readonly DiscordChannel[], chosenId: string | null): DiscordChannel[] {
+  const postable = channels.filter((channel) => channel.postable)
+  if (!chosenId || postable.some(({ id }) => id === chosenId)) return postable
+  const chosen = channels.find(({ id }) => id === chosenId)
+  return [chosen ?? { id: chosenId, name: chosenId, category: null, postable: false }, ...postable]
+}

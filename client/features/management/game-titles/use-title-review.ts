@@ -1,0 +1,73 @@
+import { ref, shallowRef } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { useNumberedList } from '../../../core/service/numbered-list.ts'
+import { readResult } from '../../../core/service/quiet.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import type { GameTitle, TitleReviewReason, TitleToReview } from '../api/games-api.ts'
+import { toPage } from '../api/items-page.ts'
+import { useManagementApi } from '../api/management-api.ts'
+import { onSectionFirstOpen } from '../frame/section-opened.ts'
+import { useStaffActions } from '../frame/staff-actions.ts'
+
+const PAGE_SIZE = 10
+
+/** The titles that the service could not decide by itself, and what staff decide about them, one at a time. */
+export function useTitleReview() {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const api = useManagementApi()
+
+  const reason = ref<TitleReviewReason | ''>('')
+  const list = useNumberedList<TitleToReview>({
+    async read(page, size, search) {
+      const queue = api.getGameTitleReviewQueue(size, page, search, reason.value)
+      return readResult(
+        queue.then((answer) => toPage(answer, page, size)),
+        'Failed to load game title review queue:',
+      )
+    },
+    size: PAGE_SIZE,
+    filters: [reason],
+  })
+  onSectionFirstOpen(list.load)
+
+  const { running, run } = useStaffActions(list.load)
+  const decide = (name: string, change: () => Promise<unknown>) =>
+    run(
+      name,
+      async () => {
+        await change()
+        toast.showSuccess(t(`pages.mgmt.gameTitles.${name}Success`))
+        await list.load()
+      },
+      t('pages.mgmt.gameTitles.actionError'),
+    )
+
+  /** The open picker: it asks for a title to merge away, or with a source, for the one to merge it into. */
+  const picker = shallowRef<{ readonly source?: GameTitle }>({})
+  const isPicking = ref(false)
+
+  function pick(source?: GameTitle) {
+    picker.value = source ? { source } : {}
+    isPicking.value = true
+  }
+
+  async function merge(source: GameTitle, target: GameTitle) {
+    if (source.titleId === target.titleId) return
+    await decide('merge', () => api.mergeGameTitles(source.titleId, target.titleId))
+    isPicking.value = false
+  }
+
+  return {
+    reason,
+    list,
+    running,
+    picker,
+    isPicking,
+    pick,
+    merge,
+    choose: (title: GameTitle) => (picker.value.source ? merge(picker.value.source, title) : pick(title)),
+    confirm: ({ titleId }: GameTitle) => decide('confirm', () => api.confirmGameTitle(titleId)),
+    split: (externalGameId: string) => decide('split', () => api.splitGameTitleListing(externalGameId)),
+  }
+}

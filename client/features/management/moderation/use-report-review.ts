@@ -1,0 +1,80 @@
+import { computed, ref, shallowRef } from 'vue'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { askFirst } from '../frame/questions.ts'
+import { useStaffActions } from '../frame/staff-actions.ts'
+import { type ReportAction, type ReportDetail, type Sanction, useModerationApi } from './moderation-api.ts'
+import { useReportWords } from './report-words.ts'
+
+interface ReviewEnds {
+  /** The report has a new status. */
+  decided(): void
+  /** Nobody knows whether it has. */
+  unsure(): unknown
+  unreadable(): void
+}
+
+/** These are dealt with through their author, or elsewhere. */
+const STAYING = new Set(['USER_PROFILE', 'TEAM'])
+
+/** One report: what it is about, and what staff make of it. */
+export function useReportReview(reportId: string, ends: ReviewEnds) {
+  const { word } = useReportWords()
+  const toast = useKestovaToast()
+  const { getReportDetail, applyReportAction, sanctionUser } = useModerationApi()
+
+  const detail = shallowRef<ReportDetail>()
+  const note = ref('')
+
+  async function load() {
+    try {
+      detail.value = await getReportDetail(reportId)
+    } catch {
+      ends.unreadable()
+    }
+  }
+
+  const author = computed(() => {
+    const { reportedPost, reportedComment, reportedContentSummary: summary } = detail.value ?? {}
+    const { authorUserId: userId, authorDisplayName: displayName } = summary ?? {}
+    return (
+      reportedPost?.author ?? reportedComment?.author ?? (userId && displayName ? { userId, displayName } : undefined)
+    )
+  })
+
+  const { running, run } = useStaffActions(() => Promise.all([load(), ends.unsure()]))
+  const writtenNote = () => note.value.trim() || null
+
+  async function decide(status: ReportAction['status'], removeContent = false) {
+    const action = { status, removeContent, note: writtenNote() }
+    const name = removeContent ? 'remove' : status
+    if (!(await run(name, () => applyReportAction(reportId, action), word('actionError')))) return
+    toast.showSuccess(word('actionSuccess'))
+    ends.decided()
+  }
+
+  async function sanction(action: Sanction['action'], durationDays: number | null) {
+    const { userId, displayName: name } = author.value ?? {}
+    if (!userId) return
+    const change = () => sanctionUser(userId, { action, durationDays, reason: writtenNote() })
+    if (await run(action, change, word('sanctionError'))) toast.showSuccess(word('sanctionSuccess', { name }))
+  }
+
+  return {
+    detail,
+    author,
+    note,
+    running,
+    load,
+    decide,
+    canRemove: computed(() => !STAYING.has(detail.value?.report.targetType ?? '')),
+    askToRemove: () =>
+      askFirst({
+        title: word('confirm.removeTitle'),
+        message: word('confirm.removeMessage'),
+        severity: 'error',
+        confirmLabel: word(`removeContentLabel.${detail.value?.report.targetType}`),
+        run: () => decide('RESOLVED', true),
+      }),
+    sanction,
+  }
+}

@@ -1,0 +1,53 @@
+import { basename } from 'node:path'
+import { parseMarkdown } from '../../../shared/markdown/parse-markdown.ts'
+import type { Service } from '../topics.ts'
+import { excerptOf, readMinutesOf } from './article-text.ts'
+import type { Article } from './records.ts'
+
+type Topics = Pick<Service, 'files' | 'people'>
+
+export const likesOf = ({ likerAddresses, crowdLikes }: Article) => likerAddresses.length + crowdLikes
+
+export const likeView = (article: Article, address: string) => ({
+  likeCount: likesOf(article),
+  liked: article.likerAddresses.includes(address),
+})
+
+/** An article as lists show it, to a reader at this address. */
+export function articleCard({ files, people }: Topics, article: Article, address = '') {
+  const { id, slug, title, markdownBody, cover, authorId, status, createdAt, approvedAt } = article
+  const { likeCount, liked } = likeView(article, address)
+  return {
+    id,
+    slug,
+    title,
+    excerpt: excerptOf(markdownBody),
+    coverImageFileName: basename(cover),
+    coverImageLink: files.address(cover),
+    status,
+    likeCount,
+    likedByCurrentUser: liked,
+    createdAt,
+    approvedAt,
+    owningUser: people.card(authorId),
+  }
+}
+
+/** The samples' pictures lie beside the service, whose address they get only here. */
+const withPictures = ({ files }: Topics, markdown: string) =>
+  markdown.replaceAll(/\]\((pictures\/[\w-]+\.webp)/g, (_, file: string) => `](${files.lastingAddress(file)}`)
+
+export function articleView(topics: Topics, article: Article) {
+  const markdownBody = withPictures(topics, article.markdownBody)
+  return { ...articleCard(topics, article), markdownBody, renderedHtml: parseMarkdown(markdownBody) }
+}
+
+/** An article as the feed shows it. */
+export const articleInFeed = ({ files, people }: Topics, article: Article) => ({
+  id: article.id,
+  slug: article.slug,
+  title: article.title,
+  coverImageLink: files.address(article.cover),
+  authorName: people.card(article.authorId)?.displayName ?? null,
+  readMinutes: readMinutesOf(article.markdownBody),
+})

@@ -1,0 +1,29 @@
+/** An open or a past job at Kestova. */
+export interface JobPosting {
+  id: string
+  title: string
+  /** Markdown. */
+  description: string
+  status: 'OPEN' | 'CLOSED'
+  salary: string | null
+  /** A day. */
+  postDate: string
+}
+
+export const APPLICATION_STATUSES = ['NEW', 'REVIEWED', 'REJECTED', 'ACCEPTED'] as const
+
+export interface JobApplication {
+  id: string
+  jobId: string
+  applicantName: string
+  email: string
+  phone: string | null
+  coverLetter: string | null
+  notes: string | null
+  usCitizen: boolean
+  stateOfResidence: string
+  status: (typeof APPLICATION_STATUSES)[number]
+  createdAt: string
+  requestKey?: string
+  resume: { file: string; name: string }
+}

@@ -1,0 +1,46 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startService, type RunningService } from '../service.ts'
+import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+
+let dataFolder: string
+let service: RunningService
+let staff: Session
+
+beforeAll(async () => {
+  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-config-'))
+  service = await startService({ port: 0, dataFolder, films: false, controls: true })
+  staff = await signInAs(service.url, 'email|player-kestrel')
+})
+afterAll(async () => {
+  await service.close()
+  rmSync(dataFolder, { recursive: true })
+})
+
+const call = (route: string, session?: Session, body?: unknown) => callAs(service.url, route, session, body)
+const shown = async () => (await call('GET /api/update-log/current')).text()
+const mails = async () =>
+  (await (await call('GET /mailbox?to=mirelle%40kestova.example')).text()).match(/<h2[^>]*>Nine/g)?.length ?? 0
+
+test('an update note reaches players while it is out, and is mailed once for each version', async () => {
+  const note = { version: '9.1.0', title: 'Nine', body: 'Now with *nine*', active: false }
+  const save = (changes: object) => call('PATCH /api/update-log/manage', staff, { ...note, ...changes })
+
+  await save({})
+  expect([await shown(), await mails()]).toEqual(['', 0])
+  await save({ active: true })
+  await save({ active: true, title: 'Nine, corrected' })
+  expect(JSON.parse(await shown())).toEqual({ version: '9.1.0', title: 'Nine, corrected', body: note.body })
+  expect(await mails()).toBe(1)
+})
+
+test.each([
+  ['DESKTOP_MIN_VERSION', '4.0.0', 200],
+  ['DESKTOP_MIN_VERSION', '4.0', 400],
+  ['PROMO_MESSAGE', '', 200],
+  ['SOMETHING', 'else', 400],
+])('the setting %s "%s" is answered with %i', async (key, value, status) => {
+  expect((await call('PATCH /api/management/config', staff, { key, value })).status).toBe(status)
+})

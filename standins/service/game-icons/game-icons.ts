@@ -1,0 +1,108 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { nameKeyOf } from '../../../shared/game-title.ts'
+import type { Store } from '../data/store.ts'
+import { isSameGame } from '../games/catalogue.ts'
+import type { Game } from '../games/records.ts'
+import { Refusal, notFound } from '../http/refusal.ts'
+import type { Files } from '../media/files.ts'
+import type { Player } from '../people/records.ts'
+import type { GameIcon } from './records.ts'
+import { sampleGameIcons } from './samples.ts'
+
+interface Offer {
+  gameName: string
+  executable: string | null
+  png: Buffer
+}
+
+const digestOf = (png: Buffer) => createHash('sha256').update(png).digest('hex')
+
+/** Icons that players' computers read out of their games, and what staff make of them. */
+export function createGameIcons({ store, files, now }: { store: Store; files: Files; now: () => number }) {
+  const icons = store.table<GameIcon>('game-icons', ({ gameProcessIconId }) => gameProcessIconId, sampleGameIcons)
+  /** Pictures that no game may have. They stay when the game they came with is open to uploads again. */
+  const blocked = store.table<{ digest: string }>('blocked-game-icons', ({ digest }) => digest)
+
+  const iconNamed = (name: string) => icons.find(({ displayName }) => nameKeyOf(displayName) === nameKeyOf(name))
+
+  function iconWith(id: string) {
+    const icon = icons.get(id)
+    if (!icon) throw notFound('icon')
+    return icon
+  }
+
+  async function keepPicture(png: Buffer) {
+    const digest = digestOf(png)
+    const file = `game-icons/${digest}.png`
+    await files.save(file, png)
+    return { digest, file }
+  }
+
+  return {
+    /** Newest first. */
+    all: (status: string | null) =>
+      icons
+        .filter((icon) => !status || icon.status === status)
+        .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
+
+    /** The picture that stands for a game: the one that its players sent, or that staff linked to it. */
+    pictureOf(name: string, game?: Game): string | undefined {
+      const linked = ({ linkedExternalGameId: id }: GameIcon) => !!id && !!game && isSameGame(id, game.externalGameId)
+      const shown = icons.filter(({ status }) => status !== 'REJECTED')
+      const icon = shown.find(linked) ?? shown.find(({ displayName }) => nameKeyOf(displayName) === nameKeyOf(name))
+      return icon && files.address(icon.file)
+    },
+
+    /** The first picture goes live; later ones only count when they are the same. */
+    async offer({ userId }: Player, { gameName, executable, png }: Offer) {
+      const digest = digestOf(png)
+      const icon = iconNamed(gameName)
+      if (icon?.status === 'REJECTED' || blocked.get(digest)) return 'REFUSED'
+      if (icon) {
+        if (icon.digest !== digest) return 'HAS_ICON'
+        const agreedByIds = new Set([...icon.agreedByIds, userId])
+        agreedByIds.delete(icon.submittedById)
+        icons.change(icon.gameProcessIconId, { agreedByIds: [...agreedByIds] })
+        return 'AGREED'
+      }
+      icons.put({
+        ...(await keepPicture(png)),
+        gameProcessIconId: randomUUID(),
+        displayName: gameName,
+        executable,
+        status: 'ACTIVE',
+        submittedById: userId,
+        agreedByIds: [],
+        createdAt: new Date(now()).toISOString(),
+        linkedExternalGameId: null,
+      })
+      return 'ACCEPTED'
+    },
+
+    change(id: string, change: Partial<Pick<GameIcon, 'status' | 'linkedExternalGameId'>>) {
+      const { status } = iconWith(id)
+      if (change.status && status === 'REJECTED') throw new Refusal(409, 'REJECTED', 'This icon was rejected')
+      icons.change(id, change)
+    },
+
+    /** Takes the picture down wherever it shows, and closes the game to others. */
+    reject(id: string) {
+      const { digest } = iconWith(id)
+      blocked.put({ digest })
+      icons.remove((icon) => icon.digest === digest && icon.gameProcessIconId !== id)
+      icons.change(id, { status: 'REJECTED' })
+    },
+
+    /** The next player's picture becomes the game's icon. */
+    reopen(id: string) {
+      if (iconWith(id).status !== 'REJECTED') throw new Refusal(409, 'NOT_REJECTED', 'This game is open to uploads')
+      icons.remove((icon) => icon.gameProcessIconId === id)
+    },
+
+    /** Staff's own picture is not changed by uploads. */
+    async replace(id: string, png: Buffer) {
+      iconWith(id)
+      icons.change(id, { ...(await keepPicture(png)), status: 'LOCKED', agreedByIds: [] })
+    },
+  }
+}

@@ -1,0 +1,67 @@
+import { z } from 'zod'
+import { findGame, findGameById } from '../games/catalogue.ts'
+import { pageOf } from '../http/paging.ts'
+import { Refusal, notFound } from '../http/refusal.ts'
+import { route, type Route } from '../http/router.ts'
+import type { Service } from '../topics.ts'
+import type { GameIcon } from './records.ts'
+import { isSquareIcon, squarePngOf } from './square-png.ts'
+
+const MAX_ICON_BYTES = 512 * 1024
+
+const change = z.union([
+  z.strictObject({ status: z.enum(['ACTIVE', 'LOCKED']) }),
+  z.strictObject({ linkedExternalGameId: z.string() }),
+  z.strictObject({ unlink: z.literal(true) }),
+])
+
+async function fileIn(form: FormData) {
+  const file = form.get('file')
+  if (!(file instanceof File)) throw new Refusal(400, 'INVALID', 'A picture is needed')
+  return Buffer.from(await file.arrayBuffer())
+}
+
+export function gameIconRoutes({ files, gameIcons, mediaTool, people }: Service): Route[] {
+  const view = ({ file, digest: _digest, submittedById, agreedByIds, ...icon }: GameIcon) => ({
+    ...icon,
+    iconUrl: files.address(file),
+    submittedByDisplayName: people.card(submittedById)?.displayName ?? null,
+    agreementCount: agreedByIds.length,
+    linkedExternalGameName: findGameById(icon.linkedExternalGameId ?? undefined)?.name ?? null,
+  })
+
+  return [
+    route('POST /api/games/process-icons', { access: 'player', perMinute: 60 }, async ({ form, player }) => {
+      const body = await form()
+      const gameName = String(body.get('gameName') ?? '').trim()
+      if (!gameName) throw new Refusal(400, 'INVALID', 'A game name is needed')
+      const png = await fileIn(body)
+      const isPng = png.subarray(1, 4).toString('latin1') === 'PNG'
+      if (!isPng || !isSquareIcon(png) || png.length > MAX_ICON_BYTES)
+        throw new Refusal(422, 'BAD_ICON', 'The icon must be a small, square PNG')
+      if (findGame(gameName)?.picture) return { outcome: 'HAS_ICON' }
+      const executable = String(body.get('executable') ?? '') || null
+      return { outcome: await gameIcons.offer(player, { gameName, executable, png }) }
+    }),
+
+    route('GET /api/management/game-icons', { access: 'admin' }, ({ query }) => {
+      const { content, page } = pageOf(gameIcons.all(query.get('status')), query, view)
+      return { items: content, total: page.totalElements }
+    }),
+    route('PATCH /api/management/game-icons/:id', { access: 'admin', body: change }, ({ params, body }) => {
+      if ('status' in body) return gameIcons.change(params.id, body)
+      const linkedExternalGameId = 'unlink' in body ? null : body.linkedExternalGameId
+      if (linkedExternalGameId && !findGameById(linkedExternalGameId)) throw notFound('game')
+      return gameIcons.change(params.id, { linkedExternalGameId })
+    }),
+    route('POST /api/management/game-icons/:id/reject', { access: 'admin' }, ({ params }) =>
+      gameIcons.reject(params.id),
+    ),
+    route('POST /api/management/game-icons/:id/reopen', { access: 'admin' }, ({ params }) =>
+      gameIcons.reopen(params.id),
+    ),
+    route('POST /api/management/game-icons/:id/image', { access: 'admin' }, async ({ params, form }) =>
+      gameIcons.replace(params.id, await squarePngOf(mediaTool, await fileIn(await form()))),
+    ),
+  ]
+}

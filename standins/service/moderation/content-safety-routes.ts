@@ -1,0 +1,54 @@
+import { z } from 'zod'
+import { notFound } from '../http/refusal.ts'
+import { itemsOf } from '../http/paging.ts'
+import { route, type Route } from '../http/router.ts'
+import type { Post } from '../posts/records.ts'
+import { postView } from '../posts/views.ts'
+import type { Service } from '../topics.ts'
+
+const decision = z.discriminatedUnion('action', [
+  z.object({ action: z.literal('APPROVE'), rating: z.enum(['FRIENDLY', 'MATURE']) }),
+  z.object({ action: z.literal('REMOVE') }),
+])
+
+/** What the content scan made of posts, and what staff make of that. */
+export function contentSafetyRoutes(service: Service): Route[] {
+  const { posts, contentReports, moderationLog } = service
+
+  const access = 'admin'
+  return [
+    route('GET /api/management/content-safety', { access }, ({ player, query }) => {
+      const view = (scanned: Post) => {
+        const { status, ...post } = postView(service, scanned, player)
+        return { post, status, ...scanned.scan }
+      }
+      return itemsOf(posts.rated(query.get('rating')), query, view)
+    }),
+    route(
+      'PATCH /api/management/content-safety/:postId',
+      { access, body: decision },
+      ({ player: moderator, params, body }) => {
+        const post = posts.get(params.postId)
+        if (!post || !posts.rated(post.scan.rating).includes(post)) throw notFound('post')
+        const { postId, authorId: userId, scan } = post
+        const subject = { userId, contentType: 'POST', contentId: postId, note: scan.labels }
+        if (body.action === 'APPROVE') {
+          posts.change(post, { scan: { ...scan, rating: body.rating } })
+          moderationLog.add(moderator, 'APPROVE_CONTENT', subject)
+          return { postId, rating: body.rating }
+        }
+        // As if the moderator had reported it and looked at that at once.
+        const report = contentReports.file({
+          targetType: 'POST',
+          targetId: postId,
+          reportReason: 'INAPPROPRIATE_CONTENT',
+          reportDescription: scan.labels || null,
+          reporterId: moderator.userId,
+        })
+        contentReports.decide(report, { status: 'RESOLVED', removed: true })
+        moderationLog.add(moderator, 'REMOVE_POST', subject)
+        return { postId, removed: true }
+      },
+    ),
+  ]
+}

@@ -1,0 +1,124 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Page } from '../../../client/core/service/page.ts'
+import { samplePostId } from '../posts/sample-ids.ts'
+import { startService, type RunningService } from '../service.ts'
+import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import type { ContentReport } from './content-reports.ts'
+import type { ModerationAction } from './moderation-log.ts'
+
+const DAY_MS = 86_400_000
+
+let dataFolder: string
+let service: RunningService
+let passedMs = 0
+
+beforeAll(async () => {
+  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-moderation-'))
+  service = await startService({ port: 0, dataFolder, films: false, controls: true, now: () => Date.now() + passedMs })
+})
+beforeEach(async () => {
+  await callAs(service.url, 'POST /__test/reset')
+})
+afterAll(async () => {
+  await service.close()
+  rmSync(dataFolder, { recursive: true })
+})
+
+const as = (name: string) => signInAs(service.url, `email|player-${name}`)
+
+async function ask<Data>(route: string, session?: Session, body?: unknown) {
+  const response = await callAs(service.url, route, session, body)
+  const text = await response.text()
+  return { status: response.status, data: (text && text.startsWith('{') ? JSON.parse(text) : text) as Data }
+}
+
+const BRANDT = '/api/moderation/users/player-brandt'
+const comment = async (session: Session) =>
+  (await ask(`POST /api/posts/${samplePostId(1)}/comments`, session, { body: 'gg' })).status
+
+test('a suspension keeps a player from writing until it lapses, a ban until it is lifted', async () => {
+  const [kestrel, brandt] = [await as('kestrel'), await as('brandt')]
+  const sanction = (action: string, durationDays: number | null = null, by = kestrel) =>
+    ask(`POST ${BRANDT}/sanction`, by, { action, durationDays, reason: 'Shouting' })
+  const report = { targetType: 'POST', targetId: samplePostId(1), reportReason: 'SPAM' }
+
+  expect((await sanction('BAN', null, await as('adalarke'))).status, 'writers are no moderators').toBe(403)
+  expect((await sanction('SUSPEND')).status, 'for how long?').toBe(400)
+  await sanction('WARN')
+  expect(await comment(brandt)).toBe(201)
+
+  await sanction('SUSPEND', 2)
+  const until = expect.stringMatching(/^\d{4}-\d\d-\d\dT/)
+  for (const route of ['POST /api/content-reports', 'POST /api/guest/reports']) {
+    expect(await ask(route, brandt, report)).toMatchObject({ status: 403, data: { code: 'SUSPENDED', until } })
+  }
+  expect(await comment(brandt)).toBe(403)
+  expect((await ask(`PATCH /api/posts/${samplePostId(1)}/like`, brandt)).status).toBe(200)
+  passedMs += 2 * DAY_MS
+  const later = await as('brandt')
+  expect(await comment(later)).toBe(201)
+
+  const admin = await as('kestrel')
+  await sanction('BAN', null, admin)
+  expect(await comment(later)).toBe(403)
+  await sanction('REINSTATE', null, admin)
+  expect(await comment(later)).toBe(201)
+  const { data } = await ask<Page<ModerationAction>>('GET /api/moderation/actions?size=4', admin)
+  const types = data.content.map(({ actionType }) => actionType)
+  expect(types).toEqual(['REINSTATE_USER', 'BAN_USER', 'SUSPEND_USER', 'WARN_USER'])
+})
+
+test('purged posts and comments leave every page and come back, but not what a report took down', async () => {
+  const [kestrel, mirelle, brandt] = [await as('kestrel'), await as('mirelle'), await as('brandt')]
+  const countFor = async (session?: Session) =>
+    (await ask<string>('GET /api/posts/by-user/player-brandt/count', session)).data
+  const commentCount = async () =>
+    (await ask<{ totalComments: number }>(`GET /api/posts/${samplePostId(1)}/comments`, mirelle)).data.totalComments
+
+  const { data } = await ask<{ reportId: string }>('POST /api/content-reports', mirelle, {
+    targetType: 'POST',
+    targetId: samplePostId(2),
+    reportReason: 'SPAM',
+  })
+  await ask(`PATCH /api/content-reports/${data.reportId}`, kestrel, { status: 'RESOLVED', removeContent: true })
+  await comment(brandt)
+  const before = [await countFor(mirelle), await commentCount()]
+
+  const purge = await ask<Record<string, number>>(`POST ${BRANDT}/purge-content`, kestrel)
+  expect(purge.data).toMatchObject({ ratings: 1, activities: 1, playlists: 0 })
+  expect([await countFor(mirelle), await countFor(brandt), await countFor(kestrel)]).toEqual(['0', '0', '0'])
+  expect(await commentCount()).toBeLessThan(Number(before[1]))
+
+  const { posts, comments } = purge.data
+  expect(await ask(`POST ${BRANDT}/restore-content`, kestrel)).toEqual({ status: 200, data: { posts, comments } })
+  expect([await countFor(mirelle), await commentCount()]).toEqual(before)
+  expect((await ask(`GET /api/posts/${samplePostId(2)}`, mirelle)).status).toBe(404)
+  expect((await ask(`POST ${BRANDT}/restore-content`, kestrel)).status).toBe(409)
+})
+
+test('every report opens with what it is about, and a decision stands in the log', async () => {
+  const kestrel = await as('kestrel')
+  const { data } = await ask<Page<ContentReport>>('GET /api/content-reports?size=50', kestrel)
+  const contexts = data.content.map(async ({ reportId, targetType }) => {
+    const detail = await ask<object>(`GET /api/content-reports/${reportId}`, kestrel)
+    const known = { POST: 'reportedPost', COMMENT: 'reportedComment' }[targetType as string]
+    return Object.keys(detail.data).includes(known ?? 'reportedContentSummary')
+  })
+  expect(new Set(await Promise.all(contexts))).toEqual(new Set([true]))
+
+  const playlist = data.content.find(({ targetType }) => targetType === 'PLAYLIST')
+  const decision = { status: 'RESOLVED', removeContent: true, note: 'No.' }
+  await ask(`PATCH /api/content-reports/${playlist?.reportId}`, kestrel, decision)
+  const log = await ask<Page<ModerationAction>>('GET /api/moderation/actions?size=1', kestrel)
+  expect(log.data.content).toMatchObject([{ actionType: 'REMOVE_PLAYLIST', note: 'No.' }])
+  expect((await ask(`GET /api/playlists/${playlist?.targetId}`, await as('mirelle'))).status).toBe(403)
+})
+
+test('developers get mail about new reports', async () => {
+  const report = { targetType: 'POST', targetId: samplePostId(1), reportReason: 'CHEATING' }
+  await ask('POST /api/content-reports', await as('brandt'), report)
+  expect((await ask<string>('GET /mailbox?to=nilscounts@kestova.example')).data).toContain('New report: cheating')
+})

@@ -1,0 +1,68 @@
+import type { CommentTarget } from '../comments/records.ts'
+import type { Post } from '../posts/records.ts'
+import type { Service } from '../topics.ts'
+import type { ContentReport } from './content-reports.ts'
+
+const wordsOf = ({ title, caption }: Post) => [title, caption].filter(Boolean).join('\n')
+
+/** What was reported, with what it answers, for staff to judge. Of what has been deleted, nothing is left. */
+export function reportedContent(service: Service, { targetType, targetId }: ContentReport) {
+  const { people, posts, comments, files, url } = service
+
+  function parentOf({ type, id }: CommentTarget) {
+    if (type !== 'POST') {
+      const ownerId = (type === 'RATING' ? service.reviews.get(id)?.userId : service.playlists.get(id)?.ownerId) ?? ''
+      const authorDisplayName = people.card(ownerId)?.displayName
+      return { parentContent: { authorDisplayName, targetType: type, targetId: id } }
+    }
+    const post = posts.get(id)
+    return post && { parentPost: { author: people.card(post.authorId), caption: wordsOf(post) } }
+  }
+
+  if (targetType === 'POST') {
+    const post = posts.get(targetId)
+    const media = post?.media.map(({ mediaType, file }) => ({ mediaType, mediaLink: files.address(file) }))
+    return post && { reportedPost: { author: people.card(post.authorId), caption: wordsOf(post), media } }
+  }
+  if (targetType === 'COMMENT') {
+    const comment = comments.get(targetId)
+    if (!comment) return undefined
+    const { authorId, body, gif, target } = comment
+    return { reportedComment: { author: people.card(authorId), body, gifUrl: gif && url + gif, ...parentOf(target) } }
+  }
+  const authorUserId = ownerOf(service, { targetType, targetId })
+  if (!authorUserId) return undefined
+  const sound = targetType === 'STYLE_SOUND' ? service.styleAssets.get(targetId) : undefined
+  return {
+    reportedContentSummary: {
+      targetType,
+      targetId,
+      authorUserId,
+      authorDisplayName: people.card(authorUserId)?.displayName,
+      ...(sound && { title: sound.name, mediaUrl: files.address(sound.file) }),
+    },
+  }
+}
+
+/** Whose it is; nobody's once it has been deleted. */
+export function ownerOf(
+  service: Service,
+  { targetType, targetId: id }: Pick<ContentReport, 'targetType' | 'targetId'>,
+) {
+  const owners = {
+    POST: () => service.posts.get(id)?.authorId,
+    COMMENT: () => service.comments.get(id)?.authorId,
+    RATING: () => service.reviews.get(id)?.userId,
+    PLAYLIST: () => service.playlists.get(id)?.ownerId,
+    ACTIVITY: () => service.activities.get(id)?.hostId,
+    BLOG_POST: () => service.articles.get(id)?.authorId,
+    CLOUD_CLIP() {
+      const clip = service.clips.findAny(id)
+      return clip?.sharedBy ?? clip?.ownerId
+    },
+    STYLE_PACK: () => service.stylePacks.get(id)?.ownerId,
+    STYLE_SOUND: () => service.styleAssets.get(id)?.ownerId,
+    USER_PROFILE: () => service.people.card(id)?.userId,
+  }
+  return owners[targetType]()
+}

@@ -1,0 +1,38 @@
+import type { Store } from '../data/store.ts'
+import { Refusal } from '../http/refusal.ts'
+import type { Player } from '../people/records.ts'
+
+/** Keeps a player from posting, commenting and reporting. */
+interface Sanction {
+  userId: string
+  /** When it lapses; a ban stays until staff lift it. */
+  until: string | null
+}
+
+const DAY_MS = 86_400_000
+
+export type Sanctions = ReturnType<typeof createSanctions>
+
+export function createSanctions({ store, now }: { store: Store; now: () => number }) {
+  const sanctions = store.table<Sanction>('sanctions', ({ userId }) => userId)
+
+  function lift({ userId }: Pick<Player, 'userId'>) {
+    sanctions.remove((each) => each.userId === userId)
+  }
+
+  return {
+    suspend: ({ userId }: Player, days: number) =>
+      sanctions.put({ userId, until: new Date(now() + days * DAY_MS).toISOString() }),
+    ban: ({ userId }: Player) => sanctions.put({ userId, until: null }),
+    lift,
+    /** Whoever may not speak is told until when. */
+    refuseSilenced({ userId }: Player) {
+      const sanction = sanctions.get(userId)
+      if (!sanction) return
+      const { until } = sanction
+      if (until && Date.parse(until) <= now()) return lift(sanction)
+      const message = until ? `You are suspended until ${until}` : 'You are banned'
+      throw new Refusal(403, until ? 'SUSPENDED' : 'BANNED', message, {}, { until })
+    },
+  }
+}

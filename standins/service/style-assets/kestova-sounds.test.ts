@@ -1,0 +1,49 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startService, type RunningService } from '../service.ts'
+import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+
+let service: RunningService
+let [kestrel, mirelle] = [{} as Session, {} as Session]
+const dataFolder = mkdtempSync(join(tmpdir(), 'kestova-sounds-'))
+
+beforeAll(async () => {
+  service = await startService({ port: 0, dataFolder, films: false })
+  kestrel = await signInAs(service.url, 'email|player-kestrel')
+  mirelle = await signInAs(service.url, 'email|player-mirelle')
+})
+afterAll(async () => {
+  await service.close()
+  rmSync(dataFolder, { recursive: true })
+})
+
+interface Sound {
+  id: string
+  slug: string
+}
+const ask = async <Answer>(route: string, session: Session, body?: unknown) =>
+  (await (await callAs(service.url, route, session, body)).json()) as Answer
+
+async function library() {
+  const { categories } = await ask<{ categories: { sounds: Sound[] }[] }>('GET /api/kestova-sounds', mirelle)
+  return categories.flatMap(({ sounds }) => sounds.map(({ slug }) => slug))
+}
+
+test('a retired sound leaves the library, but templates that name it still play it', async () => {
+  const sounds = await ask<[Sound, Sound, ...Sound[]]>('GET /api/management/kestova-sounds', kestrel)
+  const [first, second, ...others] = sounds
+  await ask(`PATCH /api/management/kestova-sounds/${first.id}`, kestrel, { active: false })
+  expect(await library()).not.toContain(first.slug)
+  const refs = [{ kestovaSound: first.slug }]
+  expect(await ask('POST /api/style-sounds/resolve', mirelle, { refs })).toMatchObject([{ source: 'kestova' }])
+
+  await ask(`PATCH /api/management/kestova-sounds/${first.id}`, kestrel, { active: true })
+  const ids = [second, first, ...others].map(({ id }) => id)
+  await ask('PATCH /api/management/kestova-sounds/order', kestrel, { ids })
+  expect((await library()).slice(0, 2)).toEqual([second.slug, first.slug])
+  // Somebody else has added one meanwhile.
+  const stale = await callAs(service.url, 'PATCH /api/management/kestova-sounds/order', kestrel, { ids: ids.slice(1) })
+  expect(stale.status).toBe(409)
+})
