@@ -2,6 +2,7 @@ import { redirects } from './core/navigation/redirects.ts'
 import type { AppRoute } from './core/navigation/route-meta.ts'
 import { settingsRoutes } from './core/navigation/settings-routes.ts'
 import { activityRoutes } from './features/activities/routes.ts'
+import { assistantRoutes } from './features/assistants/routes.ts'
 import { blogRoutes } from './features/blog/routes.ts'
 import { captionStudioRoutes } from './features/caption-studio/routes.ts'
 import { capturesRoutes } from './features/captures/routes.ts'
@@ -18,7 +19,6 @@ import { homeRoutes } from './features/home/routes.ts'
 import { managementRoutes } from './features/management/routes.ts'
 import { notFoundRoutes } from './features/not-found/routes.ts'
 import { notificationsRoutes } from './features/notifications/routes.ts'
-import { placeholder } from './features/placeholder/index.ts'
 import { pathlumeRoutes } from './features/pathlume/routes.ts'
 import { playlistsRoutes } from './features/playlists/routes.ts'
 import { postRoutes } from './features/post/routes.ts'
@@ -28,22 +28,6 @@ import { sharedClipRoutes } from './features/shared-clip/routes.ts'
 import { signInRoutes } from './features/sign-in/routes.ts'
 import { styleEditorRoutes } from './features/style-editor/routes.ts'
 import { weeklyUpdateRoutes } from './features/weekly-update/routes.ts'
-
-// Pages still to come, one group a feature. A feature that arrives takes its group along into its own `routes.ts`.
-
-const assistantRoutes: readonly AppRoute[] = [
-  {
-    path: '/mcp',
-    name: 'mcp',
-    component: placeholder,
-    meta: {
-      access: 'visitors',
-      title: 'Kestova MCP',
-      description:
-        'Connect your coding or chat assistant to Kestova — it reads your own clips and moments and queues overlay renders that you approve, free on every account.',
-    },
-  },
-]
 
 export const routes: readonly AppRoute[] = [
   ...captionStudioRoutes,

@@ -1,4 +1,4 @@
-import { api, authJsonConfig, authMultipartConfig, path } from '../../core/service/http.ts'
+import { api, authJsonConfig, authMultipartConfig, path, withRequestKey } from '../../core/service/http.ts'
 import type { Page } from '../../core/service/page.ts'
 import { logged } from '../../core/service/quiet.ts'
 import type { BlogPost, BlogPostStatus } from './blog-post.ts'
@@ -30,8 +30,12 @@ export const useBlogApi = () => ({
   uploadInlineImage: (file: File) => upload('/api/blog/posts/images', file, 'Error uploading inline image:'),
   /** Answers the name of the stored file. */
   uploadCoverImage: (file: File) => upload('/api/blog/posts/cover-image', file, 'Error uploading cover image:'),
-  createBlogPost: (post: BlogDraft) =>
-    logged(api.post<BlogPost>('/api/blog/posts', post, authJsonConfig()), 'Error creating blog post:'),
+  /** Sent again with the same key, because its answer was lost, it makes one post. */
+  createBlogPost: (post: BlogDraft, requestKey: string) =>
+    logged(
+      api.post<BlogPost>('/api/blog/posts', post, withRequestKey(authJsonConfig(), requestKey)),
+      'Error creating blog post:',
+    ),
   updateBlogPost: (id: string, changes: BlogDraft) =>
     logged(api.patch<BlogPost>(path`/api/blog/posts/${id}`, changes, authJsonConfig()), 'Error updating blog post:'),
   getBlogPostForEdit: (id: string) =>

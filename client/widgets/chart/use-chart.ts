@@ -1,21 +1,21 @@
-import { onBeforeUnmount, onMounted, ref, shallowRef, watch, type Ref } from 'vue'
+import { onBeforeUnmount, ref, shallowRef, watch, type Ref } from 'vue'
+import { useLatestRead } from '../../core/service/latest-read.ts'
 import type { ChartPicture } from './chart-picture.ts'
 import type { DrawnChart } from './draw-chart.ts'
+
+/** All charts share the charting library: once one of them has it, they all draw. */
+const library = useLatestRead(() => import('./draw-chart.ts'), { keeps: true })
 
 /** Keeps a canvas in step with its picture, and knows which place of it is pointed at. */
 export function useChart(canvas: Readonly<Ref<HTMLCanvasElement | null>>, picture: () => ChartPicture) {
   const chart = shallowRef<DrawnChart>()
   const at = ref(-1)
-  let isGone = false
 
-  onMounted(async () => {
-    const { drawChart } = await import('./draw-chart.ts')
-    if (!isGone && canvas.value) chart.value = drawChart(canvas.value, picture())
+  if (!library.data && library.status !== 'loading') void library.load()
+  watch([canvas, () => library.data] as const, ([element, known]) => {
+    if (element && known && !chart.value) chart.value = known.drawChart(element, picture())
   })
-  onBeforeUnmount(() => {
-    isGone = true
-    chart.value?.destroy()
-  })
+  onBeforeUnmount(() => chart.value?.destroy())
 
   watch(picture, (next) => {
     at.value = -1
@@ -33,6 +33,7 @@ export function useChart(canvas: Readonly<Ref<HTMLCanvasElement | null>>, pictur
   }
 
   return {
+    library,
     chart,
     at,
     onPointer(event: PointerEvent) {

@@ -57,7 +57,8 @@ export function createArticles({ store, contentReports, now }: ArticlesOptions) 
     all: () => articles.all(),
     ownedBy: (player: Player) => articles.filter((article) => isOwn(player, article)),
 
-    add(player: Player, draft: Draft) {
+    madeBy: (requestKey: string) => articles.find((article) => article.requestKey === requestKey),
+    add(player: Player, draft: Draft & Pick<Article, 'requestKey'>) {
       const id = randomUUID()
       return articles.put({
         ...draft,

@@ -17,6 +17,8 @@ export interface Article {
   likerAddresses: readonly string[]
   /** Likes of readers who are not among the samples. */
   crowdLikes: number
+  /** Of the request that made it. */
+  requestKey?: string | undefined
 }
 
 /** An article that a player wants to find again. */

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 import { basename } from 'node:path'
 import { z } from 'zod'
+import { createOnce } from '../http/once.ts'
 import { pageOf, sorted } from '../http/paging.ts'
 import { Refusal } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
@@ -34,6 +35,7 @@ const fits = (wanted: string, { title, markdownBody }: Article) =>
 
 export function articleRoutes(service: Service): Route[] {
   const { articles, files, notifications, people, uploads } = service
+  const madeOnce = createOnce(articles.madeBy)
 
   async function coverNamed(name: string) {
     const cover = `${FOLDER}/${name}`
@@ -56,12 +58,12 @@ export function articleRoutes(service: Service): Route[] {
     route('POST /api/blog/posts/cover-image', { access, perMinute: 60 }, async ({ player, form }) =>
       reply(201, basename(await takePicture(uploads, player, await form(), MAX_COVER_MEGABYTES, FOLDER))),
     ),
-    route('POST /api/blog/posts', { access, body: draft }, async ({ player, body }) => {
-      const { coverImageFileName, ...text } = body
-      return reply(
-        201,
-        articleView(service, articles.add(player, { ...text, cover: await coverNamed(coverImageFileName) })),
+    route('POST /api/blog/posts', { access, body: draft }, async (call) => {
+      const { coverImageFileName, ...text } = call.body
+      const made = await madeOnce(call, async (requestKey) =>
+        articles.add(call.player, { ...text, cover: await coverNamed(coverImageFileName), requestKey }),
       )
+      return reply(201, articleView(service, made))
     }),
     route('GET /api/blog/posts/:id/edit', { access }, ({ player, params }) =>
       articleView(service, articles.findToEdit(player, params.id)),

@@ -63,12 +63,14 @@ test('a suspension keeps a player from writing until it lapses, a ban until it i
 
   const admin = await as('kestrel')
   await sanction('BAN', null, admin)
+  await sanction('SUSPEND', 1, admin)
+  expect(await ask('POST /api/content-reports', later, report)).toMatchObject({ data: { code: 'BANNED' } })
   expect(await comment(later)).toBe(403)
   await sanction('REINSTATE', null, admin)
   expect(await comment(later)).toBe(201)
-  const { data } = await ask<Page<ModerationAction>>('GET /api/moderation/actions?size=4', admin)
+  const { data } = await ask<Page<ModerationAction>>('GET /api/moderation/actions?size=5', admin)
   const types = data.content.map(({ actionType }) => actionType)
-  expect(types).toEqual(['REINSTATE_USER', 'BAN_USER', 'SUSPEND_USER', 'WARN_USER'])
+  expect(types).toEqual(['REINSTATE_USER', 'SUSPEND_USER', 'BAN_USER', 'SUSPEND_USER', 'WARN_USER'])
 })
 
 test('purged posts and comments leave every page and come back, but not what a report took down', async () => {

@@ -77,7 +77,7 @@ export function contentReportRoutes(service: Service): Route[] {
   function view({ reporterId, removed: _removed, ...fields }: ContentReport) {
     if (!reporterId) return fields
     const reportingUser = people.card(reporterId)
-    if (reportingUser || !reporterId) return { ...fields, reportingUser }
+    if (reportingUser) return { ...fields, reportingUser }
     const hash = createHash('sha256').update(reporterId).digest('hex')
     return { ...fields, reporterHashPrefix: hash.slice(0, HASH_LETTERS) }
   }

@@ -21,8 +21,10 @@ export function createSanctions({ store, now }: { store: Store; now: () => numbe
   }
 
   return {
-    suspend: ({ userId }: Player, days: number) =>
-      sanctions.put({ userId, until: new Date(now() + days * DAY_MS).toISOString() }),
+    suspend({ userId }: Player, days: number) {
+      const isBanned = sanctions.get(userId)?.until === null
+      if (!isBanned) sanctions.put({ userId, until: new Date(now() + days * DAY_MS).toISOString() })
+    },
     ban: ({ userId }: Player) => sanctions.put({ userId, until: null }),
     lift,
     /** Whoever may not speak is told until when. */

@@ -1,3 +1,4 @@
+import { deleteWorks } from '../moderation/purge.ts'
 import type { Service } from '../topics.ts'
 import type { Player } from './records.ts'
 
@@ -9,8 +10,7 @@ export async function deletePlayer(service: Service, player: Player) {
   ownPosts.forEach(posts.remove)
   await service.uploads.discard(...ownClips, ...ownPosts.flatMap(({ media }) => media))
   for (const { postId } of ownPosts) comments.removeFrom({ type: 'POST', id: postId })
-  for (const playlist of service.playlists.ownedBy(player)) service.playlists.remove(playlist)
-  service.reviews.forget(player)
+  await deleteWorks(service, player)
   service.activities.forget(player)
   service.articles.forget(player)
   service.stylePacks.forget(player)

@@ -5,7 +5,7 @@ import { deletePlayer } from './delete-player.ts'
 
 /** Players as staff find and change them. */
 export function staffUserRoutes(service: Service): Route[] {
-  const { people, achievements, notifications } = service
+  const { people, achievements, notifications, moderationLog } = service
 
   const badgeRoute = (badge: 'verified' | 'developer') =>
     route(`PATCH /api/management/users/:userId/${badge}`, { access: 'admin' }, ({ params, query }) => {
@@ -24,8 +24,10 @@ export function staffUserRoutes(service: Service): Route[] {
     route('POST /api/management/users/:userId/game-jam-winner', { access: 'admin' }, ({ params }) =>
       achievements.award(people.find(params.userId), 'GAME_JAM_WINNER'),
     ),
-    route('DELETE /api/management/users/:userId', { access: 'admin' }, ({ params }) =>
-      deletePlayer(service, people.find(params.userId)),
-    ),
+    route('DELETE /api/management/users/:userId', { access: 'admin' }, async ({ player: moderator, params }) => {
+      const player = people.find(params.userId)
+      await deletePlayer(service, player)
+      moderationLog.add(moderator, 'PURGE_USER_CONTENT', { userId: player.userId, note: 'The account was deleted' })
+    }),
   ]
 }

@@ -52,8 +52,5 @@ export function createReviews({ store, people, contentReports }: ReviewsOptions)
     remove({ ratingId }: Review) {
       reviews.remove((each) => each.ratingId === ratingId)
     },
-    forget({ userId }: Player) {
-      reviews.remove((review) => review.userId === userId)
-    },
   }
 }

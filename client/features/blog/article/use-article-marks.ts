@@ -22,6 +22,8 @@ export function useArticleMarks({ postId, initialLikeCount }: ArticleMarks) {
   const isLiking = ref(false)
   const isMarking = ref(false)
   const isBeating = ref(false)
+  /** What the reader has pressed counts more than what is still being read. */
+  const pressed = { like: false, bookmark: false }
 
   /** One at a time; the client of the blog has logged what went wrong. */
   async function once(isBusy: typeof isLiking, change: () => Promise<void>) {
@@ -37,11 +39,11 @@ export function useArticleMarks({ postId, initialLikeCount }: ArticleMarks) {
   }
 
   async function load() {
-    await once(isLiking, async () => take(await api.getLikeStatus(postId)))
+    const likes = await api.getLikeStatus(postId).catch(() => undefined)
+    if (likes && !pressed.like) take(likes)
     if (!session.isAuthenticated) return
-    await once(isMarking, async () => {
-      isBookmarked.value = (await api.getBookmarkStatus(postId)).bookmarked
-    })
+    const mark = await api.getBookmarkStatus(postId).catch(() => undefined)
+    if (mark && !pressed.bookmark) isBookmarked.value = mark.bookmarked
   }
   void load()
 
@@ -56,12 +58,13 @@ export function useArticleMarks({ postId, initialLikeCount }: ArticleMarks) {
       !isLiking.value &&
       requireAccount('react') &&
       once(isLiking, async () => {
-        isBeating.value = true
+        pressed.like = isBeating.value = true
         setTimeout(() => (isBeating.value = false), BEAT_MS)
         take(await api.likeBlogPost(postId))
       }),
     toggleBookmark: () =>
       once(isMarking, async () => {
+        pressed.bookmark = true
         if (isBookmarked.value) await api.removeBookmark(postId)
         isBookmarked.value = !isBookmarked.value && (await api.addBookmark(postId)).bookmarked
       }),

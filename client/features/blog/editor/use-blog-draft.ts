@@ -1,5 +1,6 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
 import { articlePath, type BlogPost, isEditable } from '../../../domain/blog/blog-post.ts'
@@ -18,12 +19,19 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
   const isUploading = ref(false)
   const saving = shallowRef<Promise<boolean>>()
 
+  let isGone = false
+  onScopeDispose(() => (isGone = true))
+  /** The service knows a draft again by its key, as long as nothing in it changes. */
+  let requestKey = ''
+  watch([fields, cover], () => (requestKey = crypto.randomUUID()), { immediate: true })
+
   async function load(id: string) {
     try {
       const post = await api.getBlogPostForEdit(id)
       Object.assign(fields, { title: post.title, markdownBody: post.markdownBody ?? '' })
       stored.value = post
     } catch {
+      if (isGone) return
       toast.showError(t('pages.blog.edit.loadError'))
       void leave('/management')
     }
@@ -49,7 +57,9 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
       const coverImageFileName = cover.value && (await api.uploadCoverImage(cover.value))
       failure = postId ? 'pages.blog.edit.saveError' : 'toast.blogCreateError'
       const post = { ...fields, title: fields.title.trim(), ...(coverImageFileName && { coverImageFileName }) }
-      stored.value = postId ? await api.updateBlogPost(postId, post) : await api.createBlogPost(post)
+      stored.value = await (postId
+        ? api.updateBlogPost(postId, post)
+        : retryOnceWhenLost(() => api.createBlogPost(post, requestKey)))
       Object.assign(fields, { title: stored.value.title, markdownBody: stored.value.markdownBody ?? '' })
       cover.value = undefined
       return true

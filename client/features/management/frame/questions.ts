@@ -4,6 +4,8 @@ import { readonly, ref, shallowRef } from 'vue'
 export interface Question {
   readonly title: string
   readonly message: string
+  /** The name of whom it is about, where the message leaves that open. */
+  readonly person?: string | undefined
   readonly severity?: 'info' | 'warn' | 'error'
   /** Repeats the question's verb. */
   readonly confirmLabel?: string

@@ -24,12 +24,16 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
 
   const detail = shallowRef<ReportDetail>()
   const note = ref('')
+  /** Nobody knows what the last decision came to: the report has to be read anew before the next one. */
+  const isOutdated = ref(false)
 
   async function load() {
     try {
       detail.value = await getReportDetail(reportId)
+      isOutdated.value = false
     } catch {
-      ends.unreadable()
+      if (detail.value) isOutdated.value = true
+      else ends.unreadable()
     }
   }
 
@@ -61,6 +65,7 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
 
   return {
     detail,
+    isOutdated,
     author,
     note,
     running,
