@@ -75,7 +75,7 @@ test('only the answer to what stands in the field is offered, and Escape closes 
   expect(submitted).not.toHaveBeenCalled()
 })
 
-test('a search that failed is tried again by keyboard alone', async () => {
+test('a search is made anew by keyboard alone after it failed, and when its text is typed once more', async () => {
   const field = show()
   await userEvent.type(field, 'hol')
   await searchesAre('hol')
@@ -85,6 +85,9 @@ test('a search that failed is tried again by keyboard alone', async () => {
   await searchesAre('hol', 'hol')
   searches[1]?.found([])
   await expect.element(page.getByRole('status')).toHaveTextContent('No matches for “hol”')
+  await userEvent.clear(field)
+  await userEvent.type(field, 'hol')
+  await searchesAre('hol', 'hol', 'hol')
 })
 
 test('in a search box, Enter sends the text until an arrow key has gone to a suggestion', async () => {

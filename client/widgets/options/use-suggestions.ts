@@ -17,14 +17,18 @@ export function useSuggestions<Option>(
   },
 ) {
   const { t } = useI18n()
-  const { answer, state, search, searchNow, stop } = useTypedSearch(find)
+  const { answer, state, search, searchNow, stop, clear } = useTypedSearch(find)
   const isActive = ref(false)
   const query = computed(() => text.value.trim())
   const isEnough = computed(() => query.value.length >= minLength())
 
   watch(
     [query, isActive],
-    () => (isActive.value && isEnough.value ? search(query.value) : stop()),
+    () => {
+      if (!isEnough.value) clear() // what is typed again later may have changed
+      else if (isActive.value) search(query.value)
+      else stop()
+    },
     { flush: 'sync' }, // else there would seem to be no matches for a moment
   )
 

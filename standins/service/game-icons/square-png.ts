@@ -8,6 +8,8 @@ import type { MediaTool } from '../media/media-tool.ts'
 
 const LEAST_SIDE = 32
 const MOST_PIXELS = 4096 * 4096
+/** Every player's computer loads it: what is larger becomes this small. */
+const SMALLER = "scale='min(256,iw)':'min(256,ih)':force_original_aspect_ratio=decrease"
 
 export const isSquareIcon = (png: Buffer) => pngSquareSize(png) >= LEAST_SIDE
 
@@ -18,7 +20,8 @@ export async function squarePngOf(tool: MediaTool, picture: Uint8Array): Promise
   const [given, drawn] = [join(folder, 'given'), join(folder, 'drawn.png')]
   try {
     await writeFile(given, picture)
-    await tool.run(['-max_pixels', String(MOST_PIXELS), '-i', given, '-frames:v', '1', '-update', '1', drawn])
+    const limits = ['-max_pixels', String(MOST_PIXELS)]
+    await tool.run([...limits, '-i', given, '-vf', SMALLER, '-frames:v', '1', '-update', '1', drawn])
     const png = await readFile(drawn)
     if (isSquareIcon(png)) return png
   } catch {

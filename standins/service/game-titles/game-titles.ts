@@ -87,8 +87,8 @@ export function createGameTitles({ store }: { store: Store }) {
       const listing = listings.get(externalGameId)
       const title = titles.get(listing?.titleId ?? '')
       if (!listing || !title) throw notFound('listing')
-      if (listingsOf(title).length === 1) throw new Refusal(409, 'ONLY_LISTING', 'This title has no other listing')
       addTitleFor(listing, true)
+      if (listingsOf(title).length === 0) titles.remove(({ titleId }) => titleId === title.titleId)
     },
     merge(sourceId: string, targetId: string) {
       if (sourceId === targetId) throw new Refusal(409, 'SAME_TITLE', 'A title cannot be merged into itself')

@@ -4,6 +4,7 @@ import type { Service } from '../topics.ts'
 /** Takes out all that the player has published. Posts and comments can come back, the rest is deleted. */
 export async function purgeContent(service: Service, player: Player) {
   const { posts, comments, contentReports } = service
+  const deleted = await deleteWorks(service, player)
   const ownPosts = posts.writtenBy(player).filter(({ postId }) => !contentReports.isPurged('POST', postId))
   const ownComments = comments
     .writtenBy(player)
@@ -14,7 +15,7 @@ export async function purgeContent(service: Service, player: Player) {
   for (const { commentId } of ownComments) {
     contentReports.purge({ targetType: 'COMMENT', targetId: commentId, ownerId })
   }
-  return { posts: ownPosts.length, comments: ownComments.length, ...(await deleteWorks(service, player)) }
+  return { posts: ownPosts.length, comments: ownComments.length, ...deleted }
 }
 
 /** What can't come back goes with everything that hangs on it. */

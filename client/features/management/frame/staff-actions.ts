@@ -1,7 +1,8 @@
-import { readonly, ref } from 'vue'
+import { nextTick, readonly, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { isAnswerLost } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { rememberFocus } from '../../../widgets/overlay/focus-moves.ts'
 
 /**
  * The changes that a section makes, one at a time. One whose answer was lost may be done all the same: the section is
@@ -23,6 +24,7 @@ export function useStaffActions(reload: () => unknown = () => {}) {
     ): Promise<boolean> {
       if (running.value) return false
       running.value = name
+      const giveFocusBack = rememberFocus()
       try {
         await change()
         return true
@@ -34,6 +36,9 @@ export function useStaffActions(reload: () => unknown = () => {}) {
         return false
       } finally {
         running.value = ''
+        // A button that is off while the change runs has lost it.
+        await nextTick()
+        giveFocusBack(null)
       }
     },
   }
