@@ -4,6 +4,8 @@ import vite from './vite.config.ts'
 
 /** These run real media tools, browsers and recorders, each of which keeps several cores busy. */
 const machineTests = 'desktop/{captions,library,media,platform,runtime,streams,styles}/**/*.test.ts'
+/** Each runs a whole local service, which makes films and pictures. */
+const serviceTests = 'standins/service/**/*.test.ts'
 /** Programs that share a busy machine are late now and then; a fault fails every time. */
 const MORE_TRIES = 2
 const browserTests = 'client/**/*.browser.test.ts'
@@ -25,7 +27,16 @@ export default defineConfig({
         test: {
           name: 'host',
           include: ['{shared,desktop,standins,scripts}/**/*.test.ts'],
-          exclude: [machineTests],
+          exclude: [machineTests, serviceTests],
+          environment: 'node',
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'service',
+          retry: MORE_TRIES,
+          include: [serviceTests],
           environment: 'node',
         },
       },

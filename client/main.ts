@@ -13,14 +13,14 @@ const FONTS = ["1em 'Wix Madefor Display Variable'", "1em 'Jersey 10'"]
 /** What a browser's first page needs comes beside the code of the start-up, not after it. */
 function fetchAhead({ router }: AppContext) {
   if (isNative()) return
-  const page = router.resolve(location.pathname).matched[0]?.components?.['default'] as (() => unknown) | undefined
+  const page: unknown = router.resolve(location.pathname).matched[0]?.components?.['default']
   const loads = [
-    page,
+    () => typeof page === 'function' && page(), // some pages are there from the start
     () => import('./core/session/oidc-manager.ts'),
     ...FONTS.map((font) => () => document.fonts.load(font)),
   ]
   // Whoever really needs it asks again, and says so if it can't be had.
-  for (const load of loads) Promise.resolve(load?.()).catch(() => {})
+  for (const load of loads) Promise.resolve(load()).catch(() => {})
 }
 
 async function start() {

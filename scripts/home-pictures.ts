@@ -2,19 +2,24 @@
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { chromium } from 'playwright'
+import { chromium, type Locator, type Page } from 'playwright'
 import { findGame } from '../standins/service/games/catalogue.ts'
-import type { Kestova } from '../tests/kestova.ts'
+import { type Kestova, until } from '../tests/kestova.ts'
 
 const PROJECT = join(import.meta.dirname, '..')
 const PICTURES = join(PROJECT, 'standins', 'service', 'pictures')
 const TARGET = join(PROJECT, 'client', 'assets', 'home')
 const SITE = 'http://kestova.localhost'
-const SETTLE_MS = 4000
+const SETTLE_MS = 3000
+const REST_MS = 800
 /** Half way through its time on the screen. */
-const BANNER_MS = 1500
+export const BANNER_MS = 1500
 const CARD = 16 / 10
 const TILE = 112 / 72
+/** A clip's picture. */
+const FILM = 16 / 9
+/** So many pictures of a strip are there when it can be shown. */
+const STRIP_TILES = 5
 const [CARD_PX, TILE_PX] = [800, 336]
 
 const HOUR_MS = 3_600_000
@@ -117,6 +122,26 @@ interface Region {
 
 const region = (x: number, y: number, width: number, ratio: number): Region => ({ x, y, width, height: width / ratio })
 
+/** Asked in the page: is nothing in the window still on its way? */
+const IS_THERE = `![...document.querySelectorAll('.skeleton, img')].some((element) => {
+  const { top, bottom, width } = element.getBoundingClientRect()
+  return !element.complete && width > 0 && bottom > 0 && top < innerHeight
+})`
+
+/** Until everything in the window has come, and has taken its place. */
+export async function settle(page: Page, restMs = SETTLE_MS) {
+  await page.waitForTimeout(restMs)
+  await until(async () => (await page.evaluate<boolean>(IS_THERE)) || undefined, 'all pictures of the page')
+  await page.waitForTimeout(REST_MS)
+}
+
+/** Where an element lies, whatever stands above it that day. */
+async function placeOf(element: Locator): Promise<Region> {
+  const place = await element.boundingBox()
+  if (!place) throw new Error(`${element} is not on the page`)
+  return place
+}
+
 /** Takes the scenes with these names, or all. */
 export async function takeHomePictures({ page, serviceUrl }: Kestova, wanted: readonly string[] = []) {
   mkdirSync(TARGET, { recursive: true })
@@ -132,12 +157,14 @@ export async function takeHomePictures({ page, serviceUrl }: Kestova, wanted: re
 
   async function open(address: string, width = 1280, height = 800) {
     await page.setViewportSize({ width, height })
+    await page.mouse.move(0, 0) // what lies under it would show its buttons
     await page.goto(SITE + address)
     await page.addStyleTag({ content: ':root { --app-floating-actions: hidden }' })
-    await page.waitForTimeout(SETTLE_MS)
+    await settle(page)
   }
 
   const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const card = (text: string) => page.getByTestId('media-card').filter({ hasText: text }).first()
 
   async function showBanner(picture: string, query: string) {
     await page.setViewportSize({ width: 600, height: 375 })
@@ -150,21 +177,30 @@ export async function takeHomePictures({ page, serviceUrl }: Kestova, wanted: re
 
   const scenes = {
     async stream() {
-      await open(`/content?clip=clip-vod-vod-${STREAM_ID}`, 1170, 690)
-      await page.waitForTimeout(SETTLE_MS)
-      await take('clipper', region(5, 45, 860, 4 / 3), 1136)
-      await page.setViewportSize({ width: 900, height: 675 })
-      await page.waitForTimeout(SETTLE_MS)
-      await take('audience-streamers', region(14, 95, 578, CARD))
-      await take('step-pick', region(14, 318, 570, CARD))
-      await take('way-mix', region(190, 418, 400, CARD))
+      await open(`/content?clip=clip-vod-vod-${STREAM_ID}`, 1170, 830)
+      const strip = page.locator('img[draggable="false"]')
+      await strip.nth(STRIP_TILES).waitFor()
+      const film = await placeOf(page.locator('video').first())
+      await take('clipper', region(9, film.y - 8, 852, 4 / 3), 1136)
+
+      await page.setViewportSize({ width: 900, height: 760 })
+      await settle(page)
+      await strip.nth(STRIP_TILES).waitFor()
+      const moments = await placeOf(page.getByText('Moments', { exact: true }).first())
+      await take('audience-streamers', region(12, moments.y - 262, 576, CARD))
+      await take('way-mix', region(17, moments.y - 14, 565, CARD))
+      await page.getByRole('button', { name: /^Clutch/ }).click()
+      await settle(page)
+      await take('step-pick', region(12, moments.y - 130, 576, CARD))
     },
     async library() {
       await open('/content?tab=clips')
-      await take('clipper-cloud', region(105, 362, 250, TILE), TILE_PX)
+      const clip = await placeOf(card('Found the watcher'))
+      await take('clipper-cloud', region(clip.x, clip.y, (clip.width / FILM) * TILE, TILE), TILE_PX)
       await open('/content?tab=vods')
-      const card = await page.getByTestId('media-card').first().boundingBox()
-      if (card) await take('clipper-vods', region(card.x, card.y, card.width, TILE), TILE_PX)
+      const stream = await placeOf(page.getByTestId('media-card').first())
+      const width = (stream.width / FILM) * TILE
+      await take('clipper-vods', region(stream.x + stream.width - width, stream.y, width, TILE), TILE_PX)
     },
     async trimmer() {
       const clips = await page.evaluate(async () => (await electronAPI.media.getClips()).map(({ id }) => id))
@@ -176,16 +212,16 @@ export async function takeHomePictures({ page, serviceUrl }: Kestova, wanted: re
         await page.getByRole('textbox', { name, exact: true }).fill(at)
         await page.keyboard.press('Enter')
       }
-      await page.waitForTimeout(SETTLE_MS)
+      await settle(page)
       await take('audience-clippers', region(14, 215, 580, CARD))
       await page.keyboard.press('Escape')
       await button('Discard trim').click()
     },
     async captions() {
       await open('/content?tab=clips', 900, 640)
-      await page.getByTestId('media-card').filter({ hasText: 'Driftline' }).first().click()
+      await card('Driftline').click()
       await button('Add captions').click()
-      await page.waitForTimeout(SETTLE_MS)
+      await settle(page)
       for (const [sec, text] of [
         [1, 'don’t brake.'],
         [3, 'DON’T brake.'],
@@ -196,9 +232,9 @@ export async function takeHomePictures({ page, serviceUrl }: Kestova, wanted: re
         await page.getByRole('textbox', { name: 'Caption text' }).fill(text)
         await page.keyboard.press('Enter')
       }
-      await page.waitForTimeout(SETTLE_MS)
+      await settle(page)
       await take('clipper-captions', region(141, 495, 218, TILE), TILE_PX)
-      await take('way-control', region(60, 312, 504, CARD))
+      await take('way-control', region(60, 308, 516, CARD))
     },
     async profiles() {
       for (const [name, address] of [
@@ -207,41 +243,56 @@ export async function takeHomePictures({ page, serviceUrl }: Kestova, wanted: re
       ] as const) {
         await phone.goto(serviceUrl + address)
         await phone.getByRole('heading', { level: 1 }).waitFor()
-        await phone.waitForTimeout(2 * SETTLE_MS)
+        await settle(phone)
         await take(name, { x: 0, y: 0, width: 390, height: 823 }, 520, phone)
       }
       await open('/profile/mirelle')
-      await take('profile-links', region(440, 556, 250, TILE), TILE_PX)
-      await take('profile-posts', region(444, 300, 225, TILE), TILE_PX)
+      const link = await placeOf(page.getByText('Late shift').first())
+      await take('profile-links', region(link.x - 54, link.y - 16, 262, TILE), TILE_PX)
+      const post = await placeOf(page.getByText('95', { exact: true }).first())
+      await take('profile-posts', region(post.x - 6, post.y - 6, 212, TILE), TILE_PX)
       await open('/profile/okto_9')
-      await take('profile-live', region(73, 183, 212, TILE), TILE_PX)
+      const live = await placeOf(page.getByText('LIVE', { exact: true }).first())
+      await take('profile-live', region(live.x + live.width / 2 - 108, live.y - 106, 198, TILE), TILE_PX)
       await open('/profile/mirelle?edit=design')
-      await take('profile-theme', region(116, 252, 270, TILE), TILE_PX)
+      const theme = await placeOf(page.getByText('Kestova', { exact: true }).first())
+      await take('profile-theme', region(theme.x - 4, theme.y - 68, 236, TILE), TILE_PX)
     },
     async game() {
       await open(`/games/external/${findGame('Emberwake')?.externalGameId}`, 1000, 700)
-      await page.waitForTimeout(SETTLE_MS)
-      await take('audience-developers', region(80, 50, 800, CARD))
+      const title = await placeOf(page.getByRole('heading', { level: 1 }))
+      await take('audience-developers', region(title.x - 16, title.y - 8, 576, CARD))
     },
     async editor() {
       await open('/content/styles/new?name=Night%20drive', 1393, 769)
-      await button('Badge + Text').click()
-      await button('Text box').click()
       await page.getByRole('button', { name: /Same as the clip/ }).click()
       await page.getByRole('option', { name: 'Portrait (crop)' }).click()
-      await page.waitForTimeout(SETTLE_MS)
+      await button('Badge + Text').click()
+      for (const [element, text, y] of [
+        ['Badge + text', 'FINAL LAP', '-34'],
+        ['Text box', 'don’t brake.', '30'],
+      ] as const) {
+        await button(element).click()
+        await page.getByRole('textbox', { name: 'Text', exact: true }).fill(text)
+        await page.getByLabel('Y', { exact: true }).fill(y)
+        await page.keyboard.press('Enter')
+      }
+      await settle(page)
       await take('template-editor', { x: 0, y: 0, width: 1393, height: 769 }, 1393)
     },
     async styling() {
-      await open('/content?tab=clips', 1000, 720)
-      await page.getByTestId('media-card').filter({ hasText: 'Emberwake' }).first().click({ button: 'right' })
+      await open('/content?tab=clips', 780, 720)
+      await card('Emberwake').click({ button: 'right' })
       await page.getByRole('menuitem', { name: 'Apply a template' }).click()
-      await page.waitForTimeout(SETTLE_MS)
-      await page.waitForTimeout(SETTLE_MS) // until the notice about the clip's download is gone
-      await take('step-style', region(30, 78, 620, CARD))
-      await page.getByRole('dialog', { name: 'Apply a template' }).getByRole('button', { name: 'Apply' }).click()
-      await page.waitForTimeout(2 * SETTLE_MS)
-      await take('way-auto', region(228, 132, 544, CARD))
+      const dialog = page.getByRole('dialog', { name: 'Apply a template' })
+      await settle(page, 2 * SETTLE_MS) // until the notice about the clip's download is gone
+      const choice = await placeOf(dialog)
+      await take('step-style', region(choice.x, choice.y, choice.width, CARD))
+      await dialog.getByRole('button', { name: 'Apply' }).click()
+      await dialog.getByText('Burning').waitFor()
+      await page.waitForTimeout(REST_MS)
+      const work = await placeOf(dialog)
+      await take('way-auto', region(work.x, work.y, work.width, CARD))
     },
     async banners() {
       await showBanner('saltmere-1', 'hotkey=F7&snip=F6&quickSnip=F9&persist=1')

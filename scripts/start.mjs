@@ -113,6 +113,7 @@ function startHost(address) {
   // Beside the local service there are a shop and a Twitch, too; another one's are for its deployment to name.
   const neighbours = {
     KESTOVA_MERCH_SHOP: `${address}/?landing=true`,
+    KESTOVA_DOCUMENTATION: 'https://docs.kestova.example',
     KESTOVA_BUILD_RUNS: 'https://builds.kestova.example',
     KESTOVA_TWITCH_GRAPHQL_URL: LOCAL_TWITCH,
     KESTOVA_TWITCH_PLAYLIST_URL: LOCAL_TWITCH,

@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startKestova } from '../tests/kestova.ts'
 import { signIn } from '../tests/sign-in.ts'
-import { layRecordings, takeHomePictures } from './home-pictures.ts'
+import { BANNER_MS, layRecordings, settle, takeHomePictures } from './home-pictures.ts'
 
 const PROJECT = join(import.meta.dirname, '..')
 const SITE = 'http://kestova.localhost'
@@ -39,7 +39,6 @@ const { page } = kestova
 
 async function greetNewPlayers() {
   async function take(name: string) {
-    await page.waitForTimeout(SETTLE_MS)
     const picture = join(folder, `${name}.png`)
     await page.screenshot({ path: picture })
     const target = join(PROJECT, 'client/assets/showcase', `${name}.webp`)
@@ -56,6 +55,7 @@ async function greetNewPlayers() {
   for (const [name, address] of Object.entries(pages)) {
     await page.goto(SITE + address)
     await page.addStyleTag({ content: ':root { --app-floating-actions: hidden }' })
+    await settle(page)
     await take(name)
   }
 
@@ -64,12 +64,14 @@ async function greetNewPlayers() {
   await page.addStyleTag({
     content: `html { background: url(data:image/webp;base64,${game}) center / cover } body { scale: 1.4; transform-origin: top left }`,
   })
+  await page.waitForTimeout(BANNER_MS)
   await take('hotkeys')
 }
 
 try {
   await signIn(kestova)
   await page.getByRole('button', { name: 'Got it' }).click()
+  await page.evaluate(() => electronAPI.windowControls?.toggleMaximize()) // or every picture asks for it
   await page.setViewportSize({ width: 1280, height: 720 })
   for (const tour of TOURS) await page.evaluate(`localStorage.setItem('kestova.${tour}Seen', '1')`)
   await page.evaluate(() => electronAPI.media.setConsent(false)) // answers the questions of the first visit

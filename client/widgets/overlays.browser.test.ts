@@ -96,6 +96,22 @@ test('where a dialog removes the row that opened it, the keyboard goes on with t
   expect(names.value).toEqual(['Brandt'])
 })
 
+test('where a dialog switches off the button that opened it, the keyboard goes on beside that', async () => {
+  await page.viewport(800, 600)
+  const [open, isPicked] = [ref(false), ref(true)]
+  const ban = () => ([open.value, isPicked.value] = [false, false])
+  show(() => [
+    h('input', { 'aria-label': 'Player' }),
+    h('p', h('button', { disabled: !isPicked.value, onClick: () => (open.value = true) }, 'Ban')),
+    h(KestovaModal, { ...openedBy(open), title: 'Ban?' }, () => h('button', { onClick: ban }, 'Yes')),
+  ])
+  await userEvent.keyboard('{Tab}{Tab}{Enter}')
+  await focusMovesTo('Close')
+  await userEvent.keyboard('{Tab}{Enter}')
+  await focusMovesTo('Player')
+  expect(open.value).toBe(false)
+})
+
 test('a menu passes over what cannot be chosen, finds items by their letters, and lets Tab and Escape out', async () => {
   await page.viewport(800, 600)
   const items = [

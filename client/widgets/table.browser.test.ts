@@ -81,6 +81,7 @@ function openClips() {
   unmount = () => shown.unmount()
 }
 
+const deletionOf = (clip: string) => page.getByRole('row', { name: clip }).getByRole('button', { name: 'Delete' })
 const box = (name: string) => page.getByRole('checkbox', { name, exact: true })
 
 test('a selection lasts for its page and brings its buttons', async () => {
@@ -105,6 +106,18 @@ test('a selection lasts for its page and brings its buttons', async () => {
   await expect.element(page.getByRole('rowheader', { name: 'Clip 10' })).toBeVisible()
   await vi.waitFor(() => expect(document.activeElement?.getAttribute('aria-label')).toBe('Select all'))
   expect(page.getByRole('navigation').elements()).toEqual([])
+})
+
+test('the second half of a double click spares the row that has just moved under the pointer', async () => {
+  await page.viewport(1280, 800)
+  openClips()
+  await expect.element(deletionOf('Clip 2 ')).toBeVisible()
+  deletionOf('Clip 2 ')
+    .element()
+    .dispatchEvent(new MouseEvent('click', { detail: 2 }))
+  await deletionOf('Clip 3 ').click()
+  await expect.element(page.getByRole('status')).toHaveTextContent('1–10 of 20')
+  await expect.element(deletionOf('Clip 2 ')).toBeVisible()
 })
 
 test('on a phone the rows are cards, and what can be done with them is in a menu', async () => {

@@ -61,6 +61,16 @@ test('when a page fails, the one before stays with its number, and the next try 
   expect(shown()).toEqual(['done', 1, '20', 0])
 })
 
+test('when a filter fails, nothing stays that it may not let through', async () => {
+  const { questions, state, list } = openList()
+  list.load()
+  await questions[0]?.answer()
+  state.value = 'over'
+  await flushPromises()
+  await questions[1]?.answer(false)
+  expect([list.status, list.items, list.total]).toEqual(['error', [], 0])
+})
+
 test('a filter or a search begins at the first page, the search once the typing rests', async () => {
   vi.useFakeTimers()
   const { questions, state, list } = openList()

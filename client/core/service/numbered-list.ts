@@ -15,7 +15,7 @@ interface NumberedListOptions<Item> {
 }
 
 export interface NumberedList<Item> {
-  /** The shown page. It stays until the next answer, and when that fails. */
+  /** The shown page. It stays until the next answer, and when that fails, too, unless another search or filter did. */
   items: Item[]
   /** In all pages, as the service counts. */
   total: number
@@ -51,6 +51,8 @@ export function useNumberedList<Item>({
   let shown = asked
   const place = shallowRef(asked)
   let question = 0
+  /** What shows was found by another search or filter than the one that is chosen now. */
+  let isOutdated = false
 
   async function turnTo(page: number, size = place.value.size): Promise<void> {
     const mine = ++question
@@ -60,6 +62,7 @@ export function useNumberedList<Item>({
     if (mine !== question) return
     if (answer.status !== 'ok') {
       place.value = shown
+      if (isOutdated) [items.value, total.value, selected.value] = [[], 0, []]
       status.value = 'error'
       return
     }
@@ -73,15 +76,17 @@ export function useNumberedList<Item>({
     total.value = count
     selected.value = []
     shown = place.value
+    isOutdated = false
     status.value = 'done'
   }
 
-  watchDebounced(
-    () => search.value.trim(),
-    () => turnTo(0),
-    { debounce: TYPING_MS },
-  )
-  watch(filters, () => turnTo(0))
+  function beginAnew() {
+    isOutdated = true
+    void turnTo(0)
+  }
+
+  watchDebounced(() => search.value.trim(), beginAnew, { debounce: TYPING_MS })
+  watch(filters, beginAnew)
 
   return reactive({
     items,

@@ -35,8 +35,12 @@ async function download(id: string) {
 
 /** Every call that fails rejects. */
 export const useCareersApi = () => ({
-  createJobPosting: (posting: JobPostingFields) =>
-    logged(api.post<JobPosting>('/api/careers/jobs', posting, authJsonConfig()), 'Error creating job posting:'),
+  /** Sent again with the same key, because its answer was lost, it counts once. */
+  createJobPosting: (posting: JobPostingFields, requestKey: string) =>
+    logged(
+      api.post<JobPosting>('/api/careers/jobs', posting, withRequestKey(authJsonConfig(), requestKey)),
+      'Error creating job posting:',
+    ),
   updateJobPosting: (id: string, posting: JobPostingFields) =>
     logged(
       api.patch<JobPosting>(path`/api/careers/jobs/${id}`, posting, authJsonConfig()),

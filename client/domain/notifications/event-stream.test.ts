@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { useAppStatusStore } from '../../core/service/app-status.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { fakeService } from '../../test/fakes.ts'
+import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { useNotificationSse } from './event-stream.ts'
 import { useNotificationStore } from './notification-store.ts'
 
@@ -11,7 +11,10 @@ import { useNotificationStore } from './notification-store.ts'
 function listen(answer: (attempt: number, signal: AbortSignal) => Response) {
   vi.useFakeTimers()
   vi.spyOn(Math, 'random').mockReturnValue(0)
-  fakeService({ 'GET /api/notifications?filter=ALL': { items: [], unreadCount: 0 } })
+  fakeService({
+    'GET /api/notifications?filter=ALL': { items: [], unreadCount: 0 },
+    'GET /api/config/DESKTOP_MIN_VERSION': { value: '3.0.0' },
+  })
   const others = fetch
   const attempts: { at: number; lastEventId: string | null }[] = []
   vi.stubGlobal('fetch', (url: string, request: RequestInit) => {
@@ -64,6 +67,18 @@ test('news comes whole however it is cut up, and goes on where it broke off', as
   first.end()
   await vi.advanceTimersByTimeAsync(1000)
   expect(attempts.map(({ lastEventId }) => lastEventId)).toEqual([null, 'n1'])
+  stop()
+})
+
+test('what browsers need does not lock out a desktop that has a floor of its own', async () => {
+  fakeBridge()
+  const stream = openStream()
+  const { stop } = listen(() => stream.response)
+  await vi.advanceTimersByTimeAsync(0)
+  stream.send('event: version-floor\ndata: {"key":"FRONTEND_VERSION","value":"99.0.0"}\n\n')
+  await vi.advanceTimersByTimeAsync(0)
+  const status = useAppStatusStore()
+  expect([status.requiredVersion, status.showVersionOverlay]).toEqual(['3.0.0', false])
   stop()
 })
 

@@ -103,14 +103,17 @@ function parse<Body>(text: string, failure: string): Body | undefined {
   }
 }
 
-/** The desktop has a floor of its own, which is nothing to a browser. */
-const isOurFloor = (key: string | undefined) =>
-  key === undefined || key === 'FRONTEND_VERSION' || (isDesktop() && key === 'DESKTOP_MIN_VERSION')
+function applyFloor(entry: { key?: string; value?: string | null }) {
+  const status = useAppStatusStore()
+  // The desktop's own floor goes before everybody's, and is nothing to a browser.
+  if (isDesktop() && entry.key !== undefined) void status.checkAppStatus()
+  else if (entry.key !== 'DESKTOP_MIN_VERSION') status.applyFloorChange(entry)
+}
 
 function handleFrame({ name, data }: EventFrame) {
   if (name === 'version-floor') {
     const entry = parse<{ key?: string; value?: string | null }>(data, 'Failed to parse version floor SSE event')
-    if (entry && isOurFloor(entry.key)) useAppStatusStore().applyFloorChange(entry)
+    if (entry) applyFloor(entry)
     return
   }
   const event = parse<StreamEvent>(data, 'Failed to parse notification SSE event')

@@ -50,7 +50,7 @@ test('an article that is gone differs from a service that fails, which can be as
 
 test('another article is edited in a form of its own, and keeps its cover unless there is a new one', async () => {
   const { calls } = fakeService({
-    'GET /api/blog/posts/1/edit': post,
+    'GET /api/blog/posts/1/edit': 500,
     'GET /api/blog/posts/2/edit': { ...post, id: '2', slug: 'b', title: 'Second' },
     'PATCH /api/blog/posts/2': { ...post, id: '2', slug: 'b', title: 'Third' },
   })
@@ -58,6 +58,7 @@ test('another article is edited in a form of its own, and keeps its cover unless
   const page = mount(BlogPostEditPage, { props: { postId: '1' }, ...options })
   await page.setProps({ postId: '2' })
   await flushPromises()
+  expect(router.currentRoute.value.path, 'the first one failed too late to matter').toBe('/')
   const title = page.get('input[maxlength="200"]')
   expect((title.element as HTMLInputElement).value).toBe('Second')
   await title.setValue(' Third ')

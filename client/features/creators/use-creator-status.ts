@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { type CreatorStatus, mayApply, useCreatorsApi } from '../../domain/creators/creators-api.ts'
@@ -35,6 +36,9 @@ export function useCreatorStatus() {
     },
     { immediate: true },
   )
+
+  // Staff may have decided meanwhile.
+  useEventListener(window, 'focus', load)
 
   const offer = computed<CreatorOffer>(() => {
     if (!userId.value) return 'LOGGED_OUT'

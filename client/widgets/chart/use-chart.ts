@@ -1,18 +1,26 @@
+import { useAsyncState } from '@vueuse/core'
 import { onBeforeUnmount, ref, shallowRef, watch, type Ref } from 'vue'
-import { useLatestRead } from '../../core/service/latest-read.ts'
 import type { ChartPicture } from './chart-picture.ts'
 import type { DrawnChart } from './draw-chart.ts'
 
 /** All charts share the charting library: once one of them has it, they all draw. */
-const library = useLatestRead(() => import('./draw-chart.ts'), { keeps: true })
+const {
+  state: library,
+  error: failure,
+  isLoading,
+  execute: loadLibrary,
+} = useAsyncState<typeof import('./draw-chart.ts') | undefined>(() => import('./draw-chart.ts'), undefined, {
+  immediate: false,
+  onError: (error) => console.warn('No charts:', error),
+})
 
 /** Keeps a canvas in step with its picture, and knows which place of it is pointed at. */
 export function useChart(canvas: Readonly<Ref<HTMLCanvasElement | null>>, picture: () => ChartPicture) {
   const chart = shallowRef<DrawnChart>()
   const at = ref(-1)
 
-  if (!library.data && library.status !== 'loading') void library.load()
-  watch([canvas, () => library.data] as const, ([element, known]) => {
+  if (!library.value && !isLoading.value) void loadLibrary()
+  watch([canvas, library] as const, ([element, known]) => {
     if (element && known && !chart.value) chart.value = known.drawChart(element, picture())
   })
   onBeforeUnmount(() => chart.value?.destroy())
@@ -33,7 +41,8 @@ export function useChart(canvas: Readonly<Ref<HTMLCanvasElement | null>>, pictur
   }
 
   return {
-    library,
+    failure,
+    loadLibrary,
     chart,
     at,
     onPointer(event: PointerEvent) {

@@ -4,11 +4,11 @@ const openers = new WeakMap<Element, Element>()
 /**
  * Call it while an overlay opens; the answer gives the focus back once the overlay holds it no longer. Where that was
  * opened from another one that has gone since, the focus goes to what opened the other; where its row of a list has
- * gone, to the next row.
+ * gone, to the next row; where it is off by now, to what is on beside it.
  */
 export function rememberFocus() {
   const opener = document.activeElement
-  const row = opener?.closest('li')
+  const row = opener?.closest('li, tr')
   const neighbours = [row?.nextElementSibling, row?.previousElementSibling]
 
   return (overlay: Element | null | undefined) => {
@@ -21,10 +21,24 @@ export function rememberFocus() {
       const gone: Element | null = target.closest('[role="dialog"]')
       target = gone && openers.get(gone)
     }
-    target ??= neighbours.find((each) => each?.isConnected)?.querySelector('a, button:enabled')
+    const nextRow = neighbours.find((each) => each?.isConnected)
+    target ??= likeIn(nextRow, opener)
+    if (target?.matches(':disabled')) target = enabledNear(target)
     if (activeElement instanceof HTMLElement) activeElement.blur()
     if (target instanceof HTMLElement) target.focus({ preventScroll: true })
   }
+}
+
+/** The control that does the same in another row, else the first one there. */
+function likeIn(row: Element | null | undefined, control: Element | null) {
+  const all = Array.from(row?.querySelectorAll('a, button:enabled') ?? [])
+  return all.find(({ textContent }) => textContent === control?.textContent) ?? all[0]
+}
+
+/** Of a form that starts anew after it was sent, the first field. */
+function enabledNear(control: Element): Element | null {
+  const place = control.parentElement
+  return place && (place.querySelector('a, button:enabled, input:enabled') ?? enabledNear(place))
 }
 
 /** Gives the focus to the field that asks for it; false if none does. */

@@ -31,6 +31,8 @@ export interface HostConfiguration {
   discordApplicationId: string
   /** What has the models that write down speech in place of their publisher, and which of them are others. */
   speechModels: { address: string | undefined; files: SpeechModelFiles }
+  /** What an AI assistant must know to connect to the service. */
+  assistants: readonly { serviceUrl: string; clientId: string }[]
   /** Places that the client leads to; the web site stands in for those that are not named. */
   links: Partial<Record<keyof typeof LINKS, string>>
 }
@@ -43,6 +45,7 @@ const LINKS = {
   playStore: 'KESTOVA_PLAY_STORE',
   shortLinks: 'KESTOVA_SHORT_LINKS',
   merchShop: 'KESTOVA_MERCH_SHOP',
+  documentation: 'KESTOVA_DOCUMENTATION',
   buildRuns: 'KESTOVA_BUILD_RUNS',
 }
 
@@ -51,6 +54,7 @@ export const CLIENT_CONFIGURATION_PATH = '/kestova-config.json'
 
 const LOCAL_SERVICE = 'http://127.0.0.1:4870'
 const LOCAL_CLIENT_ID = 'kestovaLocalPublicClient00000001'
+const LOCAL_ASSISTANT_CLIENT_ID = 'kestovaLocalAssistantClient00001'
 const LOCAL_ANALYTICS_KEY = 'kestova-local'
 const LOCAL_GIF_KEY = 'kestovaLocalGifs000000000000000000000000000000000000000000000001'
 /** The one that Twitch's own web player shows to everybody. */
@@ -114,6 +118,7 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
       address: readOptional('KESTOVA_SPEECH_MODEL_URL'),
       files: readSpeechModels(environment['KESTOVA_SPEECH_MODELS']),
     },
+    assistants: [{ serviceUrl, clientId: environment['KESTOVA_ASSISTANT_CLIENT_ID'] || LOCAL_ASSISTANT_CLIENT_ID }],
     links: Object.fromEntries(
       Object.entries(LINKS).flatMap(([link, name]) => (environment[name] ? [[link, environment[name]]] : [])),
     ),

@@ -1,9 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeEach, expect, test } from 'vitest'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 import { sampleActivityId } from './samples.ts'
 
 const DAY_MS = 24 * 3_600_000
@@ -12,37 +9,19 @@ const CREW = sampleActivityId(7)
 /** Pipsqueak's, with Mirelle in a semi-final. */
 const CUP = sampleActivityId(3)
 
-let dataFolder: string
-let service: RunningService
 let mirelle: Session
 let brandt: Session
 let juno: Session
 let passedMs = 0
 
-beforeAll(async () => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-activities-'))
-  service = await startService({ port: 0, dataFolder, controls: true, films: false, now: () => Date.now() + passedMs })
-})
+const service = runTestService({ now: () => Date.now() + passedMs })
+const { as, ask, statusOf } = service
+
 beforeEach(async () => {
   passedMs = 0
   await ask('POST /__test/reset')
   ;[mirelle, brandt, juno] = await Promise.all([as('mirelle'), as('brandt'), as('junoexe')])
 })
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
-})
-
-const as = (name: string) => signInAs(service.url, `email|player-${name}`)
-const statusOf = async (route: string, player?: Session, body?: unknown) =>
-  (await callAs(service.url, route, player, body)).status
-
-async function ask<Answer>(route: string, player?: Session, body?: unknown): Promise<Answer> {
-  const response = await callAs(service.url, route, player, body)
-  const text = await response.text()
-  if (!response.ok) throw new Error(`${route} answered ${response.status}: ${text}`)
-  return (text ? JSON.parse(text) : undefined) as Answer
-}
 
 interface Entry {
   id: string

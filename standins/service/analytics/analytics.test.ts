@@ -1,27 +1,18 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeAll, expect, test } from 'vitest'
+import { signInAs, type Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 
-let dataFolder: string
-let service: RunningService
 let staff: Record<'admin' | 'media' | 'readStats', Session>
 
+const service = runTestService({ newAccountsHaveProfile: true })
+const { as } = service
+
 beforeAll(async () => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-service-'))
-  service = await startService({ port: 0, dataFolder, films: false, newAccountsHaveProfile: true })
-  const as = (name: string) => signInAs(service.url, `email|player-${name}`)
   staff = { admin: await as('kestrel'), media: await as('adalarke'), readStats: await as('nilscounts') }
-})
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
 })
 
 const read = async <Answer>(path: string) =>
-  (await callAs(service.url, `GET /api/management${path}`, staff.readStats)).json() as Promise<Answer>
+  (await service.call(`GET /api/management${path}`, staff.readStats)).json() as Promise<Answer>
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
@@ -52,19 +43,17 @@ const followsToday = async () => {
 
 test('what a player does today shows in the use of its feature, but not what staff do', async () => {
   const before = await followsToday()
-  const follow = (session: Session) => callAs(service.url, 'POST /api/follows/player-halvard', session)
+  const follow = (session: Session) => service.call('POST /api/follows/player-halvard', session)
   expect((await follow(staff.admin)).ok).toBe(true)
   expect(await followsToday()).toBe(before)
-  expect((await follow(await signInAs(service.url, 'email|player-sefa'))).ok).toBe(true)
+  expect((await follow(await service.as('sefa'))).ok).toBe(true)
   expect(await followsToday()).toBe(before + 1)
 })
 
 test('figures are for all staff, the raw data of the platform for admins alone', async () => {
-  const everybody = [staff.admin, staff.media, staff.readStats, await signInAs(service.url, 'email|player-mirelle')]
+  const everybody = [staff.admin, staff.media, staff.readStats, await service.as('mirelle')]
   const statuses = (path: string) =>
-    Promise.all(
-      everybody.map(async (session) => (await callAs(service.url, `GET /api/management${path}`, session)).status),
-    )
+    Promise.all(everybody.map(async (session) => (await service.call(`GET /api/management${path}`, session)).status))
   expect(await statuses('/analytics/engagement-headline')).toEqual([200, 200, 200, 403])
   expect(await statuses('/overwolf-stats/dashboard?days=90')).toEqual([200, 200, 200, 403])
   expect(await statuses('/overwolf-stats')).toEqual([200, 403, 403, 403])

@@ -1,36 +1,26 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeAll, expect, test } from 'vitest'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 import { excerptOf } from './article-text.ts'
 
-let dataFolder: string
-let service: RunningService
 let kestrel: Session
 let ada: Session
 let mirelle: Session
 
+const service = runTestService()
+const { statusOf } = service
+
 beforeAll(async () => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-blog-'))
-  service = await startService({ port: 0, dataFolder, films: false })
-  kestrel = await signInAs(service.url, 'email|player-kestrel')
-  ada = await signInAs(service.url, 'email|player-adalarke')
-  mirelle = await signInAs(service.url, 'email|player-mirelle')
-})
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
+  kestrel = await service.as('kestrel')
+  ada = await service.as('adalarke')
+  mirelle = await service.as('mirelle')
 })
 
 async function ask<Answer>(route: string, player?: Session, body?: unknown): Promise<Answer & { status: number }> {
-  const response = await callAs(service.url, route, player, body)
+  const response = await service.call(route, player, body)
   const text = await response.text()
   return { ...(text && JSON.parse(text)), status: response.status }
 }
-const statusOf = async (route: string, player?: Session, body?: unknown) =>
-  (await callAs(service.url, route, player, body)).status
 
 async function uploadCover({ access_token: token }: Session) {
   const body = new FormData()
@@ -53,7 +43,7 @@ test('a text is public from its approval until it is archived', async () => {
   expect(await statusOf(`PATCH /api/blog/posts/${id}/status`, ada, { status: 'APPROVED' })).toBe(403)
   expect(await statusOf(`PATCH /api/blog/posts/${id}/status`, kestrel, { status: 'APPROVED' })).toBe(200)
   expect((await read()).renderedHtml).toBe('<p>One <strong>two</strong></p>\n')
-  const mailbox = await callAs(service.url, 'GET /mailbox')
+  const mailbox = await service.call('GET /mailbox')
   expect(await mailbox.text()).toContain(`href="/resources/${slug}"`)
   expect(await statusOf(`PATCH /api/blog/posts/${id}/status`, kestrel, { status: 'DENIED' })).toBe(409)
 

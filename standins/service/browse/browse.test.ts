@@ -1,28 +1,19 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeAll, expect, test } from 'vitest'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 
-let dataFolder: string
-let service: RunningService
 let mirelle: Session
 let brandt: Session
 
+const service = runTestService()
+
 beforeAll(async () => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-browse-'))
-  service = await startService({ port: 0, dataFolder, films: false })
-  mirelle = await signInAs(service.url, 'email|player-mirelle')
-  brandt = await signInAs(service.url, 'email|player-brandt')
-})
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
+  mirelle = await service.as('mirelle')
+  brandt = await service.as('brandt')
 })
 
 async function ask<Answer>(route: string, player?: Session, body?: unknown): Promise<Answer & { status: number }> {
-  const response = await callAs(service.url, route, player, body)
+  const response = await service.call(route, player, body)
   const text = await response.text()
   return { ...(text ? JSON.parse(text) : {}), status: response.status }
 }

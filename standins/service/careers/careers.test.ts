@@ -1,21 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeAll, expect, test } from 'vitest'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 
-let service: RunningService
 let kestrel: Session
-const dataFolder = mkdtempSync(join(tmpdir(), 'kestova-careers-'))
+
+const service = runTestService()
 
 beforeAll(async () => {
-  service = await startService({ port: 0, dataFolder, films: false })
-  kestrel = await signInAs(service.url, 'email|player-kestrel')
-})
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
+  kestrel = await service.as('kestrel')
 })
 
 const MOST_BYTES = 5_242_880
@@ -41,8 +33,27 @@ test.each([
 test('staff alone get the resume, with the same bytes and its name', async () => {
   const { id } = (await (await apply(resume('Zoë "CV".pdf', 4000))).json()) as { id: string }
   const address = `GET /api/careers/applications/${id}/resume`
-  expect((await callAs(service.url, address)).status).toBe(401)
-  const answer = await callAs(service.url, address, kestrel)
+  expect((await service.call(address)).status).toBe(401)
+  const answer = await service.call(address, kestrel)
   expect(answer.headers.get('content-disposition')).toContain(`filename*=UTF-8''Zo%C3%AB%20%22CV%22.pdf`)
   expect(new Uint8Array(await answer.arrayBuffer())).toEqual(new Uint8Array(4000).fill(7))
+})
+
+test('a posting that is sent again, because its answer was lost, stands there once', async () => {
+  const posting = {
+    title: 'Sound Designer',
+    description: 'Horns.',
+    status: 'OPEN',
+    salary: null,
+    postDate: '2027-01-01',
+  }
+  const headers = {
+    'Content-Type': 'application/json',
+    Authorization: `Bearer ${kestrel.access_token}`,
+    'Idempotency-Key': 'one',
+  }
+  const post = () =>
+    fetch(`${service.url}/api/careers/jobs`, { method: 'POST', headers, body: JSON.stringify(posting) })
+  const [first, second] = [await post(), await post()]
+  expect(await second.json()).toEqual(await first.json())
 })

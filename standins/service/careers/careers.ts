@@ -36,6 +36,7 @@ export function createCareers({ store, files, now }: { store: Store; files: File
     listFor: (viewer: Viewer, status: string | null) =>
       jobs.filter((job) => maySee(viewer, job) && (!status || job.status === status)),
     findFor,
+    postedBy: (requestKey: string) => jobs.find((job) => job.requestKey === requestKey),
     post: (job: Omit<JobPosting, 'id'>) => jobs.put({ ...job, id: randomUUID() }),
     change(id: string, fields: Partial<JobPosting>) {
       const job = jobs.change(id, fields)
@@ -74,6 +75,7 @@ export function createCareers({ store, files, now }: { store: Store; files: File
       if (resume.file === SAMPLE_RESUME) await files.save(SAMPLE_RESUME, makeResume(applicantName))
       return { path: files.pathOf(resume.file), name: resume.name }
     },
+    jobView: ({ requestKey: _key, ...job }: JobPosting) => job,
     view: ({ resume: _resume, requestKey: _key, jobId, ...application }: JobApplication) => ({
       ...application,
       jobTitle: jobs.get(jobId)?.title ?? '',

@@ -8,6 +8,7 @@ export interface JobPosting {
   salary: string | null
   /** A day. */
   postDate: string
+  requestKey?: string
 }
 
 export const APPLICATION_STATUSES = ['NEW', 'REVIEWED', 'REJECTED', 'ACCEPTED'] as const

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
 import { asAttachment } from '../http/as-attachment.ts'
+import { createOnce } from '../http/once.ts'
 import { pageOf, sorted } from '../http/paging.ts'
 import { Refusal } from '../http/refusal.ts'
 import { checkBody, reply, route, type Route } from '../http/router.ts'
@@ -20,7 +21,7 @@ const posting = z.object({
 const text = (most: number) => z.string().trim().max(most).nullable().default(null)
 const application = z.object({
   applicantName: z.string().trim().min(1).max(150),
-  email: z.email().max(255),
+  email: z.email({ pattern: z.regexes.unicodeEmail }).max(255),
   phone: text(50),
   coverLetter: text(10_000),
   notes: text(10_000),
@@ -29,16 +30,23 @@ const application = z.object({
 })
 
 export function careerRoutes({ careers }: Service): Route[] {
+  const postedOnce = createOnce(careers.postedBy)
+
   return [
     route('GET /api/careers/jobs', { access: 'visitor' }, ({ player, query }) =>
-      pageOf(sorted(careers.listFor(player, query.get('status')), query), query, (job) => job),
+      pageOf(sorted(careers.listFor(player, query.get('status')), query), query, careers.jobView),
     ),
     route('GET /api/careers/jobs/:id', { access: 'visitor' }, ({ player, params }) =>
-      careers.findFor(player, params.id),
+      careers.jobView(careers.findFor(player, params.id)),
     ),
-    route('POST /api/careers/jobs', { access: 'admin', body: posting }, ({ body }) => reply(201, careers.post(body))),
+    route('POST /api/careers/jobs', { access: 'admin', body: posting }, async (call) =>
+      reply(
+        201,
+        careers.jobView(await postedOnce(call, async (requestKey) => careers.post({ ...call.body, requestKey }))),
+      ),
+    ),
     route('PATCH /api/careers/jobs/:id', { access: 'admin', body: posting.partial() }, ({ params, body }) =>
-      careers.change(params.id, defined(body)),
+      careers.jobView(careers.change(params.id, defined(body))),
     ),
 
     route('POST /api/careers/jobs/:id/applications', { access: 'visitor', perMinute: 10 }, async (call) => {

@@ -1,25 +1,16 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeAll, expect, test } from 'vitest'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 
-let dataFolder: string
-let service: RunningService
 let staff: Session
 
+const service = runTestService()
+const { call } = service
+
 beforeAll(async () => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-config-'))
-  service = await startService({ port: 0, dataFolder, films: false, controls: true })
-  staff = await signInAs(service.url, 'email|player-kestrel')
-})
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
+  staff = await service.as('kestrel')
 })
 
-const call = (route: string, session?: Session, body?: unknown) => callAs(service.url, route, session, body)
 const shown = async () => (await call('GET /api/update-log/current')).text()
 const mails = async () =>
   (await (await call('GET /mailbox?to=mirelle%40kestova.example')).text()).match(/<h2[^>]*>Nine/g)?.length ?? 0

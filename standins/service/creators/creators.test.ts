@@ -1,34 +1,23 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeEach, expect, test } from 'vitest'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 
 const DAY_MS = 86_400_000
 
-let dataFolder: string
-let service: RunningService
 let staff: Session
 let mirelle: Session
 let passedMs = 0
 
 const now = () => Date.now() + passedMs
 
-beforeAll(async () => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-creators-'))
-  service = await startService({ port: 0, dataFolder, films: false, controls: true, now })
-})
+const service = runTestService({ now })
+const { as, call, statusOf } = service
+
 beforeEach(async () => {
-  await callAs(service.url, 'POST /__test/reset')
+  await service.call('POST /__test/reset')
   await signIn()
 })
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
-})
 
-const as = (name: string) => signInAs(service.url, `email|player-${name}`)
 async function signIn() {
   staff = await as('kestrel')
   mirelle = await as('mirelle')
@@ -39,9 +28,7 @@ async function wait(days: number) {
   await signIn()
 }
 
-const call = (route: string, session?: Session, body?: unknown) => callAs(service.url, route, session, body)
 const read = async (...request: Parameters<typeof call>) => (await (await call(...request)).json()) as any
-const statusOf = async (...request: Parameters<typeof call>) => (await call(...request)).status
 const stateOf = (session: Session) => read('GET /api/creators/me', session)
 
 const CREATORS = '/api/management/creators'

@@ -1,35 +1,23 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeEach, expect, test } from 'vitest'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 
 const DAY_MS = 86_400_000
 
-let dataFolder: string
-let service: RunningService
 let mirelle: Session
 let passedMs = 0
 
 const now = () => Date.now() + passedMs
 
-beforeAll(async () => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-mail-'))
-  service = await startService({ port: 0, dataFolder, films: false, controls: true, now })
-})
+const service = runTestService({ now })
+const { call, statusOf } = service
+
 beforeEach(async () => {
   passedMs += 2 * 60_000 // what was asked for a minute ago no longer counts
-  await callAs(service.url, 'POST /__test/reset')
-  mirelle = await signInAs(service.url, 'email|player-mirelle')
-})
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
+  await service.call('POST /__test/reset')
+  mirelle = await service.as('mirelle')
 })
 
-const call = (route: string, session?: Session, body?: unknown) => callAs(service.url, route, session, body)
-const statusOf = async (...request: Parameters<typeof call>) => (await call(...request)).status
 const mailTo = async (address: string) => (await call(`GET /mailbox?to=${encodeURIComponent(address)}`)).text()
 const tokensFor = async (address: string) =>
   Array.from((await mailTo(address)).matchAll(/confirm-email\?token=([\w-]+)/g), ([, token]) => token)
@@ -60,7 +48,7 @@ test('a link ends after a day, and with the wish for its address', async () => {
   await ask(NEW)
   const [late] = await tokensFor(NEW)
   passedMs += DAY_MS
-  mirelle = await signInAs(service.url, 'email|player-mirelle')
+  mirelle = await service.as('mirelle')
   expect(await confirm(late)).toBe(410)
   await ask(NEW)
   const [fresh] = await tokensFor(NEW)

@@ -1,36 +1,24 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { Page } from '../../../client/core/service/page.ts'
 import { samplePostId } from '../posts/sample-ids.ts'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 import type { ContentReport } from './content-reports.ts'
 import type { ModerationAction } from './moderation-log.ts'
 
 const DAY_MS = 86_400_000
 
-let dataFolder: string
-let service: RunningService
 let passedMs = 0
 
-beforeAll(async () => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-moderation-'))
-  service = await startService({ port: 0, dataFolder, films: false, controls: true, now: () => Date.now() + passedMs })
-})
-beforeEach(async () => {
-  await callAs(service.url, 'POST /__test/reset')
-})
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
-})
+const service = runTestService({ now: () => Date.now() + passedMs })
+const { as } = service
 
-const as = (name: string) => signInAs(service.url, `email|player-${name}`)
+beforeEach(async () => {
+  await service.call('POST /__test/reset')
+})
 
 async function ask<Data>(route: string, session?: Session, body?: unknown) {
-  const response = await callAs(service.url, route, session, body)
+  const response = await service.call(route, session, body)
   const text = await response.text()
   return { status: response.status, data: (text && text.startsWith('{') ? JSON.parse(text) : text) as Data }
 }

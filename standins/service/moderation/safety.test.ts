@@ -1,10 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { samplePostId } from '../posts/sample-ids.ts'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 
 interface Scanned {
   post: { postId: string; title: string }
@@ -13,25 +10,19 @@ interface Scanned {
   labels: string
 }
 
-const dataFolder = mkdtempSync(join(tmpdir(), 'kestova-safety-'))
-let service: RunningService
 let players: Record<'kestrel' | 'mirelle' | 'okto9' | 'littlewren', Session>
 
+const service = runTestService()
+const { statusOf } = service
+
 beforeAll(async () => {
-  service = await startService({ port: 0, dataFolder, films: false })
   const names = ['kestrel', 'mirelle', 'okto9', 'littlewren'] as const
-  const sessions = names.map(async (name) => [name, await signInAs(service.url, `email|player-${name}`)])
+  const sessions = names.map(async (name) => [name, await service.as(name)])
   players = Object.fromEntries(await Promise.all(sessions))
-})
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
 })
 
 const ask = async <Answer>(route: string, session?: Session, body?: unknown) =>
-  (await (await callAs(service.url, route, session, body)).json()) as Answer
-const statusOf = async (route: string, session?: Session, body?: unknown) =>
-  (await callAs(service.url, route, session, body)).status
+  (await (await service.call(route, session, body)).json()) as Answer
 
 async function publish(session: Session, title: string) {
   const form = new FormData()
@@ -111,7 +102,7 @@ test('what a desktop reports of failed clips reaches staff, and can be handed on
   expect(await ask(`GET ${path}`, players.kestrel)).toMatchObject({
     events: [{ eventId: 'f1', logTail: JSON.stringify(logTail) }, { logTail: null }],
   })
-  const text = await (await callAs(service.url, `GET ${path}/export`, players.kestrel)).text()
+  const text = await (await service.call(`GET ${path}/export`, players.kestrel)).text()
   expect(text).toContain('- arch: x64\n')
   expect(text).toContain('````text\n[2026-12-31T19:59:59.000Z] warn a ``` in the log\n````')
   expect(text).not.toContain('mirelle')
@@ -127,7 +118,7 @@ test('only children whose accounts were looked at are deleted', async () => {
   const report = { targetType: 'POST', targetId: samplePostId(1), reportReason: 'SPAM' }
   const { reportId } = await ask<{ reportId: string }>('POST /api/content-reports', players.littlewren, report)
   const removal = { status: 'RESOLVED', removeContent: true }
-  await callAs(service.url, `PATCH /api/content-reports/${reportId}`, players.kestrel, removal)
+  await service.call(`PATCH /api/content-reports/${reportId}`, players.kestrel, removal)
   const found = { dryRun: true, matched: 1, accounts: [{ userId: wren, age: 11, status: 'PENDING' }] }
   expect(await ask(`GET ${path}`, players.kestrel)).toMatchObject(found)
 

@@ -102,7 +102,7 @@ export const generalNews: readonly Omit<NewsItem, 'game' | 'source'>[] = [
     title: 'Handhelds were the most unwrapped present of the year',
     summary:
       'Shops report that every third console sold in December fits into a coat pocket. Repair cafés expect the first sticks to drift by Easter, and have ordered accordingly.',
-    picture: 'derby-2',
+    picture: 'driftline-1',
   },
   {
     title: 'A museum opens its doors to save files',

@@ -1,32 +1,21 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeAll, expect, test } from 'vitest'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 
 const DAY_MS = 24 * 3_600_000
 
-let folder: string
-let service: RunningService
 let passedMs = 0
 const now = () => Date.now() + passedMs
 let [mirelle, brandt]: Session[] = []
 
+const service = runTestService({ tokenSeconds: 1e6, now })
+
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'kestova-pathlume-'))
-  service = await startService({ port: 0, dataFolder: folder, controls: true, films: false, tokenSeconds: 1e6, now })
-  ;[mirelle, brandt] = await Promise.all(
-    ['mirelle', 'brandt'].map((name) => signInAs(service.url, `email|player-${name}`)),
-  )
-})
-afterAll(async () => {
-  await service.close()
-  rmSync(folder, { recursive: true })
+  ;[mirelle, brandt] = await Promise.all(['mirelle', 'brandt'].map((name) => service.as(name)))
 })
 
 async function ask(route: string, player = mirelle, body?: object) {
-  const response = await callAs(service.url, route, player, body)
+  const response = await service.call(route, player, body)
   return { status: response.status, body: JSON.parse((await response.text()) || 'null') }
 }
 

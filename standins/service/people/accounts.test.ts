@@ -1,26 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { signInAs, type Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 
-let dataFolder: string
-let service: RunningService
+const service = runTestService()
+const { as, call, statusOf } = service
 
-beforeAll(async () => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-accounts-'))
-  service = await startService({ port: 0, dataFolder, films: false, controls: true })
-})
 beforeEach(() => call('POST /__test/reset'))
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
-})
 
-const as = (name: string) => signInAs(service.url, `email|player-${name}`)
-const call = (route: string, session?: Session, body?: unknown) => callAs(service.url, route, session, body)
-const statusOf = async (...request: Parameters<typeof call>) => (await call(...request)).status
 const read = async <Body>(...request: Parameters<typeof call>) => (await (await call(...request)).json()) as Body
 
 interface Page {

@@ -28,7 +28,8 @@ export function createPlaylists({ store, people, contentReports, now }: Playlist
     if (!found || (viewer?.userId !== found.ownerId && !people.maySee(viewer, found.ownerId))) {
       throw notFound('playlist')
     }
-    if (!maySee(viewer, found) && !contentReports.mayReview(viewer, 'PLAYLIST', playlistId)) throw forbidden('This playlist is private')
+    if (!maySee(viewer, found) && !contentReports.mayReview(viewer, 'PLAYLIST', playlistId))
+      throw forbidden('This playlist is private')
     return found
   }
 

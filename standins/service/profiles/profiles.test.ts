@@ -1,9 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeEach, expect, test } from 'vitest'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 
 interface Line {
   linkId: string
@@ -21,37 +18,20 @@ interface Profile {
   [field: string]: unknown
 }
 
-let dataFolder: string
-let service: RunningService
 let mirelle: Session
 let brandt: Session
 let passedMs = 0
 
 const now = () => Date.now() + passedMs
 
-beforeAll(async () => {
-  dataFolder = mkdtempSync(join(tmpdir(), 'kestova-profiles-'))
-  service = await startService({ port: 0, dataFolder, films: false, controls: true, now })
-})
+const service = runTestService({ now })
+const { ask, statusOf } = service
+
 beforeEach(async () => {
-  await callAs(service.url, 'POST /__test/reset')
-  mirelle = await signInAs(service.url, 'email|player-mirelle')
-  brandt = await signInAs(service.url, 'email|player-brandt')
+  await service.call('POST /__test/reset')
+  mirelle = await service.as('mirelle')
+  brandt = await service.as('brandt')
 })
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
-})
-
-const statusOf = async (route: string, player?: Session, body?: unknown) =>
-  (await callAs(service.url, route, player, body)).status
-
-async function ask<Answer>(route: string, player?: Session, body?: unknown): Promise<Answer> {
-  const response = await callAs(service.url, route, player, body)
-  const text = await response.text()
-  if (!response.ok) throw new Error(`${route} answered ${response.status}: ${text}`)
-  return (text ? JSON.parse(text) : undefined) as Answer
-}
 
 const profileOf = (name: string, viewer?: Session) =>
   ask<Profile>(`GET /api/users/by-displayname/${encodeURIComponent(name)}/profile`, viewer)
@@ -90,7 +70,7 @@ test.each([
 
 test('strangers see of a private player what that player leaves open', async () => {
   const { links } = await profileOf('okto_9')
-  const okto = await signInAs(service.url, 'email|player-okto9')
+  const okto = await service.as('okto9')
   const change = (fields: object) => ask('PATCH /api/users/player-okto9', okto, fields)
   const [first, second] = links
   await ask(`PATCH /api/links/player-okto9/user-links/${first?.linkId}`, okto, {
@@ -103,7 +83,7 @@ test('strangers see of a private player what that player leaves open', async () 
   expect(await profileOf('okto_9')).not.toHaveProperty('integrationData')
   expect(await ask('GET /api/users/player-okto9/achievements/showcased')).toEqual([])
   const followers = 'GET /api/follows/users/player-okto9/followers'
-  const sefa = await signInAs(service.url, 'email|player-sefa')
+  const sefa = await service.as('sefa')
   expect([await statusOf(followers), await statusOf(followers, sefa)], 'Sefa follows okto_9').toEqual([403, 200])
 
   await change({ sharedProfilePublic: true, hideFollowerCount: true })
@@ -230,7 +210,7 @@ test('themes come from files and from words, twenty at most', async () => {
 })
 
 test('Steam’s items come after a while, and are shown once each', async () => {
-  const tamsin = await signInAs(service.url, 'email|player-tamsin')
+  const tamsin = await service.as('tamsin')
   const showcase = '/api/users/player-tamsin/integrations/steam/showcase'
   const inventory = `${showcase}/available/inventory/753`
   await ask(`POST ${inventory}/fetch`, tamsin)

@@ -1,22 +1,14 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startService, type RunningService } from '../service.ts'
-import { callAs, signInAs, type Session } from '../sign-in-as.ts'
+import { beforeAll, expect, test } from 'vitest'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 
-let service: RunningService
 let [kestrel, mirelle] = [{} as Session, {} as Session]
-const dataFolder = mkdtempSync(join(tmpdir(), 'kestova-sounds-'))
+
+const service = runTestService()
 
 beforeAll(async () => {
-  service = await startService({ port: 0, dataFolder, films: false })
-  kestrel = await signInAs(service.url, 'email|player-kestrel')
-  mirelle = await signInAs(service.url, 'email|player-mirelle')
-})
-afterAll(async () => {
-  await service.close()
-  rmSync(dataFolder, { recursive: true })
+  kestrel = await service.as('kestrel')
+  mirelle = await service.as('mirelle')
 })
 
 interface Sound {
@@ -24,7 +16,7 @@ interface Sound {
   slug: string
 }
 const ask = async <Answer>(route: string, session: Session, body?: unknown) =>
-  (await (await callAs(service.url, route, session, body)).json()) as Answer
+  (await (await service.call(route, session, body)).json()) as Answer
 
 async function library() {
   const { categories } = await ask<{ categories: { sounds: Sound[] }[] }>('GET /api/kestova-sounds', mirelle)
@@ -44,6 +36,6 @@ test('a retired sound leaves the library, but templates that name it still play 
   await ask('PATCH /api/management/kestova-sounds/order', kestrel, { ids })
   expect((await library()).slice(0, 2)).toEqual([second.slug, first.slug])
   // Somebody else has added one meanwhile.
-  const stale = await callAs(service.url, 'PATCH /api/management/kestova-sounds/order', kestrel, { ids: ids.slice(1) })
+  const stale = await service.call('PATCH /api/management/kestova-sounds/order', kestrel, { ids: ids.slice(1) })
   expect(stale.status).toBe(409)
 })

@@ -1,26 +1,17 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { validateStylePack } from '../../../shared/style-packs/pack.ts'
-import { type RunningService, startService } from '../service.ts'
-import { callAs, type Session, signInAs } from '../sign-in-as.ts'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
 import { sampleStylePacks } from './samples.ts'
 
-let folder: string
-let service: RunningService
 let players: Record<'mirelle' | 'brandt' | 'kestrel', Session>
 let passedMs = 0
 
+const service = runTestService({ now: () => Date.now() + passedMs })
+const { as } = service
+
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'kestova-packs-'))
-  service = await startService({ port: 0, dataFolder: folder, films: false, now: () => Date.now() + passedMs })
-  const as = (name: string) => signInAs(service.url, `email|player-${name}`)
   players = { mirelle: await as('mirelle'), brandt: await as('brandt'), kestrel: await as('kestrel') }
-})
-afterAll(async () => {
-  await service.close()
-  rmSync(folder, { recursive: true })
 })
 
 interface Detail {
@@ -33,7 +24,7 @@ interface Detail {
   previews: { videoUrl?: string; posterUrl?: string }[]
 }
 const ask = async <Answer>(route: string, player?: Session, body?: unknown) => {
-  const response = await callAs(service.url, route, player, body)
+  const response = await service.call(route, player, body)
   const text = await response.text()
   return { status: response.status, data: (text ? JSON.parse(text) : undefined) as Answer }
 }

@@ -1,5 +1,6 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { today } from '../../../core/time/day.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useCareersApi } from '../../../domain/careers/careers-api.ts'
@@ -23,6 +24,10 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
   const stored = ref(JSON.stringify(fields))
   const state = ref<'loading' | 'editing' | 'saving'>(jobId ? 'loading' : 'editing')
 
+  /** The service knows a new posting again by its key, as long as nothing in it changes. */
+  let requestKey = crypto.randomUUID()
+  watch(fields, () => (requestKey = crypto.randomUUID()))
+
   async function load(id: string) {
     try {
       Object.assign(fields, fieldsOf(await getJobPosting(id)))
@@ -45,7 +50,7 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     const posting = { ...fields, title: fields.title.trim(), salary: fields.salary.trim() || null }
     const sent = JSON.stringify(fields)
     try {
-      await (jobId ? updateJobPosting(jobId, posting) : createJobPosting(posting))
+      await retryOnceWhenLost(() => (jobId ? updateJobPosting(jobId, posting) : createJobPosting(posting, requestKey)))
       stored.value = sent
       toast.showSuccess(t(`pages.careers.mgmt.${jobId ? 'update' : 'create'}Success`))
       void done()

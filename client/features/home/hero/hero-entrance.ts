@@ -2,6 +2,8 @@ import { onMounted, onScopeDispose, type Ref } from 'vue'
 import { canAnimate } from '../../../core/screen/motion.ts'
 
 const EASE = 'cubic-bezier(0.25, 1, 0.5, 1)'
+/** As good as none. What has none at all counts as not painted until its animation is over. */
+const FAINT = 0.01
 
 /** By the `data-entrance` of its element: from where it comes, in pixels, and when, in milliseconds. */
 const STEPS = {
@@ -22,7 +24,7 @@ export function useHeroEntrance(hero: Readonly<Ref<HTMLElement | null>>) {
     if (!root || !canAnimate(root)) return
     animations = Object.entries(STEPS).flatMap(([name, { from, ...timing }]) => {
       const part = root.querySelector(`[data-entrance="${name}"]`)
-      const keyframes = { opacity: [0, 1], translate: [from, '0 0'] }
+      const keyframes = { opacity: [FAINT, 1], translate: [from, '0 0'] }
       return part ? [part.animate(keyframes, { ...timing, easing: EASE, fill: 'backwards' })] : []
     })
     if (!document.hidden) return

@@ -4,6 +4,7 @@ import { readResult } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useManagementApi } from '../api/management-api.ts'
 import type { DiscordGuild, DiscordWelcome } from '../api/publishing-api.ts'
+import { useFreshLoad } from '../frame/section-opened.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
 
 /** Where the bot is not connected there is no server to read. */
@@ -37,10 +38,10 @@ export function useDiscordWelcome() {
     hasFailed.value = welcome.status !== 'ok'
     if (welcome.status !== 'ok') return toast.showError(word('loadFailed'))
     // What was typed stays when a save has to look what became of it.
-    if (saved.value) saved.value = welcome.data
+    if (isChanged.value) saved.value = welcome.data
     else fillIn(welcome.data)
   }
-  void load()
+  useFreshLoad(load)
 
   const { running, run } = useStaffActions(load)
 

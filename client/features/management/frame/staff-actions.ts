@@ -1,12 +1,16 @@
 import { nextTick, readonly, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { httpStatusOf } from '../../../core/service/http.ts'
 import { isAnswerLost } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { rememberFocus } from '../../../widgets/overlay/focus-moves.ts'
 
+/** Somebody else has changed or removed it since the section was loaded. */
+const isOutdated = (error: unknown) => [404, 409].includes(httpStatusOf(error) ?? 0)
+
 /**
  * The changes that a section makes, one at a time. One whose answer was lost may be done all the same: the section is
- * loaded anew before anybody can make it a second time.
+ * loaded anew before anybody can make it a second time. So it is when others were faster.
  */
 export function useStaffActions(reload: () => unknown = () => {}) {
   const { t } = useI18n()
@@ -29,10 +33,10 @@ export function useStaffActions(reload: () => unknown = () => {}) {
         await change()
         return true
       } catch (error) {
-        if (isAnswerLost(error)) {
-          await reload()
-          toast.showWarning(t('pages.mgmt.answerLost'))
-        } else toast.showError(typeof failure === 'string' ? failure : failure(error))
+        const isLost = isAnswerLost(error)
+        if (isLost || isOutdated(error)) await reload()
+        if (isLost) toast.showWarning(t('pages.mgmt.answerLost'))
+        else toast.showError(typeof failure === 'string' ? failure : failure(error))
         return false
       } finally {
         running.value = ''

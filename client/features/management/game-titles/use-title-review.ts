@@ -54,8 +54,10 @@ export function useTitleReview() {
 
   async function merge(source: GameTitle, target: GameTitle) {
     if (source.titleId === target.titleId) return
+    const used = picker.value
     await decide('merge', () => api.mergeGameTitles(source.titleId, target.titleId))
-    isPicking.value = false
+    // Another one may have been opened meanwhile.
+    if (picker.value === used) isPicking.value = false
   }
 
   return {

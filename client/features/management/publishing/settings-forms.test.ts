@@ -30,3 +30,12 @@ test('a save whose answer is lost looks what became of it, and keeps what was ty
   await setting.save('Newer')
   expect(setting.stored.value).toBe('New')
 })
+
+test('what others saved meanwhile takes the place of a text that nobody has touched', async () => {
+  const service = fakeService({ [READ]: { value: 'Old' } })
+  const setting = inSetup(() => useSetting('PROMO_MESSAGE', () => 'Message'))
+  await flushPromises()
+  service.answers[READ] = { value: 'Theirs' }
+  await setting.load()
+  expect(setting.text.value).toBe('Theirs')
+})

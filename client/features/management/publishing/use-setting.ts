@@ -4,6 +4,7 @@ import { getAppConfigData, type AppConfigKey } from '../../../core/service/confi
 import { findResult } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useManagementApi } from '../api/management-api.ts'
+import { useFreshLoad } from '../frame/section-opened.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
 
 /**
@@ -26,13 +27,13 @@ export function useSetting(key: AppConfigKey, nameOf: () => string) {
       state.value = 'error'
       return
     }
-    const isFirst = stored.value === undefined
+    const isUntouched = text.value === (stored.value ?? '')
     // One that nobody has ever saved is missing.
     stored.value = (answer.status === 'ok' && answer.data.value) || ''
-    if (isFirst) text.value = stored.value
+    if (isUntouched) text.value = stored.value
     state.value = 'done'
   }
-  void load()
+  useFreshLoad(load)
 
   const { running, run } = useStaffActions(load)
   const failure = () => t('pages.mgmt.updateKey.error', { key: nameOf() })

@@ -69,8 +69,11 @@ export function useBulkImport({
 
   function failureOf(error: unknown) {
     if (httpStatusOf(error) === 409) return word('slugTaken')
-    const said = error instanceof HttpError ? error.data : undefined
-    return typeof said === 'string' && said.trim() ? said : word('uploadError')
+    if (isAnswerLost(error)) return t('pages.mgmt.answerLost')
+    const data = error instanceof HttpError ? error.data : undefined
+    const said = typeof data === 'string' ? data : (data as { message?: unknown } | undefined)?.message
+    // Whatever stands before the service may answer with a web page.
+    return typeof said === 'string' && said.trim() && !said.includes('<') ? said : word('uploadError')
   }
 
   async function importOne(row: BulkRow) {

@@ -15,7 +15,11 @@ export function useKestovaSounds() {
     isLoading,
     error,
     execute,
-  } = useAsyncState<readonly StaffSound[]>(service.listKestovaSounds, [], { immediate: false, resetOnExecute: false })
+  } = useAsyncState<readonly StaffSound[]>(service.listKestovaSounds, [], {
+    immediate: false,
+    resetOnExecute: false,
+    onError() {}, // it is shown, and logged already
+  })
   const load = () => execute()
   const { running, run } = useStaffActions(load)
 

@@ -1,3 +1,4 @@
+import { createHead } from '@unhead/vue/client'
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
@@ -41,7 +42,7 @@ test('the question whether to delete a playlist goes with its page', async () =>
   const page = mount(PlaylistPage, {
     attachTo: document.body,
     props: { playlistId: 'p1' },
-    global: { plugins: [pinia, router, testI18n()] },
+    global: { plugins: [pinia, router, testI18n(), createHead()] },
   })
   await press('[aria-label="Open menu"]')
   await press('[role="menuitem"]')

@@ -1,0 +1,16 @@
+import { expect, test, vi } from 'vitest'
+import { HttpError } from '../../../core/service/http.ts'
+import { inSetup } from '../../../test/in-setup.ts'
+import { useStaffActions } from './staff-actions.ts'
+
+test.each([
+  ['the service is troubled', 500, 0],
+  ['somebody else has decided it', 409, 1],
+  ['somebody else has removed it', 404, 1],
+  ['nobody knows whether it is done', 504, 1],
+])('when %s (%i), the section loads anew %i times', async (_why, status, loads) => {
+  const reload = vi.fn<() => void>()
+  const { run } = inSetup(() => useStaffActions(reload))
+  expect(await run('change', () => Promise.reject(new HttpError('No', { status })), 'Failed')).toBe(false)
+  expect(reload).toHaveBeenCalledTimes(loads)
+})
