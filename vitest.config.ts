@@ -67,7 +67,9 @@ export default defineConfig({
       {
         extends: true,
         // Found only while tests run, these would make the page start anew in their midst.
-        optimizeDeps: { include: ['axe-core', 'chart.js', 'cropperjs', 'gifenc', 'gifuct-js', 'skinview3d', 'sortablejs'] },
+        optimizeDeps: {
+          include: ['axe-core', 'chart.js', 'cropperjs', 'gifenc', 'gifuct-js', 'skinview3d', 'sortablejs'],
+        },
         test: {
           name: 'browser',
           retry: MORE_TRIES,
