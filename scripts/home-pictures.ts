@@ -286,6 +286,8 @@ export async function takeHomePictures({ page, serviceUrl }: Kestova, wanted: re
       await page.getByRole('menuitem', { name: 'Apply a template' }).click()
       const dialog = page.getByRole('dialog', { name: 'Apply a template' })
       await settle(page, 2 * SETTLE_MS) // until the notice about the clip's download is gone
+      // The picture is a little higher than the dialog.
+      await page.addStyleTag({ content: '.bg-overlay { background: var(--color-card) !important }' })
       const choice = await placeOf(dialog)
       await take('step-style', region(choice.x, choice.y, choice.width, CARD))
       await dialog.getByRole('button', { name: 'Apply' }).click()
