@@ -20,7 +20,10 @@ function fetchAhead({ router }: AppContext) {
     ...FONTS.map((font) => () => document.fonts.load(font)),
   ]
   // Whoever really needs it asks again, and says so if it can't be had.
-  for (const load of loads) Promise.resolve().then(load).catch(() => {})
+  for (const load of loads)
+    Promise.resolve()
+      .then(load)
+      .catch(() => {})
 }
 
 async function start() {
