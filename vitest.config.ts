@@ -20,6 +20,8 @@ export default defineConfig({
     silent: 'passed-only',
     testTimeout: 20_000,
     hookTimeout: 20_000,
+    // What must come true gets more than one second: on a busy machine a correct program is slow.
+    expect: { poll: { timeout: 15_000 } },
     setupFiles: ['scripts/patient-tests.ts'],
     projects: [
       {

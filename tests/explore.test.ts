@@ -28,9 +28,15 @@ test('an address holds a whole view, and another tab keeps only what fits it', a
 
 test('Back from a post far down brings the same tiles to the same place, and asks for none of them again', async () => {
   const { page } = kestova
-  let [asked, answered] = [0, 0]
-  page.on('request', (request) => void (isList(request) && asked++))
-  page.on('requestfinished', (request) => void (isList(request) && answered++))
+  let asked = 0
+  const underWay = new Set<Request>()
+  page.on('request', (request) => {
+    if (!isList(request)) return
+    asked++
+    underWay.add(request)
+  })
+  page.on('requestfinished', (request) => underWay.delete(request))
+  page.on('requestfailed', (request) => underWay.delete(request))
   await page.goto('http://kestova.localhost/explore')
   const tiles = page.getByRole('article').getByRole('link')
   const addresses = () => tiles.evaluateAll((all) => all.map((each) => each.getAttribute('href')))
@@ -44,7 +50,7 @@ test('Back from a post far down brings the same tiles to the same place, and ask
     .toBeGreaterThan(60)
   // Far from the end nothing more is loaded once the last page is there.
   await tiles.nth(30).scrollIntoViewIfNeeded()
-  await expect.poll(() => asked - answered).toBe(0)
+  await expect.poll(() => underWay.size).toBe(0)
   const [before, top] = [await addresses(), await page.evaluate(() => scrollY)]
 
   await tiles.nth(30).click()

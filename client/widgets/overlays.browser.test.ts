@@ -21,6 +21,7 @@ const openedBy = (open: { value: boolean }) => ({
   visible: open.value,
   'onUpdate:visible': (visible: boolean) => (open.value = visible),
 })
+const listbox = () => document.querySelector('[role="listbox"]')
 const dialog = () => document.querySelector('[role="dialog"]')
 const comments = () => Array.from({ length: 60 }, (_, line) => h('p', `Comment ${line}`))
 const focused = () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent?.trim()
@@ -145,6 +146,24 @@ test('a menu passes over what cannot be chosen, finds items by their letters, an
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
   await userEvent.keyboard('{Escape}')
   await vi.waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull())
+})
+
+test('a scroll that is told late leaves the new menu open, the next one closes it', async () => {
+  await page.viewport(800, 600)
+  const options = [{ value: 'newest', label: 'Newest first' }]
+  show(() => [
+    h('div', { style: 'height: 900px' }),
+    h(KestovaSelect, { options, label: 'Sort', modelValue: 'newest' }),
+    h('div', { style: 'height: 2000px' }),
+  ])
+
+  window.scrollTo(0, 600)
+  document.querySelector<HTMLElement>('[aria-haspopup]')?.click()
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+  expect(listbox()).not.toBeNull()
+  window.scrollTo(0, 650)
+  await vi.waitFor(() => expect(listbox()).toBeNull())
+  window.scrollTo(0, 0)
 })
 
 test('a half open sheet scrolls to its last row and keeps its buttons in sight', async () => {

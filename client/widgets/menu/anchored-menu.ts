@@ -72,12 +72,16 @@ export function useAnchoredMenu(size: MenuSize | (() => MenuSize)) {
     if (!(target instanceof Element && target.closest('[data-anchored-menu]'))) close()
   }
 
+  let listening = 0
+
   function listen() {
     document.addEventListener('click', close)
-    window.addEventListener('scroll', onScroll, true)
     window.addEventListener('resize', close)
+    // The page tells of a scroll a frame later: of one that ended before the menu opened it must not hear.
+    listening = requestAnimationFrame(() => window.addEventListener('scroll', onScroll, true))
   }
   function unlisten() {
+    cancelAnimationFrame(listening)
     document.removeEventListener('click', close)
     window.removeEventListener('scroll', onScroll, true)
     window.removeEventListener('resize', close)
