@@ -31,7 +31,7 @@ const rooms = {
   'client/core/': ['shared/', 'client/assets/', 'client/i18n/'],
   'client/widgets/': [...beforeWidgets, '!client/core/service/', '!client/core/session/'],
   'client/domain/': [...beforeWidgets, 'client/widgets/'],
-  'client/shell/': [...beforeWidgets, 'client/widgets/', 'client/domain/'],
+  'client/shell/': [...beforeWidgets, 'client/widgets/', 'client/domain/', 'client/public/'],
   'client/features/': [...beforeWidgets, 'client/widgets/', 'client/domain/', 'client/shell/'],
   'client/': ['shared/', 'client/'],
   'standins/': ['shared/'],

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { defineComponent, h, ref } from 'vue'
 import { createRouter, createWebHistory, RouterView } from 'vue-router'
-import { useDraftGuard } from '../core/navigation/draft-guard.ts'
+import { leaveDrafts, useDraftGuard } from '../core/navigation/draft-guard.ts'
 import '../style.css'
 import { testI18n } from '../test/i18n.ts'
 import DraftQuestion from './DraftQuestion.vue'
@@ -60,6 +60,7 @@ type Router = Awaited<ReturnType<typeof openEditor>>
 test.each<[string, (router: Router) => unknown, string, 'back' | 'forward']>([
   ['a step back', () => history.back(), '/list', 'forward'],
   ['a link', (router) => router.push('/list'), '/list', 'back'],
+  ['what ends all drafts', (router) => leaveDrafts(() => router.push('/list')), '/list', 'back'],
   ['another address of the same page', (router) => router.push('/editor/2'), '/editor/2', 'back'],
 ])('%s asks once; Escape stays, address and all', async (_case, go, target, way) => {
   const router = await openEditor()

@@ -18,6 +18,12 @@ interface DraftGuardOptions {
 type Leave = () => unknown
 export type DraftGuard = ReturnType<typeof useDraftGuard>
 
+/** Of all open editors, the newest last. */
+const guards = new Set<{ leave(go: Leave): unknown }>()
+
+/** For what ends them all, such as a sign-out: goes on once no draft can be lost any more. */
+export const leaveDrafts = (go: Leave) => [...guards].reduce<Leave>((next, guard) => () => guard.leave(next), go)()
+
 const pageOf = ({ name, params }: RouteLocationNormalized) => JSON.stringify([name, params]).toLowerCase()
 
 /** Another query, or the settings on top, leave the page as it is. */
@@ -95,7 +101,7 @@ export function useDraftGuard({
   if (!isNative()) useEventListener(window, 'beforeunload', (event) => mustWait() && event.preventDefault())
   onScopeDispose(keep)
 
-  return reactive({
+  const guard = reactive({
     /** The question is open; hidden, it keeps the draft. */
     isAsking: computed({ get: () => isOpen.value, set: (isShown) => isShown || keep() }),
     /** Does it at once, or when the player has given the draft up. */
@@ -107,4 +113,7 @@ export function useDraftGuard({
       proceed()
     },
   })
+  guards.add(guard)
+  onScopeDispose(() => guards.delete(guard))
+  return guard
 }

@@ -1,3 +1,4 @@
+import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, markRaw } from 'vue'
@@ -6,7 +7,9 @@ import { routes } from '../../routes.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import { useGuestGate } from '../session/guest-gate.ts'
+import { SELECT_ACCOUNT_KEY } from '../session/stored-session.ts'
 import { createAppRouter } from './router.ts'
+import { useSessionNavigation } from './session-navigation.ts'
 import { settingsSheetOpen, takeSettingsDetail, takeSettingsRequest } from './settings-sheet.ts'
 
 const PLAYER = { userId: 'u1', displayName: 'mirelle', birthDate: '1998-05-14' }
@@ -116,4 +119,34 @@ test('the settings as the first page of a visit lie over the feed', async () => 
 test('a page brings its texts along', async () => {
   await visit().open('/explore')
   expect(getAppI18n().global.t('pages.explore.title')).toBe('Explore')
+})
+
+test.each([
+  ['/content', '/', PLAYER],
+  ['/profile/mirelle', '/profile/mirelle', PLAYER],
+  ['/create-profile', '/', { ...PLAYER, birthDate: null }],
+])('a sign-out in another tab ends the session on %s, too, which leads to %s', async (path, expected, user) => {
+  const { open, store } = visit({ user })
+  await open(path)
+  const page = mount({ setup: () => (useSessionNavigation(), () => null) }, { global: { plugins: [store.router] } })
+  window.dispatchEvent(new StorageEvent('storage', { key: SELECT_ACCOUNT_KEY, newValue: 'true' }))
+  await vi.waitFor(() => expect(store.router.currentRoute.value.path).toBe(expected))
+  expect([store.isAuthenticated, localStorage.getItem('kestova.session.token')]).toEqual([false, null])
+  page.unmount()
+})
+
+test('a page begins anew once another player has signed in beside it', async () => {
+  const reload = vi.spyOn(window.location, 'reload').mockImplementation(() => {})
+  const { open, store } = visit({ user: PLAYER })
+  await open('/explore')
+  const page = mount({ setup: () => (useSessionNavigation(), () => null) }, { global: { plugins: [store.router] } })
+  for (const [accountId, reloads] of [
+    [store.authenticatedAccount?.accountId, 0],
+    ['halvard', 1],
+  ] as const) {
+    localStorage.setItem('kestova.session.account', JSON.stringify({ accountId }))
+    window.dispatchEvent(new StorageEvent('storage'))
+    expect(reload).toHaveBeenCalledTimes(reloads)
+  }
+  page.unmount()
 })

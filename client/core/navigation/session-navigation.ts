@@ -1,7 +1,9 @@
 import { ref, watch, watchEffect, type Ref } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
+import { isNative } from '../build.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import { guestGateReason, mustCreateProfile } from '../session/sign-in-routes.ts'
+import { useOtherTabs } from './other-tabs.ts'
 
 /**
  * Keeps the page right while the session changes. The key answered belongs to the router view: a new one builds the
@@ -12,6 +14,7 @@ export function useSessionNavigation(): Ref<number> {
   const route = useRoute()
   const router = useRouter()
   const viewKey = ref(0)
+  if (!isNative()) useOtherTabs()
   const replace = (target: Parameters<typeof router.replace>[0]) => router.replace(target).catch(() => {})
 
   watchEffect(() => {

@@ -1,6 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeService } from '../../test/fakes.ts'
-import { api, authJsonConfig, connectSession, failureText, isRateLimited, path, type RefreshResult } from './http.ts'
+import {
+  api,
+  authJsonConfig,
+  connectSession,
+  failureText,
+  isRateLimited,
+  onRefused,
+  path,
+  type RefreshResult,
+} from './http.ts'
 
 let token = 'old'
 /** Those of the player who is signed in. */
@@ -47,13 +56,16 @@ test.each(['.', '..', ''])('"%s" is refused as a segment', (name) => {
   expect(() => path`/api/users/${name}/clips`).toThrow('cannot be part of a path')
 })
 
-test('a player whom staff keep from writing hears until when, and others do not', async () => {
+test('a player whom staff keep from writing hears until when; any other refusal may mean new rights', async () => {
   fakeService({})
+  const refused = vi.fn<() => void>()
+  onRefused(refused)
   for (const body of [{ code: 'SUSPENDED', until: '2027-01-08T00:00:00.000Z' }, { code: 'FORBIDDEN' }]) {
     vi.stubGlobal('fetch', async () => Response.json(body, { status: 403 }))
     await expect(api.post('/a', {}, authJsonConfig())).rejects.toMatchObject({ status: 403 })
   }
   expect(silenced.mock.calls).toEqual([['2027-01-08T00:00:00.000Z']])
+  expect(refused).toHaveBeenCalledOnce()
 })
 
 test('a burst of refused calls brings one refresh, and every call its answer', async () => {

@@ -1,3 +1,4 @@
+import { createEventHook } from '@vueuse/core'
 import { messageOf } from '../../../shared/message-of.ts'
 import { useConfig } from '../config.ts'
 import { fetchWithProgress } from './fetch-with-progress.ts'
@@ -73,6 +74,10 @@ export const isSilenced = (error: unknown): error is HttpError & { readonly data
   error instanceof HttpError &&
   error.status === 403 &&
   ['SUSPENDED', 'BANNED'].includes((error.data as SilencedAnswer | undefined)?.code ?? '')
+
+const refused = createEventHook<void>()
+/** The service has refused what the player may not do: their rights may have changed. */
+export const onRefused = refused.on
 
 export const isRateLimited = (error: unknown): boolean => httpStatusOf(error) === 429
 export const isTimedOut = (error: unknown): boolean => error instanceof HttpError && error.code === 'timeout'
@@ -226,6 +231,7 @@ async function sendAsUser<Body>(request: Request, timeoutMs: number): Promise<Ht
     return await send<Body>(request, timeoutMs)
   } catch (error) {
     if (isSilenced(error)) session.silenced(error.data.until)
+    else if (httpStatusOf(error) === 403) void refused.trigger()
     const isSigningIn = location.pathname === '/authorize'
     if (httpStatusOf(error) !== 401 || isSigningIn || session.isRestoring()) throw error
     if (!session.token()) {

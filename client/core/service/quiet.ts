@@ -89,3 +89,17 @@ const LOST_ANSWER = new Set([undefined, 408, 502, 504])
 export const isAnswerLost = (error: unknown): boolean => LOST_ANSWER.has(httpStatusOf(error))
 /** For calls that the service knows again by their key: it may have done what they ask though no answer came. */
 export const retryOnceWhenLost = retryOnceWhen(isAnswerLost)
+
+/** Fails as a change does, unless it was made though its answer was lost: `findDone` asks the service what stands now. */
+export async function unlessDone<Answer, Done>(
+  change: Promise<Answer>,
+  findDone: () => Promise<Done | undefined>,
+): Promise<Answer | Done> {
+  try {
+    return await change
+  } catch (error) {
+    const done = isAnswerLost(error) ? await findDone().catch(() => undefined) : undefined
+    if (done === undefined) throw error
+    return done
+  }
+}

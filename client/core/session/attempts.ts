@@ -27,6 +27,9 @@ type Attempts = Readonly<Record<string, StoredAttempt>>
 /** By the place where they are stored, which the page may not be allowed to use. */
 const known = new Map<string, Attempts>()
 
+// Another tab of the player's tries the same things.
+window.addEventListener('storage', ({ key }) => known.delete(key ?? ''))
+
 function attemptsAt(place: string): Attempts {
   const stored = known.get(place) ?? (readStoredJson(place) as Attempts | undefined) ?? {}
   return Object.fromEntries(Object.entries(stored).filter(([, { begunAt }]) => Date.now() - begunAt < KEPT_MS))

@@ -18,12 +18,11 @@ import { createTokenRefresh } from './refresh.ts'
 import { createRestore } from './restore.ts'
 import { postSignInRoute, rememberIntendedRoute } from './sign-in-routes.ts'
 import { createSessionState } from './state.ts'
-import { eraseSession } from './stored-session.ts'
+import { eraseSession, SELECT_ACCOUNT_KEY } from './stored-session.ts'
 import { finishWithSession, forgetUser, guardTeardown } from './teardown.ts'
 import { useUsersApi } from './users-api.ts'
 import { webSignIn, type RedirectOptions } from './web-sign-in.ts'
 
-const SELECT_ACCOUNT_KEY = 'kestova_desktop_pending_select_account'
 const SESSION_ENDED_TOAST_MS = 6000
 const SILENCED_TOAST_MS = 8000
 
@@ -192,23 +191,35 @@ export const useAuthenticationStore = defineStore('authentication', () => {
       return found
     })
 
-  /** Changes the player's own record, and then shows it as the service has stored it. */
-  async function updateCurrentUser(changes: Partial<CurrentUser>) {
+  /**
+   * Does what the service answers with the player's whole record, and then shows that. Of what was done though its answer
+   * was lost, the record tells.
+   */
+  async function changeCurrentUser(
+    change: (userId: string) => Promise<CurrentUser>,
+    isDone: (user: CurrentUser) => boolean,
+  ) {
     const generation = session.authGeneration.value
+    const isSamePlayer = () => generation === session.authGeneration.value
     await inTurn(async () => {
       const userId = session.currentUser.value?.userId
       // Who waited for a turn may have signed out: the change is not for the next player.
-      if (!userId || generation !== session.authGeneration.value) throw new Error('Nobody is signed in')
+      if (!userId || !isSamePlayer()) throw new Error('Nobody is signed in')
       try {
-        const user = await useUsersApi().updateUser(userId, changes)
-        if (generation === session.authGeneration.value) setCurrentUser(user)
+        const user = await change(userId)
+        if (isSamePlayer()) setCurrentUser(user)
       } catch (error) {
-        if (!isAnswerLost(error) || !(await session.readUser()).found || !isStored(changes)) throw error
+        if (!isAnswerLost(error) || !isSamePlayer() || !(await session.readUser()).found) throw error
+        if (!session.currentUser.value || !isDone(session.currentUser.value)) throw error
       }
     })
   }
-  const isStored = (changes: Partial<CurrentUser>) =>
-    Object.entries(changes).every(([name, value]) => session.currentUser.value?.[name as keyof CurrentUser] === value)
+
+  const updateCurrentUser = (changes: Partial<CurrentUser>) =>
+    changeCurrentUser(
+      (userId) => useUsersApi().updateUser(userId, changes),
+      (user) => Object.entries(changes).every(([name, value]) => user[name as keyof CurrentUser] === value),
+    )
 
   function setCurrentUser(user: CurrentUser) {
     session.currentUser.value = user
@@ -266,6 +277,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     refreshAccessToken: refresh.refreshAccessToken,
     ensureValidToken,
     refreshCurrentUser,
+    changeCurrentUser,
     updateCurrentUser,
     setCurrentUser,
     attemptAuthentication: () => useUsersApi().attemptAuthenticatedRequest(),

@@ -1,11 +1,12 @@
 import { ref } from 'vue'
+import { leaveDrafts } from '../navigation/draft-guard.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 
 export function useSignOut() {
   const session = useAuthenticationStore()
   const signingOut = ref(false)
 
-  async function signOut() {
+  async function end() {
     if (signingOut.value) return
     signingOut.value = true
     try {
@@ -15,5 +16,5 @@ export function useSignOut() {
     }
   }
 
-  return { signingOut, signOut }
+  return { signingOut, signOut: () => leaveDrafts(end) }
 }

@@ -19,6 +19,13 @@ const KEYS = {
   ACCOUNT: 'kestova.session.account',
 } as const
 
+/**
+ * Stands from a sign-out until the next sign-in, for which the provider then asks who it is. All tabs of a browser share
+ * the session, and hear of its end by this.
+ */
+export const SELECT_ACCOUNT_KEY = 'kestova_desktop_pending_select_account'
+export const tellsOfSignOut = ({ key, newValue }: StorageEvent) => key === SELECT_ACCOUNT_KEY && newValue !== null
+
 export async function writeSession(session: StoredSession) {
   const bridge = getBridge()
   const { token: accessToken, refreshToken } = session
@@ -43,6 +50,9 @@ export async function writeSession(session: StoredSession) {
 }
 
 const readJson = <Value>(key: string) => JSON.parse(localStorage.getItem(key) ?? 'null') as Value | null
+
+/** Whose session the tabs of this browser share now. */
+export const readStoredAccountId = () => readJson<AuthenticatedAccount>(KEYS.ACCOUNT)?.accountId
 
 /** Fails when what is stored cannot be read. */
 export async function readSession(): Promise<StoredSession | undefined> {

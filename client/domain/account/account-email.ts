@@ -1,5 +1,6 @@
 import { captureEvent } from '../../core/analytics/analytics.ts'
 import { api, authJsonConfig, httpStatusOf, isRateLimited, optionalAuthJsonConfig } from '../../core/service/http.ts'
+import { unlessDone } from '../../core/service/quiet.ts'
 
 /** Where Kestova writes to: an address counts once the link that it was sent has been opened. */
 export interface EmailStatus {
@@ -35,8 +36,14 @@ export const useAccountEmailApi = () => ({
 
 /** Has a link sent to the address, and counts it. Fails as the service does. */
 export async function requestEmailLink(email: string, source: 'account' | 'onboarding', resend = false) {
+  const { getStatus, requestConfirmation } = useAccountEmailApi()
+  /** A link that is sent once more changes nothing by which it could be told. */
+  async function findSent() {
+    const status = resend ? undefined : await getStatus()
+    return status?.pendingEmail === email ? status : undefined
+  }
   try {
-    const status = await useAccountEmailApi().requestConfirmation(email)
+    const status = await unlessDone(requestConfirmation(email), findSent)
     captureEvent('account_email_submitted', { source, resend })
     return status
   } catch (error) {

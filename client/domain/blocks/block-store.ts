@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { shallowRef } from 'vue'
+import { unlessDone } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useBlockApi, type BlockedUser } from './block-api.ts'
 
@@ -38,7 +39,9 @@ export const useBlockStore = defineStore('block', () => {
   /** Answers false when the player has signed out meanwhile. */
   async function change(userId: string, blocked: boolean): Promise<boolean> {
     const startedIn = epoch
-    await (blocked ? api.block(userId) : api.unblock(userId))
+    const findDone = async () =>
+      (await api.listBlocked()).some((user) => user.userId === userId) === blocked || undefined
+    await unlessDone(blocked ? api.block(userId) : api.unblock(userId), findDone)
     if (startedIn !== epoch) return false
     changes++
     setBlocked(userId, blocked)

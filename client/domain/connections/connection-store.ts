@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { failureText } from '../../core/service/http.ts'
+import { unlessDone } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useFollowStore } from '../follows/index.ts'
 import { useConnectionsApi } from './connections-api.ts'
@@ -48,7 +49,8 @@ export const useConnectionStore = defineStore('connection', () => {
 
   /** The other one goes on following. */
   async function removeConnection(userId: string) {
-    await api.removeConnection(userId)
+    const findDone = async () => !(await api.getConnectionStatus(userId)).following || undefined
+    await unlessDone(api.removeConnection(userId), findDone)
     follows.settle(userId, { following: false })
   }
 

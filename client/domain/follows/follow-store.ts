@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { productEvents } from '../../core/analytics/product-events.ts'
 import { failureText } from '../../core/service/http.ts'
+import { unlessDone } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useFollowApi, type FollowStatus } from './follow-api.ts'
 
@@ -13,6 +14,9 @@ export function followStateOf(status: FollowStatus | null | undefined): FollowSt
   if (status.outgoingRequestId) return 'REQUESTED'
   return status.followedBy ? 'FOLLOWS_YOU' : 'NONE'
 }
+
+/** Or has asked to. */
+const isFollowed = ({ following, outgoingRequestId }: FollowStatus) => following || outgoingRequestId !== null
 
 /** Whom the signed-in player follows, and who follows back, as far as screens have asked. */
 export const useFollowStore = defineStore('follow', () => {
@@ -55,16 +59,25 @@ export const useFollowStore = defineStore('follow', () => {
     }
   }
 
+  const statusIf = (userId: string, isDone: (status: FollowStatus) => boolean) => async () => {
+    const status = await api.getStatus(userId)
+    return isDone(status) ? status : undefined
+  }
+
   async function follow(userId: string) {
-    const before = getStatus(userId)
-    const status = keepIn(statusCache.value, await api.follow(userId), true)
+    const [before, cache] = [getStatus(userId), statusCache.value]
+    const status = keepIn(cache, await unlessDone(api.follow(userId), statusIf(userId, isFollowed)), true)
     if (!before?.following && !before?.outgoingRequestId) {
       productEvents.userFollowed(!status.following)
     }
     return status
   }
 
-  const unfollow = async (userId: string) => keepIn(statusCache.value, await api.unfollow(userId), true)
+  async function unfollow(userId: string) {
+    const cache = statusCache.value
+    const findDone = statusIf(userId, (status) => !isFollowed(status))
+    return keepIn(cache, await unlessDone(api.unfollow(userId), findDone), true)
+  }
 
   /** After another act changed the relationship, such as a block. */
   function settle(userId: string, change: Partial<FollowStatus>) {
@@ -74,7 +87,8 @@ export const useFollowStore = defineStore('follow', () => {
   }
 
   async function removeFollower(userId: string) {
-    await api.removeFollower(userId)
+    const findDone = statusIf(userId, ({ followedBy }) => !followedBy)
+    await unlessDone(api.removeFollower(userId), findDone)
     settle(userId, { followedBy: false })
   }
 

@@ -6,7 +6,7 @@ import { useGuestGate } from '../../core/session/guest-gate.ts'
 import { toastBus } from '../../core/toast/toast-bus.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
-import { useFollowStore, useFollowToggle, type FollowStatus } from './index.ts'
+import { followStateOf, useFollowStore, useFollowToggle, type FollowStatus } from './index.ts'
 
 const BATCH = 'GET /api/follows/status?userIds=okto%2Cjuno'
 const status = (userId: string, more: Partial<FollowStatus> = {}): FollowStatus => ({
@@ -83,6 +83,15 @@ test('lists load again after a change, and not for what a first look brings', as
   expect(await revisionAfter(fetchOkto)).toBe(1)
   expect(await revisionAfter(() => store.settle('unknown', { following: false }))).toBe(2)
   expect(store.getStatus('unknown')).toBeNull()
+})
+
+test.each([
+  ['was made', { following: true }, 'FOLLOWING'],
+  ['was not made', {}, undefined],
+])('a follow whose answer is lost shows whether it %s', async (_what, stored, state) => {
+  fakeService({ 'POST /api/follows/okto': 504, 'GET /api/follows/status/okto': status('okto', stored) })
+  const followed = useFollowStore().follow('okto')
+  expect(await followed.then(followStateOf, () => undefined)).toBe(state)
 })
 
 test('an answer for the player before is lost with the sign-out', async () => {

@@ -6,6 +6,10 @@ import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { loadTexts } from '../../i18n/index.ts'
 import { disconnectAccount } from './integrations-api.ts'
 
+/** A player's record has one entry for each linked account, such as "epicGamesProfile". */
+const isLinked = (user: object, platform: IntegrationPlatform) =>
+  Object.entries(user).some(([name, value]) => value && name.toLowerCase() === `${platform}profile`)
+
 /** Ends the link to an account on another platform. */
 export function useIntegrationDisconnect() {
   const { t } = useI18n()
@@ -17,12 +21,14 @@ export function useIntegrationDisconnect() {
     disconnecting,
     /** Answers whether the link is gone; the player's record knows it then. */
     async disconnect(platform: IntegrationPlatform): Promise<boolean> {
-      const userId = session.currentUser?.userId
-      if (!userId || disconnecting.value) return false
+      if (disconnecting.value) return false
       disconnecting.value = platform
       const texts = loadTexts('toast')
       try {
-        session.setCurrentUser(await disconnectAccount(platform, userId))
+        await session.changeCurrentUser(
+          (userId) => disconnectAccount(platform, userId),
+          (user) => !isLinked(user, platform),
+        )
         await texts
         toast.showSuccess(t(`toast.${platform}.disconnected`))
         return true

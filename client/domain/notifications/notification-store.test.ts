@@ -44,6 +44,21 @@ test('what arrives while a page loads is kept; a repeated event counts once', as
   expect(store.unreadCount).toBe(2)
 })
 
+test('what the player has read stays read, though a page on its way does not know of it', async () => {
+  fakeService({
+    'GET /api/notifications?filter=ALL': pageOf(row('a'), row('b'), row('c')),
+    'PATCH /api/notifications/a/read': {},
+    'DELETE /api/notifications/b': {},
+  })
+  const store = useNotificationStore()
+  await store.fetchFirstPage()
+  const loading = store.fetchFirstPage()
+  void store.markRead('a')
+  void store.dismiss('b')
+  await loading
+  expect([store.unreadItems.map(({ id }) => id), store.unreadCount]).toEqual([['c'], 1])
+})
+
 test('what a page already counts is not counted again, though it stands on a later one', async () => {
   fakeService({ 'GET /api/notifications?filter=ALL': pageOf(row('newest')) })
   const store = useNotificationStore()

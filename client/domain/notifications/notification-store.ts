@@ -81,6 +81,13 @@ export const useNotificationStore = defineStore('notification', () => {
   let generation = 0
   /** Came through the stream while a first page was on its way, which may not know them yet. */
   let arrived: AppNotification[] = []
+  /** What the player did while a page was on its way, which may not know of it yet. */
+  let changes: (() => void)[] = []
+
+  function change(apply: () => void) {
+    apply()
+    if (loading.value) changes.push(apply)
+  }
 
   async function load(operation: string, cursor: string | undefined, take: (page: NotificationPage) => void) {
     const current = ++generation
@@ -93,8 +100,10 @@ export const useNotificationStore = defineStore('notification', () => {
       nextCursor.value = page.nextCursor
       hasMore.value = page.hasMore
       unreadCount.value = page.unreadCount
+      for (const apply of changes) apply()
     })
     if (current !== generation) return
+    changes = []
     loading.value = false
     failed.value = !hasCome
   }
@@ -107,7 +116,7 @@ export const useNotificationStore = defineStore('notification', () => {
       const firstKnown = arrived.findIndex(({ id }) => known.has(id))
       const missing = firstKnown < 0 ? arrived : arrived.slice(0, firstKnown)
       items.value = [...missing, ...page.items]
-      page.unreadCount += missing.length
+      page.unreadCount += missing.filter(({ readAt }) => !readAt).length
     })
   }
 
@@ -137,25 +146,29 @@ export const useNotificationStore = defineStore('notification', () => {
   }
 
   async function markRead(id: string) {
-    const item = items.value.find((each) => each.id === id)
-    if (item && !item.readAt) {
+    change(() => {
+      const item = items.value.find((each) => each.id === id)
+      if (!item || item.readAt) return
       item.readAt = new Date().toISOString()
       lowerUnread()
-    }
+    })
     await quietly('markRead', () => api.markRead(id))
   }
 
   async function markAllRead() {
     const now = new Date().toISOString()
-    for (const item of items.value) item.readAt ??= now
-    unreadCount.value = 0
+    change(() => {
+      for (const item of items.value) item.readAt ??= now
+      unreadCount.value = 0
+    })
     await quietly('markAllRead', api.markAllRead)
   }
 
-  function remove(isGone: (item: AppNotification) => boolean) {
-    lowerUnread(items.value.filter((item) => isGone(item) && !item.readAt).length)
-    items.value = items.value.filter((item) => !isGone(item))
-  }
+  const remove = (isGone: (item: AppNotification) => boolean) =>
+    change(() => {
+      lowerUnread(items.value.filter((item) => isGone(item) && !item.readAt).length)
+      items.value = items.value.filter((item) => !isGone(item))
+    })
 
   async function dismiss(id: string) {
     remove((item) => item.id === id)
@@ -165,6 +178,7 @@ export const useNotificationStore = defineStore('notification', () => {
   async function clearAll(): Promise<boolean> {
     if (!(await quietly('clearAll', api.clearAll))) return false
     generation++
+    changes = []
     loading.value = false
     empty()
     unreadCount.value = 0
@@ -211,6 +225,7 @@ export const useNotificationStore = defineStore('notification', () => {
   function clearStore() {
     generation++
     epoch++
+    changes = []
     empty()
     unreadCount.value = 0
     loading.value = false

@@ -128,6 +128,7 @@ test('friends: a match is told once, and a game that the friend passed stays awa
   for (const gameId of ['b', 'd']) {
     announceStreamEvent({ type: 'COOP_CARD_PASSED', metadata: { partnerId: 'bo', gameId } })
   }
+  expect(store.swipeCooldown).toBe(true) // an answer that was on its way is not for the card below
   await vi.advanceTimersByTimeAsync(1100)
   expect(namesOf(store.items)).toBe('xy') // the next cards, once those are gone
 

@@ -37,6 +37,10 @@ export function createSwipeDeck(renew: () => unknown) {
 
   const swipeCooldown = ref(false)
   const cooldown = useTimeoutFn(() => (swipeCooldown.value = false), COOLDOWN_MS, { immediate: false })
+  function rest() {
+    swipeCooldown.value = true
+    cooldown.start()
+  }
 
   // A look at the clock, as timers stand still while the computer sleeps.
   let nextTry = 0
@@ -91,7 +95,9 @@ export function createSwipeDeck(renew: () => unknown) {
         dailyLimit.value = next.used + next.remaining
       }
     },
+    /** Somebody else has turned it down. An answer that was on its way is not meant for the next card. */
     drop(id: string) {
+      if (items.value[0] && cardId(items.value[0]) === id) rest()
       dropped.add(id)
       remove(id)
     },
@@ -105,8 +111,7 @@ export function createSwipeDeck(renew: () => unknown) {
       const id = cardId(card)
       if (swipeCooldown.value) return { ok: false, reason: 'rate_limited' }
       if (!id) return { ok: false, reason: 'error' }
-      swipeCooldown.value = true
-      cooldown.start()
+      rest()
       const place = items.value.findIndex((each) => cardId(each) === id)
       const visit = swiped
       swiped.add(id)

@@ -44,8 +44,7 @@ export const useProfileViewStore = defineStore('profile-view', () => {
     },
     /** A newer record of the same player; what is being done with it goes on. */
     syncViewedUser,
-    async refreshViewedUser() {
-      if (isOwnProfile.value) await session.refreshCurrentUser()
-    },
+    /** Answers whether the owner's record is the newest now. */
+    refreshViewedUser: async () => isOwnProfile.value && session.refreshCurrentUser(),
   }
 })

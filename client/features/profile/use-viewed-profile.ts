@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRoute, useRouter } from 'vue-router'
+import { readResult } from '../../core/service/quiet.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { useProfilesApi } from '../../domain/profiles/profiles-api.ts'
@@ -14,7 +15,7 @@ export function useViewedProfile() {
   const [route, router, toast] = [useRoute(), useRouter(), useKestovaToast()]
   const session = useAuthenticationStore()
   const store = useProfileViewStore()
-  const { findProfile } = useProfilesApi()
+  const { findProfile, getProfile } = useProfilesApi()
 
   const status = ref<'loading' | 'done' | 'error'>('loading')
   const nameInAddress = computed(() => String(route.params['displayName'] ?? ''))
@@ -36,14 +37,13 @@ export function useViewedProfile() {
     status.value = answer.status === 'ok' ? 'done' : 'error'
   }
 
-  /** Reads the shown player once more, after something has changed what this viewer may see. */
+  /** Reads the shown player once more, after something has changed what this viewer may see. Their name may be new. */
   async function refresh() {
     const shown = store.viewedUser
     if (!shown) return
     const asked = ++question
-    const answer = await findProfile(shown.displayName)
-    if (asked === question && answer.status === 'ok' && answer.data.userId === shown.userId)
-      store.viewedUser = answer.data
+    const answer = await readResult(getProfile(shown.userId), 'Error refreshing user:')
+    if (asked === question && answer.status === 'ok') store.viewedUser = answer.data
   }
 
   function correctAddress() {

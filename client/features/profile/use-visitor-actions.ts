@@ -2,7 +2,7 @@ import { computed, watch } from 'vue'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useBlockActions } from '../../domain/blocks/block-actions.ts'
 import { useBlockStore } from '../../domain/blocks/block-store.ts'
-import { useFollowToggle } from '../../domain/follows/index.ts'
+import { useFollowStore, useFollowToggle } from '../../domain/follows/index.ts'
 import { useProfileViewStore } from './profile-view.ts'
 import { recordProfileVisit } from './profile-visits.ts'
 
@@ -10,6 +10,7 @@ import { recordProfileVisit } from './profile-visits.ts'
 export function useVisitorActions(refresh: () => void) {
   const session = useAuthenticationStore()
   const store = useProfileViewStore()
+  const followStore = useFollowStore()
   const blocks = useBlockStore()
   const { requestBlock, unblock } = useBlockActions()
 
@@ -19,16 +20,22 @@ export function useVisitorActions(refresh: () => void) {
   function onFollowingChange(changed: string, isFollowing: boolean) {
     const { viewedUser } = store
     if (viewedUser?.userId !== changed) return
-    const { followerCount, privateAccount } = viewedUser
-    if (typeof followerCount === 'number') {
-      const now = Math.max(0, followerCount + (isFollowing ? 1 : -1))
-      store.viewedUser = { ...viewedUser, followerCount: now }
-    }
-    if (privateAccount) refresh()
+    const { followerCount } = viewedUser
+    if (typeof followerCount !== 'number') return
+    const now = Math.max(0, followerCount + (isFollowing ? 1 : -1))
+    store.viewedUser = { ...viewedUser, followerCount: now }
   }
   const follows = useFollowToggle(() => (userId.value ? [userId.value] : []), { onFollowingChange })
   const onUser = (act: (userId: string) => unknown) => () => store.viewedUser && act(store.viewedUser.userId)
 
+  /** Private players show more to those whom they have let in, which may be while these look. */
+  watch(
+    () => [userId.value, followStore.getStatus(userId.value ?? '')?.following] as const,
+    ([id, isFollowing], [idBefore, wasFollowing]) => {
+      const hasChanged = id === idBefore && wasFollowing !== undefined && isFollowing !== wasFollowing
+      if (hasChanged && store.viewedUser?.privateAccount) refresh()
+    },
+  )
   watch(userId, (id) => id && recordProfileVisit(id), { immediate: true })
   watch(
     () => store.viewedUser,

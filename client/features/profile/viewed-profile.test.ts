@@ -96,6 +96,26 @@ test.each([
   expect(store.viewedUser?.followerCount).toBe(after)
 })
 
+test('whom a private player lets in sees their profile at once', async () => {
+  const { answers, store } = await open('Moth', {
+    [pathOf('Moth')]: answerTo('Moth', { privateAccount: true, profileRestricted: true }),
+  })
+  const stranger = {
+    userId: 'moth',
+    following: false,
+    followedBy: false,
+    outgoingRequestId: 'r',
+    incomingRequestId: null,
+  }
+  useFollowStore().statusCache = { moth: stranger }
+  Object.assign(useAuthenticationStore(), { token: 'token', currentUser: { userId: 'me', displayName: 'me' } })
+  await flushPromises()
+  answers['GET /api/users/moth/profile'] = answerTo('Moth', { privateAccount: true })
+  useFollowStore().statusCache['moth'] = { ...stranger, following: true }
+  await flushPromises()
+  expect(store.viewedUser).toEqual(answerTo('Moth', { privateAccount: true }))
+})
+
 test('a change that the player made in another window shows at once', async () => {
   const { store } = await open('Ada', { [pathOf('Ada')]: answerTo('Ada', { xboxProfile: {} }) })
   const session = useAuthenticationStore()

@@ -71,7 +71,9 @@ export function useClipHotkey(bridge: ElectronApi, button: () => HTMLElement | n
     bridge.beginHotkeyCapture('clip').catch(finish)
   }
 
+  const stopFollowing = bridge.onHotkeysActiveChange(() => void load()) // at a start, the page is often there first
   onScopeDispose(() => {
+    stopFollowing()
     cancel()
     clearTimeout(messageTimer)
   })

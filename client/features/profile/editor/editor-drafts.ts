@@ -23,8 +23,25 @@ export function beginDrafts(profile: Profile) {
   achievements.reset()
   editor.reset()
 
+  /** Accounts may have been linked or unlinked meanwhile, and what a save was not told of may be stored all the same. */
+  function follow(newer: Profile) {
+    for (const draft of inPreview) draft.follow(newer)
+    accounts.settleDisconnected(newer)
+  }
+
+  /** What is read meanwhile may know only a part of the changes: the drafts would take the others for undone. */
+  let isSaving = false
   /** A part of it may have been stored though the save failed. */
-  const andRefresh = (save: () => Promise<unknown>) => () => save().finally(store.refreshViewedUser)
+  const andRefresh = (save: () => Promise<unknown>) => async () => {
+    isSaving = true
+    try {
+      await save()
+    } finally {
+      const isRead = await store.refreshViewedUser()
+      isSaving = false
+      if (isRead && store.viewedUser) follow(store.viewedUser)
+    }
+  }
   const unregister = [
     { key: 'content', ...content, save: andRefresh(content.save) },
     { key: 'links', ...links, save: andRefresh(links.save) },
@@ -36,13 +53,7 @@ export function beginDrafts(profile: Profile) {
 
   return {
     preview: (shown: Profile) => inPreview.reduce((changed, draft) => draft.preview(changed), shown),
-    /** Accounts may have been linked or unlinked meanwhile, and what a save was not told of may be stored all the same. */
-    follow(newer: Profile) {
-      content.follow(newer)
-      links.follow(newer)
-      layout.settleDisconnected(newer)
-      accounts.settleDisconnected(newer)
-    },
+    follow: (newer: Profile) => isSaving || follow(newer),
     end() {
       for (const remove of unregister) remove()
       for (const draft of inPreview) draft.discard()

@@ -31,7 +31,8 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
     let hasFailed = false
     const invalid: string[] = []
     for (const section of sections.value) {
-      if (section.changeCount() === 0) continue
+      // Whoever signs in while a save is under way has drafts of their own.
+      if (!sections.value.includes(section) || section.changeCount() === 0) continue
       await section.save().catch((error: unknown) => {
         hasFailed = true
         if (error instanceof InvalidDraft) invalid.push(section.key)

@@ -7,6 +7,8 @@ export class InvalidDraft extends Error {}
 export interface ProfileDraft {
   /** Takes over what is stored, and forgets what was changed. */
   begin(profile: Profile): void
+  /** A newer record, of a save or from elsewhere. What was changed here stays; all else is as it is there. */
+  follow(profile: Profile): void
   /** How many things differ from what is stored. */
   changeCount(): number
   /** The profile as it will look once this is saved; the very same one when nothing has changed. */

@@ -1,21 +1,26 @@
-import { defineAsyncComponent, type Component } from 'vue'
+import { defineAsyncComponent, h, type Component } from 'vue'
 import type { WidgetKey } from '../../../domain/profiles/widgets.ts'
+import KestovaSkeleton from '../../../widgets/KestovaSkeleton.vue'
+
+const loadingComponent = () => h(KestovaSkeleton, { class: 'h-32 rounded-inner' })
+const boxOf = (loader: () => Promise<{ default: Component }>) =>
+  defineAsyncComponent({ loader, loadingComponent, delay: 0 })
 
 /** What fills each box; its code comes with the first profile that has it. */
 export const widgetComponents: Readonly<Record<WidgetKey, Component>> = {
-  LINKS: defineAsyncComponent(() => import('./own/LinksWidget.vue')),
-  POSTS: defineAsyncComponent(() => import('./own/PostsWidget.vue')),
-  RATINGS: defineAsyncComponent(() => import('./own/RatingsWidget.vue')),
-  PLAYLISTS: defineAsyncComponent(() => import('./own/PlaylistsWidget.vue')),
-  ACHIEVEMENTS: defineAsyncComponent(() => import('./own/AchievementsWidget.vue')),
-  VERIFIED_GAMES: defineAsyncComponent(() => import('./own/VerifiedGamesWidget.vue')),
-  DISCORD: defineAsyncComponent(() => import('./platforms/DiscordWidget.vue')),
-  TWITCH: defineAsyncComponent(() => import('./platforms/TwitchWidget.vue')),
-  YOUTUBE: defineAsyncComponent(() => import('./platforms/YoutubeWidget.vue')),
-  STEAM: defineAsyncComponent(() => import('./platforms/SteamWidget.vue')),
-  XBOX: defineAsyncComponent(() => import('./platforms/XboxWidget.vue')),
-  MINECRAFT: defineAsyncComponent(() => import('./platforms/MinecraftWidget.vue')),
-  EPIC_GAMES: defineAsyncComponent(() => import('./platforms/EpicGamesWidget.vue')),
-  ROBLOX: defineAsyncComponent(() => import('./platforms/RobloxWidget.vue')),
-  ITCHIO: defineAsyncComponent(() => import('./platforms/ItchioWidget.vue')),
+  LINKS: boxOf(() => import('./own/LinksWidget.vue')),
+  POSTS: boxOf(() => import('./own/PostsWidget.vue')),
+  RATINGS: boxOf(() => import('./own/RatingsWidget.vue')),
+  PLAYLISTS: boxOf(() => import('./own/PlaylistsWidget.vue')),
+  ACHIEVEMENTS: boxOf(() => import('./own/AchievementsWidget.vue')),
+  VERIFIED_GAMES: boxOf(() => import('./own/VerifiedGamesWidget.vue')),
+  DISCORD: boxOf(() => import('./platforms/DiscordWidget.vue')),
+  TWITCH: boxOf(() => import('./platforms/TwitchWidget.vue')),
+  YOUTUBE: boxOf(() => import('./platforms/YoutubeWidget.vue')),
+  STEAM: boxOf(() => import('./platforms/SteamWidget.vue')),
+  XBOX: boxOf(() => import('./platforms/XboxWidget.vue')),
+  MINECRAFT: boxOf(() => import('./platforms/MinecraftWidget.vue')),
+  EPIC_GAMES: boxOf(() => import('./platforms/EpicGamesWidget.vue')),
+  ROBLOX: boxOf(() => import('./platforms/RobloxWidget.vue')),
+  ITCHIO: boxOf(() => import('./platforms/ItchioWidget.vue')),
 }

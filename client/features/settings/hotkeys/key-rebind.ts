@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { reactive, ref } from 'vue'
+import { onScopeDispose, reactive, ref } from 'vue'
 import { HOTKEY_ACTIONS, type CapturedKeys, type Hotkey, type HotkeyAction } from '../../../../shared/bridge/hotkeys.ts'
 import { getBridge } from '../../../core/build.ts'
 import { useAwaitedPress } from '../../../core/desktop/awaited-press.ts'
@@ -47,7 +47,10 @@ export function useKeyRebind() {
     },
     { capture: true },
   )
-  for (const action of HOTKEY_ACTIONS) void load(action)
+  const loadAll = () => HOTKEY_ACTIONS.forEach((action) => void load(action))
+  loadAll()
+  const stopFollowing = bridge?.onHotkeysActiveChange(loadAll)
+  onScopeDispose(() => stopFollowing?.())
 
   return reactive({
     names,

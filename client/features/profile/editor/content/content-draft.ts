@@ -169,7 +169,6 @@ export const useContentDraft = defineStore('profile-content-draft', () => {
       discard()
     },
     discard,
-    /** A newer record, of a save or from elsewhere. What was changed here stays; all else is as it is there. */
     follow(newer: Profile) {
       if (!profile.value) return
       const changed = Object.keys(changedFields.value).map((name) => [name, fields[name as keyof Fields]])

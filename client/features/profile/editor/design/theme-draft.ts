@@ -32,6 +32,13 @@ export const useThemeDraft = defineStore('profile-theme-draft', () => {
       saved.value = copyableTheme(profile.profileTheme)
       set(saved.value)
     },
+    follow(profile: Profile) {
+      const [stored, now] = [saved.value, copyableTheme(profile.profileTheme)]
+      const names = Object.keys({ ...stored, ...theme.value }) as (keyof ProfileTheme)[]
+      const changed = names.filter((name) => (stored[name] ?? null) !== (theme.value[name] ?? null))
+      saved.value = now
+      theme.value = { ...now, ...Object.fromEntries(changed.map((name) => [name, theme.value[name] ?? null])) }
+    },
     changeCount: () => Number(isDirty.value),
     discard: () => set(saved.value),
     preview(profile: Profile): Profile {

@@ -87,7 +87,8 @@ function ordered<Row extends { readonly key: string }>(rows: readonly Row[], key
   return [...named, ...rows.filter((row) => !named.includes(row))]
 }
 
-const hiddenIn = (boxes: readonly BoxRow[], key: WidgetKey) => boxes.find((box) => box.key === key)?.hidden
+const hiddenIn = (boxes: readonly Pick<BoxRow, 'key' | 'hidden'>[], key: WidgetKey) =>
+  boxes.find((box) => box.key === key)?.hidden
 
 const EMPTY: Arrangement = { boxes: [], shared: [], gridStyle: 'BENTO' }
 
@@ -128,6 +129,20 @@ export const useLayoutDraft = defineStore('profile-layout-draft', () => {
       userId.value = profile.userId
       Object.assign(saved, arrangementOf(profile))
       Object.assign(draft, saved)
+    },
+    /** An account that is gone has no box to show or to hide. */
+    follow(profile: Profile) {
+      const now = arrangementOf(profile)
+      const chosen = shownOrHidden.value.filter(({ account }) => hasLinkedProfile(profile, account))
+      const isHidden = ({ key, hidden }: BoxRow) =>
+        integrationShowing(key) ? (hiddenIn([...chosen, ...now.boxes], key) ?? hidden) : hidden
+      const boxes = isArranged.value ? draft.boxes : now.boxes
+      Object.assign(draft, {
+        boxes: boxes.map((box) => ({ ...box, hidden: isHidden(box) })),
+        shared: isSharedChanged.value ? draft.shared : now.shared,
+        gridStyle: isGridChanged.value ? draft.gridStyle : now.gridStyle,
+      })
+      Object.assign(saved, now)
     },
     discard: () => void Object.assign(draft, saved),
     changeCount: () => changes.value,
@@ -170,12 +185,6 @@ export const useLayoutDraft = defineStore('profile-layout-draft', () => {
         const { shared } = draft
         await profileLayoutApi.updateSharedBlocks(owner, blockRecords(shared))
         saved.shared = shared
-      }
-    },
-    /** An account that is gone has no box to show or to hide. */
-    settleDisconnected(profile: Profile) {
-      for (const { key, account } of shownOrHidden.value) {
-        if (!hasLinkedProfile(profile, account)) updateBox(key, { hidden: hiddenIn(saved.boxes, key) ?? false })
       }
     },
     updateBox,

@@ -149,18 +149,19 @@ export const useLinksDraft = defineStore('profile-links-draft', () => {
       })
     },
     /**
-     * A newer record, of a save or from elsewhere. What was changed here stays; all else is as it is there.
-     * Links of their own that nobody here knows are left out: a save that is repeated makes them once more, and gets them.
+     * While there are links or headers still to be made, unknown ones are left out, as they may be these: a save that is
+     * repeated makes them once more, and gets them.
      */
     follow(profile: Profile) {
       if (!profile.links) return
       const now = rowsOf(profile)
       const { saved, working } = lists
       const known = new Set([...saved.headers, ...saved.links].map(({ id }) => id))
-      const newLinks = now.links.filter(({ id, source }) => !known.has(id) && source === 'INTEGRATION')
+      const isWhole = ![...working.headers, ...working.links].some(({ isNew }) => isNew)
+      const newLinks = now.links.filter(({ id, source }) => !known.has(id) && (isWhole || source === 'INTEGRATION'))
       const newHeaders = now.headers.filter(
         ({ id, holdsAccounts }) =>
-          !known.has(id) && (holdsAccounts || newLinks.some(({ headerId }) => headerId === id)),
+          !known.has(id) && (isWhole || holdsAccounts || newLinks.some(({ headerId }) => headerId === id)),
       )
       const isHere = new Set([...known, ...[...newHeaders, ...newLinks].map(({ id }) => id)])
       const hadChanges = changes.value > 0

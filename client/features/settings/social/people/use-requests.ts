@@ -2,11 +2,10 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { readAllPages } from '../../../../core/service/all-pages.ts'
 import { failureText } from '../../../../core/service/http.ts'
-import { isAnswerLost } from '../../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../../core/toast/use-kestova-toast.ts'
 import { useConnectionStore } from '../../../../domain/connections/connection-store.ts'
 import { type ConnectionRequest, useConnectionsApi } from '../../../../domain/connections/connections-api.ts'
-import { useFollowStore } from '../../../../domain/follows/index.ts'
+import { type FollowStatus, useFollowStore } from '../../../../domain/follows/index.ts'
 
 type Read = ReturnType<typeof useConnectionsApi>['getIncomingRequests']
 const readAll = (read: Read) => readAllPages(async (page, size) => (await read(page, size)).content, idOf)
@@ -44,19 +43,23 @@ export function useRequests() {
   const settled = reactive(new Set<string>())
   const openOf = (requests: readonly ConnectionRequest[]) => requests.filter(({ requestId }) => !settled.has(requestId))
 
-  async function answer({ requestId }: ConnectionRequest, done: string, call: () => Promise<void>) {
+  async function answer(
+    { requestId, userId }: ConnectionRequest,
+    done: string,
+    call: () => Promise<void>,
+    isDone: (status: FollowStatus) => boolean,
+  ) {
     if (busy.has(requestId)) return
     busy.add(requestId)
     try {
       await call()
       settled.add(requestId)
       toast.showSuccess(t(`toast.follows.${done}`))
-    } catch (error) {
+    } catch {
       // Settled elsewhere, or here though the answer was lost: only the service knows.
-      await load()
+      const [standing] = await Promise.all([follows.fetchStatus(userId), load()])
       follows.followRevision++
-      const isWaiting = [...incoming.value, ...sent.value].some((each) => each.requestId === requestId)
-      if (isAnswerLost(error) && !isWaiting) toast.showSuccess(t(`toast.follows.${done}`))
+      if (standing && isDone(standing)) toast.showSuccess(t(`toast.follows.${done}`))
       else toast.showError(t('toast.follows.error'))
     } finally {
       busy.delete(requestId)
@@ -73,11 +76,26 @@ export function useRequests() {
     load,
     busy,
     accept: (request: ConnectionRequest) =>
-      answer(request, 'requestApproved', () => store.acceptRequest(request.requestId, request.userId)),
+      answer(
+        request,
+        'requestApproved',
+        () => store.acceptRequest(request.requestId, request.userId),
+        ({ followedBy }) => followedBy,
+      ),
     decline: (request: ConnectionRequest) =>
-      answer(request, 'requestDeclined', () => store.denyRequest(request.requestId, request.userId)),
+      answer(
+        request,
+        'requestDeclined',
+        () => store.denyRequest(request.requestId, request.userId),
+        ({ followedBy, incomingRequestId }) => !followedBy && incomingRequestId === null,
+      ),
     cancel: (request: ConnectionRequest) =>
-      answer(request, 'requestCancelled', () => store.cancelRequest(request.requestId, request.userId)),
+      answer(
+        request,
+        'requestCancelled',
+        () => store.cancelRequest(request.requestId, request.userId),
+        ({ following, outgoingRequestId }) => !following && outgoingRequestId === null,
+      ),
   })
 }
 export type Requests = ReturnType<typeof useRequests>
