@@ -42,7 +42,6 @@ const attach = (hearsMicrophone: boolean, offsetMs = 60) =>
     },
     footage: { segments: async () => segments, sweep: async () => undefined },
     tracks: { pathFor: () => track },
-    isEnabled: () => true,
     timing: () => ({ label: 'Cam', offsetMs }),
   })
 

@@ -14,7 +14,6 @@ export interface AttachCameraOptions {
   capture: Pick<CameraCapture, 'hearsMicrophone' | 'waitForFootage' | 'whileAttaching'>
   footage: Pick<Footage, 'segments' | 'sweep'>
   tracks: Pick<CameraTracks, 'pathFor'>
-  isEnabled(): boolean
   /** How far the player has moved the camera's picture against the game's. */
   timing(): { label: string; offsetMs: number }
 }
@@ -108,7 +107,6 @@ export function createAttachCamera(options: AttachCameraOptions): AttachCamera {
   }
 
   return async (clip) => {
-    if (!options.isEnabled()) return undefined
     const track = await capture.whileAttaching(() => cut(clip))
     void footage.sweep()
     return track

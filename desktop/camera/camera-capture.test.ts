@@ -32,6 +32,7 @@ beforeEach(() => {
   Object.assign(choices, usualChoices)
   opened = []
   stored = []
+  isOwed = false
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -57,10 +58,10 @@ const footage: Footage = {
   has: () => false,
   arrival: async () => undefined,
   sweep: async () => undefined,
-  clear: async () => void (stored = []),
   clearRest: async () => void (stored = []),
-  isOwed: () => false,
+  isOwed: () => isOwed,
 }
+let isOwed = false
 
 /** The camera of somebody who plays, with the first window open. */
 async function playing(more: Partial<CameraCaptureOptions> = {}) {
@@ -125,6 +126,28 @@ test('what the microphone heard is deleted once it is off', async () => {
   capture.refresh()
   await vi.advanceTimersByTimeAsync(0)
   expect([stored, isOpen(), opened[1]?.query.get('microphone')]).toEqual([[], [false, true], '0'])
+})
+
+test('a camera that is switched off has its last piece for a clip that is being saved, and forgets it afterwards', async () => {
+  isOwed = true
+  let forgotten = 0
+  const waiting: (() => void)[] = []
+  const capture = await playing({
+    footage: {
+      ...footage,
+      arrival: () => new Promise((resolve) => waiting.push(resolve)),
+      clearRest: async () => void (forgotten += 1),
+    },
+  })
+  choices.facecamEnabled = false
+  capture.refresh()
+  expect(isOpen()).toEqual([true])
+  waiting[0]?.()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([isOpen(), forgotten]).toEqual([[false], 1])
+  isOwed = false
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(forgotten).toBe(2)
 })
 
 test('a page that has crashed is not taken for one that records', async () => {

@@ -110,9 +110,9 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
     setFailure({ reason, detail, atMs: now() })
   }
 
-  function forget(clear = footage.clear) {
+  function forget() {
     hasVoice = false
-    return clear()
+    return footage.clearRest()
   }
 
   const keyOf = () =>
@@ -122,20 +122,32 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
       settings.get('recordMicrophoneAudio') && ['microphone', settings.get('microphoneDeviceId')],
     ])
 
+  /** Clips that are just being saved still get their camera; all else that it has recorded goes at once. */
+  async function switchOff() {
+    if (footage.isOwed()) await waitForFootage(now(), LAST_FOOTAGE_MS)
+    if (settings.get('facecamEnabled')) return // it is on again
+    void end('capture stopped')
+    void forget()
+  }
+
+  const sweep = () => (settings.get('facecamEnabled') ? void footage.sweep() : refresh())
+
   function refresh() {
     if (isStopped) return
-    if (!settings.get('facecamEnabled')) {
+    const isEnabled = settings.get('facecamEnabled')
+    if (isEnabled || footage.isOwed()) sweeping ??= setInterval(sweep, SWEEP_MS).unref()
+    else {
       clearInterval(sweeping)
       sweeping = undefined
-      void end('capture stopped')
-      void forget()
+    }
+    if (!isEnabled) {
       setFailure(undefined)
+      void switchOff()
       return
     }
-    sweeping ??= setInterval(() => void footage.sweep(), SWEEP_MS).unref()
     if (hasVoice && !settings.get('recordMicrophoneAudio')) {
       void end()
-      void forget(footage.clearRest)
+      void forget()
     }
     void footage.sweep()
     if (!isGameRecorded) {
@@ -252,7 +264,7 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
       clearTimeout(retrying)
       clearInterval(sweeping)
       if (footage.isOwed()) await waitForFootage(now(), LAST_FOOTAGE_MS)
-      await Promise.all([end(), forget(footage.clearRest)])
+      await Promise.all([end(), forget()])
     },
   }
 }

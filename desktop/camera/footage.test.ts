@@ -36,7 +36,8 @@ test('footage goes after six minutes, but not while a clip is being saved that s
   owedClips = [{ clipStartMs: NOW - 3 * MINUTE, clipEndMs: NOW - 2 * MINUTE }]
   await footage.clearRest()
   expect(await minutes()).toEqual([2])
-  await footage.clear()
+  owedClips = []
+  await footage.clearRest()
   expect(await minutes()).toEqual([])
 })
 

@@ -22,7 +22,6 @@ export interface Footage {
   arrival(untilMs: number, longestMs: number): Promise<void>
   /** Deletes what no clip can need any more. */
   sweep(): Promise<void>
-  clear(): Promise<void>
   /** Whether a clip still waits for some of it. */
   isOwed(): boolean
   /** Deletes all that no clip waits for. */
@@ -127,7 +126,6 @@ export function createFootage(options: FootageOptions): Footage {
         look()
       }),
     sweep: () => inTurn(() => keepFrom(now() - KEEP_MS)),
-    clear,
     isOwed,
     clearRest: () => (isOwed() ? inTurn(() => keepFrom(Infinity)) : clear()),
   }

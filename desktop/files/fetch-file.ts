@@ -14,12 +14,19 @@ export class FileTooLarge extends Error {
   override name = 'FileTooLarge'
 }
 
+/** The server has no such file, or gives it to nobody. */
+export class FileRefused extends Error {
+  override name = 'FileRefused'
+}
+
 /** Downloads a file; under its name it is there whole or not at all. */
 export async function fetchFile(url: string, path: string, signal?: AbortSignal, maxBytes = Infinity): Promise<void> {
   const part = pathWithEnding(path, '.part')
   try {
     const response = await steadyFetch(url, { signal: signal ?? null })
-    if (!response.ok || !response.body) throw new Error(`the storage answered ${response.status}`)
+    const { ok, status } = response
+    if (status >= 400 && status < 500) throw new FileRefused(`the storage answered ${status}`)
+    if (!ok || !response.body) throw new Error(`the storage answered ${status}`)
     if (Number(response.headers.get('content-length')) > maxBytes) {
       await response.body.cancel()
       throw new FileTooLarge(`${basename(path)} is more than ${maxBytes} bytes`)

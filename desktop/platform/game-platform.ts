@@ -247,8 +247,8 @@ export interface RecorderPackage extends PackageEvents<RecorderEvents> {
   /** Rejects with `ALREADY_RUNNING`, "AlreadyRunning", while an earlier buffer still runs or stops. */
   startReplays(options: ReplayOptions, settings: CaptureSettings): Promise<void>
   stopReplays(): Promise<void>
-  /** Records the same from now on with these video settings, and keeps the seconds held. Not every recorder can. */
-  adjustReplays?(settings: CaptureSettings): Promise<void>
+  /** Records the same from now on with these video settings and this length, and keeps the seconds held. Not every recorder can. */
+  adjustReplays?(options: Pick<ReplayOptions, 'bufferSecond'>, settings: CaptureSettings): Promise<void>
   /** Rejects when the cut is refused; else the callback gets the file once it is whole. */
   captureReplay(
     options: { fileName: string; pastDuration: number; timeout: 0 },

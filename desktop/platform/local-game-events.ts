@@ -4,7 +4,7 @@ import type { GameEventEvents, GameEventPackage } from './game-platform.ts'
 import { isSampleGame } from './process-details.ts'
 import type { GameLaunches, RunningGame } from './game-launches.ts'
 import { createGepReplay, parseGepRecording, type GepReplay } from './recorded-match.ts'
-import { MATCH_STARTS_AFTER_MS, sampleMatchFile } from './sample-game/sample-match.ts'
+import { MATCH_STARTS_AFTER_MS, SAMPLE_GAME_ID, sampleMatchFile } from './sample-game/sample-match.ts'
 
 const REPLAYED: readonly (keyof GameEventEvents)[] = ['game-detected', 'new-info-update', 'new-game-event', 'game-exit']
 
@@ -16,7 +16,6 @@ export function createLocalGameEvents({ games }: { games: GameLaunches }): GameE
   const events = new EventEmitter()
   const match = parseGepRecording(readFileSync(sampleMatchFile, 'utf8'))
   const matchGame = match.find((line) => line.kind === 'game-detected')
-  const gameId = Number(matchGame?.owGameId)
   let playing: { pid: number; replay: GepReplay; detected: boolean; timer: NodeJS.Timeout } | undefined
 
   function stop() {
@@ -45,14 +44,14 @@ export function createLocalGameEvents({ games }: { games: GameLaunches }): GameE
     if (playing?.pid !== pid) return
     const { detected } = playing
     stop()
-    if (detected) gameEvents.emit('game-exit', {}, gameId)
+    if (detected) gameEvents.emit('game-exit', {}, SAMPLE_GAME_ID)
   })
 
   const gameEvents: GameEventPackage & { stop(): void } = {
     on: (name, listener) => events.on(name, listener),
     removeListener: (name, listener) => events.removeListener(name, listener),
     emit: (name, ...details) => events.emit(name, ...details),
-    getSupportedGames: async () => [{ id: gameId, name: matchGame?.name ?? '' }],
+    getSupportedGames: async () => [{ id: SAMPLE_GAME_ID, name: matchGame?.name ?? '' }],
     getFeatures: async () => [],
     setRequiredFeatures: async () => {},
     stop,

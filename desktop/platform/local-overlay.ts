@@ -9,6 +9,8 @@ import { type DesktopWindow, type DesktopWindows, monitorOf } from '../runtime/w
 import { cornerInPoints } from '../runtime/windows/places.ts'
 import type { OverlayEvents, OverlayGameInfo, OverlayPackage, OverlayWindowOptions } from './game-platform.ts'
 import type { GameLaunches, RunningGame } from './game-launches.ts'
+import { isSampleGame } from './process-details.ts'
+import { SAMPLE_GAME_ID } from './sample-game/sample-match.ts'
 import { grabWindow } from './window-picture.ts'
 
 const LOOK_AT_SIZE_MS = 2_000
@@ -115,7 +117,11 @@ export function createLocalOverlay({
   }
 }
 
+/** Of other games no events tell. */
+const NO_EVENTS_ID = 0
+
 const describe = ({ title, executable, pid, path }: RunningGame): OverlayGameInfo => ({
+  id: isSampleGame(executable) ? SAMPLE_GAME_ID : NO_EVENTS_ID,
   name: nameOfForeground({ isGame: true, title, processName: executable }),
   type: 'Game',
   supported: true,

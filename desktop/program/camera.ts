@@ -45,7 +45,6 @@ export function createCameraPart(
     capture,
     footage,
     tracks: library.cameraTracks,
-    isEnabled: () => settings.get('facecamEnabled'),
     timing: () => settings.facecamOffset(),
   })
 

@@ -131,9 +131,10 @@ export function createCapturePart(
     settings,
     jobs: library.processing,
     startIntake(jobId, onKept) {
-      const session = gameEvents?.currentSession()
-      const match = gameEvents?.currentMatch()
-      const experience = gameEvents?.currentUgc()
+      const isShown = gameEvents?.playedGame()
+      const session = gameEvents?.currentSession(isShown)
+      const match = gameEvents?.currentMatch(isShown)
+      const experience = gameEvents?.currentUgc(isShown)
       const game = clipGames.resolveClipGame()
       const addToSession = following.playSessions.clipTaken()
       const witnesses = {
@@ -155,7 +156,7 @@ export function createCapturePart(
         currentSession: () => session,
         currentMatch: () => match,
         currentUgc: () => experience,
-        collectMoments: (startMs, endMs) => gameEvents?.collectClipMoments(startMs, endMs) ?? [],
+        collectMoments: (startMs, endMs) => gameEvents?.collectClipMoments(startMs, endMs, isShown) ?? [],
         traceClipWindow: (trace) => gameEvents?.traceClipWindow(trace),
       } satisfies CaptureWitnesses
       return async (request) => {
@@ -206,6 +207,7 @@ export function createCapturePart(
         },
         packages: platform.packages,
         versions: packageVersions,
+        findPlayedGame: () => overlay?.activeGameFilter(),
         userData,
         appVersion: app.version,
         isPackaged: flags.releaseFeedUrl !== undefined, // recorded matches play in every build but a released one

@@ -8,6 +8,7 @@ import { createScriptedGameEvents, createScriptedPackageSet } from '../../platfo
 import { requireGepFeatures } from './feature-registration.ts'
 import { startGepService, type GepListeners } from './game-event-service.ts'
 import { watchPackageEvents } from './package-versions.ts'
+import type { GameFilter } from './moment-ring.ts'
 import type { GepSessionRecord } from './session-tracker.ts'
 
 let folder: string
@@ -21,7 +22,7 @@ afterEach(() => {
 function start({
   gep = createScriptedGameEvents().package,
   ...listeners
-}: GepListeners & { gep?: GameEventPackage } = {}) {
+}: GepListeners & { gep?: GameEventPackage; findPlayedGame?: () => GameFilter } = {}) {
   const set = createScriptedPackageSet()
   const service = startGepService({
     ...listeners,
@@ -42,6 +43,26 @@ function start({
       send('new-info-update', gameId, { category, key, value }),
   }
 }
+
+test('of two running games only the one that is played has its moments in clips', () => {
+  const moments: string[] = []
+  let played = '22730'
+  const { service, detect, send } = start({
+    onMoment: (owGameId) => moments.push(owGameId),
+    findPlayedGame: () => (owGameId) => owGameId === played,
+  })
+  for (const gameId of [22_730, 4688]) {
+    detect(gameId)
+    send('new-game-event', gameId, { feature: 'kill', key: 'kill', value: 1 })
+  }
+  const clip = () => [
+    service?.currentSession(service.playedGame())?.owGameId,
+    service?.collectClipMoments(0, Date.now() + 1, service.playedGame()).length,
+  ]
+  expect([moments, clip()]).toEqual([['22730'], ['22730', 1]])
+  played = 'none of them'
+  expect(clip()).toEqual([undefined, 0])
+})
 
 test('a game session runs from the detection to the exit, and ends with its figures', () => {
   const sessions: GepSessionRecord[] = []

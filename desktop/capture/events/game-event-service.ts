@@ -15,7 +15,7 @@ import { openGepShapeDump } from './diagnostics/shape-dump.ts'
 import { createFeaturePolls, registerGepFeatures } from './feature-registration.ts'
 import type { CurrentMatch } from './match/match-context.ts'
 import { createMatchOutcomeTracker, type GameMoment } from './match/match-outcome-tracker.ts'
-import { createGepMomentRing, type ClipMoment } from './moment-ring.ts'
+import { anyGame, createGepMomentRing, type ClipMoment, type GameFilter } from './moment-ring.ts'
 import { detectionLeadMs, measuredHandles } from './offsets.ts'
 import type { PackageVersions } from './package-versions.ts'
 import { parseArrival, type Arrival, type Channel } from './payload.ts'
@@ -34,6 +34,7 @@ export interface GameSession {
 }
 
 export interface GepListeners {
+  /** Of the game that is played, not of one behind it. */
   onMoment?(owGameId: string, moment: GameMoment): void
   onRoundOver?(owGameId: string, round: number): void
   onGameExit?(owGameId: string): void
@@ -45,6 +46,8 @@ interface GepServiceOptions extends GepListeners {
   /** Without any, only a recorded match can be followed. */
   packages: PackageSet | undefined
   versions: PackageVersions
+  /** Nothing while nobody knows which of the running games the player is in. */
+  findPlayedGame?: () => GameFilter | undefined
   userData: string
   appVersion: string
   isPackaged: boolean
@@ -52,15 +55,17 @@ interface GepServiceOptions extends GepListeners {
   now?: () => number
 }
 
-/** What the running game tells, as moments of play. */
+/** What the running games tell, as moments of play. Of several games the one counts that was started last. */
 export interface GepService {
   stop(): void
+  /** Picks the game that the player is in now. */
+  playedGame(): GameFilter
   /** The moments of a stretch of time, in epoch milliseconds. */
-  collectClipMoments(startMs: number, endMs: number): ClipMoment[]
+  collectClipMoments(startMs: number, endMs: number, isShown?: GameFilter): ClipMoment[]
   traceClipWindow(clip: ClipWindowRecord): void
-  currentSession(): GameSession | undefined
-  currentMatch(): CurrentMatch | undefined
-  currentUgc(): ClipExperience | undefined
+  currentSession(isShown?: GameFilter): GameSession | undefined
+  currentMatch(isShown?: GameFilter): CurrentMatch | undefined
+  currentUgc(isShown?: GameFilter): ClipExperience | undefined
   isFreePlay(owGameId: string): boolean
   /** Undefined until the platform has answered. */
   supportedGameIds(): ReadonlySet<string> | undefined
@@ -84,6 +89,9 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
   })
   if (!replay && !packages) return undefined
 
+  /** A recorded match plays along with whatever game is there. */
+  const playedGame = () => (!replay && options.findPlayedGame?.()) || anyGame
+
   const ring = createGepMomentRing()
   const recording = openGepRecording(userData)
   const eventLog = openGepEventLog(userData, { appVersion, runtime: `Node ${process.versions.node}` })
@@ -96,7 +104,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
 
   let stopped = false
   let detach: (() => void) | undefined
-  let session: GameSession | undefined
+  const running = new Map<string, GameSession>()
   let experience: { owGameId: string; value: ClipExperience } | undefined
   let supported: ReadonlySet<string> | undefined
   let lastArrival = 0
@@ -124,13 +132,13 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     recordSignificantEvent(owGameId, category, context) {
       console.log(`[gep] moment recorded: ${category}`)
       const leadMs = detectionLeadMs(owGameId)
-      ring.add({ atMs: now() - leadMs, category, context })
+      ring.add({ owGameId, atMs: now() - leadMs, category, context })
       const marker = markerCategoryOf(category)
       if (marker && marker !== 'custom') trace?.marker({ seq: lastArrival, owGameId, category: marker, leadMs })
     },
     recordMoment(owGameId, moment) {
       sessions.moment(owGameId, moment.category)
-      options.onMoment?.(owGameId, moment)
+      if (playedGame()(owGameId)) options.onMoment?.(owGameId, moment)
     },
     recordWinVerdict({ owGameId, boundary, kind, reason, outcomeLeadMs }) {
       sessions.winVerdict(owGameId, kind, outcomeLeadMs)
@@ -218,7 +226,9 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     tracker.gameDetected(owGameId)
     sessions.start(owGameId, name || undefined, version)
     const handles = measuredHandles(owGameId)
-    session = { id: randomUUID(), startedAt: new Date(now()).toISOString(), owGameId, ...(handles && { handles }) }
+    const startedAt = new Date(now()).toISOString()
+    running.delete(owGameId) // so that it comes last
+    running.set(owGameId, { id: randomUUID(), startedAt, owGameId, ...(handles && { handles }) })
     void acquireFeatures(gep, Number(gameId))
   }
 
@@ -233,7 +243,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     options.onGameExit?.(owGameId)
     const summary = sessions.end(owGameId)
     if (summary) options.onSessionSummary?.(summary)
-    if (session?.owGameId === owGameId) session = undefined
+    running.delete(owGameId)
     if (experience?.owGameId === owGameId) experience = undefined
     arrivalLog.gameEnded()
   }
@@ -308,7 +318,10 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
   } else if (packages?.gep) tryAttach(packages.gep)
   else packages?.on('ready', onReady)
 
+  const currentSession = (isShown = anyGame) => [...running.values()].findLast(({ owGameId }) => isShown(owGameId))
+
   return {
+    playedGame,
     stop() {
       stopped = true
       polls.endAll()
@@ -320,20 +333,24 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
       endVersions?.()
       recording?.close()
       eventLog?.close()
-      session = undefined
+      running.clear()
       experience = undefined
       ring.clear()
     },
-    collectClipMoments(startMs, endMs) {
-      const moments = ring.within(startMs, endMs)
+    collectClipMoments(startMs, endMs, isShown) {
+      const moments = ring.within(startMs, endMs, isShown)
       const seconds = Math.max(0, endMs - startMs) / 1000
       console.log(`[gep] collected ${moments.length} moment(s) for the clip's ${seconds.toFixed(2)}s window`)
       return moments
     },
     traceClipWindow: (clip) => trace?.capture(clip),
-    currentSession: () => session,
-    currentMatch: () => session && tracker.currentMatch(session.owGameId),
-    currentUgc: () => (experience && experience.owGameId === session?.owGameId ? experience.value : undefined),
+    currentSession,
+    currentMatch(isShown) {
+      const session = currentSession(isShown)
+      return session && tracker.currentMatch(session.owGameId)
+    },
+    currentUgc: (isShown) =>
+      experience && experience.owGameId === currentSession(isShown)?.owGameId ? experience.value : undefined,
     isFreePlay: tracker.isFreePlay,
     supportedGameIds: () => supported,
   }

@@ -15,7 +15,7 @@ import { createInputReader, type InputReader } from './input-reader.ts'
 
 vi.setConfig({ testTimeout: 40_000 })
 
-const [F6, F7, F8, CTRL_RIGHT] = [64, 65, 66, 3613]
+const [ENTER, F6, F7, F8, CTRL_RIGHT] = [28, 64, 65, 66, 3613]
 const noModifiers = { ctrlKey: false, altKey: false, shiftKey: false, metaKey: false }
 const missing: SidecarProgram = { path: '/programs/reader', found: false, command: 'reader', args: [] }
 const virtualPad = { path: 'virtual', found: true, ...nodeCommand(join(import.meta.dirname, 'test/virtual-pad.ts')) }
@@ -101,7 +101,9 @@ test('a new key is recorded without firing anything, and bound only where nothin
   const { hook, press, click } = fakeHook()
   const { hotkeys, handlers } = createService(hook)
   await hotkeys.start()
+  expect(sent.splice(0)).toEqual([['hotkey:active-change', undefined]])
   await handlers.beginHotkeyCapture('clip')
+  press(ENTER) // that pressed the button on the screen
   click(1)
   press(CTRL_RIGHT, { ctrlKey: true })
   press(F6, { ctrlKey: true })

@@ -50,7 +50,13 @@ export function createHotkeys({
   const fire = (action: HotkeyAction, used: HotkeyInput) => {
     if (!slot.isRecording()) onAction(action, used)
   }
-  const keys = createKeyHotkeys({ hook, settings, slot, fire: (action, input) => fire(action, { input }) })
+  const keys = createKeyHotkeys({
+    hook,
+    settings,
+    slot,
+    fire: (action, input) => fire(action, { input }),
+    onActiveChange: () => bridge.send(channels.onHotkeysActiveChange, undefined),
+  })
   const pads = createPadHotkeys({
     reader,
     settings,

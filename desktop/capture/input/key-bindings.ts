@@ -34,6 +34,8 @@ const keyName = (keycode: number) => keyNames.get(keycode) ?? `Key #${keycode}`
 const buttonName = (button: number) => CLICKS[button] ?? `Mouse ${button}`
 
 export const isModifierKey = (keycode: number) => MODIFIER_KEYS.has(keyName(keycode))
+/** Enter presses the button that has the focus as soon as it is down; Space only when it is let go. */
+export const isEnterKey = (keycode: number) => keyName(keycode).endsWith('Enter')
 export const isBindableButton = (button: unknown): button is number => BINDABLE_BUTTONS.has(button)
 export const isModifiers = (value: unknown): value is number => isWithin(value, 0, ALL_MODIFIERS)
 export const isKeycode = (value: unknown): value is number => isWithin(value, 1, MOST_KEYCODES)

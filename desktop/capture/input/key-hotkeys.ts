@@ -6,6 +6,7 @@ import {
   checkMouseHotkey,
   displacedKeys,
   isBindableButton,
+  isEnterKey,
   isModifierKey,
   isSameBinding,
   loadKeyBindings,
@@ -15,6 +16,9 @@ import {
   type StoredKeys,
 } from './key-bindings.ts'
 import type { RecordingSlot } from './recording-slot.ts'
+
+/** The press that began a recording may be heard so much later. */
+const OWN_PRESS_MS = 500
 
 interface KeySettings {
   read(): StoredKeys
@@ -39,11 +43,14 @@ export function createKeyHotkeys({
   settings,
   slot,
   fire,
+  onActiveChange,
 }: {
   hook: KeyHook
   settings: KeySettings
   slot: RecordingSlot
   fire: (action: HotkeyAction, input: 'keyboard' | 'mouse') => void
+  /** `isActive` answers something else now. */
+  onActiveChange: () => void
 }): KeyHotkeys {
   const stored = settings.read()
   let bindings = loadKeyBindings(stored)
@@ -51,6 +58,7 @@ export function createKeyHotkeys({
   if (Object.keys(displaced).length > 0)
     settings.write(displaced).catch((error) => console.warn('[hotkey] could not keep the keys that were free', error))
   let recorded: ((press: KeyBinding) => void) | undefined
+  let recordedSinceMs = -Infinity
   let active = false
   let wanted = false
   let startedAt = 0
@@ -76,7 +84,8 @@ export function createKeyHotkeys({
   }
 
   hook.on('keydown', (press) => {
-    if (slot.isRecording('keys') && isModifierKey(press.keycode)) return
+    const mayHaveBegunIt = isEnterKey(press.keycode) && performance.now() - recordedSinceMs < OWN_PRESS_MS
+    if (slot.isRecording('keys') && (isModifierKey(press.keycode) || mayHaveBegunIt)) return
     take({ keycode: press.keycode, modifiers: modifiersOf(press) }, 'keyboard')
   })
   hook.on('mousedown', (press) => {
@@ -84,9 +93,15 @@ export function createKeyHotkeys({
       take({ keycode: 0, modifiers: modifiersOf(press), mouseButton: press.button }, 'mouse')
   })
   hook.on('lost', () => {
-    active = false
+    setActive(false)
     startLater('the key hook ended')
   })
+
+  function setActive(next: boolean) {
+    if (next === active) return
+    active = next
+    onActiveChange()
+  }
 
   function startLater(reason: string) {
     const delay = budget.next(performance.now() - startedAt)
@@ -101,7 +116,7 @@ export function createKeyHotkeys({
     if (active) return true
     clearTimeout(restart)
     startedAt = performance.now()
-    active = (await hook.start()) && wanted
+    setActive((await hook.start()) && wanted)
     if (!active && wanted) startLater('the key hook did not start') // at a login it may be too slow
     return active
   }
@@ -125,6 +140,7 @@ export function createKeyHotkeys({
     record(action, onRecorded, onTimeout) {
       slot.begin({ kind: 'keys', onTimeout, onEnd: () => (recorded = undefined) })
       recorded = (press) => onRecorded(judge(action, press))
+      recordedSinceMs = performance.now()
     },
   }
 }

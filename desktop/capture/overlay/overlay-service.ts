@@ -1,4 +1,5 @@
 import { BANNER_SIZE } from '../../../shared/banner-shape.ts'
+import { defined } from '../../../shared/defined.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import type {
   OverlayEvents,
@@ -8,10 +9,11 @@ import type {
   PackageSet,
 } from '../../platform/game-platform.ts'
 import type { Frame } from '../../platform/sidecar-protocol.ts'
+import type { GameFilter } from '../events/moment-ring.ts'
 import { gameKeyOf, type GameProcess } from '../following/game-process.ts'
 import { BANNER_MS, type BannerQuery } from './banner-query.ts'
 import { takeGameFrame } from './game-frame.ts'
-import { describeGame, exclusionOf, isLauncher, mayBeSameProcess, processOf } from './running-game.ts'
+import { describeGame, exclusionOf, isLauncher, mayBeSameProcess, numbersOf, processOf } from './running-game.ts'
 
 const GAME_ENTER_MS = 4_000
 const SCREENSHOT_MS = 10_000
@@ -26,6 +28,8 @@ export interface OverlayService {
   getActiveGameName(): string | undefined
   getActiveGameProcess(): GameProcess | undefined
   getActiveGamePath(): string | undefined
+  /** Picks the active game among those that events tell of. One that has no number may be any of them. */
+  activeGameFilter(): GameFilter
   /** The game runs with more rights than this program: neither keys nor pictures get through. */
   isElevationBlocked(): boolean
   getElevationBlockedGame(): string | null
@@ -67,7 +71,7 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
 
   let overlay: OverlayPackage | undefined
   let hasStopped = false
-  let active: { name?: string; path?: string; process?: GameProcess } = {}
+  let active: { name?: string; path?: string; process?: GameProcess; numbers?: readonly number[] } = {}
   let isInjected = false
   let isDetected = false
   let elevated: { game: string | undefined } | undefined
@@ -101,7 +105,9 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
     const process = found ?? known.process
     const path = game.processInfo?.fullPath || known.path
     const name = game.name || known.name
-    active = { ...(name && { name }), ...(path && { path }), ...(process && { process }) }
+    const told = numbersOf(game)
+    const numbers = told.length > 0 ? told : known.numbers
+    active = defined({ name, path, process, numbers })
     isDetected = true
     if (injected !== undefined) isInjected = injected
     else if (isOther) isInjected = false // the overlay is in the game before
@@ -308,6 +314,10 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
     getActiveGameName: () => active.name,
     getActiveGameProcess: () => active.process,
     getActiveGamePath: () => active.path,
+    activeGameFilter() {
+      const { numbers } = active
+      return (owGameId) => !numbers || numbers.includes(Number(owGameId))
+    },
     isElevationBlocked: () => elevated !== undefined,
     getElevationBlockedGame: () => elevated?.game ?? null,
     takeScreenshot,

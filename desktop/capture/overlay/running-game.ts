@@ -2,17 +2,14 @@ import type { OverlayGameInfo } from '../../platform/game-platform.ts'
 import { isSameProgram } from '../../processes/program-name.ts'
 import type { GameProcess } from '../following/game-process.ts'
 
-/** Games whose guard against cheats takes an overlay for a cheat. Their ids may carry one more digit. */
+/** Games whose guard against cheats takes an overlay for a cheat. The overlay's ids may carry one more digit. */
 const GUARDED_GAMES = new Set([10_760, 25_482])
 
-const isGuarded = ({ id, classId }: OverlayGameInfo) =>
-  [id, classId].some(
-    (value) =>
-      value !== undefined &&
-      Number.isFinite(value) &&
-      value > 0 &&
-      (GUARDED_GAMES.has(value) || GUARDED_GAMES.has(Math.floor(value / 10))),
-  )
+/** The numbers that a game may be known by elsewhere. */
+export const numbersOf = ({ id, classId }: OverlayGameInfo): readonly number[] =>
+  [id, classId].flatMap((value) => (value !== undefined && value >= 0 ? [value, Math.floor(value / 10)] : []))
+
+const isGuarded = (game: OverlayGameInfo) => numbersOf(game).some((number) => GUARDED_GAMES.has(number))
 
 /** Why the overlay stays out of a game. */
 export function exclusionOf(game: OverlayGameInfo): string | undefined {

@@ -51,6 +51,8 @@ export interface BufferKeeper {
   noteGameIdentified(window: CaptureWindow | undefined, game: GameProcess | undefined): void
   disarm(): void
   reapplyMicrophone(): void
+  /** The player wants longer clips, or a picture of another size. */
+  reapplyClipSettings(): void
   onArmedChange(listener: (armed: boolean) => void): () => void
 
   buffer(): ArmedBuffer | undefined
@@ -102,8 +104,8 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   let game: GameProcess | undefined
   let rebuildsAsked = 0
   let rebuildsDone = 0
-  /** The running buffer strains the machine too much, or its encoder. */
-  let isReliefAsked = false
+  /** The running buffer strains the machine too much, or is not what the player has chosen by now. */
+  let isAdjustmentAsked = false
 
   let buffer: ArmedBuffer | undefined
   /** The game that the buffer records, or is about to. */
@@ -153,9 +155,9 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   async function bringInLine() {
     const recorder = findRecorder()
     if (!recorder) return
-    if (isReliefAsked && buffer && wanted && !isRebuildAsked() && !isUncertain && !(await relieve(recorder, buffer)))
+    if (isAdjustmentAsked && buffer && wanted && !isRebuildAsked() && !isUncertain && !(await adjust(recorder, buffer)))
       rebuildsAsked += 1
-    isReliefAsked = false
+    isAdjustmentAsked = false
     if (buffer && wanted && (isRebuildAsked() || isUncertain)) {
       await stopBuffer(recorder)
       if (buffer) {
@@ -213,17 +215,22 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     return prepareBuffer(on, { plan, window, game, tier: load.tier, encoder }, { settings, findGameWindow })
   }
 
-  /** Has the running buffer go on with lighter settings. False when only a new one can have them. */
-  async function relieve(on: RecorderPackage, running: ArmedBuffer) {
+  function replayLength() {
+    clipLengthSeconds = settings.get('clipLengthSeconds')
+    return { bufferSecond: clipLengthSeconds + EXTRA_BUFFER_SECONDS }
+  }
+
+  /** Has the running buffer go on with other settings. False when only a new one can have them. */
+  async function adjust(on: RecorderPackage, running: ArmedBuffer) {
     try {
       const prepared = on.adjustReplays && (await prepare(on, planNow()))
       if (!prepared || typeof prepared === 'string') return false
-      await on.adjustReplays?.(prepared.settings)
+      await on.adjustReplays?.(replayLength(), prepared.settings)
       running.leavableEncoder = leavableEncoderOf(prepared)
       console.log(`[recorder] capture setup: ${prepared.description}`)
       return true
     } catch (error) {
-      console.warn('[recorder] the running buffer did not take lighter settings', error)
+      console.warn('[recorder] the running buffer did not take other settings', error)
       return false
     }
   }
@@ -243,10 +250,9 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
       if (typeof prepared === 'string') return
 
       mkdirSync(stagingFolder, { recursive: true })
-      clipLengthSeconds = settings.get('clipLengthSeconds')
       hook.expect()
       const replayOptions = {
-        bufferSecond: clipLengthSeconds + EXTRA_BUFFER_SECONDS,
+        ...replayLength(),
         rootFolder: stagingFolder,
         ...(prepared.hasIsolatedMicrophone && { audioTrack: ISOLATED_MICROPHONE_MASK }),
       }
@@ -308,15 +314,18 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
 
   function onStatistics(...details: unknown[]) {
     const answer = relief.judge((details.at(-1) ?? {}) as RecorderStatistics, buffer)
-    if (answer === 'rebuild') {
-      isReliefAsked = true
-      void loop.request()
-    }
+    if (answer === 'rebuild') askAdjustment()
     if (answer === 'disarm') rest()
+  }
+
+  function askAdjustment() {
+    isAdjustmentAsked = true
+    void loop.request()
   }
 
   function rest() {
     wanted = false
+    endRest() // the buffer tells of its strain until it has stopped
     resting = setTimeout(() => want(window, game), REST_MS)
     void loop.request()
   }
@@ -409,6 +418,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     reapplyMicrophone() {
       if (wanted) rebuild()
     },
+    reapplyClipSettings: askAdjustment,
     onArmedChange: armedChange.listen,
     buffer: () => buffer,
     settledBuffer: () => (wanted && !isRebuildAsked() && !isUncertain ? buffer : undefined),

@@ -242,10 +242,35 @@ test('an overload makes the recording lighter twice without a new start, then en
       await pass(1_000)
     }
   }
-  const heights = callsOf('adjustReplays').map(([to]) => (to as CaptureSettings).videoSettings.outputHeight)
+  const heights = callsOf('adjustReplays').map(([, to]) => (to as CaptureSettings).videoSettings.outputHeight)
   expect([heights, starts(), service.blockedReason()]).toEqual([[720, 480], 1, 'machine-too-busy'])
   await pass(60_000)
   expect([starts(), service.blockedReason()]).toEqual([2, undefined])
+})
+
+test('a game that is left while the machine was too busy for it is not recorded afterwards', async () => {
+  const { service, emit } = start({ script: { stopReplays: { delayMs: 5_000 } } })
+  service.arm(window, game)
+  await pass(0)
+  for (let second = 0; second < 96; second += 1) {
+    emit('stats', { cpuUsage: 97 })
+    await pass(1_000)
+  }
+  expect(service.blockedReason()).toBe('machine-too-busy')
+  service.disarm()
+  await pass(60_000)
+  expect(service.isBufferArmed()).toBe(false)
+})
+
+test('longer clips are held from the moment on in which the player wants them', async () => {
+  const { service, starts, callsOf } = start()
+  service.arm(window, game)
+  await pass(0)
+  chosen.clipLengthSeconds = 300
+  service.reapplyClipSettings()
+  await pass(0)
+  expect(callsOf('adjustReplays')[0]?.[0]).toEqual({ bufferSecond: 310 })
+  expect([service.armedClipLengthSeconds(), starts()]).toEqual([300, 1])
 })
 
 test('what was armed for a game that goes away while it starts is armed for the next one', async () => {

@@ -9,7 +9,13 @@ import { errorText } from './error-text.ts'
 /** Keeps the last seconds of the game, so that a clip can begin before anyone asked for it. */
 export interface RecorderService extends Pick<
   BufferKeeper,
-  'arm' | 'rearmCaptureSource' | 'noteGameIdentified' | 'disarm' | 'reapplyMicrophone' | 'onArmedChange'
+  | 'arm'
+  | 'rearmCaptureSource'
+  | 'noteGameIdentified'
+  | 'disarm'
+  | 'reapplyMicrophone'
+  | 'reapplyClipSettings'
+  | 'onArmedChange'
 > {
   /** Cuts the last moments, as many as a clip has when nothing is said. */
   captureClip(pastDurationMs?: number): Promise<CaptureResult>
@@ -142,6 +148,7 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
     noteGameIdentified: keeper.noteGameIdentified,
     disarm: keeper.disarm,
     reapplyMicrophone: keeper.reapplyMicrophone,
+    reapplyClipSettings: keeper.reapplyClipSettings,
     onArmedChange: keeper.onArmedChange,
     blockedReason,
     isBufferArmed: () => keeper.buffer() !== undefined,

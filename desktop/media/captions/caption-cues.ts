@@ -14,7 +14,7 @@ const ROUNDING_SEC = 1e-9
 type Span = Pick<CaptionWord, 'startSec' | 'endSec'>
 
 const wordsOf = (text: string) => text.split(/\s+/).filter((word) => word !== '')
-const isTooShort = ({ startSec, endSec }: Span) => endSec - startSec < MIN_CUE_SEC - ROUNDING_SEC
+export const isTooShort = ({ startSec, endSec }: Span): boolean => endSec - startSec < MIN_CUE_SEC - ROUNDING_SEC
 
 const isSameCue = (a: CaptionWord, b: CaptionWord) =>
   a.startSec === b.startSec && a.endSec === b.endSec && a.text === b.text

@@ -13,12 +13,11 @@ interface Files {
 }
 
 /** Web video holds neither of the usual codecs. */
-const isWebVideo = (output: string) => extname(output).toLowerCase() === '.webm'
+export const isWebVideo = (output: string) => extname(output).toLowerCase() === '.webm'
 
+export const WEB_PICTURE_CODEC = argList`-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -row-mt 1 -crf 30 -b:v 0`
 const pictureCodec = (output: string) =>
-  isWebVideo(output)
-    ? argList`-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -row-mt 1 -crf 30 -b:v 0`
-    : argList`-c:v libx264 -preset veryfast -crf 20`
+  isWebVideo(output) ? WEB_PICTURE_CODEC : argList`-c:v libx264 -preset veryfast -crf 20`
 
 export const soundCodec = (output: string) => argList`-c:a ${isWebVideo(output) ? 'libopus' : 'aac'} -b:a 192k`
 

@@ -1,6 +1,7 @@
 import { toNamespacedPath } from 'node:path'
 import type { TrimSection } from '../../../shared/records/library.ts'
 import { EMPTY_START_SEC } from '../captions/animated-png.ts'
+import { isWebVideo, WEB_PICTURE_CODEC } from '../clips/clip-jobs.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import type { ColorMatrix } from '../tool/probe-streams.ts'
 import { basePicture, type BaseFit } from './base-picture.ts'
@@ -120,7 +121,8 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
     '[vout]',
     ...sound.args,
     ...(mostThreads ? ['-threads', String(mostThreads)] : []),
-    ...argList`-c:v libx264 -preset ${preset} -crf ${crf} -g ${gopFrames} -keyint_min ${gopFrames}`,
+    ...(isWebVideo(output) ? WEB_PICTURE_CODEC : argList`-c:v libx264 -preset ${preset} -crf ${crf}`),
+    ...argList`-g ${gopFrames} -keyint_min ${gopFrames}`,
     ...argList`-movflags +faststart ${output}`,
   ]
 }

@@ -45,11 +45,13 @@ interface CaptureRun {
 }
 
 export interface RunningCapture extends Pick<Tape, 'cut'> {
-  /** Goes on with other video settings. */
-  adjust(settings: CaptureSettings): void
+  /** Goes on with other video settings, and holds as much from now on. */
+  adjust(settings: CaptureSettings, keepMs: number): void
   /** Ends the recording at once. */
   stop(): Promise<void>
 }
+
+const pictureOf = ({ videoSettings, videoEncoderSettings }: CaptureSettings) => [videoSettings, videoEncoderSettings]
 
 /**
  * Records until it is stopped. Resolves with the first picture, or once it is clear that there is nothing to see yet: a
@@ -58,7 +60,7 @@ export interface RunningCapture extends Pick<Tape, 'cut'> {
  */
 export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   const { trackMask, soundSystem } = run
-  let { settings } = run
+  let { settings, keepMs } = run
   const stopping = new AbortController()
   const { signal } = stopping
   const tools = new Set<ReturnType<typeof startProcess>>()
@@ -77,7 +79,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
 
   function newTape() {
     tapes += 1
-    return createTape({ folder: join(run.folder, String(tapes)), keepMs: run.keepMs })
+    return createTape({ folder: join(run.folder, String(tapes)), keepMs })
   }
 
   /** The tools count by the wall clock. After a leap they would fill the hours between with copies of one picture. */
@@ -230,9 +232,12 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
       renewStill?.()
       return tape.cut(pastMs)
     },
-    adjust(next) {
+    adjust(next, nextKeepMs) {
+      keepMs = nextKeepMs
+      tape.keep(keepMs)
+      const isSamePicture = isDeepStrictEqual(pictureOf(next), pictureOf(settings))
       settings = next
-      endPicture?.() // another tool follows, as after a change of size
+      if (!isSamePicture) endPicture?.() // another tool follows, as after a change of size
     },
     stop,
   }

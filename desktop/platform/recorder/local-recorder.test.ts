@@ -134,6 +134,18 @@ test('without a microphone source nothing of the microphone is in the file', asy
   expect(game - voice).toBeGreaterThan(20)
 })
 
+test('a player who changes over to another output in the middle of a game is heard there', async () => {
+  await start((builder) => {
+    builder.addAudioDefaultCapture?.('output')
+    return builder.addScreenSource({ monitorId: 'screen-0' })
+  })
+  await execute('pactl', ['set-default-sink', 'voice'])
+  await sleep(4_000)
+  const replay = await save('clip', 1_500)
+  await execute('pactl', ['set-default-sink', 'speakers'])
+  expect(await loudness(replay?.filePath ?? '', 0, 3_000)).toBeGreaterThan(-40)
+})
+
 test('a second buffer is refused while one runs, a cut while none does, and a stop leaves only clips', async () => {
   await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
   await expect(start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))).rejects.toMatchObject({
@@ -199,7 +211,7 @@ test('a recording that goes on with lighter settings keeps what it has', async (
   await sleep(3_000)
   const lighter = (await recorder.createSettingsBuilder()).addScreenSource({ monitorId: 'screen-0' }).build()
   lighter.videoSettings.maxHeight = 360
-  await recorder.adjustReplays?.(lighter)
+  await recorder.adjustReplays?.({ bufferSecond: 20 }, lighter)
   await sleep(4_000)
   const replay = await save('clip', 6_000)
   expect(replay?.duration).toBeGreaterThanOrEqual(6_000)

@@ -174,10 +174,10 @@ export function createLocalRecorder({ findTools, desktop, bufferFolder }: LocalR
     },
     startReplays,
     stopReplays,
-    async adjustReplays(settings) {
+    async adjustReplays({ bufferSecond }, settings) {
       if (!buffer) throw recorderError('the replay buffer is not active', -1, 'NotActive')
       useKnownEncoder(settings, buffer.tool)
-      buffer.capture.adjust(settings)
+      buffer.capture.adjust(settings, bufferSecond * 1000)
     },
     async captureReplay({ fileName, pastDuration }, done) {
       if (!buffer) throw recorderError('the replay buffer is not active', -1, 'NotActive')

@@ -51,10 +51,14 @@ export interface PictureRing {
    * picture of that time, not with what was seen before a pause. Undefined before the first picture.
    */
   cut(startMs: number, isComplete: Promise<unknown>): PictureCut | undefined
+  /** Holds as much from now on. */
+  keep(ms: number): void
   clear(): Promise<void>
 }
 
-export function createPictureRing({ folder, keepMs, memoryBytes = MEMORY_BYTES }: PictureRingOptions): PictureRing {
+export function createPictureRing(options: PictureRingOptions): PictureRing {
+  const { folder, memoryBytes = MEMORY_BYTES } = options
+  let { keepMs } = options
   const stream = createStreamReader()
   const groups: Group[] = []
   const folderReady = mkdir(folder, { recursive: true })
@@ -171,6 +175,7 @@ export function createPictureRing({ folder, keepMs, memoryBytes = MEMORY_BYTES }
       cutsInUse.add(parts)
       return { parts, startTicks, startMs, release: () => cutsInUse.delete(parts) }
     },
+    keep: (ms) => void (keepMs = ms),
     async clear() {
       groups.length = 0
       current = undefined

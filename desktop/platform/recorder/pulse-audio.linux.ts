@@ -13,6 +13,10 @@ const STREAM_READY = 2
 const TIMED = 0x8 | 0x2000
 const PIECE_BYTES = (SOUND_RATE / 20) * FRAME_BYTES
 
+/** The server's own name for whichever output the player hears. */
+export const HEARD_OUTPUT = '@DEFAULT_MONITOR@'
+const FOLLOW_OUTPUT_MS = 1_000
+
 const format = Buffer.alloc(12)
 format.writeUInt32LE(3, 0) // whole numbers of 16 bits
 format.writeUInt32LE(SOUND_RATE, 4)
@@ -51,6 +55,10 @@ function loadPulse() {
     releaseContext: library.func('void pa_context_unref(void* context)'),
     newStream: library.func('void* pa_stream_new(void* context, str name, void* format, void* channels)'),
     record: library.func('int pa_stream_connect_record(void* stream, str device, void* buffering, int flags)'),
+    indexOf: library.func('uint32_t pa_stream_get_index(void* stream)'),
+    moveRecording: library.func(
+      'void* pa_context_move_source_output_by_name(void* context, uint32_t index, str device, void* answer, void* data)',
+    ),
     streamState: library.func('int pa_stream_get_state(void* stream)'),
     peek: library.func('int pa_stream_peek(void* stream, _Out_ void** data, _Out_ size_t* bytes)'),
     drop: library.func('int pa_stream_drop(void* stream)'),
@@ -68,6 +76,7 @@ export function openStream(device: string): SoundStream {
   const context = pulse.newContext(pulse.loopInterface(loop), 'Kestova') as Pointer
   let stream: Pointer | undefined
   let readBytes = 0
+  let followedAtMs = performance.now()
   pulse.connect(context, null, NO_AUTOSPAWN, null)
 
   /** It takes a few turns until both are there. */
@@ -83,6 +92,13 @@ export function openStream(device: string): SoundStream {
     const streamState = pulse.streamState(stream) as number
     if (streamState === 0 || streamState > STREAM_READY) throw new Error('the sound server does not have it')
     return streamState === STREAM_READY ? stream : undefined
+  }
+
+  /** The player may put on a headset in the middle of a game. */
+  function followOutput(recording: Pointer) {
+    if (device !== HEARD_OUTPUT || performance.now() - followedAtMs < FOLLOW_OUTPUT_MS) return
+    followedAtMs = performance.now()
+    pulse.releaseQuestion(pulse.moveRecording(context, pulse.indexOf(recording), HEARD_OUTPUT, null, null))
   }
 
   /** When the next sound is heard: the server knows it of the one that it has taken last. */
@@ -108,6 +124,7 @@ export function openStream(device: string): SoundStream {
     read() {
       const from = findStream()
       if (!from) return []
+      followOutput(from)
       const atMs = nextTime(from)
       const pieces: Buffer[] = []
       for (let piece = readPiece(from); piece; piece = readPiece(from)) pieces.push(piece)

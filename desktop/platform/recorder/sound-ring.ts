@@ -9,12 +9,15 @@ export interface SoundRing {
   readonly endMs: number | undefined
   /** Empty when nothing was heard then. */
   cut(startMs: number, endMs: number): Buffer
+  /** Holds as much from now on. */
+  keep(ms: number): void
 }
 
 /** How much sound the encoder puts into one packet. */
 const PIECE_MS = (1024 / 48_000) * 1000
 
-export function createSoundRing({ keepMs }: { keepMs: number }): SoundRing {
+export function createSoundRing({ keepMs: firstKeepMs }: { keepMs: number }): SoundRing {
+  let keepMs = firstKeepMs
   const stream = createStreamReader()
   const pieces: { ms: number; chunks: Buffer[] }[] = []
   const endMs = () => {
@@ -43,5 +46,6 @@ export function createSoundRing({ keepMs }: { keepMs: number }): SoundRing {
       const heard = pieces.filter(({ ms }) => ms > fromMs - PIECE_MS && ms < untilMs)
       return Buffer.concat(heard.length > 0 ? [stream.tables, ...heard.flatMap(({ chunks }) => chunks)] : [])
     },
+    keep: (ms) => void (keepMs = ms),
   }
 }

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { AudioDevice } from '../game-platform.ts'
-import { openStream } from './pulse-audio.linux.ts'
+import { HEARD_OUTPUT, openStream } from './pulse-audio.linux.ts'
 import type { SoundDevices, SoundSystem } from './sound-system.ts'
 
 const LIST_TIMEOUT_MS = 3_000
@@ -30,13 +30,15 @@ async function listDevices(): Promise<SoundDevices> {
       askServer('get-default-sink'),
     ])
     const all = JSON.parse(sources) as ServerSource[]
+    const outputs = all.filter(({ monitor_source: repeats }) => repeats)
+    const heard = outputs.find(({ monitor_source: repeats }) => repeats === output.trim()) ?? outputs[0]
     return {
       inputs: all
         .filter(({ monitor_source: repeats }) => !repeats)
         .map((source) => asDevice(source, source.name === input.trim())),
-      outputs: all
-        .filter(({ monitor_source: repeats }) => repeats)
-        .map((source) => asDevice(source, source.monitor_source === output.trim())),
+      outputs: heard
+        ? [{ ...asDevice(heard, true), id: HEARD_OUTPUT }, ...outputs.map((source) => asDevice(source, false))]
+        : [],
     }
   } catch {
     return NO_SOUND

@@ -44,6 +44,8 @@ export interface Tape {
   soundStart(): RunStart
   /** The last moments before now. Their end is still on the way through the encoder and follows within a fraction of a second. */
   cut(pastMs: number): CaptureCut | undefined
+  /** Holds as much from now on. */
+  keep(ms: number): void
   /** Nothing is added any more. */
   end(): void
   clear(): Promise<void>
@@ -97,6 +99,10 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
       const seenMs = behindMs > MAX_BEHIND_MS ? pastMs - behindMs : pastMs
       // Sound alone would be no clip, and no edit finds a picture in it.
       return seenMs > 0 ? cutUntil(seenUntilMs, seenMs) : undefined
+    },
+    keep(ms) {
+      pictures.keep(ms)
+      sounds.keep(ms)
     },
     end() {
       hasEnded = true

@@ -4,6 +4,9 @@ import { parseGepRecording } from '../recorded-match.ts'
 
 export const sampleMatchFile = fileURLToPath(new URL('../matches/sample-game.ndjson', import.meta.url))
 
+/** The number that its events go by. */
+export const SAMPLE_GAME_ID = 21_640
+
 /** The match's events begin this long after the game does, the replay's own lead-in not counted. */
 export const MATCH_STARTS_AFTER_MS = 2_000
 const REPLAY_LEAD_IN_MS = 3_000

@@ -41,12 +41,15 @@ export function settingsHandlers({
   }
 
   const choose =
-    <Name extends PreferenceName>(name: Name) =>
+    <Name extends PreferenceName>(name: Name, afterwards?: () => unknown) =>
     async (value: unknown) => {
-      if (accepts(name, value)) await store.write({ [name]: value })
+      if (!accepts(name, value)) return store.get(name)
+      await store.write({ [name]: value })
+      afterwards?.()
       return store.get(name)
     }
 
+  const refreshClips = () => recorder()?.reapplyClipSettings()
   function refreshMicrophone() {
     recorder()?.reapplyMicrophone()
     camera.refresh()
@@ -140,9 +143,9 @@ export function settingsHandlers({
     setSessionReview: turn('sessionReviewEnabled'),
 
     getClipLength: read('clipLengthSeconds'),
-    setClipLength: choose('clipLengthSeconds'),
+    setClipLength: choose('clipLengthSeconds', refreshClips),
     getCaptureHeight: read('captureHeight'),
-    setCaptureHeight: choose('captureHeight'),
+    setCaptureHeight: choose('captureHeight', refreshClips),
     getVideoEncoder: read('videoEncoder'),
     setVideoEncoder: choose('videoEncoder'),
     listVideoEncoders: () => recorder()?.listVideoEncoders() ?? [],

@@ -31,6 +31,7 @@ interface Refreshable {
 
 export interface RecorderChoices {
   reapplyMicrophone(): void
+  reapplyClipSettings(): void
   listMicrophones(): Promise<readonly MicrophoneOption[]>
   listVideoEncoders(): Promise<readonly VideoEncoderOption[]>
 }
