@@ -23,6 +23,7 @@ export interface CaptionBurns {
 
 /** The part of the clip library that burns read from and give their results to. */
 export interface BurnedClips {
+  findClip(clipId: string): LibraryClip | undefined
   readManifest(clipPath: string): ClipManifest | undefined
   readClip<T>(clipId: string, work: (signal: AbortSignal) => Promise<T>): Promise<T>
   /** The clean picture of a clip whose captions are part of it. */
@@ -86,10 +87,12 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
     }
   }
 
-  async function burnBeside(clip: LibraryClip, replace: boolean, signal: AbortSignal): Promise<CaptionBurn> {
-    const { id, filePath } = clip
+  async function burnBeside(id: string, replace: boolean, signal: AbortSignal): Promise<CaptionBurn | 'clip-changed'> {
+    const clip = clips.findClip(id)
     const ffmpeg = ffmpegPath()
+    if (!clip) return refused('no-clip')
     if (!ffmpeg) return refused('ffmpeg-missing')
+    const { filePath } = clip
     const seen = fingerprint(filePath)
     const manifest = clips.readManifest(filePath)
     if (!manifest) return refused('no-manifest')
@@ -101,6 +104,10 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
       await rm(output, { force: true })
       return refused(isDiskFull(error) ? 'disk-full' : 'render-failed')
     }
+    if (!isSamePrint(seen, fingerprint(filePath))) {
+      await rm(output, { force: true })
+      return 'clip-changed'
+    }
     if (!replace) {
       const copy = await clips.addCaptionedCopy(clip, output, manifest)
       return copy ? { ok: true, output: copy } : refused('render-failed')
@@ -108,21 +115,25 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
     const { captions } = manifest
     if (await clips.replaceClipWithBurn(id, output, { seen, captions }))
       return { ok: true, output: filePath, replaced: true }
-    if (!isSamePrint(seen, fingerprint(filePath)))
-      console.warn('[captions] the clip changed during the burn; keeping it')
     await rm(output, { force: true })
     return refused('replace-failed')
   }
 
+  /** Begins anew when the clip was cut meanwhile, say: its captions stand elsewhere then. */
+  async function burnLatest(id: string, replace: boolean): Promise<CaptionBurn> {
+    const burn = await clips.readClip(id, (signal) => burnBeside(id, replace, signal))
+    return burn === 'clip-changed' ? burnLatest(id, replace) : burn
+  }
+
   return {
-    async burn(clip, replace) {
-      if (inFlight.has(clip.id)) return refused('already-running')
-      const burn = clips.readClip(clip.id, (signal) => burnBeside(clip, replace, signal))
-      inFlight.set(clip.id, burn)
+    async burn({ id }, replace) {
+      if (inFlight.has(id)) return refused('already-running')
+      const burn = burnLatest(id, replace)
+      inFlight.set(id, burn)
       try {
         return await burn
       } finally {
-        inFlight.delete(clip.id)
+        inFlight.delete(id)
       }
     },
     running: (clipId) => inFlight.get(clipId),

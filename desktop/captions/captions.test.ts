@@ -149,3 +149,33 @@ test('captions are drawn into the picture at their time, and the sound stays as 
   expect(await library.revertClip(clip().id)).toMatchObject({ ok: true })
   expect(readdirSync(join(userData, 'caption-burns'))).toEqual([])
 })
+
+test.each(['mp4', 'webm'])(
+  'captions are drawn where they stand once their .%s clip is cut meanwhile',
+  async (ending) => {
+    const small = player.clip(`small.${ending}`)
+    const [video, sound] = ending === 'webm' ? ['libvpx-vp9', 'libopus'] : ['libx264', 'aac']
+    makeClip(player.at('small.mp4'), { colors: ['red', 'blue', 'red'], size: '64x36' })
+    execFileSync(ffmpegPath, ['-v', 'error', '-i', player.at('small.mp4'), '-c:v', video, '-c:a', sound, small])
+    await library.scan()
+    const found = library.findClipAt(small)
+    if (!found) throw new Error('the clip is not listed')
+    await library.prepareManifest(found)
+    await library.changeManifest(found, () => ({ captions: [{ startSec: 1, endSec: 3, text: 'H' }] }))
+
+    const starts: (number | undefined)[] = []
+    const write = createCaptionLayers({ userData, fonts: { faceOf: async () => undefined } })
+    const burns = createCaptionBurns({
+      clips: library,
+      ffmpegPath: () => ffmpegPath,
+      usualStyle: () => ({}),
+      async writeLayer(tool, captions) {
+        starts.push(captions.cues[0]?.startSec)
+        if (starts.length === 1) await library.trimClip(found.id, 1, 3)
+        return write(tool, captions)
+      },
+    })
+    expect(await burns.burn(found, false)).toEqual({ ok: true, output: player.clip(`small-captioned.${ending}`) })
+    expect(starts).toEqual([1, 0])
+  },
+)

@@ -178,6 +178,33 @@ test('captions that are drawn into a trimmed clip, or written since, come back w
   expect(current(id)).toMatchObject({ muted: false, markers: [{ atSec: 6 }] })
 })
 
+test('what was written between two trims comes back with the original', async () => {
+  const clip = await listed(long)
+  const { id, filePath } = clip
+  await library.trimClip(id, 2, 18)
+  await library.prepareManifest(clip)
+  const written = [0, 9.95, 12].map((startSec) => ({ startSec, endSec: startSec + 1, text: `at ${startSec}` }))
+  await library.changeManifest(clip, () => ({ captions: written }))
+  await library.setUserMarkers(id, [{ atSec: 1 }, { atSec: 12 }])
+  await library.trimClip(id, 0.95, 10)
+  expect(library.readManifest(filePath)?.captions).toEqual([]) // what is left of them would only flicker
+  await library.revertClip(id)
+  expect(library.readManifest(filePath)?.captions.map(({ startSec }) => startSec)).toEqual([2, 11.95, 14])
+  expect(current(id)?.markers?.map(({ atSec }) => atSec)).toEqual([3, 14])
+})
+
+test('a copy made while its clip is trimmed has what belongs to its film', async () => {
+  const { id } = await listed(long)
+  await library.setUserMarkers(id, [{ atSec: 2 }, { atSec: 12 }])
+  const [copy, trim] = await Promise.all([library.copyReceivedClip(id), library.trimClip(id, 10, 15)])
+  expect([copy.ok, trim.ok]).toEqual([true, true])
+  const shown = library.getClips().map(({ durationSec, markers = [] }) => [durationSec, markers.length])
+  expect(shown.toSorted()).toEqual([
+    [20, 2],
+    [5, 1],
+  ])
+})
+
 test('the microphone changes in steps, and a silent clip has none', async () => {
   const { id, filePath } = await listed(withMic)
   expect(await library.setClipMicGain(id, 0.5)).toEqual({ ok: false, message: 'no isolated mic' })

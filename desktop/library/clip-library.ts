@@ -281,7 +281,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     ...createStyledCopies(core, renderedClips, rewrites, newClips),
     reprobeMicTrack: rewrites.reprobeMicTrack,
     ...screenshots,
-    ...createTrims(core, { rewrites, newClips, vodCuts, filmstrips, setClipMuted: audio.setClipMuted }),
+    ...createTrims(core, { originals, rewrites, newClips, vodCuts, filmstrips, setClipMuted: audio.setClipMuted }),
     getTrimFilmstrip: filmstrips.getTrimFilmstrip,
     getFilmstripWindow: filmstrips.getFilmstripWindow,
     getClips: list.getClips,

@@ -85,6 +85,8 @@ export const hotkeys = {
   setClipHotkey: request<(keycode: number, modifiers: number) => Hotkey>('hotkey:set-clip', 2),
   getQuickSnipHotkey: request<() => Hotkey>('hotkey:get-quick-snip'),
   setQuickSnipHotkey: request<(keycode: number, modifiers: number) => Hotkey>('hotkey:set-quick-snip', 2),
+  /** Keys and mouse are being listened to from now on, or no longer. */
+  onHotkeysActiveChange: event('hotkey:active-change'),
   beginHotkeyCapture: request<(target: HotkeyAction) => void>('hotkey:begin-capture'),
   cancelHotkeyCapture: request<() => void>('hotkey:cancel-capture'),
   onHotkeyCaptured: event<CapturedKeys>('hotkey:captured'),

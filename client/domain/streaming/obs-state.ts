@@ -38,12 +38,12 @@ export function createObsState(host: ElectronApi['obs']) {
       live: computed(() => obsConnected.value && obs.value?.streaming === true),
     },
 
-    async refresh() {
-      const status = orNothing(host?.status())?.then((answer) => (obs.value = answer ?? null))
-      const [found, settings] = await Promise.all([orNothing(host?.detect()), orNothing(host?.getSettings()), status])
-      detection.value = found ?? null
-      captureSettings.value = settings ?? null
-    },
+    refresh: () =>
+      Promise.all([
+        keep(obs, host?.status()),
+        keep(detection, host?.detect()),
+        keep(captureSettings, host?.getSettings()),
+      ]),
 
     operations: {
       /** Follows OBS from the first call on, for as long as the page lives. */

@@ -84,6 +84,29 @@ test('updates of recordings are listed together, and each import counts once', a
   ])
 })
 
+test('what the host tells while the page still reads the rest stays', async () => {
+  let [tell, answer] = [(_found: object[]) => {}, (_vods: object[]) => {}]
+  fakeBridge({
+    obs: { onStatusChanged() {}, status: nothing, detect: nothing, getSettings: nothing },
+    vod: {
+      list: () => new Promise((resolve) => (answer = resolve)),
+      onSessionUpdated() {},
+      onFoundRecordings: (listener: typeof tell) => (tell = listener),
+      foundRecordings: async () => [],
+      getSettings: nothing,
+      storageUsage: nothing,
+    },
+  })
+  const streaming = useStreamingState()
+  streaming.ensureSubscribed()
+  const reading = streaming.refreshDesktop()
+  await flushPromises()
+  tell([{ path: 'stream.mkv' }])
+  answer([])
+  await reading
+  expect(streaming.found).toEqual([{ path: 'stream.mkv' }])
+})
+
 test('connecting OBS allows the capture of streams first', async () => {
   const calls: string[] = []
   const connected = { state: 'connected', streaming: true } as ObsStatus

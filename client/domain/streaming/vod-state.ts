@@ -55,18 +55,8 @@ export function createVodState(host: ElectronApi['vod']) {
       twitchImports: computed(() => vods.value.filter(({ twitchImport }) => twitchImport)),
     },
 
-    async refresh() {
-      const [settings, usage, recordings, list] = await Promise.all([
-        orNothing(host?.getSettings()),
-        orNothing(host?.storageUsage()),
-        orNothing(host?.foundRecordings()),
-        orNothing(host?.list()),
-      ])
-      vodSettings.value = settings ?? null
-      storage.value = usage ?? null
-      found.value = recordings ?? []
-      vods.value = list ?? []
-    },
+    /** Each as soon as it has come: what the host tells after that is newer. */
+    refresh: () => Promise.all([keep(vodSettings, host?.getSettings()), readStorage(), readFound(), readVods()]),
     subscribe() {
       if (isSubscribed || !host) return
       isSubscribed = true

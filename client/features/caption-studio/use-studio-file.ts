@@ -92,7 +92,7 @@ export function useStudioFile({ clipId, clip, studio, video, isTrimming }: Studi
       toast.showError(t('pages.captionStudio.stt.burnFailed'))
       return undefined
     }
-    toast.showSuccess(t('pages.captionStudio.stt.burnDone'))
+    toast.showSuccess(t(`pages.captionStudio.stt.${result.replaced ? 'burnReplaced' : 'burnDone'}`))
     if (result.replaced && clip.isShown(id)) await showNewFile()
     return result
   }

@@ -109,6 +109,36 @@ test('a clip fetched for an edit goes again once the cloud has it, but never wit
   expect(deleteClip.mock.calls).toEqual([['local-plain']])
 })
 
+test.each(['pulled for an edit', 'saved to the cloud'])(
+  'a clip that was %s stays on this PC once the player has gone on from the page',
+  async (how) => {
+    const isPulled = how.startsWith('pulled')
+    if (isPulled) stored.libraries = { ada: [cloudClip('plain')] }
+    else stored.clips = [clipWith({ id: 'own' })]
+    const settled: ((answer: object) => void)[] = []
+    const deleteClip = vi.fn<(id: string) => Promise<boolean>>()
+    const { page, shown, service } = await openPage({
+      user: 'ada',
+      settings: { getClipCloudChoices: async () => ({ answered: true, autoDeleteLocal: true }) },
+      media: {
+        deleteClip,
+        pullCloudClip,
+        uploadClipToCloud: async () => ({ ok: true, status: 201, cloudClipId: 'plain' }),
+        settleCloudCopy: () => new Promise((settle) => settled.push(settle)),
+      },
+    })
+    service.answers['GET /api/cloud-clips/plain'] = cloudClip('plain')
+    const [item] = page.view.shown.value
+    if (!item) throw new Error('no clip')
+    await (isPulled ? page.withFile(item, () => {}) : page.cloudActions.save(item))
+    await flushPromises()
+    shown.unmount()
+    settled[0]?.({ ok: true, status: 200, cloudClipId: 'plain' })
+    await flushPromises()
+    expect([settled.length, deleteClip.mock.calls]).toEqual([1, []])
+  },
+)
+
 test('a trim of a cloud clip keeps its viewer, and is not asked about over another clip', async () => {
   stored.libraries = { ada: [cloudClip('plain'), cloudClip('other')] }
   const arrivals: (() => void)[] = []

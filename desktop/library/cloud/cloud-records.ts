@@ -49,7 +49,8 @@ export interface CloudRecords {
   get(cloudClipId: string): Promise<CloudRow | undefined>
   find(cloudClipId: string): Promise<CloudCopyAnswer>
   findByHash(contentHash: string): Promise<CloudCopyAnswer>
-  companions(cloudClipId: string): Promise<CompanionRow[]>
+  /** Nothing when the service could not tell. */
+  companions(cloudClipId: string): Promise<CompanionRow[] | undefined>
   /** False when the service did not take it. */
   setTitle(cloudClipId: string, title: string): Promise<boolean>
   setGame(cloudClipId: string, gameName: string): Promise<boolean>
@@ -92,8 +93,10 @@ export function createCloudRecords(api: ServiceApi): CloudRecords {
     },
     find: async (cloudClipId) => copyAnswer(await api.call('GET', apiPath`/api/cloud-clips/${cloudClipId}`)),
     findByHash: async (hash) => copyAnswer(await api.call('GET', apiPath`/api/cloud-clips/by-hash/${hash}`)),
-    companions: async (cloudClipId) =>
-      rowsOf(companionRow, await api.call('GET', apiPath`/api/cloud-clips/${cloudClipId}/companions`)),
+    async companions(cloudClipId) {
+      const answer = await api.call('GET', apiPath`/api/cloud-clips/${cloudClipId}/companions`)
+      return answer.ok ? rowsOf(companionRow, answer) : undefined
+    },
     setTitle: (cloudClipId, title) => patch(cloudClipId, 'title', { title }),
     setGame: (cloudClipId, gameName) => patch(cloudClipId, 'game', { gameName }),
     setManifest: (cloudClipId, manifest) => patch(cloudClipId, 'manifest', { manifest }),

@@ -67,11 +67,11 @@ test('a clip comes to another machine with its camera, and the camera can be tak
   const cloudClipId = await send()
 
   const { player, library } = await open()
-  await cloud.disturb('GET /api/cloud-clips/:id/companions', { delayMs: 1000 })
-  const downloads = library.transfers.downloadCloudClips([cloudClipId])
-  const early = await vi.waitUntil(() => library.getClips()[0], { timeout: 10_000 })
-  expect(await library.trimClip(early.id, 0, 0.6)).toEqual({ ok: false, message: 'trim already in progress' })
-  expect(await downloads).toMatchObject([{ ok: true, cloudClipId }])
+  // Without its camera it does not come at all.
+  await cloud.disturb('GET /api/cloud-clips/:id/companions', { status: 503 })
+  expect(await library.transfers.downloadCloudClips([cloudClipId])).toMatchObject([{ ok: false }])
+  expect(filesBelow(player.home).filter((name) => name.endsWith('.mp4'))).toEqual([])
+  expect(await library.transfers.downloadCloudClips([cloudClipId])).toMatchObject([{ ok: true, cloudClipId }])
   const [clip] = library.getClips()
   expect(clip).toMatchObject({ title: 'Nice: one', cloudClipId, hasFacecam: true, facecamInClip: true })
   expect(readFileSync(clip?.filePath ?? '').equals(readFileSync(samples.at('burned.mp4')))).toBe(true)
@@ -94,6 +94,19 @@ test('a download that breaks off leaves nothing, and an id is never a path', asy
   expect(await library.transfers.pullCloudClip(cloudClipId)).toMatchObject({ ok: true })
 })
 
+test('clips of one title come side by side', async () => {
+  const first = await open()
+  const ids: string[] = []
+  for (const seconds of [1, 2]) await makeClip(first.player.clip(`${seconds}.mp4`), { seconds })
+  await first.library.scan()
+  for (const { id } of first.library.getClips())
+    ids.push((await first.library.transfers.uploadClipToCloud(id)).cloudClipId ?? '')
+  const { library } = await open()
+  const downloads = await Promise.all(ids.map((id) => library.transfers.pullCloudClip(id)))
+  expect(downloads).toMatchObject([{ ok: true }, { ok: true }])
+  expect(library.getClips().map(({ durationSec }) => durationSec)).toEqual(expect.arrayContaining([1, 2]))
+})
+
 test('a shared clip comes once, also when it was deleted since', async () => {
   const { send } = await upload(await open())
   const cloudClipId = await send()
@@ -108,6 +121,11 @@ test('a shared clip comes once, also when it was deleted since', async () => {
   const [download] = await library.transfers.downloadSharedClips()
   if (!download?.ok) throw new Error('the shared clip did not come')
   expect(download.path).toMatch(/Mirelle - Nice one - [\d_-]+\.mp4$/i)
+  const copy = await library.copyReceivedClip(library.getClips()[0]?.id ?? '')
+  if (!copy.ok) throw new Error(copy.message)
+  const saved = await library.transfers.uploadClipToCloud(copy.clipId)
+  expect([saved.ok, saved.cloudClipId === download.cloudClipId]).toEqual([true, false])
+  await library.deleteClip(copy.clipId)
   await library.deleteClip(library.getClips()[0]?.id ?? '')
   expect(existsSync(download.path)).toBe(false)
   expect(await library.transfers.downloadSharedClips()).toEqual([])
@@ -124,7 +142,8 @@ test.each(['secret.txt', 'kestova-facecam-tracks/other.facecam.mp4'])(
     put('clip.mp4', file)
     const moments = Array.from({ length: 5000 }, () => ({ atSec: 1, category: 'kill' }))
     const tracks = { micSidecarWav: file, facecam: { file } }
-    const manifest = JSON.stringify({ capture: {}, tracks, moments, original: { file } })
+    const captions = [{ startSec: 1, endSec: 80_000, text: 'for hours' }]
+    const manifest = JSON.stringify({ capture: { durationSec: 0.1 }, tracks, moments, captions, original: { file } })
     await cloud.call('PATCH', `/api/cloud-clips/${cloudClipId}/manifest`, { manifest })
     await cloud.call('POST', `/api/cloud-clips/${cloudClipId}/share`, { recipientIds: ['player-brandt'] })
 
@@ -133,7 +152,8 @@ test.each(['secret.txt', 'kestova-facecam-tracks/other.facecam.mp4'])(
     expect(library.getClips()).toHaveLength(2)
     for (const { filePath } of library.getClips()) {
       const kept = manifests.read(filePath)
-      expect(kept).toMatchObject({ tracks: {}, moments: { length: 500 } })
+      expect(kept).toMatchObject({ tracks: {}, moments: { length: 500 }, capture: { durationSec: 2 } })
+      expect(kept?.captions).toEqual([{ startSec: 1, endSec: 2, text: 'for hours' }])
       expect(kept).not.toHaveProperty('original')
       expect(existsSync(cameraTracks.pathFor(filePath))).toBe(false)
     }

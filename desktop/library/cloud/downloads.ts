@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { z } from 'zod'
 import { defined, patched } from '../../../shared/defined.ts'
@@ -10,12 +11,14 @@ import { captureTimestamp, safeCaptureName } from '../../files/capture-names.ts'
 import { fetchFile } from '../../files/fetch-file.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
-import { MAX_CUES } from '../../media/captions/caption-cues.ts'
+import { clampCuesToClip, MAX_CUES } from '../../media/captions/caption-cues.ts'
+import { readDuration } from '../../media/clips/video-duration.ts'
 import { isPlainId } from '../../service/service-api.ts'
 import { markersFromMoments } from '../captures/capture-intake.ts'
 import type { NewClips } from '../edits/new-clips.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { ClipEntry } from '../list/clip-index.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import { ownClipId } from '../sources/own-clips.ts'
 import { parseClipManifest, withoutForeignFields } from '../manifests/parse-manifest.ts'
 import type { CloudRecords, CloudRow } from './cloud-records.ts'
@@ -41,21 +44,28 @@ function fileNameOf(row: CloudRow, date: Date) {
 const MAX_MOMENTS = 500
 
 /**
- * What counts of a friend's manifest: all of it is read at every start. The recordings that the clip had beside it did
- * not come along, and their names could only be those of own files.
+ * What counts of a friend's manifest: all of it is read at every start, and nothing in it may lie outside of the film.
+ * The recordings that the clip had beside it did not come along, and their names could only be those of own files.
  */
-const fromFriend = (manifest: ClipManifest): ClipManifest => ({
-  ...withoutForeignFields(manifest),
-  moments: manifest.moments.slice(0, MAX_MOMENTS),
-  captions: manifest.captions.slice(0, MAX_CUES),
-  tracks: patched(manifest.tracks, { facecam: undefined, micSidecarWav: undefined }),
-})
+function fromFriend(manifest: ClipManifest, filmSec: number | undefined): ClipManifest {
+  const { capture, captions, game, moments, tracks } = manifest
+  const durationSec = filmSec ?? capture.durationSec
+  const lastSec = durationSec > 0 ? durationSec : Infinity
+  return defined({
+    ...withoutForeignFields(manifest),
+    capture: { ...capture, durationSec },
+    game: game?.name === undefined ? game : { ...game, name: clampTitle(game.name) },
+    moments: moments.filter(({ atSec }) => atSec >= 0 && atSec <= lastSec).slice(0, MAX_MOMENTS),
+    captions: clampCuesToClip(captions.slice(0, MAX_CUES), lastSec),
+    tracks: patched(tracks, { facecam: undefined, micSidecarWav: undefined }),
+  })
+}
 
-function manifestOf(row: CloudRow, clipPath: string): ClipManifest | undefined {
+function manifestOf(row: CloudRow, clipPath: string, filmSec: number | undefined): ClipManifest | undefined {
   const stored = parseJson(row.manifest ?? '')
   const hasFacts = z.looseObject({ capture: z.looseObject({}) }).safeParse(stored).success
   const manifest = hasFacts ? parseClipManifest(stored, clipPath) : undefined
-  return manifest && isShared(row) ? fromFriend(manifest) : manifest
+  return manifest && isShared(row) ? fromFriend(manifest, filmSec) : manifest
 }
 
 function entryOf(
@@ -77,16 +87,17 @@ function entryOf(
 export interface CloudDownloadsParts {
   newClips: Pick<NewClips, 'add' | 'freePath'>
   fetchCompanions: FetchCompanions
+  originals: Pick<KeptOriginals, 'pathFor'>
   records: Pick<CloudRecords, 'get' | 'list'>
   userData: string
   isSignedIn: () => boolean
 }
 
 export function createCloudDownloads(
-  core: Pick<LibraryCore, 'folders' | 'index' | 'ledger' | 'locks' | 'manifests' | 'now'>,
-  { newClips, fetchCompanions, records, userData, isSignedIn }: CloudDownloadsParts,
+  core: Pick<LibraryCore, 'cameraTracks' | 'folders' | 'index' | 'ledger' | 'locks' | 'manifests' | 'now'>,
+  { newClips, fetchCompanions, originals, records, userData, isSignedIn }: CloudDownloadsParts,
 ): CloudDownloads {
-  const { folders, index, ledger, locks, manifests, now } = core
+  const { cameraTracks, folders, index, ledger, locks, manifests, now } = core
   const running = new Set<string>()
   /** A shared clip that the player has deleted must not come back. */
   const fetchedShares = createJsonFile<readonly string[]>({
@@ -121,22 +132,32 @@ export function createCloudDownloads(
       console.warn('[media] a cloud clip could not be downloaded', error)
       return { cloudClipId, ok: false, reason: 'fetch-failed' }
     }
+    const filmSec = await readDuration(workFile)
+    // Nothing is waited for until the lock has the path: another download may just look for one, too.
     const path = newClips.freePath(folders.clips, fileNameOf(row, new Date(now())))
-    const manifest = manifestOf(row, path)
+    const manifest = manifestOf(row, path, filmSec)
     async function add(signal: AbortSignal) {
       // Before the clip itself, like its entry: a crash leaves no clip without its facts.
       if (manifest) await manifests.write(path, manifest)
+      const entry = entryOf(row, manifest)
+      const original = isShared(row)
+        ? undefined
+        : await fetchCompanions(cloudClipId, { path, markers: entry.markers }, signal)
       const clip = { name: basename(path), stem: workFile, workFile }
-      const added = await newClips.add(clip, entryOf(row, manifest), async () => {
-        await settle(row, path, isSameAccount)
-        if (!isShared(row)) await fetchCompanions(cloudClipId, path, signal)
-      })
-      if (!added) await manifests.remove(path)
-      return added
+      return newClips.add(clip, { ...entry, original }, () => settle(row, path, isSameAccount))
     }
-    // The clip may be listed before its original has come; an edit would then lose one of the two.
-    const added = await locks.run(ownClipId(path), add)
-    return added ? { cloudClipId, ok: true, path } : { cloudClipId, ok: false, reason: 'write-failed' }
+    const added = await locks.run(ownClipId(path), add)?.catch((error: unknown) => {
+      console.warn('[media] not all that belongs to a cloud clip could be downloaded', error)
+      return 'fetch-failed' as const
+    })
+    if (typeof added === 'object') return { cloudClipId, ok: true, path }
+    await Promise.all([
+      rm(workFile, { force: true }),
+      rm(originals.pathFor(path), { force: true }),
+      cameraTracks.remove(path),
+      manifests.remove(path),
+    ])
+    return { cloudClipId, ok: false, reason: added ?? 'write-failed' }
   }
 
   /** One download a clip at a time. */

@@ -1,9 +1,11 @@
 import { defined, patched } from '../../../shared/defined.ts'
 import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-manifest.ts'
-import { fetchFile } from '../../files/fetch-file.ts'
+import type { ClipMarker } from '../../../shared/records/library.ts'
+import { fetchFile, FileRefused } from '../../files/fetch-file.ts'
 import { parseCleanTakeDetails, type CleanTakeDetails } from '../../media/facecam/camera-free-take.ts'
 import { gainDelta } from '../../media/sound/mic-remix.ts'
 import type { LibraryCore } from '../library-core.ts'
+import type { KeptOriginal } from '../list/clip-index.ts'
 import { shiftCaptions } from '../../media/captions/caption-cues.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import type { CloudRecords, CompanionRow } from './cloud-records.ts'
@@ -31,59 +33,65 @@ function manifestOfTake(manifest: ClipManifest, { window, takeDurationSec, micGa
   })
 }
 
+/** False for what the service does not have. */
 const fetched = async (companion: CompanionRow | undefined, path: string, signal: AbortSignal) =>
   companion !== undefined &&
   fetchFile(companion.url, path, signal).then(
     () => true,
     (error: unknown) => {
+      if (!(error instanceof FileRefused)) throw error
       console.warn('[media] could not bring a companion file back', error)
       return false
     },
   )
 
-/** Brings back what belongs to a downloaded clip: the camera's recording, and the clip without the camera. */
-export type FetchCompanions = (cloudClipId: string, clipPath: string, signal: AbortSignal) => Promise<void>
+/**
+ * Brings back what belongs to a clip that is being downloaded: the camera's recording, and the clip without the camera,
+ * whose record it answers. Throws when something did not arrive: a clip that came without it would lose it in the cloud,
+ * too, with its next edit.
+ */
+export type FetchCompanions = (
+  cloudClipId: string,
+  clip: { path: string; markers?: readonly ClipMarker[] | undefined },
+  signal: AbortSignal,
+) => Promise<KeptOriginal | undefined>
 
 export function createFetchCompanions(
-  { cameraTracks, index, manifests, now }: Pick<LibraryCore, 'cameraTracks' | 'index' | 'manifests' | 'now'>,
+  { cameraTracks, manifests, now }: Pick<LibraryCore, 'cameraTracks' | 'manifests' | 'now'>,
   originals: KeptOriginals,
   records: Pick<CloudRecords, 'companions'>,
 ): FetchCompanions {
-  async function keepTake(clipPath: string, manifest: ClipManifest, details: CleanTakeDetails) {
+  function recordOf(details: CleanTakeDetails, markers: readonly ClipMarker[] | undefined): KeptOriginal {
     const { window, audioStripped, cameraLayout, micGainDelta } = details
-    const markers = index.read(clipPath)?.markers?.map((marker) => ({
-      ...marker,
-      atSec: marker.atSec + (window?.startSec ?? 0),
-    }))
-    const savedAt = new Date(now()).toISOString()
-    await manifests.park(clipPath, manifestOfTake(manifest, details))
-    await index.patch(clipPath, {
-      original: defined({
-        savedAt,
-        markers,
-        window,
-        audioStripped,
-        cameraLayout,
-        micGainDelta,
-        cameraFree: true as const,
-      }),
+    return defined({
+      savedAt: new Date(now()).toISOString(),
+      markers: markers?.map((marker) => ({ ...marker, atSec: marker.atSec + (window?.startSec ?? 0) })),
+      window,
+      audioStripped,
+      cameraLayout,
+      micGainDelta,
+      cameraFree: true as const,
     })
   }
 
-  return async function fetchCompanions(cloudClipId, clipPath, signal) {
-    const manifest = manifests.read(clipPath)
+  return async function fetchCompanions(cloudClipId, { path, markers }, signal) {
+    const manifest = manifests.read(path)
     const { facecam } = manifest?.tracks ?? {}
-    if (!manifest || !facecam) return
+    if (!manifest || !facecam) return undefined
     const companions = await records.companions(cloudClipId)
+    if (!companions) throw new Error('the service did not tell what belongs to the clip')
     const companion = (wanted: string) => companions.find(({ kind }) => kind === wanted)
 
-    const file = cameraTracks.pathFor(clipPath)
+    const file = cameraTracks.pathFor(path)
     const hasCamera = await fetched(companion('CAMERA_TRACK'), file, signal)
     const tracks = patched(manifest.tracks, { facecam: hasCamera ? { ...facecam, file } : undefined })
     const restored = { ...manifest, tracks }
+    await manifests.write(path, restored)
     const take = companion('CLEAN_TAKE')
-    if (hasCamera && manifest.facecamBurnedIn && (await fetched(take, originals.pathFor(clipPath), signal)))
-      await keepTake(clipPath, restored, parseCleanTakeDetails(take?.details ?? ''))
-    await manifests.write(clipPath, restored)
+    const hasTake = hasCamera && manifest.facecamBurnedIn && (await fetched(take, originals.pathFor(path), signal))
+    if (!hasTake) return undefined
+    const details = parseCleanTakeDetails(take?.details ?? '')
+    await manifests.park(path, manifestOfTake(restored, details))
+    return recordOf(details, markers)
   }
 }

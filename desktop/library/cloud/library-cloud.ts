@@ -58,6 +58,7 @@ export function createLibraryCloud(
       downloads: createCloudDownloads(core, {
         newClips: createNewClips(core),
         fetchCompanions: createFetchCompanions(core, originals, records),
+        originals,
         records,
         userData,
         isSignedIn: api.isSignedIn,

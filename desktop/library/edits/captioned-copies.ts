@@ -60,13 +60,14 @@ export function createCaptionedCopies(
   return {
     async addCaptionedCopy(clip, burnedFile, source) {
       const path = captionedCopyPath(clip.filePath)
+      const entry = versionEntry(index, clip)
       const manifest = await manifestFor(path, source)
       if (existsSync(path) && !clips.findByPath(path)) await core.written()
       const earlier = clips.findByPath(path)
       if (earlier) return (await replaceEarlier(earlier, burnedFile, clip, manifest)) ? path : undefined
 
       const file = { name: clipName(folders, path), stem: '', workFile: burnedFile }
-      const added = await newClips.add(file, versionEntry(index, clip), async () => {
+      const added = await newClips.add(file, entry, async () => {
         await manifests.write(path, manifest)
         await rewrites.reprobeMicTrack(path)
       })

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { extname } from 'node:path'
+import { extname, join } from 'node:path'
 import type { ClipCopy, ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
 import { copyBytes } from '../../files/move-file.ts'
 import { cutClip } from '../../media/clips/clip-jobs.ts'
@@ -23,13 +23,22 @@ export interface ClipCopies {
 export function createClipCopies(
   core: Pick<
     LibraryCore,
-    'access' | 'cameraTracks' | 'clips' | 'durationOf' | 'ffmpegPath' | 'index' | 'locks' | 'manifests'
+    | 'access'
+    | 'cameraTracks'
+    | 'clips'
+    | 'durationOf'
+    | 'ffmpegPath'
+    | 'folders'
+    | 'index'
+    | 'locks'
+    | 'manifests'
+    | 'turns'
   >,
   originals: KeptOriginals,
   newClips: NewClips,
   setClipMuted: AudioEdits['setClipMuted'],
 ): ClipCopies {
-  const { access, cameraTracks, clips, index, locks, manifests } = core
+  const { access, cameraTracks, clips, folders, index, locks, manifests, turns } = core
 
   function earlierCopyOf({ filePath }: LibraryClip) {
     return clips.all.find(
@@ -90,37 +99,45 @@ export function createClipCopies(
   /** The original goes along, so that the copy can be reverted by itself. */
   async function copyOriginal(source: LibraryClip, copyPath: string) {
     const original = originals.of(source)
-    if (!original) return
+    if (!original) return undefined
     const file = originals.pathFor(copyPath)
     try {
       await copyBytes(original.file, file)
     } catch (error) {
       console.warn('[media] could not copy the received clip’s original', error)
       await rm(file, { force: true })
-      return
+      return undefined
     }
     const parked = manifests.readParked(source.filePath)
     await manifests.park(copyPath, parked && (await withOwnCamera(parked, copyPath, cameraTracks)))
-    await index.patch(copyPath, { original: original.record })
+    return original.record
+  }
+
+  async function copyWithFacts(source: LibraryClip) {
+    const copy = await writeCopy(source, extname(source.filePath) || '.mp4')
+    if (!copy) return undefined
+    const original = await copyOriginal(source, join(folders.clips, copy.name))
+    const { game, title, capturedAt, markers, muted } = index.read(source.filePath) ?? {}
+    const entry = { game, title, capturedAt, markers, muted, original }
+    return { copy, entry, manifest: manifests.read(source.filePath) }
   }
 
   async function copyReceivedClip(id: string): Promise<ClipEdit> {
-    await locks.ended(id) // until then the file and what is known of it may not belong together
+    await locks.ended(id) // what is being edited is meant as it will be
     const source = clips.find(id)
     if (!source) return refused('clip not found')
     if (!isOwn(source) || !(await access.isAllowed(source.filePath))) return refused('file unavailable')
-    const copy = await writeCopy(source, extname(source.filePath) || '.mp4')
-    if (!copy) return refused('copy failed')
-    const { game, title, capturedAt, markers } = index.read(source.filePath) ?? {}
-    const added = await newClips.add(copy, { game, title, capturedAt, markers }, async (path) => {
-      const manifest = manifests.read(source.filePath)
+    // In the clip's turn no edit puts another file in its place: the copy and what is known of it belong together.
+    const copied = await turns.take(source.filePath, () => copyWithFacts(source))
+    if (!copied) return refused('copy failed')
+    const { copy, entry, manifest } = copied
+    const added = await newClips.add(copy, entry, async (path) => {
       if (manifest) await manifests.write(path, await withOwnCamera(manifest, path, cameraTracks))
       else await seedManifest(path, source)
-      await copyOriginal(source, path)
     })
     if (!added) return refused('copy failed')
     if (!added.clip) return refused('copy not indexed')
-    await muteLike(source, added.clip)
+    if (entry.muted) await setClipMuted(added.clip.id, true)
     return { ok: true, clipId: added.clip.id }
   }
 

@@ -9,12 +9,16 @@ import { workFileOf } from '../../files/video-names.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { ClipEntry } from '../list/clip-index.ts'
 import { newClipStem } from '../rewrites/clip-rewrites.ts'
+import { ownClipId } from '../sources/own-clips.ts'
 
 /** Clips that are made from others: written in the staging folder, described, and only then moved into the library. */
 export interface NewClips {
   /** A name for the clip to come, and the file to write. */
   begin(ending?: string): Promise<NewClip>
-  /** A path that is not taken, not even by a missing clip: what is kept of that must not become another one's. */
+  /**
+   * A path that is not taken, not even by a missing clip, whose facts must not become another one's, nor by one that is
+   * just being added.
+   */
   freePath(folder: string, fileName: string): string
   discard(clip: NewClip): Promise<void>
   /**
@@ -41,8 +45,12 @@ export interface AddedClip {
   clip?: LibraryClip
 }
 
-export function createNewClips(core: Pick<LibraryCore, 'clips' | 'folders' | 'index' | 'now' | 'written'>): NewClips {
-  const { clips, folders, index, now, written } = core
+export function createNewClips(
+  core: Pick<LibraryCore, 'clips' | 'folders' | 'index' | 'locks' | 'now' | 'written'>,
+): NewClips {
+  const { clips, folders, index, locks, now, written } = core
+  const isTaken = (path: string) =>
+    existsSync(path) || index.read(path)?.file !== undefined || locks.isHeld(ownClipId(path))
   return {
     async begin(ending = '.mp4') {
       await mkdir(folders.staging, { recursive: true })
@@ -53,8 +61,7 @@ export function createNewClips(core: Pick<LibraryCore, 'clips' | 'folders' | 'in
         workFile: workFileOf(join(folders.staging, stem + ending)),
       }
     },
-    freePath: (folder, fileName) =>
-      freePath(folder, fileName, (path) => existsSync(path) || index.read(path)?.file !== undefined),
+    freePath: (folder, fileName) => freePath(folder, fileName, isTaken),
     discard: ({ workFile }) => rm(workFile, { force: true }),
     async add({ name, workFile }, entry, describe) {
       const path = join(folders.clips, name)

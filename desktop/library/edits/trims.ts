@@ -13,7 +13,9 @@ import {
   type ClipFacts,
   type ClipRewrites,
 } from '../rewrites/clip-rewrites.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import type { AudioEdits } from './audio-edits.ts'
+import { markersOfOriginal, manifestOfOriginal } from './back-in-original.ts'
 import type { Filmstrips } from './filmstrips.ts'
 import type { NewClip, NewClips } from './new-clips.ts'
 import type { VodCuts, VodPiece } from './vod-cuts.ts'
@@ -31,6 +33,7 @@ export interface Trims {
 }
 
 interface Parts {
+  originals: Pick<KeptOriginals, 'of'>
   rewrites: ClipRewrites
   newClips: NewClips
   vodCuts: VodCuts
@@ -41,7 +44,18 @@ interface Parts {
 const lengthOf = (ranges: readonly TrimSection[]) =>
   Math.round(ranges.reduce((total, { startSec, endSec }) => total + endSec - startSec, 0) * 100) / 100
 
-function trimmedFacts(facts: ClipFacts, range: TrimSection): ClipFacts {
+/** What was written since the first edit and is cut away now comes back with the original, which lasts `originalSec`. */
+function withCutAway(facts: ClipFacts, range: TrimSection, originalSec: number | undefined): ClipFacts {
+  // What is in the original's list counts as drawn once some captions are part of the picture.
+  const captions = facts.original?.pixelsEdited
+    ? facts.manifest?.captions.filter(({ startSec, endSec }) => endSec <= range.startSec || startSec >= range.endSec)
+    : undefined
+  const parked = manifestOfOriginal(facts, originalSec, captions)
+  return changeOriginal({ ...facts, parked }, { markers: markersOfOriginal(facts) })
+}
+
+function trimmedFacts(before: ClipFacts, range: TrimSection, originalSec: number | undefined): ClipFacts {
+  const facts = withCutAway(before, range, originalSec)
   const earlier = facts.original?.window?.startSec ?? 0
   const window = { startSec: earlier + range.startSec, endSec: earlier + range.endSec }
   const sliced = facts.manifest && sliceManifest(facts.manifest, range.startSec, range.endSec)
@@ -72,7 +86,7 @@ export function createTrims(
   parts: Parts,
 ): Trims {
   const { access, clips, locks } = core
-  const { rewrites, newClips, vodCuts, filmstrips, setClipMuted } = parts
+  const { originals, rewrites, newClips, vodCuts, filmstrips, setClipMuted } = parts
 
   /** Finds what is wrong with a request before any file is touched. */
   async function check(id: string, validate: (clip: LibraryClip, durationSec: number) => TrimSection[] | undefined) {
@@ -85,13 +99,15 @@ export function createTrims(
   }
 
   async function trimInPlace(ffmpeg: string, clip: LibraryClip, range: TrimSection): Promise<ClipTrim> {
+    let originalSec: number | undefined
     const edit = await rewrites.rewrite(clip, {
       async make(output, signal) {
+        originalSec = await readDuration(originals.of(clip)?.file ?? clip.filePath)
         await cutClip(ffmpeg, { input: clip.filePath, output, ...range }, { signal })
         await checkLength(output, [range])
       },
       keep: 'first-original',
-      change: (facts) => trimmedFacts(facts, range),
+      change: (facts) => trimmedFacts(facts, range, originalSec),
       failure: 'trim failed',
     })
     if (edit.ok) console.log('[media] trimClip done', { id: clip.id, ...range })

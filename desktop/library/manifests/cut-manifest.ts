@@ -1,5 +1,6 @@
 import { defined, patched } from '../../../shared/defined.ts'
 import type { CaptionWord, ClipManifest, FacecamTrack, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
+import { isTooShort } from '../../media/captions/caption-cues.ts'
 
 /** Moves cues into a cut that begins at `startSec` and lasts `length`; what lies outside is dropped. */
 const cutCues = <Cue extends CaptionWord>(cues: readonly Cue[], startSec: number, length: number): Cue[] =>
@@ -8,11 +9,13 @@ const cutCues = <Cue extends CaptionWord>(cues: readonly Cue[], startSec: number
     .filter((cue) => cue.endSec > 0 && cue.startSec < length)
     .map((cue) => ({ ...cue, startSec: Math.max(0, cue.startSec), endSec: Math.min(length, cue.endSec) }))
 
-/** Moves captions, with their words, into a cut; what lies outside is dropped. */
+/** Moves captions, with their words, into a cut; what lies outside is dropped, and what would only flicker. */
 export function cutCaptions(captions: readonly ManifestCaption[], startSec: number, length: number): ManifestCaption[] {
   return captions.flatMap(({ words = [], ...caption }) => {
     const kept = cutCues(words, startSec, length)
-    return cutCues([caption], startSec, length).map((cut) => (kept.length > 0 ? { ...cut, words: kept } : cut))
+    return cutCues([caption], startSec, length)
+      .filter((cut) => !isTooShort(cut))
+      .map((cut) => (kept.length > 0 ? { ...cut, words: kept } : cut))
   })
 }
 

@@ -5,7 +5,10 @@ export interface EditLocks {
   isInUse(clipId: string): boolean
   /** Runs an edit while nobody else can begin one of the same clip. Nothing when one runs already. */
   run<T>(clipId: string, edit: (signal: AbortSignal) => Promise<T>): Promise<T> | undefined
-  /** Runs long work on the clip's file as it is now. It keeps nobody from editing the clip, but ends when that goes. */
+  /**
+   * Runs long work on the clip's file, as the running edit, if any, leaves it. It keeps nobody from editing the clip, but
+   * ends when that goes.
+   */
   read<T>(clipId: string, work: (signal: AbortSignal) => Promise<T>): Promise<T>
   /** Waits for the running edit, if any. */
   ended(clipId: string): Promise<void>
@@ -42,7 +45,12 @@ export function createEditLocks(): EditLocks {
       return result
     },
     read(clipId, task) {
-      const { result, work } = start(clipId, task, (each) => readers.delete(each))
+      const edited = edits.get(clipId)?.ended
+      const readIt = async (signal: AbortSignal) => {
+        await edited
+        return task(signal)
+      }
+      const { result, work } = start(clipId, readIt, (each) => readers.delete(each))
       readers.add(work)
       return result
     },

@@ -47,7 +47,6 @@ export interface StreamJournal {
   recordGame(game: { atMs: number; gameName: string }): void
   recordFacecam(change: { atMs: number; region: FrameRegion | null }): void
   list(): Promise<JournalSession[]>
-  read(sessionClientId: string): Promise<JournalSession | undefined>
   remove(sessionClientId: string): Promise<void>
 }
 
@@ -72,6 +71,14 @@ function sessionOf(sessionClientId: string, lines: readonly JournalLine[]): Jour
     facecam: inOrder(all('c')),
   }
 }
+
+/** The first one's story, with what happened in the others. */
+export const joinSessions = (first: JournalSession, others: readonly JournalSession[]): JournalSession => ({
+  ...first,
+  moments: inOrder([first, ...others].flatMap(({ moments }) => moments)),
+  games: inOrder([first, ...others].flatMap(({ games }) => games)),
+  facecam: inOrder([first, ...others].flatMap(({ facecam }) => facecam)),
+})
 
 async function readSession(sessionClientId: string, paths: readonly string[]) {
   const texts = await Promise.all(paths.map((path) => readFile(path, 'utf8').catch(() => '')))
@@ -125,10 +132,6 @@ export function createStreamJournal({ userData }: { userData: string }): StreamJ
     recordGame: (game) => write({ t: 'g', ...game }),
     recordFacecam: (change) => write({ t: 'c', ...change }),
     list: () => Promise.all([...files()].map(([sessionClientId, paths]) => readSession(sessionClientId, paths))),
-    async read(sessionClientId) {
-      const paths = files().get(sessionClientId)
-      return paths && readSession(sessionClientId, paths)
-    },
     async remove(sessionClientId) {
       if (open?.sessionClientId === sessionClientId) open = undefined
       for (const path of files().get(sessionClientId) ?? [])

@@ -130,6 +130,21 @@ test('the moments of a stream stand where they happened in its recording, and on
   expect(await serverMoments()).toEqual(['laughter at 2000', ...(moments ?? [])])
 })
 
+test('a recording that ran on through the next stream has what happened in both', async () => {
+  const { journal } = sessions
+  const startedMs = Date.now() - 8000
+  await importer.streamStarted({ sessionClientId: 'two', startedMs })
+  journal.start('two', startedMs)
+  journal.recordGame({ atMs: startedMs, gameName: 'Chess' })
+  journal.record({ atMs: startedMs + 3000, category: 'goal', source: 'gep-event', owGameId: 'any' })
+  journal.stop(startedMs + 5000)
+  await stream(20, [2])
+  expect(index.get('vod-one')).toMatchObject({
+    gameNames: ['Halo', 'Chess'],
+    moments: [{ category: 'kill', offsetMs: 2000 }, { category: 'goal' }],
+  })
+})
+
 const sessionCalls = async () =>
   (await service.requests()).filter(({ route }) => route.includes('/api/stream-sessions'))
 

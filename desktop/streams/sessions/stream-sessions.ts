@@ -8,7 +8,7 @@ import type { RecordingImport, StreamStory } from '../vods/recording-import.ts'
 import { type VodIndex, vodIdOf } from '../vods/vod-index.ts'
 import { createMomentUploads, type MomentUploads } from './moment-uploads.ts'
 import { createServerSessions } from './server-sessions.ts'
-import { createStreamJournal, type StreamJournal } from './stream-journal.ts'
+import { createStreamJournal, joinSessions, type JournalSession, type StreamJournal } from './stream-journal.ts'
 import { storyFrom } from './stream-story.ts'
 
 /** What a recording gets from its stream: the journal, the service's side of it, and the broadcaster's copy. */
@@ -45,18 +45,34 @@ export function createStreamSessions(options: StreamSessionsOptions): StreamSess
       return account !== undefined && account === index.get(vodIdOf(sessionClientId))?.accountKey
     },
   })
+  /** What happened while a recording ran. It may run on through further streams, which then have none of their own. */
+  async function journalOf({ sessionClientId, segments }: VodRecord): Promise<JournalSession | undefined> {
+    const streams = await journal.list()
+    const own = streams.find((stream) => stream.sessionClientId === sessionClientId)
+    if (!own) return undefined
+    const endedMs = Math.max(...segments.map((segment) => segment.endedMs ?? segment.t0Ms))
+    const isRecordedToo = ({ startedMs, ...stream }: JournalSession) =>
+      startedMs !== null &&
+      startedMs > (own.startedMs ?? Infinity) &&
+      startedMs < endedMs &&
+      index.get(vodIdOf(stream.sessionClientId))?.segments.length === 0
+    return joinSessions(own, streams.filter(isRecordedToo))
+  }
+
+  const tellEnd = ({ endedMs, ...stream }: StreamEnd) =>
+    server.updateSession(stream, {
+      endedAt: new Date(endedMs).toISOString(),
+      durationSec: Math.max(0, Math.round((endedMs - stream.startedMs) / 1000)),
+    })
+
   return {
     journal,
     async storyOf(vod) {
-      const session = await journal.read(vod.sessionClientId)
+      const session = await journalOf(vod)
       return session && storyFrom(session, vod, (owGameId) => multikillLeastKills(owGameId, killCounts()))
     },
     streamStarted: ({ obsVersion, ...stream }) => server.ensureSession(stream, obsVersion),
-    streamStopped: ({ endedMs, ...stream }) =>
-      server.updateSession(stream, {
-        endedAt: new Date(endedMs).toISOString(),
-        durationSec: Math.max(0, Math.round((endedMs - stream.startedMs) / 1000)),
-      }),
+    streamStopped: tellEnd,
     ...createMomentUploads({ server, index, update: importer.update }),
     twitchImports: createTwitchImports({
       ...twitch,
@@ -64,7 +80,12 @@ export function createStreamSessions(options: StreamSessionsOptions): StreamSess
       importer,
       accountKey,
       isLive: (sessionClientId) => journal.activeSessionId() === sessionClientId,
-      archiveOf: server.twitchArchive,
+      async archiveOf(stream) {
+        // Had the service not heard of the end, it would wait for that for ever.
+        const { streamEndedMs } = index.get(vodIdOf(stream.sessionClientId)) ?? {}
+        if (streamEndedMs) await tellEnd({ ...stream, endedMs: streamEndedMs })
+        return server.twitchArchive(stream)
+      },
       resolve: (videoId) => resolveTwitchVideo(twitch.addresses, videoId),
     }),
   }

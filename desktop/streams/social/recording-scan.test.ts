@@ -63,6 +63,14 @@ test.each([
   expect([moments.map(({ category }) => category), laughterChecked]).toEqual([categories, true])
 })
 
+test('a recording without sound has nothing to laugh about', async () => {
+  const path = join(newTempFolder('social'), 'silent.mp4')
+  execFileSync(ffmpegPath, ['-v', 'error', '-f', 'lavfi', '-i', 'color=s=64x64:r=5:d=2', path])
+  const segment = { path, t0Ms: 0, endedMs: null, container: 'mp4' as const, sizeBytes: 1, durationSec: 2 }
+  const found = await scanWith({}).findMoments(sampleVod({ segments: [segment] }), 'local', signal, () => {})
+  expect(found).toEqual({ moments: [], laughterChecked: true, segments: [path] })
+})
+
 test.each([
   [3, [0]],
   [4, [0]],

@@ -3,6 +3,7 @@ import { messageOf } from '../../../shared/message-of.ts'
 import type { SocialMoment, VodRecord } from '../../../shared/records/vod.ts'
 import { vodDurationSec, vodFiles } from '../../../shared/vod-timeline.ts'
 import { decodeMonoPcm } from '../../media/sound/decode-pcm.ts'
+import { audioStreams, probeStreams } from '../../media/tool/probe-streams.ts'
 import { hearHere } from './hear-here.ts'
 import { Postponed, SAMPLE_RATE, streamStarted, type Hear, type HeardSound } from './hearing.ts'
 import { findLoudnessLifts } from './loudness.ts'
@@ -36,6 +37,12 @@ export interface RecordingScan {
   ): Promise<SocialMoment[] | undefined>
   /** Lets go of what is known of a recording's sound. */
   forget(id: string): void
+}
+
+/** One that cannot be looked into may have some. */
+async function hasSound(ffmpeg: string, path: string) {
+  const probe = await probeStreams(ffmpeg, path)
+  return !probe || audioStreams(probe).length > 0
 }
 
 export function createRecordingScan(options: RecordingScanOptions): RecordingScan {
@@ -105,7 +112,7 @@ export function createRecordingScan(options: RecordingScanOptions): RecordingSca
         const durationSec = untilSec - fromSec
         const file = { path, startMs: Math.round(fromSec * 1000), durationSec }
         const onShare = (share: number) => onProgress((heardSec + share * durationSec) / Math.max(1, totalSec))
-        sounds.push(await hear(file, signal, onShare))
+        if (await hasSound(ffmpeg, path)) sounds.push(await hear(file, signal, onShare))
         heardSec += durationSec
       }
       const windows = sounds.flatMap((sound) => sound.windows)

@@ -16,6 +16,7 @@ const video = { variantUrl: 'https://twitch.test/7.m3u8', bitsPerSec: 8000, tota
 
 let folder: string
 let vod: VodRecord
+let others: VodRecord[]
 let imports: TwitchImports
 let isWanted: boolean
 let account: string
@@ -42,8 +43,9 @@ beforeEach(() => {
   resolve.mockResolvedValue(video)
   download.mockImplementation(async ({ output }) => writeFileSync(output, 'video'))
   vod = sampleVod({ state: 'recording', accountKey: 'streamer' })
+  others = []
   imports = createTwitchImports({
-    index: { get: () => vod, list: () => [vod] },
+    index: { get: () => vod, list: () => [vod, ...others] },
     importer: { update, importRecording },
     isWanted: () => isWanted,
     isLive: () => false,
@@ -161,6 +163,11 @@ test('what the player dismisses, or another recording replaces, leaves no file',
 
 test('a recorded stream, and one that the player does not want, are left alone', async () => {
   await imports.streamStopped(stream, true)
+  const startedMs = Date.now() - 3_600_000
+  change({ streamStartedMs: startedMs })
+  const segment = { path: 'both.mp4', t0Ms: startedMs - 1000, endedMs: startedMs + 1000, container: 'mp4' as const }
+  others = [sampleVod({ id: 'vod-before', segments: [{ ...segment, sizeBytes: 1 }] })]
+  await imports.resume()
   isWanted = false
   await imports.streamStopped(stream, false)
   expect(vod).not.toHaveProperty('twitchImport')

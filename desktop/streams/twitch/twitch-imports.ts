@@ -219,12 +219,20 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
     }
   }
 
+  /** A recording may run on from one stream into the next. */
+  const isInAnother = (startedMs: number) =>
+    index
+      .list()
+      .some(({ segments }) => segments.some(({ t0Ms, endedMs }) => t0Ms < startedMs && startedMs < (endedMs ?? 0)))
+
   const wasUnseen = ({ twitchImport, twitchImportDismissed, segments, streamStartedMs, sessionClientId }: VodRecord) =>
     !twitchImport &&
     !twitchImportDismissed &&
     segments.length === 0 &&
-    Date.now() - (streamStartedMs ?? 0) < MAX_UNSEEN_MS &&
-    !isLive(sessionClientId)
+    streamStartedMs !== null &&
+    Date.now() - streamStartedMs < MAX_UNSEEN_MS &&
+    !isLive(sessionClientId) &&
+    !isInAnother(streamStartedMs)
 
   return {
     async streamStarted({ sessionClientId }) {

@@ -17,6 +17,8 @@ export interface FilePreparation {
   needsWork(segment: VodSegment): boolean
   /** Measures and converts each file that needs it, and makes a poster. */
   makeReady(id: string, ffmpegPath: string, signal: AbortSignal): Promise<void>
+  /** Deletes the files that a recording was converted from, where another program held them until now. */
+  deleteSources(id: string): Promise<void>
 }
 
 export function createFilePreparation({
@@ -80,6 +82,9 @@ export function createFilePreparation({
 
   return {
     needsWork,
+    async deleteSources(id) {
+      for (const segment of index.get(id)?.segments ?? []) if (existsSync(segment.path)) await deleteSource(id, segment)
+    },
     async makeReady(id, ffmpegPath, signal) {
       await readySegments(id, ffmpegPath, signal)
       await addPoster(id, ffmpegPath, signal)

@@ -62,11 +62,13 @@ test('the recordings of one stream become MP4 files, one after the other', async
   const toldStates: string[] = []
   importer.onUpdated(({ state }) => toldStates.push(state))
   await importer.streamStarted({ sessionClientId: 'one', startedMs: STREAM_START_MS })
+  await importer.update('vod-one', { twitchImport: { state: 'failed', attempts: 1, reason: 'not-linked' } })
   makeClip(at('taken.mp4'))
   await Promise.all([finished(makeClip(at('taken.mkv')), 10), finished(makeClip(at('early.mkv')))])
 
   const vod = index.get('vod-one')
   expect(vod).toMatchObject({ state: 'ready', accountKey: 'player', streamStartedMs: STREAM_START_MS })
+  expect(vod).not.toHaveProperty('twitchImport')
   expect(vod?.segments.map(({ path, container }) => [path, container])).toEqual([
     [at('early.mp4'), 'mp4'],
     [at('taken-2.mp4'), 'mp4'],
@@ -168,7 +170,13 @@ test('what is left of a recording is made ready without a file that is gone', as
     segments: [{ path: at('gone.mkv') }, { path: at('left.mp4') }],
   })
   notify.mockReset()
+  // Another program held the file that was converted.
+  writeFileSync(at('left.mkv'), 'video')
+  await importer.update('vod-one', ({ segments }) => ({
+    segments: segments.map((each) => (each.path === at('left.mp4') ? { ...each, originalPath: at('left.mkv') } : each)),
+  }))
   await importer.replayUnfinished()
+  expect(existsSync(at('left.mkv'))).toBe(false)
   expect(notify).not.toHaveBeenCalled()
 })
 

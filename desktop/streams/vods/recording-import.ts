@@ -122,7 +122,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
   }
   const update = async (id: string, change: VodChange) => tell(await index.update(id, change))
 
-  const { needsWork, makeReady } = createFilePreparation({ index, settings, update, userData })
+  const { needsWork, makeReady, deleteSources } = createFilePreparation({ index, settings, update, userData })
 
   const enqueueImport = (id: string) => imports.add(id, (signal) => importVod(id, signal))
   async function enqueueUpload(id: string) {
@@ -206,7 +206,8 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
     factsOf: (now: VodRecord) => Partial<VodRecord>,
   ) {
     const vod = await index.upsert(vodIdOf(sessionClientId), (known) => {
-      const now = known ?? newVod(sessionClientId, options.accountKey())
+      // What was recorded need not come from Twitch.
+      const { twitchImport: _, ...now } = known ?? newVod(sessionClientId, options.accountKey())
       const segments = withSegments(now.segments, files)
       return { ...now, state: 'processing', segments, momentsUploaded: false, ...factsOf(now) }
     })
@@ -270,11 +271,14 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
     },
     update,
     async replayUnfinished() {
-      for (const { id, state, segments, momentsUploaded } of index.list())
+      for (const { id, state, segments, momentsUploaded } of index.list()) {
+        const hasSources = segments.some(({ originalPath }) => originalPath !== undefined)
+        if (hasSources) await imports.add(id, () => deleteSources(id))
         if (segments.length > 0 && (state !== 'ready' || !momentsUploaded)) {
           await enqueueImport(id)
           void enqueueUpload(id)
         }
+      }
     },
     async cancel(id) {
       clearTimeout(rechecks.get(id))

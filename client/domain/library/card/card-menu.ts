@@ -1,9 +1,11 @@
 import type { MenuEntry } from '../../../widgets/KestovaMenu.vue'
-import { isClip, type LibraryItem } from '../../captures/items.ts'
+import { isClip, isOwnCapture, type LibraryItem } from '../../captures/items.ts'
 import type { CardAction } from './card-abilities.ts'
 
 interface MenuFacts {
   item: LibraryItem
+  /** A clip's file is being edited: until that is over, no other edit is begun. */
+  locked?: boolean
   savingToCloud?: boolean
   removingFromCloud?: boolean
   downloading?: boolean
@@ -68,6 +70,11 @@ function isRunning(action: CardAction, facts: MenuFacts): boolean {
   return running[action] === true
 }
 
+const LOCKABLE: ReadonlySet<CardAction> = new Set(['rename', 'mute', 'mic-volume', 'remove', 'delete'])
+/** Clips of other programs are only marked as muted. */
+const isLocked = (action: CardAction, { item, locked = false }: MenuFacts) =>
+  locked && LOCKABLE.has(action) && (action !== 'mute' || isOwnCapture(item))
+
 export function cardMenu(
   facts: MenuFacts,
   offers: (action: CardAction) => boolean,
@@ -79,7 +86,7 @@ export function cardMenu(
       key: action,
       label: t(textKey(action, facts)),
       icon: icons[action] ?? '',
-      disabled: isRunning(action, facts),
+      disabled: isRunning(action, facts) || isLocked(action, facts),
       danger: action === 'delete',
       startsGroup: groupIndex > 0 && index === 0,
     })),

@@ -29,8 +29,9 @@ export function useCardTexts() {
 
   function vodLabel(vod: VodSummary): string {
     const state = vod.state === 'ready' ? undefined : t(`pages.captures.vod.state.${vod.state}`)
-    const counts = { moments: vod.momentCount, markers: vod.markerCount }
-    const news = state ?? scanLabel(vod) ?? t('pages.captures.vod.counts', counts)
+    const counted = (what: string, count: number) => t(`pages.captures.vod.${what}`, { count }, count)
+    const counts = [counted('timeline.count', vod.momentCount), counted('markers', vod.markerCount)].join(SEPARATOR)
+    const news = state ?? scanLabel(vod) ?? counts
     return [t('pages.captures.sections.vod'), news].join(SEPARATOR)
   }
 

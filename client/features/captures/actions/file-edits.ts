@@ -39,11 +39,13 @@ const textsOf = (group: string, names: readonly [title: string, body: string, co
   confirm: `pages.captures.${group}.${names[2]}`,
 })
 
+/** What is being edited. It goes on, and keeps others waiting, when the player leaves the page meanwhile. */
+const lock = shallowRef<{ itemId: string; kind: FileEdit; progress?: Progress }>()
+
 /** Everything that rewrites a clip's file, one edit at a time. */
 export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()
-  const lock = shallowRef<{ itemId: string; kind: FileEdit; progress?: Progress }>()
   const isLocked = computed(() => lock.value !== undefined)
   const micClip = shallowRef<LibraryClip>()
   const isMicOpen = ref(false)

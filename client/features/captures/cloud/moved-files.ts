@@ -1,4 +1,4 @@
-import { computed, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
 import { settleCloudCopy } from '../../../domain/cloud/index.ts'
 import { deleteFile } from '../actions/deletion.ts'
@@ -23,6 +23,10 @@ export function useMovedFiles({ local, cloud, choices, isInUse }: MovedFilesOpti
   /** By id, the file's address as it was uploaded. */
   const waiting = shallowRef<ReadonlyMap<string, string>>(new Map())
 
+  /** What the player went on to may need the files. */
+  let hasLeft = false
+  onScopeDispose(() => (hasLeft = true))
+
   const find = (id: string) => [...local.clips.value, ...local.screenshots.value].find((item) => item.id === id)
   const isWanted = (item: LibraryItem) =>
     isClip(item) ? choices.value.autoDeleteLocal && !item.hasOriginal : choices.value.screenshotAutoDeleteLocal
@@ -38,13 +42,14 @@ export function useMovedFiles({ local, cloud, choices, isInUse }: MovedFilesOpti
     const record = await findCopy(item)
     const now = find(id)
     const isUnchanged = now !== undefined && now.mediaUrl === mediaUrl && isWanted(now)
-    if (!record || !isUnchanged || isInUse(id) || userId !== cloud.userId.value) return
+    if (!record || !isUnchanged || hasLeft || isInUse(id) || userId !== cloud.userId.value) return
     cloud.replace(record)
     if (await deleteFile(local, now)) cloud.unlink(id)
   }
 
   const moveAll = oneAtATime(async () => {
     for (const [id, uploadedUrl] of waiting.value) {
+      if (hasLeft) return
       const item = find(id)
       // A screenshot that was drawn on since is another picture than its copy.
       const isStill = item && isWanted(item) && (isClip(item) || item.mediaUrl === uploadedUrl)

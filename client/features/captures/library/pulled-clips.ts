@@ -82,6 +82,10 @@ export function usePulledClips(options: PulledClipsOptions) {
     return true
   }
 
+  /** What the player went on to may need the local copies. */
+  let hasLeft = false
+  onScopeDispose(() => (hasLeft = true))
+
   /** True when the clip's local copy went. */
   async function settleOne(id: string): Promise<boolean> {
     const clip = clipById(id)
@@ -90,14 +94,11 @@ export function usePulledClips(options: PulledClipsOptions) {
       return false
     }
     const answer = await media?.settleCloudCopy(id).catch(() => undefined)
-    if (!answer?.ok || !isFree(id) || !(await options.deleteClip(id).catch(() => false))) return false
+    const mayGo = answer?.ok && !hasLeft && isFree(id)
+    if (!mayGo || !(await options.deleteClip(id).catch(() => false))) return false
     setPulled(removed(pulled.value, id))
     return true
   }
-
-  /** What the player went on to may need the local copies. */
-  let hasLeft = false
-  onScopeDispose(() => (hasLeft = true))
 
   const settle = oneAtATime(async () => {
     let hasDropped = false

@@ -40,13 +40,14 @@ const clipProblems: Readonly<Partial<Record<Refusal<ClipsExport>, string>>> = {
 /** The player called these off, or sees the other export run. */
 const isQuiet = (reason: Refusal<SessionExport> | undefined) => reason === 'cancelled' || reason === 'busy'
 
+/** While an export runs, also when the player leaves the page meanwhile; the next one waits for its end. */
+const progress = shallowRef<Progress>()
+
 /** Takes clips and stream recordings to a video editor. */
 export function useEditorExports() {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const exporter = getBridge()?.export
-  /** While an export runs; the next one waits for its end. */
-  const progress = shallowRef<Progress>()
 
   const text = (name: string, values: Record<string, unknown> = {}) => t(`pages.captures.vod.export.${name}`, values)
   const appOf = (target: ClipExportTarget) => text(`apps.${target}`)

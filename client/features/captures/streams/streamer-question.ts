@@ -28,11 +28,13 @@ export function useStreamerQuestion(openSetup: () => void) {
       return streamerPromptPresentation(session.currentUser as StreamerPromptAnswers | undefined, clock.value.getTime())
     }),
     async answer(answer: StreamerAnswer) {
-      const userId = session.currentUser?.userId
-      if (!userId || isAnswering.value) return
+      if (isAnswering.value) return
       isAnswering.value = true
       try {
-        session.setCurrentUser(await users.answerStreamerPrompt(userId, answer))
+        await session.changeCurrentUser(
+          (userId) => users.answerStreamerPrompt(userId, answer),
+          (user) => (user as StreamerPromptAnswers).streamerPromptState === answer,
+        )
         isAnswered.value = true
         trackDesktopEvent('desktop_streamer_prompt_answered', { choice: answer.toLowerCase() })
         if (answer === 'ACCEPTED') openSetup()

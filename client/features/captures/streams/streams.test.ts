@@ -33,6 +33,22 @@ test.each([
   expect([steps, toasts, page.edits.isLocked.value]).toEqual([[0, 1, 2], [told], false])
 })
 
+test('what is being saved goes on when the player leaves the page, and shows to who comes back', async () => {
+  const waiting: ((cut: object) => void)[] = []
+  const media = { trimClip: () => new Promise((resolve) => waiting.push(resolve)) }
+  const left = await openPage({ media })
+  const saving = left.page.saveSections({ item: recording, sections: sections.slice(1), joined: false })
+  left.shown.unmount()
+  const { page } = await openPage({ media })
+  expect(page.edits.lock.value).toMatchObject({ itemId: 'stream', progress: { done: 0, total: 2 } })
+  for (const clipId of ['one', 'two']) {
+    waiting.pop()?.({ ok: true, savedCopy: true, clipId })
+    await flushPromises()
+  }
+  await saving
+  expect([toasts, page.edits.isLocked.value]).toEqual([['Saved 2 clips to your library.'], false])
+})
+
 test('joined sections open as the clip that they became', async () => {
   const { page } = await openPage({
     media: {

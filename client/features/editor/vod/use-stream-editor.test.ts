@@ -63,6 +63,17 @@ test('cuts that follow each other quickly are stored once, and at once when the 
   expect(editor.record?.id).toBe('vod-two')
 })
 
+test('what the player has begun stays when the service takes the stream in meanwhile', async () => {
+  const moments = [{ externalId: 'kill', atMs: 0, offsetMs: 5000, category: 'kill', source: 'gep' as const }]
+  const { editor, clip } = await openEditor({ moments })
+  editor.selection.toggle('kill')
+  editor.setSections([section(100, 160)])
+  clip.value = { ...clip.value, vod: { sessionClientId: 'one', serverSessionId: 'stream-1' } } as LibraryClip
+  await flushPromises()
+  expect([...editor.selection.selected]).toEqual(['kill'])
+  expect(editor.sections).toEqual([section(100, 160)])
+})
+
 test('what the host refuses is taken back', async () => {
   const moments = [{ externalId: 'kill', atMs: 0, offsetMs: 5000, category: 'kill', source: 'gep' as const }]
   const { editor, host } = await openEditor({ moments, pins: [{ id: 'old', offsetSec: 1 }] })

@@ -56,7 +56,7 @@ export function useStreamSession({ vod, readsTwitchMarkers }: StreamSessionOptio
     const me = loads
     record.value = stored = syncStatus.value = undefined
     serverMoments.value = []
-    const { sessionClientId, serverSessionId } = vod() ?? {}
+    const { sessionClientId } = vod() ?? {}
     const bridge = getBridge()?.vod
     if (!sessionClientId || !bridge) return
 
@@ -64,15 +64,22 @@ export function useStreamSession({ vod, readsTwitchMarkers }: StreamSessionOptio
     if (me !== loads) return
     record.value = stored = records.find((each) => each.sessionClientId === sessionClientId)
     syncStatus.value = record.value?.markerSyncStatus
-    if (!serverSessionId || !account.isAuthenticated) return
+    await askService()
+  }
 
+  async function askService() {
+    const { serverSessionId } = vod() ?? {}
+    const me = loads
+    if (!record.value || !serverSessionId || !account.isAuthenticated) return
     const known = await readServerMoments(serverSessionId).catch(() => undefined)
     if (me !== loads || !known) return
     serverMoments.value = known.moments
     syncStatus.value = known.markerSyncStatus
     if (record.value) noteMarkers(record.value)
   }
-  watch([() => vod()?.sessionClientId, () => vod()?.serverSessionId], load, { immediate: true })
+  watch(() => vod()?.sessionClientId, load, { immediate: true })
+  // It may hear of a stream only while its recording is being edited.
+  watch(() => vod()?.serverSessionId, askService)
 
   const stopListening = getBridge()?.vod?.onSessionUpdated((update) => {
     if (update.id !== record.value?.id) return

@@ -13,7 +13,6 @@ export const noStreamSessions: StreamSessions = {
     recordGame: nothing,
     recordFacecam: nothing,
     list: async () => [],
-    read: nothingLater,
     remove: nothingLater,
   },
   storyOf: nothingLater,
