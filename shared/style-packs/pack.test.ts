@@ -114,5 +114,7 @@ test('a template is read from text of a limited size, without aliases and merges
   expect(issuesOf(() => loadStylePackYaml(`${yaml}<<: { format: square }\n`))).toHaveLength(1)
   for (const text of ['', '# nothing', '- a', 'word'])
     expect(issuesOf(() => loadStylePackYaml(text))).toEqual(['template must be a YAML mapping'])
+  for (const text of ['['.repeat(1200), '- '.repeat(1200), `${yaml}facecam: ${'{ a: '.repeat(1200)}`])
+    expect(issuesOf(() => loadStylePackYaml(text))).toEqual(['template is not valid YAML'])
   expect(issuesOf(() => loadStylePackYaml('a: [')).join()).toMatch(/^template is not valid YAML: ./)
 })

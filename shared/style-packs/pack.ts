@@ -204,18 +204,19 @@ const clipBox = z
   )
 export const clipSchema = z.strictObject({ box: clipBox.exactOptional() }).prefault({})
 
-const textSchema = z.strictObject({
-  content: line(TEXT_CONTENT_MAX),
-  font: z
-    .union([z.enum(PACK_FONT_NAMES), z.strictObject({ userFontId: uuid('expected a user font uuid') })])
-    .default('Uncut Sans'),
-  sizeUnits: upTo(TEXT_SIZE_MAX).default(56),
-  weight: z.literal(FONT_WEIGHTS).default(700),
-  uppercase: flag.default(false),
-  color: color.default('#FFFFFF'),
-  /** Players write this text for each clip; `content` shows them an example. */
-  perVideo: flag.exactOptional(),
-})
+const textOfUpTo = (contentMax: number) =>
+  z.strictObject({
+    content: line(contentMax),
+    font: z
+      .union([z.enum(PACK_FONT_NAMES), z.strictObject({ userFontId: uuid('expected a user font uuid') })])
+      .default('Uncut Sans'),
+    sizeUnits: upTo(TEXT_SIZE_MAX).default(56),
+    weight: z.literal(FONT_WEIGHTS).default(700),
+    uppercase: flag.default(false),
+    color: color.default('#FFFFFF'),
+    /** Players write this text for each clip; `content` shows them an example. */
+    perVideo: flag.exactOptional(),
+  })
 
 const base = {
   id,
@@ -242,13 +243,14 @@ const icon = {
   iconSizeUnits: upTo(UNITS_MAX).exactOptional(),
   iconWeight: z.literal(FONT_WEIGHTS).exactOptional(),
 }
-const text = { text: textSchema }
 
 /** `extra` is given to every element, `image` says how a picture is named. */
 export function buildElementSchema<Image extends z.ZodRawShape, Extra extends z.ZodRawShape>(
   image: Image,
   extra: Extra,
+  contentMax = TEXT_CONTENT_MAX,
 ) {
+  const text = { text: textOfUpTo(contentMax) }
   const shape = <Type extends string, Fields extends z.ZodRawShape>(type: Type, fields: Fields) =>
     z.strictObject({ ...base, type: z.literal(type), ...fields, ...extra })
   return z.discriminatedUnion('type', [
@@ -339,7 +341,7 @@ const packFields = z.strictObject({
 export type StylePack = z.infer<typeof packFields>
 export type PackElement = StylePack['elements'][number]
 export type ElementType = PackElement['type']
-export type PackText = z.infer<typeof textSchema>
+export type PackText = z.infer<ReturnType<typeof textOfUpTo>>
 export type PackFont = PackText['font']
 export type PackSound = StylePack['sounds'][number]
 export type SoundRef = PackSound['sound']

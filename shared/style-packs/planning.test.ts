@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { fillTextTemplate, momentLabel, type PackMoment, textTokenValues } from './moment-texts.ts'
 import { validateStylePack } from './pack.ts'
 import { planPackOverlays, type PlannedClip } from './planning.ts'
+import { sceneElementSchema } from './render-request.ts'
 import { cameraIntervals, defaultClipBox, triggerMatchesMoment } from './timing.ts'
 
 const text = (id: string, content: string, more: object = {}) => ({
@@ -43,6 +44,12 @@ test('a moment is named on the clip, begins before it when asked, and holds for 
   const early = { ...shout, triggers: [{ ...shout.triggers[0], leadSec: -2 }] }
   expect(spans(plan(early, [{ ...triple, atSec: 0.5 }]))).toEqual([[0, 2.5]])
   expect(spans(plan(shout, [{ ...triple, atSec: 29 }]))).toEqual([[29, 30]])
+})
+
+test('a text that long names have made longer than any template may write it is rendered all the same', () => {
+  const { overlays } = plan(always('{game} '.repeat(28)), [], { gameName: 'Super Mega Racing' })
+  const [element] = overlays[0]?.elements ?? []
+  expect(sceneElementSchema.safeParse(element).data).toEqual(element)
 })
 
 test('a long hold is rendered in pieces that come once and go once, as many as there is room for', () => {

@@ -6,6 +6,8 @@ import { SCENE_MAX_SEC, SOUND_PLAY_MAX_SEC } from './planning.ts'
 
 const seconds = z.number().min(0)
 const side = z.int().min(2).max(7680)
+/** Names of games and players may be longer than the tokens that they stand for. */
+const WRITTEN_TEXT_MAX = 8000
 
 export const sceneElementSchema = buildElementSchema(
   { assetId: assetIdSchema },
@@ -16,6 +18,7 @@ export const sceneElementSchema = buildElementSchema(
       .positive()
       .max(SCENE_MAX_SEC + 1),
   },
+  WRITTEN_TEXT_MAX,
 )
 
 const overlay = z.object({

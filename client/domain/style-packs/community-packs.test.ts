@@ -49,3 +49,24 @@ test('the templates of a player who has left do not come to the next one', async
   expect(await Promise.all([late, syncCommunityPacks()])).toEqual([false, true])
   expect([[...ownPacksBySource.value.keys()], syncCommunity.mock.calls.length]).toEqual([['of-bo'], 1])
 })
+
+test('a template that the player gives up while the list of them comes does not come back', async () => {
+  const template = { packId: 'a', versionNumber: 1, listedVersionNumber: 1, authorDisplayName: null, definition: {} }
+  const { answers } = fakeService({
+    'GET /api/style-packs/library': { own: [], saved: [template] },
+    'DELETE /api/style-packs/a/save': {},
+  })
+  const kept: number[] = []
+  fakeBridge({
+    stylePacks: {
+      async syncCommunity({ saved }: { saved: unknown[] }) {
+        kept.push(saved.length)
+        answers['GET /api/style-packs/library'] = { own: [], saved: [] }
+        if (kept.length === 1) await stylePackApi.unsave('a')
+        return { ok: true }
+      },
+    },
+  })
+  await syncCommunityPacks()
+  expect(kept).toEqual([1, 0])
+})

@@ -165,13 +165,20 @@ async function answerOf<Data>(call: () => Promise<Data>): Promise<PackAnswer<Dat
   }
 }
 
+/** How often the player has changed something on the service: what was read of it before that is old. */
+let changes = 0
+
 /** For what may be asked twice without harm: an answer that was lost is asked for again. */
-const surely = <Data>(call: () => Promise<Data>) => answerOf(() => retryOnceWhenLost(call))
+async function change<Data>(call: () => Promise<Data>) {
+  const answer = await answerOf(() => retryOnceWhenLost(call))
+  changes++
+  return answer
+}
 
 /** Makes one thing, however often the player has to try. */
 async function makeOnce<Data>(thing: string, call: (options: RequestOptions) => Promise<Data>) {
   const { requestKey, end } = beginAttempt(thing, {})
-  const answer = await surely(() => call(withRequestKey(authJsonConfig(), requestKey)))
+  const answer = await change(() => call(withRequestKey(authJsonConfig(), requestKey)))
   if (answer.status === 'ok') end()
   return answer
 }
@@ -190,18 +197,18 @@ export const stylePackApi = {
       api.post<PackDetail>(BASE, request, options),
     ),
   save: (packId: string, versionNumber?: number) =>
-    surely(() =>
+    change(() =>
       api.post<PackDetail>(
         path`/api/style-packs/${packId}/save`,
         versionNumber === undefined ? {} : { versionNumber },
         authJsonConfig(),
       ),
     ),
-  unsave: (packId: string) => surely(() => api.delete(path`/api/style-packs/${packId}/save`, authJsonConfig())),
+  unsave: (packId: string) => change(() => api.delete(path`/api/style-packs/${packId}/save`, authJsonConfig())),
   fork: (packId: string) =>
     makeOnce(`fork ${packId}`, (options) => api.post<PackDetail>(path`/api/style-packs/${packId}/fork`, {}, options)),
   setVisibility: (packId: string, visibility: PackVisibility) =>
-    surely(() => api.patch<PackDetail>(path`/api/style-packs/${packId}`, { visibility }, authJsonConfig())),
+    change(() => api.patch<PackDetail>(path`/api/style-packs/${packId}`, { visibility }, authJsonConfig())),
   retryPreview: (packId: string, versionNumber: number) =>
     answerOf(() =>
       api.post<PackDetail>(
@@ -250,8 +257,10 @@ async function sync(): Promise<boolean> {
   const packs = getBridge()?.stylePacks
   if (!packs || !useAuthenticationStore().isAuthenticated) return false
   const isSamePlayer = watchPlayer()
+  const known = changes
   const library = await stylePackApi.getLibrary()
   if (library.status !== 'ok' || !isSamePlayer()) return false
+  if (known !== changes) return sync()
   const { own, saved } = library.data
   ownPacksBySource.value = new Map(own.map((pack) => [pack.sourcePackId, pack]))
   savedPosterUrls.value = new Map(saved.flatMap(({ packId, posterUrl }) => (posterUrl ? [[packId, posterUrl]] : [])))
@@ -270,7 +279,7 @@ async function sync(): Promise<boolean> {
       ),
     })
     if (ok) void synced.trigger()
-    return ok
+    return ok && known !== changes && isSamePlayer() ? await sync() : ok
   } catch (error) {
     console.warn('[stylepacks] could not sync community packs', error)
     return false

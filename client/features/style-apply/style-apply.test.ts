@@ -15,12 +15,12 @@ import { MIXED, useSectionStyles } from './sections/section-styles.ts'
 const NO_WORK = { staged: 0, expected: null, lost: 0, packId: null, startedAt: null, renderSec: null }
 const LOST_PICTURE = '11111111-1111-4111-8111-111111111111'
 const packs = [
-  { id: 'titles', name: 'Titles', perVideoTexts: [{ id: 'cup', name: 'Cup name', placeholder: 'Sunday cup' }] },
+  { id: 'titles', name: 'Titles', perVideoTexts: [{ id: 'constructor', name: 'Cup name', placeholder: 'Sunday cup' }] },
   { id: 'framed', name: 'Framed', perVideoTexts: [] },
 ].map((pack, index) => ({ ...pack, builtin: false, elementCount: 1, triggerCount: 1, updatedAtMs: 9 - index }))
 
 const sourceOf = (id: string, element = 'type: text, text: { content: GG }') =>
-  `id: ${id}\nname: ${id}\nschemaVersion: 2\nelements: [{ id: cup, name: Cup, ${element} }]\ntriggers: [{ elementIds: [cup], on: { wholeClip: true } }]`
+  `id: ${id}\nname: ${id}\nschemaVersion: 2\nelements: [{ id: constructor, name: Cup, ${element} }]\ntriggers: [{ elementIds: [constructor], on: { wholeClip: true } }]`
 const planOf = (overlayCount: number): StylePlan => ({
   ok: true,
   durationSec: 8,
@@ -89,10 +89,10 @@ test('many clips: one that is being styled is left alone, and a text that comes 
   await vi.waitFor(() => expect(plans.canApply.value).toBe(true))
   expect([planned, plans.styleable.value]).toEqual([['play', 'quiet'], ['play']])
 
-  choice.write('cup', 'Sunday')
+  choice.write('constructor', 'Sunday')
   expect(plans.canApply.value).toBe(false)
   await vi.waitFor(() => expect(plans.canApply.value).toBe(true))
-  choice.write('cup', 'Sunday cup')
+  choice.write('constructor', 'Sunday cup')
   expect([plans.canApply.value, planned.length]).toEqual([true, 4])
 })
 

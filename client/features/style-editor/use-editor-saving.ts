@@ -14,6 +14,7 @@ const TEXTS = 'pages.captures.stylePacks'
 /** Why the template could not be saved: the name of its text. */
 function problemOf(result: Extract<SaveResult, { ok: false }>): string {
   if (result.reason === 'too-large') return 'toast.tooLarge'
+  if (result.reason === 'unreadable') return 'editor.status.unreadable'
   return result.reason === 'invalid' || result.reason === 'invalid-draft' ? 'editor.hasProblems' : 'toast.failed'
 }
 

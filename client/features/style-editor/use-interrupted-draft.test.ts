@@ -2,18 +2,19 @@ import { createPinia, setActivePinia } from 'pinia'
 import { effectScope, reactive } from 'vue'
 import { beforeEach, expect, test } from 'vitest'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { useEditorDocument } from './document/editor-document.ts'
 import { newPackDocument } from './document/pack-edits.ts'
 import { useInterruptedDraft } from './use-interrupted-draft.ts'
-import type { PackEditor } from './use-pack-editor.ts'
 
 beforeEach(() => setActivePinia(createPinia()))
 
 /** Opens the stored template, and ends with the session. */
 function editAs(userId: string, rename?: string) {
   useAuthenticationStore().currentUser = { userId, displayName: userId }
-  const document = reactive({ status: 'ready', packId: 'mine', isNew: false, draft: newPackDocument('Stored') })
   const scope = effectScope()
-  scope.run(() => useInterruptedDraft(document as PackEditor['document'], () => rename !== undefined))
+  const document = scope.run(() => reactive(useEditorDocument()))!
+  Object.assign(document, { packId: 'mine', draft: newPackDocument('Stored'), status: 'ready' })
+  scope.run(() => useInterruptedDraft(document, () => rename !== undefined))
   const { name } = document.draft
   if (rename) document.draft.name = rename
   scope.stop()

@@ -10,6 +10,8 @@ interface InterruptedDraft {
   /** As it was opened: new templates have nothing else that tells them apart. */
   name: string
   draft: StylePack
+  /** The stored text from which it was begun. */
+  source: string | null
 }
 
 const KEPT_AS = 'kestova.styleEditor.interrupted'
@@ -46,13 +48,16 @@ export function useInterruptedDraft(document: PackEditor['document'], hasUnsaved
       const interrupted = kept()
       if (interrupted?.playerId !== playerId || interrupted?.packId !== document.packId) return
       if (document.isNew && interrupted.name !== name) return
-      document.draft = interrupted.draft
+      document.resume(interrupted.draft, interrupted.source)
       sessionStorage.removeItem(KEPT_AS)
     },
     { flush: 'sync', immediate: true },
   )
 
-  const interrupt = () => hasUnsaved() && keep({ playerId, packId: document.packId, name, draft: document.draft })
+  function interrupt() {
+    const { packId, draft, savedSource: source } = document
+    if (hasUnsaved()) keep({ playerId, packId, name, draft, source })
+  }
   useEventListener(window, 'pagehide', interrupt)
   onScopeDispose(() => session.isAuthenticated || interrupt())
 }

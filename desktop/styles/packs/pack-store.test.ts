@@ -68,6 +68,20 @@ test('a damaged file keeps neither the others nor its repair from working', asyn
   expect(idOf(await store.save(source('bad', 'Good again')))).toBe('bad')
 })
 
+test('a file that was copied by hand is a template of its own', async () => {
+  await store.save(source('good', 'Good'))
+  writeFileSync(join(folder, 'copied.yaml'), source('good', 'Copied'))
+  expect((await own()).map(({ id, name }) => [id, name])).toEqual([
+    ['copied', 'Copied'],
+    ['good', 'Good'],
+  ])
+  await store.rename('copied', 'Mine')
+  expect([textOf('copied'), textOf('good')]).toEqual([
+    source('copied', 'Copied').replace('"Copied"', 'Mine'),
+    source('good', 'Good'),
+  ])
+})
+
 const uuid = (digit: number) => `${digit}`.repeat(8) + '-1111-4111-8111-111111111111'
 const definition = { name: 'Shared', schemaVersion: 2, format: 'square' }
 const saved = (digit: number, more = {}) => ({

@@ -48,7 +48,7 @@ const notFound = { ok: false, reason: 'not-found' } as const
 const readOnly = { ok: false, reason: 'builtin' } as const
 const notWritten = { ok: false, reason: 'write-failed' } as const
 
-type More = Pick<Partial<StylePackSummary>, 'builtin' | 'updatedAtMs' | 'community'>
+type More = Pick<Partial<StylePackSummary>, 'id' | 'builtin' | 'updatedAtMs' | 'community'>
 
 const summaryOf = (pack: StylePack, more: More): StylePackSummary => ({
   ...defined({ id: pack.id, name: pack.name, description: pack.description }),
@@ -87,6 +87,8 @@ async function listed(read: () => StylePackSummary | Promise<StylePackSummary>, 
   }
 }
 
+const mayBeOwn = (id: string) => PACK_ID.test(id) && !isSystemId(id) && !isCommunityId(id)
+
 export function createStylePackStore({ folder }: { folder: string }): StylePackStore {
   const community = createCommunityCopies({ folder: join(folder, 'community') })
   const readSummary = createSummaries()
@@ -104,14 +106,17 @@ export function createStylePackStore({ folder }: { folder: string }): StylePackS
     try {
       const source = ownText ?? (await readFile(pathOf(id), 'utf8'))
       const builtin = ownText !== undefined || isCommunityId(id)
-      return { ok: true, document: { pack: loadStylePackYaml(source), source, builtin } }
+      const pack = loadStylePackYaml(source)
+      // A file that was copied or renamed by hand still has its old id within.
+      const read = pack.id === id ? { pack, source } : rewritePackIdentity(source, id)
+      return { ok: true, document: { ...read, builtin } }
     } catch (error) {
       return invalidPack(error)
     }
   }
 
   async function write(source: string, pack: StylePack): Promise<PackChange> {
-    if (isSystemId(pack.id) || isCommunityId(pack.id)) return readOnly
+    if (!mayBeOwn(pack.id)) return readOnly
     const path = pathOf(pack.id)
     try {
       await mkdir(folder, { recursive: true })
@@ -152,7 +157,9 @@ export function createStylePackStore({ folder }: { folder: string }): StylePackS
       const names = await readdir(folder).catch(() => [])
       const own = names
         .filter((name) => name.endsWith(ENDING))
-        .map((name) => listed(() => readSummary(join(folder, name), {})))
+        .map((name) => name.slice(0, -ENDING.length))
+        .filter(mayBeOwn)
+        .map((id) => listed(() => readSummary(pathOf(id), { id })))
       return (await Promise.all([...builtins, ...copies, ...own])).flat()
     },
     load,

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ApplyStatus, StyleApply, StyleComposite } from '../../../../shared/bridge/overlays.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { forgetUser } from '../../../core/session/teardown.ts'
 import { type StyleBatchTotals, useStyleBatches } from './apply-batch.ts'
 import { type StyleApplyJob, useStyleApplyJobs } from './apply-jobs.ts'
 import { estimateStagingProgress } from './estimate.ts'
@@ -19,6 +20,9 @@ const host = {
   unfinished: [] as object[],
   /** Styled clips go to the cloud. */
   isSaved: false,
+  isUploaded: true,
+  begun: [] as string[],
+  uploads: 0,
 }
 const UPLOAD_MS = 10_000
 const jobs = useStyleApplyJobs()
@@ -29,11 +33,23 @@ beforeEach(() => {
   vi.useFakeTimers()
   setActivePinia(createPinia())
   useAuthenticationStore().token = 'mika'
-  Object.assign(host, { status: none, apply: applied, discarded: [], unfinished: [], isSaved: false })
+  Object.assign(host, {
+    status: none,
+    apply: applied,
+    discarded: [],
+    unfinished: [],
+    isSaved: false,
+    begun: [],
+    uploads: 0,
+  })
+  host.isUploaded = true
   host.composite = { ok: true, output: '/clips/a-styled.mp4', clipId: 'b' }
   vi.stubGlobal('electronAPI', {
     overlays: {
-      applyStylePack: async () => host.apply,
+      applyStylePack: async ({ clipId }: { clipId: string }) => {
+        host.begun.push(clipId)
+        return host.apply
+      },
       applyStatus: async () => host.status,
       settleApply: async () => host.status,
       composite: async () => host.composite,
@@ -41,7 +57,14 @@ beforeEach(() => {
       unfinished: async () => host.unfinished,
     },
     settings: { getSaveStyledToCloud: async () => host.isSaved },
-    media: { uploadClipToCloud: () => promiseTimeout(UPLOAD_MS).then(() => ({ ok: true })) },
+    media: {
+      scan: async () => {},
+      async uploadClipToCloud() {
+        host.uploads++
+        await promiseTimeout(UPLOAD_MS)
+        return { ok: host.isUploaded }
+      },
+    },
   })
 })
 afterEach(() => {
@@ -125,6 +148,27 @@ test('a batch goes on when one clip fails, and comes to nobody’s eyes', async 
   off()
   expect(totals).toEqual([{ total: 3, styled: 2, failed: 1 }])
   expect([jobs.openClipId.value, jobs.jobs.size]).toEqual([null, 0])
+})
+
+test('the clips of a batch that had not begun wait for their player, and no styled one goes to the next one’s cloud', async () => {
+  const session = useAuthenticationStore()
+  Object.assign(host, { status: rendering({ staged: 2 }), isSaved: true, isUploaded: false })
+  const clips = ['a', 'b', 'c'].map((clipId) => ({ clipId, clipName: clipId }))
+  const batch = useStyleBatches().startBatch(clips, { packId: 'neon' })
+  await vi.advanceTimersByTimeAsync(100)
+  session.token = ''
+  forgetUser()
+  session.token = 'bo'
+  await vi.advanceTimersByTimeAsync(200_000)
+  await batch
+  expect([host.begun, host.uploads]).toEqual([['a'], 1])
+
+  session.token = ''
+  session.token = 'mika'
+  host.isSaved = false
+  await useStyleBatches().resume()
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect(host.begun).toEqual(['a', 'b', 'c'])
 })
 
 test.each([

@@ -1,5 +1,6 @@
 import { promiseTimeout } from '@vueuse/core'
 import { getBridge } from '../../../core/build.ts'
+import { watchPlayer } from '../../../core/service/http.ts'
 
 export type StyledCloudCopy = 'pending' | 'off' | 'uploading' | 'saved' | 'full' | 'failed'
 
@@ -17,6 +18,7 @@ export async function saveStyledClip(
   if (!settings || !media || !(await settings.getSaveStyledToCloud().catch(() => true))) return onChange('off')
   if (clipId === undefined) return onChange('failed')
   onChange('uploading')
+  const isSamePlayer = watchPlayer()
   const upload = () =>
     media
       .uploadClipToCloud(clipId)
@@ -25,6 +27,7 @@ export async function saveStyledClip(
   for (const delayMs of RETRY_DELAYS_MS) {
     if (result.ok || FINAL_STATUSES.has(result.status) || result.message === 'file not found') break
     await promiseTimeout(delayMs)
+    if (!isSamePlayer()) return onChange('off') // else the clip would go to somebody else's cloud
     result = await upload()
   }
   if (result.ok) return onChange('saved')

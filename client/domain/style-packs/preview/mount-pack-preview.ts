@@ -16,6 +16,16 @@ export interface PackPreviewHandle {
 type FrameListener = (frame: number, playing: boolean) => void
 type ErrorListener = (error: unknown) => void
 
+/** Videos show the first picture of those that move. */
+function holdStill(picture: HTMLImageElement) {
+  const still = document.createElement('canvas')
+  still.width = picture.naturalWidth
+  still.height = picture.naturalHeight
+  still.style.cssText = picture.style.cssText
+  still.getContext('2d')?.drawImage(picture, 0, 0)
+  picture.replaceWith(still)
+}
+
 /** Draws frames at their full size and scales them to the box, so that they look the same at every size. */
 export function createCanvas(host: HTMLElement) {
   const layer = document.createElement('div')
@@ -38,7 +48,11 @@ export function createCanvas(host: HTMLElement) {
     const known = drawn.get(key) ?? { node: document.createElement('div'), markup: '' }
     known.node.dataset['styleElement'] = elementId
     // Pictures would load anew.
-    if (known.markup !== markup) known.node.innerHTML = known.markup = markup
+    if (known.markup !== markup) {
+      known.node.innerHTML = known.markup = markup
+      for (const picture of known.node.querySelectorAll('img'))
+        if (/\.gif($|\?)/i.test(picture.src)) picture.addEventListener('load', () => holdStill(picture), { once: true })
+    }
     drawn.set(key, known)
     return known.node
   }

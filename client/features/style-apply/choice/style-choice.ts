@@ -35,14 +35,17 @@ export type PackOffer = ReturnType<typeof usePackOffer>
 /** The player's name, for texts that show it. */
 export const playerHandle = () => useAuthenticationStore().currentUser?.displayName ?? ''
 
+/** Texts by the elements of a template. Those may have any name, "constructor" included. */
+export const noTexts = (): Record<string, string> => Object.create(null) as Record<string, string>
+
 /** One template for one clip or for many, with the texts that it leaves to the player. */
 export function useStyleChoice() {
   const offer = usePackOffer()
   const packId = ref('')
   /** By template and element, so that what was typed is there again when the player comes back to a template. */
-  const texts = ref<Record<string, Record<string, string>>>({})
+  const texts = ref(new Map<string, Record<string, string>>())
   const pack = computed(() => offer.packs.value.find(({ id }) => id === packId.value))
-  const perVideoText = computed(() => texts.value[packId.value] ?? {})
+  const perVideoText = computed(() => texts.value.get(packId.value) ?? noTexts())
 
   return {
     ...offer,
@@ -55,7 +58,7 @@ export function useStyleChoice() {
     ),
     isUsable: computed(() => pack.value !== undefined && !offer.problems.value.has(packId.value)),
     write(elementId: string, text: string) {
-      texts.value[packId.value] = { ...perVideoText.value, [elementId]: text }
+      texts.value.set(packId.value, Object.assign(noTexts(), perVideoText.value, { [elementId]: text }))
     },
     async chooseUsable() {
       packId.value = offer.packs.value[0]?.id ?? ''

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import type { IndexedSection } from '../../editor/index.ts'
-import { type ChosenStyle, playerHandle, usePackOffer } from '../choice/style-choice.ts'
+import { type ChosenStyle, noTexts, playerHandle, usePackOffer } from '../choice/style-choice.ts'
 
 export interface StyledSection {
   section: IndexedSection
@@ -15,7 +15,7 @@ export const MIXED = '*'
 export function useSectionStyles(sections: readonly IndexedSection[]) {
   const offer = usePackOffer()
   const { packs, problems } = offer
-  const rows = ref(sections.map((section) => ({ section, packId: LEAVE_OUT, texts: {} as Record<string, string> })))
+  const rows = ref(sections.map((section) => ({ section, packId: LEAVE_OUT, texts: noTexts() })))
   const isUsable = (packId: string) => packs.value.some(({ id }) => id === packId) && !problems.value.has(packId)
 
   function setAll(packId: string) {

@@ -1,6 +1,6 @@
 import type { PackTrigger, StylePack } from '../../../../shared/style-packs/pack.ts'
 import { isBlockingProblem, packProblems, type PackProblemMap } from './pack-checks.ts'
-import { newPackDocument, removePiece } from './pack-edits.ts'
+import { forgetGonePieces, newPackDocument } from './pack-edits.ts'
 
 /**
  * What the previews show while a draft is broken: the draft, with its last good pieces in place of the broken ones.
@@ -52,8 +52,7 @@ function repair(draft: StylePack, problems: PackProblemMap, lastGood: StylePack 
     sounds: mended('sound', draft.sounds, good.sounds),
     triggers,
   })
-  const kept = new Set([...repaired.elements, ...repaired.sounds].map(({ id }) => id))
-  for (const { id } of [...draft.elements, ...draft.sounds]) if (!kept.has(id)) removePiece(repaired, id)
+  forgetGonePieces(repaired)
   return repaired
 }
 

@@ -12,8 +12,11 @@ const summary = (id: string) => ({ ok: true, summary: { id } })
 function stubStore(stored: Record<string, string> = {}) {
   vi.stubGlobal('electronAPI', {
     stylePacks: {
-      get: async (id: string) =>
-        id in stored ? { ok: true, id, source: stored[id], builtin: false } : { ok: false, reason: 'not-found' },
+      get: async (id: string) => {
+        if (!(id in stored)) return { ok: false, reason: 'not-found' }
+        if (stored[id]?.endsWith('[')) return { ok: false, reason: 'invalid', issues: [] }
+        return { ok: true, id, source: stored[id], builtin: false }
+      },
       save: async (source: string) => {
         stored['mine'] = source
         return summary('mine')
@@ -85,4 +88,24 @@ triggers: [{ on: { wholeClip: true }, elementIds: [a, b] }]
   expect(stored['mine']).toContain('name: Ours # both')
   expect(stored['mine']).toContain('fill: "#00FF00", xPercent: 0.25')
   expect([editor.draft.value.name, editor.dirty.value]).toEqual(['Ours', false])
+
+  const { id } = addElement(editor.draft.value, 'text', 'Shout', 'GG')
+  putOnWholeClip(editor.draft.value, id)
+  stored['mine'] = stored['mine']
+    ?.replace('type: star }', 'type: star }\n  - { id: c, name: C, type: star }')
+    .replace('[a, b]', '[a, c]')
+  await editor.save()
+  expect(editor.draft.value.triggers).toMatchObject([{ elementIds: ['a', id, 'c'] }])
+
+  const [draft, source] = [{ ...editor.draft.value, maxOverlays: 9 }, editor.savedSource.value ?? '']
+  stored['mine'] = source.replace('Ours', 'Theirs')
+  await editor.load('mine')
+  editor.resume(draft, source)
+  await editor.save()
+  expect(editor.draft.value).toMatchObject({ name: 'Theirs', maxOverlays: 9 })
+
+  setAtPath(editor.draft.value.elements[0] ?? {}, 'xPercent', 0.5)
+  const halfWritten = (stored['mine'] += '\nsounds: [')
+  expect(await editor.save()).toEqual({ ok: false, reason: 'unreadable' })
+  expect([stored['mine'], editor.dirty.value]).toEqual([halfWritten, true])
 })

@@ -10,7 +10,7 @@ import { getBridge } from '../../../core/build.ts'
 import { copyOf, drawablePack } from './drawable-pack.ts'
 import { isSame, mergeEdits } from './merge-edits.ts'
 import { packProblems, packReadiness } from './pack-checks.ts'
-import { newPackDocument } from './pack-edits.ts'
+import { forgetGonePieces, newPackDocument } from './pack-edits.ts'
 import { rewriteStylePackYaml, writeStylePackYaml } from './pack-yaml.ts'
 
 export type DocumentStatus = 'loading' | 'ready' | 'not-found' | 'builtin' | 'unreadable'
@@ -20,15 +20,14 @@ interface SavedCopy {
   pack: StylePack
 }
 
-type SaveProblem = 'unavailable' | 'invalid-draft' | 'too-large' | 'not-signed-in' | 'write-failed'
+type SaveProblem = 'unavailable' | 'unreadable' | 'invalid-draft' | 'too-large' | 'not-signed-in' | 'write-failed'
 export type SaveResult = PackChange | { ok: false; reason: SaveProblem }
 
 const refused = (reason: SaveProblem) => ({ ok: false, reason }) as const
 
-async function storedText(id: string) {
+async function readStored(id: string) {
   try {
-    const answer = await getBridge()?.stylePacks.get(id)
-    return answer?.ok ? answer.source : undefined
+    return await getBridge()?.stylePacks.get(id)
   } catch (error) {
     console.warn('[stylepacks] could not re-read a pack', error)
     return undefined
@@ -99,15 +98,22 @@ export function useEditorDocument() {
     return saved.value ? rewriteStylePackYaml(saved.value.source, saved.value.pack, pack) : writeStylePackYaml(pack)
   }
 
-  /** Another window or a text editor may have written the template since it was read: that stays, too. */
-  async function takeChangesOfOthers() {
-    const source = await storedText(packId.value)
-    if (!saved.value || source === undefined || source === saved.value.source) return
+  /**
+   * Another window or a text editor may have written the template since it was read: that stays, too. False while it
+   * cannot be read, as somebody is still writing it.
+   */
+  async function takeChangesOfOthers(): Promise<boolean> {
+    const stored = await readStored(packId.value)
+    if (!stored?.ok) return stored?.reason !== 'invalid'
+    const { source } = stored
+    if (!saved.value || source === saved.value.source) return true
     const pack = loadStylePackYaml(source)
     const merged = mergeEdits(saved.value.pack, copyOf(draft.value), pack) as StylePack
-    if (packProblems(merged).size > 0) return
+    forgetGonePieces(merged)
+    if (packProblems(merged).size > 0) return true
     saved.value = { source, pack }
     draft.value = merged
+    return true
   }
 
   async function save(): Promise<SaveResult> {
@@ -118,7 +124,7 @@ export function useEditorDocument() {
     const wasNew = isNew.value
     saving.value = true
     try {
-      if (!wasNew) await takeChangesOfOthers()
+      if (!wasNew && !(await takeChangesOfOthers())) return refused('unreadable')
       const source = textOfDraft()
       if (stylePackByteLength(source) > MAX_STYLE_PACK_BYTES) return refused('too-large')
       const sent = copyOf(draft.value)
@@ -136,7 +142,8 @@ export function useEditorDocument() {
   /** What was changed while the template was being saved stays a change. */
   async function takeSaved(id: string, source: string, wasNew: boolean, sent: StylePack) {
     // The program gave a new template its id, and wrote that into the text.
-    const stored = (wasNew && (await storedText(id))) || source
+    const written = wasNew ? await readStored(id) : undefined
+    const stored = written?.ok ? written.source : source
     packId.value = id
     saved.value = { source: stored, pack: { ...loadStylePackYaml(stored), id } }
     if (isSame(draft.value, sent)) draft.value = copyOf(saved.value.pack)
@@ -158,6 +165,11 @@ export function useEditorDocument() {
     savedSource: computed(() => saved.value?.source ?? null),
     load,
     save,
+    /** Takes back a draft that was begun from this text; what the text has become since is joined on saving. */
+    resume(interrupted: StylePack, source: string | null) {
+      if (source) saved.value = { source, pack: loadStylePackYaml(source) }
+      draft.value = interrupted
+    },
     discard() {
       draft.value = saved.value ? copyOf(saved.value.pack) : newPackDocument(draft.value.name)
     },

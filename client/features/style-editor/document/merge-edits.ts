@@ -2,11 +2,12 @@ import { isRecord } from '../../../../shared/is-record.ts'
 
 export const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b)
 
+type List = readonly unknown[]
 interface Piece {
   id: string
 }
-const isPieces = (value: unknown): value is readonly Piece[] =>
-  Array.isArray(value) && value.every((piece) => isRecord(piece) && typeof piece['id'] === 'string')
+const isPieces = (list: List): list is readonly Piece[] =>
+  list.every((piece) => isRecord(piece) && typeof piece['id'] === 'string')
 
 function mergePieces(base: readonly Piece[], mine: readonly Piece[], theirs: readonly Piece[]) {
   const within = (pieces: readonly Piece[], { id }: Piece) => pieces.find((piece) => piece.id === id)
@@ -19,12 +20,27 @@ function mergePieces(base: readonly Piece[], mine: readonly Piece[], theirs: rea
   return [...kept, ...theirs.filter((piece) => !within(base, piece) && !within(mine, piece))]
 }
 
+/** Rules have no ids: those at the same place are the same, unless some were taken out. Names only come and go. */
+function mergeList(base: List, mine: List, theirs: List) {
+  const isLonger = base.every(isRecord) && Math.min(mine.length, theirs.length) >= base.length
+  const paired = isLonger ? base.length : 0
+  const [own, others] = [mine.slice(paired), theirs.slice(paired)]
+  const has = (list: List, entry: unknown) => list.some((each) => isSame(each, entry))
+  return [
+    ...base.slice(0, paired).map((entry, index) => mergeEdits(entry, mine[index], theirs[index])),
+    ...own.filter((entry) => !has(base, entry) || has(others, entry)),
+    ...others.filter((entry) => !has(base, entry) && !has(own, entry)),
+  ]
+}
+
 /** Two have changed `base`: the answer has the changes of both, and `mine` where they changed the same. */
 export function mergeEdits(base: unknown, mine: unknown, theirs: unknown): unknown {
   if (isSame(mine, base)) return theirs
   if (isSame(theirs, base)) return mine
-  if (isPieces(base) && isPieces(mine) && isPieces(theirs)) return mergePieces(base, mine, theirs)
+  if (Array.isArray(base) && Array.isArray(mine) && Array.isArray(theirs))
+    return [base, mine, theirs].every(isPieces) ? mergePieces(base, mine, theirs) : mergeList(base, mine, theirs)
   if (!isRecord(base) || !isRecord(mine) || !isRecord(theirs)) return mine
+  if (!Object.keys(mine).some((name) => name in theirs)) return mine // a kill, or the last seconds: never both
   const fields = Object.keys({ ...theirs, ...mine }).map(
     (name) => [name, mergeEdits(base[name], mine[name], theirs[name])] as const,
   )

@@ -101,6 +101,13 @@ export function removePiece(pack: StylePack, id: string): number {
   return before - pack.triggers.length
 }
 
+/** Rules forget what the template no longer has. */
+export function forgetGonePieces(pack: StylePack) {
+  const known = new Set([...pack.elements, ...pack.sounds].map(({ id }) => id))
+  for (const id of new Set(pack.triggers.flatMap(({ elementIds }) => elementIds)))
+    if (!known.has(id)) removePiece(pack, id)
+}
+
 /** Takes an id off some of the rules. A rule left empty goes; one that only plays sounds has no length of its own. */
 function detachWhere(pack: StylePack, id: string, isMeant: (trigger: PackTrigger) => boolean) {
   pack.triggers = pack.triggers.filter((trigger) => {

@@ -98,11 +98,12 @@ export function rewriteStylePackYaml(source: string, saved: StylePack, pack: Sty
   if (!isMap(document.contents)) return new YamlDocument(pack).toString()
   keepFlowStyle(document, source)
   createMerge(document).map(document.contents, pack, saved, undefined, [])
-  return document.toString({
+  const written = document.toString({
     lineWidth: 0,
     indent: /^( +)[^\s#]/m.exec(source)?.[1]?.length ?? 2,
     indentSeq: !/^[\w-]+:[^\n]*\n- /m.test(source),
   })
+  return source.includes('\r\n') ? written.replaceAll(/\r?\n/g, '\r\n') : written
 }
 
 /** A list or map in brackets stays as it was written, over several lines, too. Changed, it keeps `[a, b]` or `[ a, b ]`. */
@@ -131,7 +132,7 @@ function keepFlowStyle(document: Document.Parsed, source: string) {
 
 type Path = readonly (string | number)[]
 
-function written(name: string, field: unknown, old: unknown, usual: unknown, path: Path) {
+function writeField(name: string, field: unknown, old: unknown, usual: unknown, path: Path) {
   if (path.length > 0) return stripDefaults(field, usual ?? old)
   if (name === 'elements') return (field as PackElement[]).map(writeElement)
   if (name === 'sounds') return (field as PackSound[]).map(writeSound)
@@ -150,7 +151,7 @@ function createMerge(document: Document.Parsed) {
         node.set(name, update(existing as Node, field, known[name], usual[name], [...path, name]))
       // What the text leaves out was filled in by whoever read it.
       else if (!isSame(field, known[name]) && !isSame(field, usual[name]))
-        node.set(create(name), create(written(name, field, known[name], usual[name], path)))
+        node.set(create(name), create(writeField(name, field, known[name], usual[name], path)))
     }
     node.items = node.items.filter(({ key }) => Object.hasOwn(value, isScalar(key) ? String(key.value) : String(key)))
   }
