@@ -20,6 +20,8 @@ export interface CommentDraft {
   isUploading: boolean
   /** Why the last attempt failed, as the text's name. */
   problem: 'postError' | 'gifUploadError' | 'gifTooLarge' | undefined
+  /** The time of the newest comment at the last attempt: if its answer was lost, the comment itself is newer. */
+  triedAfter: string
 }
 
 const emptyDraft = (): CommentDraft => ({
@@ -30,6 +32,7 @@ const emptyDraft = (): CommentDraft => ({
   isPosting: false,
   isUploading: false,
   problem: undefined,
+  triedAfter: '',
 })
 
 const drafts = createMemory<CommentDraft>('comment drafts', {

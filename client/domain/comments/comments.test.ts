@@ -1,7 +1,7 @@
 import { flushPromises, mount, shallowMount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ref } from 'vue'
+import { nextTick, ref } from 'vue'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
@@ -133,6 +133,27 @@ test('a comment whose answer was lost is written once, with the words of the las
   expect([talk.comments[0]?.body, service.count('DELETE /api/posts/p1/comments/c0')]).toEqual(['First', 1])
   expect(talk.comments.some(({ commentId }) => commentId === 'c0')).toBe(false)
   vi.useRealTimers()
+})
+
+test('a comment that turns up in the list though its answer was lost is no draft any more', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const me = { userId: 'me', displayName: 'mirelle' }
+  useAuthenticationStore().currentUser = me
+  const earlier = comment('a', { author: me, body: 'gg' })
+  const { talk } = await openTalk({ 'POST /api/posts/p1/comments': 500 })
+  talk.add(earlier)
+  const { draft, post } = useCommentComposer(
+    () => talk,
+    () => {},
+  )
+  draft.value.text = 'gg'
+  await post()
+  talk.add(comment('other'))
+  await nextTick()
+  expect(draft.value.text, 'what was said before is another one').toBe('gg')
+  talk.add(comment('later', { author: me, body: 'gg' }))
+  await nextTick()
+  expect(draft.value).toMatchObject({ text: '', problem: undefined })
 })
 
 test('a comment that is still on its way when its dialog closes is counted', async () => {

@@ -2,6 +2,7 @@ import { computed, watch } from 'vue'
 import { productEvents } from '../../core/analytics/product-events.ts'
 import { watchPlayer } from '../../core/service/http.ts'
 import { beginAttempt } from '../../core/session/attempts.ts'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useDescriptionImageApi } from '../markdown/description-images-api.ts'
 import { isMentionHandle } from '../rich-text/mentions/mention.ts'
 import { clearDraft, draftFor, type CommentDraft } from './comment-drafts.ts'
@@ -33,10 +34,11 @@ async function writeOnce(draftId: string, talk: Talk, wanted: NewComment): Promi
 
 /** What is being written under the talk's target. */
 export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment, targetId: string) => void) {
+  const session = useAuthenticationStore()
   const draft = computed(() => draftFor(talk().target))
   const canPost = computed(() => {
-    const { text, gifUrl, isPosting } = draft.value
-    return !isPosting && (text.trim() !== '' || gifUrl !== '')
+    const { text, gifUrl, isPosting, isUploading } = draft.value
+    return !isPosting && !isUploading && (text.trim() !== '' || gifUrl !== '')
   })
 
   // Who empties the field begins another comment.
@@ -45,13 +47,29 @@ export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment
     (content) => content || (draft.value.id = crypto.randomUUID()),
   )
 
+  // The player sees it listed, and would begin the next one in its words.
+  watch(
+    () => talk().comments.length,
+    () => {
+      const { text, gifUrl, problem, triedAfter } = draft.value
+      if (problem !== 'postError') return
+      const wanted = says({ body: text.trim(), gifUrl })
+      const isIt = (comment: Comment) =>
+        comment.author.userId === session.currentUser?.userId &&
+        comment.createdAt > triedAfter &&
+        says(comment) === wanted
+      if (talk().comments.some(isIt)) clearDraft(draft.value)
+    },
+  )
+
   async function post() {
     if (!canPost.value) return
     const own = draft.value
     const current = talk()
     const { target } = current
     const [body, gifUrl, parentCommentId] = [own.text.trim(), own.gifUrl, own.replyTo?.commentId]
-    Object.assign(own, { isPosting: true, problem: undefined })
+    const triedAfter = current.comments[0]?.createdAt ?? ''
+    Object.assign(own, { isPosting: true, problem: undefined, triedAfter })
     const isSamePlayer = watchPlayer()
     const comment = await writeOnce(own.id, current, {
       ...(body && { body }),

@@ -95,6 +95,17 @@ test('what could not be posted is there again after a reload, for its own player
   expect([flow.justPosted?.postId, openAnew('ada').pending]).toEqual(['post-1', []])
 })
 
+test('what another tab has posted since is no longer held up here', async () => {
+  fakeService({ [PUBLISH]: 507 })
+  signIn('mirelle')
+  const flow = usePostFlowStore()
+  await flow.submit(draft)
+  const key = 'kestova.unsent-posts.mirelle'
+  localStorage.setItem(key, '[]')
+  window.dispatchEvent(new StorageEvent('storage', { key }))
+  expect(flow.pending).toEqual([])
+})
+
 test('a clip that still holds in the cloud what was cut out of it is not posted', async () => {
   const service = fakeService({ [PUBLISH]: post })
   const settled = new Map([['clip-1', { ok: false, status: 0 }]])

@@ -60,6 +60,13 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     { immediate: true, flush: 'sync' },
   )
 
+  // Another tab sent it, or threw it away.
+  window.addEventListener('storage', ({ key }) => {
+    if (!unsent || key !== unsent.place) return
+    const left = new Set(unsent.list().map(({ id }) => id))
+    pending.value = pending.value.filter(({ id, status }) => status === 'posting' || left.has(id))
+  })
+
   let openFeeds = 0
   let session = 0
   /** The failed post that the dialog shows again. */

@@ -1,3 +1,4 @@
+import { createEventHook } from '@vueuse/core'
 import { defined } from '../../../shared/defined.ts'
 import { exploreReturn } from '../../core/navigation/explore-return.ts'
 import {
@@ -58,6 +59,10 @@ function formOf(file: File, caption: string) {
   return form
 }
 
+const deletions = createEventHook<string>()
+/** Tells the lists which post the player has deleted: by the time of the answer, the card where they did may be gone. */
+export const onPostDeleted = deletions.on
+
 /** Tells the page to which the player may come back. `leaves`: they see the post no more. */
 async function noted(postId: string, leaves: boolean, call: Promise<boolean>) {
   const isOk = await call
@@ -107,8 +112,12 @@ export const usePostsApi = () => ({
       api.patch<Post>(path`/api/posts/${id}`, defined({ caption, title }), authJsonConfig()),
       'Error editing post:',
     ),
-  deletePost: (id: string) =>
-    noted(id, true, isGone(api.delete(path`/api/posts/${id}`, authJsonConfig()), 'Error deleting post:')),
+  async deletePost(id: string) {
+    const deletion = api.delete(path`/api/posts/${id}`, authJsonConfig())
+    const isDeleted = await noted(id, true, isGone(deletion, 'Error deleting post:'))
+    if (isDeleted) void deletions.trigger(id)
+    return isDeleted
+  },
   hidePost: (id: string) =>
     noted(id, true, isDone(api.post(path`/api/posts/${id}/hide`, undefined, authJsonConfig()), 'Error hiding post:')),
   unhidePost: (id: string) =>

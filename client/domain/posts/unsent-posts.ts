@@ -3,6 +3,8 @@ import type { PostDraft } from './post-flow.ts'
 
 /** Posts that the service doesn't have yet. They outlive the page, each player's under their own account. */
 export interface UnsentPosts {
+  /** In the page's store. */
+  readonly place: string
   list(): readonly UnsentPost[]
   keep(post: UnsentPost): void
   forget(id: string): void
@@ -33,6 +35,7 @@ export function unsentPostsOf(userId: string): UnsentPosts {
   const others = (id: string) => list().filter((each) => each.id !== id)
 
   return {
+    place,
     list,
     keep: ({ id, draft }) =>
       writeStored(place, JSON.stringify([{ id, draft: withoutManifests(draft) }, ...others(id)])),

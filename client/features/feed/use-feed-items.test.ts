@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { fakeService } from '../../test/fakes.ts'
+import type { Post } from '../../domain/posts/post.ts'
 import type { FeedTab } from './feed-api.ts'
 import { useFeedItems } from './use-feed-items.ts'
 
@@ -88,6 +89,17 @@ test('a refresh replaces the list, or keeps it when nothing comes; then the serv
   feed.endCooldown()
   await feed.refreshFeed()
   expect([feed.ids(), onReplaced.mock.calls.length]).toEqual([['new'], 1])
+})
+
+test('a slow refresh undoes nothing that the player did meanwhile', async () => {
+  fakeService({ [HOME]: pageOf([item('a'), item('b')]), [REFRESH]: pageOf([item('a'), item('b')]) })
+  const feed = openFeed()
+  await feed.loadNextPage()
+  const refresh = feed.refreshFeed()
+  feed.remove(({ itemId }) => itemId === 'a')
+  feed.addOwnPost({ postId: 'mine', author: { userId: 'me' } } as Post)
+  await refresh
+  expect(feed.ids()).toEqual(['mine', 'b'])
 })
 
 test('blocked players bring nothing onto the screen', async () => {

@@ -40,14 +40,19 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
   let autoFills = 0
   /** Moves when another list begins; an answer for the one before is dropped. */
   let generation = 0
+  /** What the player did since a refresh began: its answer may not know of it. */
+  let changes: (() => void)[] = []
 
   const fetchPage = (from?: string, refresh = false) =>
     session.isGuest ? api.getGuestFeed(from) : api.getFeed({ tab: tab(), cursor: from, refresh })
 
   const isWithBlocked = (item: ListedItem) => feedItemUserIds(item).some(isBlocked)
-  const remove = (isGone: (item: ListedItem) => boolean) => {
-    items.value = withoutItems(items.value, isGone)
+  function change(make: () => void) {
+    make()
+    if (isRefreshing.value) changes.push(make)
   }
+  const remove = (isGone: (item: ListedItem) => boolean) =>
+    change(() => (items.value = withoutItems(items.value, isGone)))
 
   function append(page: FeedPage, listed: readonly ListedItem[]) {
     const [first, ...others] = normaliseFeedItems(page.items, listed)
@@ -92,12 +97,14 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
       return
     }
     append(page, [])
+    for (const make of changes) make()
     onReplaced()
   }
 
   async function refreshFeed() {
     if (isRefreshing.value || cooldown.isPending.value) return
     isRefreshing.value = true
+    changes = []
     const asked = generation
     await until(isLoading).toBe(false)
     await flushImpressions()
@@ -149,12 +156,13 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
     remove,
     dropBlocked: () => remove(isWithBlocked),
     /** The player's own new post stands first, once. */
-    addOwnPost(post: Post) {
-      if (items.value.some((item) => item.post?.postId === post.postId)) return
-      const { postId: itemId, author } = post
-      const item = { itemType: 'CONNECTION_POST', itemId, authorId: author.userId, reasonCode: 'OWN_POST', post }
-      items.value = [...normaliseFeedItems([item], items.value), ...items.value]
-    },
+    addOwnPost: (post: Post) =>
+      change(() => {
+        if (items.value.some((item) => item.post?.postId === post.postId)) return
+        const { postId: itemId, author } = post
+        const item = { itemType: 'CONNECTION_POST', itemId, authorId: author.userId, reasonCode: 'OWN_POST', post }
+        items.value = [...normaliseFeedItems([item], items.value), ...items.value]
+      }),
     /** Nothing can be asked for. */
     fail() {
       failure.value = 'load'

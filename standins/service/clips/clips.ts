@@ -36,6 +36,15 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
       clips
         .filter((clip) => clip.ownerId === player.userId && !isTakenDown(clip))
         .toSorted((a, b) => Number(b.pinned) - Number(a.pinned) || b.createdAt.localeCompare(a.createdAt)),
+    /** A copy of a friend's clip is another clip than that: the player may post it. */
+    findUploaded: (player: Player, contentHash: string) =>
+      clips.find(
+        (clip) =>
+          clip.ownerId === player.userId &&
+          clip.contentHash === contentHash &&
+          clip.origin !== 'SHARE_CONNECT' &&
+          !isTakenDown(clip),
+      ),
     findOwn(player: Player, id: string) {
       const clip = clips.get(id)
       if (!clip || isTakenDown(clip)) throw notFound('clip')

@@ -235,7 +235,7 @@ export function clipRoutes(service: Service): Route[] {
       }
     }),
     route('GET /api/cloud-clips/by-hash/:hash', { access: 'player' }, ({ player, params }) => {
-      const found = clips.ownedBy(player).find(({ contentHash }) => contentHash === params.hash)
+      const found = clips.findUploaded(player, params.hash)
       if (!found) throw notFound('clip')
       return view(found)
     }),
@@ -248,7 +248,7 @@ export function clipRoutes(service: Service): Route[] {
       ({ player, body }) => {
         if (body.replacesCloudClipId) clips.findOwn(player, body.replacesCloudClipId)
         else if (body.contentHash) {
-          const same = clips.ownedBy(player).find(({ contentHash }) => contentHash === body.contentHash)
+          const same = clips.findUploaded(player, body.contentHash)
           if (same) return { alreadyInLibrary: same.cloudClipId }
         }
         const { render, ...announced } = body

@@ -90,8 +90,17 @@ test('a viewer goes on with the record of its post in a list that was read anew,
   await nextTick()
   list.countComments('p1', 2)
   expect(list.viewed.value).toMatchObject({ likeCount: 7, commentCount: 2 })
-  list.events.deleted('p1')
-  expect(list.viewed.value).toBeUndefined()
+})
+
+test('a post that the player deletes leaves every list and viewer, wherever they did so', async () => {
+  const { answers } = fakeService({ 'DELETE /api/posts/p1': 500 })
+  const { posts, list } = open(post(), post({ postId: 'p2' }))
+  list.view('p1')
+  await usePostsApi().deletePost('p1')
+  expect(posts.value).toHaveLength(2)
+  answers['DELETE /api/posts/p1'] = 204
+  await usePostsApi().deletePost('p1')
+  expect([list.viewed.value, posts.value]).toMatchObject([undefined, [{ postId: 'p2' }]])
 })
 
 test('a post is asked about every three seconds until it is prepared, whatever one look answers', async () => {

@@ -1,4 +1,5 @@
 import type { Post, ReactionKind } from '../post.ts'
+import { onPostDeleted } from '../posts-api.ts'
 import { reactionStateOf } from '../reactions/reaction-state.ts'
 import { usePostReactions } from '../reactions/use-post-reactions.ts'
 import { usePostRepost } from '../reactions/use-post-repost.ts'
@@ -43,6 +44,7 @@ export function usePostList({ posts, remove, isSingle = false }: PostListOptions
     viewers.closeViewOf(postId)
   }
   usePreparation({ posts, update, drop })
+  onPostDeleted(drop)
 
   return {
     ...viewers,
@@ -56,7 +58,6 @@ export function usePostList({ posts, remove, isSingle = false }: PostListOptions
       toggleRepost: onPost(toggleRepost),
       react: ({ postId, type }: { postId: string; type: ReactionKind }) => onPost((post) => react(post, type))(postId),
       updated: update,
-      deleted: drop,
     },
   }
 }

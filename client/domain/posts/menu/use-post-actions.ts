@@ -29,7 +29,6 @@ export interface PostReport {
 interface PostActionsOptions {
   hideable: () => boolean
   isMobile: Readonly<Ref<boolean>>
-  onDeleted: (postId: string) => void
   onHide: (postId: string) => void
   /** The screen hides the post; without it, the player is only thanked. */
   onReported?: (report: PostReport & { postId: string }) => void
@@ -42,10 +41,7 @@ export type PostMenuState = ReturnType<typeof usePostActions>['menu']
 export type PostDialogsState = ReturnType<typeof usePostActions>['dialogs']
 
 /** Everything behind the menu of one post. */
-export function usePostActions(
-  post: () => Post,
-  { hideable, isMobile, onDeleted, onHide, onReported }: PostActionsOptions,
-) {
+export function usePostActions(post: () => Post, { hideable, isMobile, onHide, onReported }: PostActionsOptions) {
   const { t } = useI18n()
   const router = useRouter()
   const session = useAuthenticationStore()
@@ -109,14 +105,12 @@ export function usePostActions(
   const toggleFollow = (follow: boolean) => followToggle[follow ? 'follow' : 'unfollow'](authorId())
 
   async function doDelete() {
-    const { postId } = post()
     const hadClips = hasClips.value
     deleting.value = true
-    const isDeleted = await api.deletePost(postId)
+    const isDeleted = await api.deletePost(post().postId)
     deleting.value = false
     if (!isDeleted) return toast.showError()
     confirmingDelete.value = false
-    onDeleted(postId)
     const viewClip = { label: t('social.postCard.viewClip'), run: () => void router.push('/content') }
     toast.showSuccess(t('social.postCard.deleted'), hadClips ? viewClip : undefined)
   }
