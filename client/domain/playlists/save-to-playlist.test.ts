@@ -33,14 +33,17 @@ async function open(playlists: readonly object[], answers: Parameters<typeof fak
   return { service, sheet }
 }
 
-test('a game saved while the sheet closes still counts as saved', async () => {
-  const { sheet } = await open([{ ...playlist, playlistId: 'p1' }])
+test('playlists are ticked in quick succession, and what they save while the sheet closes still counts', async () => {
+  const { sheet } = await open([
+    { ...playlist, playlistId: 'p1' },
+    { ...playlist, playlistId: 'p2' },
+  ])
   const calls: ((response: Response) => void)[] = []
   vi.stubGlobal('fetch', () => new Promise<Response>((resolve) => calls.push(resolve)))
-  rows()[0]?.click()
+  for (const row of rows()) row.click()
   await sheet.setProps({ modelValue: false })
-  expect(sheet.emitted('saved')).toBeUndefined()
-  calls[0]?.(Response.json({}))
+  expect([calls.length, sheet.emitted('saved')]).toEqual([2, undefined])
+  for (const answer of calls) answer(Response.json({}))
   await vi.waitFor(() => expect(sheet.emitted('saved')).toEqual([[{ externalGameId: 'g1' }]]))
 })
 

@@ -1,4 +1,4 @@
-import { computed, ref, watch, type Ref } from 'vue'
+import { computed, reactive, ref, watch, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { productEvents } from '../../core/analytics/product-events.ts'
 import { retryOnceWhenLost } from '../../core/service/quiet.ts'
@@ -25,7 +25,8 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
 
   const playlists = ref<OwnPlaylist[]>([])
   const state = ref<'loading' | 'done' | 'error'>('loading')
-  const changingId = ref<string>()
+  /** Playlists whose change the service has yet to answer. */
+  const changing = reactive(new Set<string>())
   const isNaming = ref(false)
   const newTitle = ref('')
   const isCreating = ref(false)
@@ -67,7 +68,7 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
 
   async function change({ playlistId, containsGame }: OwnPlaylist) {
     const { game: changed, savedTo } = opening
-    changingId.value = playlistId
+    changing.add(playlistId)
     try {
       await setHeld(playlistId, changed, !containsGame)
       savedTo[containsGame ? 'delete' : 'add'](playlistId)
@@ -80,7 +81,7 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
     } catch {
       toast.showError(t(`toast.playlist.${containsGame ? 'removeFailed' : 'saveFailed'}`))
     } finally {
-      changingId.value = undefined
+      changing.delete(playlistId)
     }
   }
 
@@ -138,14 +139,14 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
   return {
     playlists,
     state,
-    changingId,
+    changing,
     isNaming,
     newTitle,
     isCreating,
     canCreate,
     load,
     toggle(playlist: OwnPlaylist) {
-      if (!changingId.value && !isFullFor(playlist)) keep(change(playlist))
+      if (!changing.has(playlist.playlistId) && !isFullFor(playlist)) keep(change(playlist))
     },
     create() {
       if (canCreate.value) keep(createWithGame(newTitle.value.trim()))

@@ -62,6 +62,13 @@ export function ratingToDraft({ rating, comment, playedOn, externalGame }: Ratin
 export const draftDiffers = (draft: ReviewDraft, other: ReviewDraft): boolean =>
   draft.stars !== other.stars || draft.text.trim() !== other.text.trim() || draft.playedOn !== other.playedOn
 
+/** The player's changes, on top of what another window has made of the review since they began. */
+export const rebaseReview = (draft: ReviewDraft, before: ReviewDraft, now: ReviewDraft): ReviewDraft => ({
+  stars: draft.stars === before.stars ? now.stars : draft.stars,
+  text: draft.text === before.text ? now.text : draft.text,
+  playedOn: draft.playedOn === before.playedOn ? now.playedOn : draft.playedOn,
+})
+
 /** The stars that a key press chooses, or nothing for a key that chooses none. */
 export function starKeyStep(key: string, stars: number): number | undefined {
   switch (key) {

@@ -7,7 +7,7 @@ import { createPagedList, type KeptList } from '../../core/service/paged-list.ts
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { useBlockStore } from '../../domain/blocks/block-store.ts'
-import { usePostsApi } from '../../domain/posts/posts-api.ts'
+import { onPostDeleted, usePostsApi } from '../../domain/posts/posts-api.ts'
 import { searchGames } from '../../domain/search/global-search.ts'
 import type { Bento } from './bento.ts'
 import { type ExploreItem, type ExploreItems, itemId, ownerId, readItems } from './explore-items.ts'
@@ -131,6 +131,7 @@ export function useExplore() {
     removedIds.add(postId)
     list.remove(postId)
   }
+  onPostDeleted(removePost)
 
   return {
     view,
@@ -144,7 +145,6 @@ export function useExplore() {
     clearSearch: () => show(parseExploreQuery({})),
     /** The list by the tab that it was read for. */
     itemsOf: <Tab extends keyof ExploreItems>(_tab: Tab) => list.items as ExploreItems[Tab][],
-    removePost,
     async hidePost(postId: string) {
       if (!(await hidePost(postId))) return toast.showError()
       removePost(postId)

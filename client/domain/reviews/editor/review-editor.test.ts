@@ -9,6 +9,7 @@ import ReviewEditorWindow from './ReviewEditorWindow.vue'
 const saltmere = { externalGameId: 'g1', name: 'Saltmere', source: 'STANDALONE', platforms: [] }
 const review = { ratingId: 'r1', rating: 4, comment: 'Salty', playedOn: 'STEAM', externalGame: saltmere }
 const OWN = 'GET /api/ratings/external-game/g1/current-user'
+const READ = 'GET /api/ratings/slug/r1'
 const SAVE = 'PATCH /api/ratings/r1'
 
 const part = (name: string) => document.querySelector<HTMLElement>(`[data-testid="review-editor-${name}"]`)
@@ -27,8 +28,9 @@ function open(answers: Parameters<typeof fakeService>[0]) {
   return { service, editor }
 }
 
-test('a game that is reviewed opens its review, which can be taken out of its shop', async () => {
-  const { service, editor } = open({ [OWN]: review, [SAVE]: { ...review, playedOn: null } })
+test('a game that is reviewed opens its review, and a change keeps what another window has made of it', async () => {
+  const changed = { ...review, comment: 'Saltier' }
+  const { service, editor } = open({ [OWN]: review, [READ]: changed, [SAVE]: { ...changed, playedOn: null } })
   await vi.waitFor(() => expect(part('stars')?.getAttribute('aria-valuenow')).toBe('4'))
   expect([title(), part('save')?.hasAttribute('disabled')]).toEqual(['Edit review', true])
   part('played-on')?.click()
@@ -42,7 +44,21 @@ test('a game that is reviewed opens its review, which can be taken out of its sh
   part('save')?.click()
   await vi.waitFor(() => expect(editor.emitted('saved')).toHaveLength(1))
   const { body } = service.calls.find(({ name }) => name === SAVE) ?? {}
-  expect(JSON.parse(String(body))).toEqual({ rating: 4, comment: 'Salty', playedOn: null })
+  expect(JSON.parse(String(body))).toEqual({ rating: 4, comment: 'Saltier', playedOn: null })
+})
+
+test('a review that another window has deleted can be posted again', async () => {
+  const { service, editor } = open({ [OWN]: review, 'POST /api/ratings': { ...review, ratingId: 'r2' } })
+  await vi.waitFor(() => expect(part('stars')?.getAttribute('aria-valuenow')).toBe('4'))
+  part('stars')?.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight' }))
+  service.answers[OWN] = 404
+  for (const name of ['save', 'post']) {
+    await vi.waitFor(() => expect(part(name)?.hasAttribute('disabled')).toBe(false))
+    part(name)?.click()
+  }
+  await vi.waitFor(() => expect(editor.emitted('posted')).toHaveLength(1))
+  const { body } = service.calls.find(({ name }) => name === 'POST /api/ratings') ?? {}
+  expect(JSON.parse(String(body))).toMatchObject({ rating: 5, comment: 'Salty' })
 })
 
 test('a review that turns up on posting is changed, with the words just written', async () => {

@@ -6,6 +6,7 @@ import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { Game } from '../../games/game.ts'
 import { useGamesApi } from '../../games/games-api.ts'
+import { ownReviewChanged } from '../own-review-changes.ts'
 import type { Rating } from '../rating.ts'
 import { useRatingApi } from '../ratings-api.ts'
 import {
@@ -17,6 +18,7 @@ import {
   REVIEW_TEXT_MAX_LENGTH,
   type ReviewDraft,
   ratingToDraft,
+  rebaseReview,
 } from '../review-draft.ts'
 
 /** The newest reviews of a player, by which tiles know what is reviewed. */
@@ -39,6 +41,8 @@ export function useReviewDraft({ ratingId, game: givenGame }: ReviewStart) {
   /** What the service has; without it, the review is new. */
   const stored = shallowRef<Rating>()
   const ownRatings = shallowRef<ReadonlyMap<string, Rating>>(new Map())
+  /** Another window has deleted the review that was to be changed: what the player wrote becomes a new one. */
+  const isLost = ref(false)
   const isOpening = ref(Boolean(ratingId ?? givenGame))
   const work = shallowRef<Promise<unknown>>()
   /** Posted, saved or deleted: the editor goes now. */
@@ -146,16 +150,31 @@ export function useReviewDraft({ ratingId, game: givenGame }: ReviewStart) {
     return run(createUnlessReviewed(picked), 'createFailed', 'toastPosted')
   }
 
+  function loseStored({ ratingId: lostId }: Rating) {
+    isLost.value = true
+    stored.value = undefined
+    ownRatings.value = new Map([...ownRatings.value].filter(([, rating]) => rating.ratingId !== lostId))
+    void ownReviewChanged.trigger({ ratingId: lostId })
+    toast.showError(t('pages.reviews.editor.deletedMeanwhile'))
+  }
+
+  async function update(before: Rating): Promise<Rating | null | undefined> {
+    const answer = await api.getReviewBySlug(before.ratingId)
+    if (answer.status === 'not-found') loseStored(before)
+    if (answer.status !== 'ok') return answer.status === 'error' ? null : undefined
+    const now = ratingToDraft(answer.data)
+    edit(answer.data, rebaseReview(draft, ratingToDraft(before), now))
+    return api.updateRating(before.ratingId, {
+      rating: draft.stars,
+      comment: draft.text.trim(),
+      ...(draft.playedOn !== now.playedOn && { playedOn: draft.playedOn || null }),
+    })
+  }
+
   async function save(): Promise<Rating | undefined> {
     const before = stored.value
     if (!before || !isReady.value) return undefined
-    const hasMoved = draft.playedOn !== ratingToDraft(before).playedOn
-    const fields = {
-      rating: draft.stars,
-      comment: draft.text.trim(),
-      ...(hasMoved && { playedOn: draft.playedOn || null }),
-    }
-    return run(api.updateRating(before.ratingId, fields), 'updateFailed', 'toastSaved')
+    return run(update(before), 'updateFailed', 'toastSaved')
   }
 
   /** Answers the id of the review that is gone. */
@@ -166,5 +185,21 @@ export function useReviewDraft({ ratingId, game: givenGame }: ReviewStart) {
     return run(deletion, 'deleteFailed', 'toastDeleted')
   }
 
-  return { draft, game, stored, work, isLocked, isDirty, isReady, ownRatingOf, open, edit, pick, post, save, remove }
+  return {
+    draft,
+    game,
+    stored,
+    isLost,
+    work,
+    isLocked,
+    isDirty,
+    isReady,
+    ownRatingOf,
+    open,
+    edit,
+    pick,
+    post,
+    save,
+    remove,
+  }
 }

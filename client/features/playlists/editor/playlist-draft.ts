@@ -25,11 +25,19 @@ export const draftOf = ({ title, description, private: isPrivate, items }: FullP
   ),
 })
 
+/** What one shop says of a game. */
+const shopFactsOf = ({ externalGameId, storeId, storeLink, priceInCents, priceCurrency }: Game | GameListing) => ({
+  externalGameId,
+  storeId: storeId ?? null,
+  storeLink: storeLink ?? null,
+  priceInCents: priceInCents ?? null,
+  priceCurrency: priceCurrency ?? null,
+})
+
 /** The game in each shop, first in the chosen one. */
-function listingsOf({ externalGameId, source, storeId, storeLink, platforms = [] }: Game): readonly GameListing[] {
-  const own: GameListing[] = source
-    ? [{ externalGameId, source, storeId: storeId ?? null, storeLink: storeLink ?? null }]
-    : []
+function listingsOf(game: Game): readonly GameListing[] {
+  const { source, platforms = [] } = game
+  const own: GameListing[] = source ? [{ ...shopFactsOf(game), source }] : []
   const byId = new Map<string, GameListing>()
   for (const listing of [...own, ...platforms]) {
     if (!byId.has(listing.externalGameId)) byId.set(listing.externalGameId, listing)
@@ -64,10 +72,12 @@ export function shopsFor(game: Game, isTaken: (externalGameId: string) => boolea
   return [...bySource.values()]
 }
 
-export function inShop(game: Game, { externalGameId, source, storeId, storeLink }: GameListing): Game {
-  const shop = { externalGameId, source, storeId: storeId ?? null, storeLink: storeLink ?? null }
-  return { ...game, ...shop, platforms: listingsOf(game) }
-}
+export const inShop = (game: Game, listing: GameListing): Game => ({
+  ...game,
+  ...shopFactsOf(listing),
+  source: listing.source,
+  platforms: listingsOf(game),
+})
 
 /** One key for each row, which it keeps when its game changes to another shop. */
 export function rowKeysOf(games: readonly Game[]): readonly string[] {

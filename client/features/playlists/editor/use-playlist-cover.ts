@@ -32,6 +32,11 @@ export function usePlaylistCover() {
       else if (!cover) await api.deletePlaylistCoverImage(playlistId)
       stored.value = cover
     },
+    /** The playlist is gone, and its stored cover with it. A picture from this window can still be stored. */
+    loseStored() {
+      stored.value = undefined
+      if (wanted.value && 'link' in wanted.value) wanted.value = undefined
+    },
   }
 }
 export type PlaylistCover = ReturnType<typeof usePlaylistCover>

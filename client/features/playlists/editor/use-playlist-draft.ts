@@ -29,6 +29,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
   const cover = usePlaylistCover()
 
   const playlistId = ref(givenId)
+  let isNew = givenId === undefined
   const stored = shallowRef(emptyDraft)
   const draft: Mutable<PlaylistDraft> = shallowReactive({ ...emptyDraft })
   const limit = ref(playlistLimit(undefined))
@@ -39,7 +40,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
   /** A change has failed, or only its answer was lost: what is stored may be the player's new words or games. */
   const isUnsure = ref(false)
   /** Until the service has answered: it may have made the playlist, and only the answer was lost. */
-  const requestKey = crypto.randomUUID()
+  let requestKey = crypto.randomUUID()
 
   const hasNewGames = computed(() => !hasSameGames(draft.games, stored.value.games))
   const isDirty = computed(
@@ -85,11 +86,26 @@ export function usePlaylistDraft(givenId: string | undefined) {
     productEvents.playlistCreated('editor')
   }
 
-  async function readAnew(id: string) {
-    const now = draftOf(await api.getPlaylistById(id))
+  /** Another window has deleted it. The draft stays, for a new one. */
+  function loseStored() {
+    isNew = true
+    playlistId.value = undefined
+    requestKey = crypto.randomUUID()
+    stored.value = emptyDraft
+    isUnsure.value = false
+    cover.loseStored()
+  }
+
+  /** False when it is gone. */
+  async function readAnew(id: string): Promise<boolean> {
+    const answer = await api.getPlaylistView(id)
+    if (answer.status === 'deleted') return false
+    if (answer.status !== 'ok') throw new Error('The playlist cannot be read')
+    const now = draftOf(answer.data)
     if (!isUnsure.value) Object.assign(draft, rebase(draft, stored.value, now))
     stored.value = now
     isUnsure.value = false
+    return true
   }
 
   async function surely(change: Promise<unknown>) {
@@ -114,14 +130,18 @@ export function usePlaylistDraft(givenId: string | undefined) {
   async function store(): Promise<boolean> {
     let failure = playlistId.value ? 'updateFailed' : 'createFailed'
     try {
-      if (playlistId.value) await readAnew(playlistId.value)
-      else await create()
+      if (!playlistId.value) await create()
+      else if (!(await readAnew(playlistId.value))) {
+        loseStored()
+        toast.showError(t('pages.playlists.editor.deletedMeanwhile'))
+        return false
+      }
       const id = playlistId.value ?? ''
       failure = 'updateFailed'
       if (!hasSameWords(draft, stored.value)) await storeWords(id)
-      if (!givenId) failure = 'updateItemsFailed'
+      if (isNew) failure = 'updateItemsFailed'
       if (hasNewGames.value) await storeGames(id)
-      if (!givenId) failure = 'coverImageUploadFailed'
+      if (isNew) failure = 'coverImageUploadFailed'
       if (cover.hasChanged.value) await cover.store(id)
       return true
     } catch {
@@ -156,7 +176,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
       const isStored = await saving.value
       saving.value = undefined
       if (!isStored) return undefined
-      toast.showSuccess(t(`pages.playlists.editor.${givenId ? 'toastSaved' : 'toastCreated'}`))
+      toast.showSuccess(t(`pages.playlists.editor.${isNew ? 'toastCreated' : 'toastSaved'}`))
       return playlistId.value
     },
   }

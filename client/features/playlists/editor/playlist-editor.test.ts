@@ -1,0 +1,42 @@
+import { mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { fakeService } from '../../../test/fakes.ts'
+import { testI18n } from '../../../test/i18n.ts'
+import PlaylistEditorWindow from './PlaylistEditorWindow.vue'
+
+const playlist = { playlistId: 'p1', title: 'Boats', private: false, items: [] }
+
+const button = (text: string) =>
+  [...document.querySelectorAll('button')].find((each) => each.textContent?.trim() === text && !each.disabled)
+const press = (text: string) =>
+  vi.waitFor(() => {
+    expect(button(text)).toBeDefined()
+    button(text)?.click()
+  })
+
+test('a playlist that another window has deleted can be made anew from the draft', async () => {
+  const { answers, calls } = fakeService({
+    'GET /api/playlists/p1': playlist,
+    'POST /api/playlists': { ...playlist, playlistId: 'p2', title: 'Ships' },
+  })
+  setActivePinia(createPinia())
+  const editor = mount(PlaylistEditorWindow, {
+    attachTo: document.body,
+    props: { playlistId: 'p1' },
+    global: { plugins: [testI18n()] },
+  })
+  const name = await vi.waitFor(() => {
+    const field = document.querySelector<HTMLInputElement>('input[maxlength="100"]')
+    expect(field?.value).toBe('Boats')
+    return field!
+  })
+  name.value = 'Ships'
+  name.dispatchEvent(new Event('input'))
+  answers['GET /api/playlists/p1'] = 404
+  await press('Save changes')
+  await press('Create playlist')
+  await vi.waitFor(() => expect(editor.emitted('created')).toEqual([['p2']]))
+  const { body } = calls.find(({ name: call }) => call === 'POST /api/playlists') ?? {}
+  expect(JSON.parse(String(body))).toMatchObject({ title: 'Ships' })
+})
