@@ -41,9 +41,9 @@ export const useCareersApi = () => ({
       api.post<JobPosting>('/api/careers/jobs', posting, withRequestKey(authJsonConfig(), requestKey)),
       'Error creating job posting:',
     ),
-  updateJobPosting: (id: string, posting: JobPostingFields) =>
+  updateJobPosting: (id: string, changes: Partial<JobPostingFields>) =>
     logged(
-      api.patch<JobPosting>(path`/api/careers/jobs/${id}`, posting, authJsonConfig()),
+      api.patch<JobPosting>(path`/api/careers/jobs/${id}`, changes, authJsonConfig()),
       'Error updating job posting:',
     ),
   getManagedJobPostings: (page: number, size: number, status: JobPosting['status'] | '', sort: string) =>

@@ -67,3 +67,19 @@ test('another article is edited in a form of its own, and keeps its cover unless
   expect(JSON.parse(String(calls.at(-1)?.body))).toEqual({ title: 'Third', markdownBody: 'Words' })
   expect(router.currentRoute.value.path).toBe('/resources/b')
 })
+
+test('what somebody else has written meanwhile is not replaced unseen', async () => {
+  const [READ, SAVE] = ['GET /api/blog/posts/1/edit', 'PATCH /api/blog/posts/1']
+  const { answers, calls, count } = fakeService({ [READ]: post, [SAVE]: post })
+  const { router: _, ...options } = plugins()
+  const page = mount(BlogPostEditPage, { props: { postId: '1' }, ...options })
+  await flushPromises()
+  await page.get('input[maxlength="200"]').setValue('Mine')
+  answers[READ] = { ...post, title: 'Theirs', markdownBody: 'More words' }
+  await page.get('form').trigger('submit')
+  await flushPromises()
+  expect(count(SAVE)).toBe(0)
+  await page.get('form').trigger('submit')
+  await flushPromises()
+  expect(JSON.parse(String(calls.at(-1)?.body))).toEqual({ title: 'Mine', markdownBody: 'More words' })
+})

@@ -25,3 +25,17 @@ test('the editor of another job holds nothing of the one before', async () => {
   await flushPromises()
   expect(page.findAll('input').map(({ element }) => element.value)).toEqual(['Second', '', '2026-03-01'])
 })
+
+test('saving a salary does not open a job again that was closed meanwhile', async () => {
+  const { calls } = fakeService({ 'GET /api/careers/jobs/1': job('First'), 'PATCH /api/careers/jobs/1': job('First') })
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/', name: 'management', component: {} }],
+  })
+  const page = mount(JobPostingPage, { props: { id: '1' }, global: { plugins: [testI18n(), router] } })
+  await flushPromises()
+  await page.get('input[maxlength="120"]').setValue('$1')
+  await page.get('form').trigger('submit')
+  await flushPromises()
+  expect(calls.at(-1)?.body).toBe('{"salary":"$1"}')
+})

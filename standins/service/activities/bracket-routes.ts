@@ -3,7 +3,7 @@ import { notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import { decideMatch, setMatchLive } from './bracket.ts'
+import { decideMatch, idOfNamed, setMatchLive } from './bracket.ts'
 import type { Activity, Bracket } from './records.ts'
 import { bracketOf, bracketView } from './views.ts'
 
@@ -29,14 +29,16 @@ export function bracketRoutes(service: Service): Route[] {
     route(
       'PATCH /api/activities/:id/bracket/matches/:matchId',
       { access, body: z.object({ winnerParticipantId: z.string() }) },
-      ({ player, params, body }) =>
-        change(player, params.id, (bracket) => decideMatch(bracket, params.matchId, body.winnerParticipantId)),
+      ({ player, params, body: { winnerParticipantId: winner } }) =>
+        change(player, params.id, (bracket) =>
+          decideMatch(bracket, idOfNamed(bracket, params.matchId, winner), winner),
+        ),
     ),
     route(
       'PATCH /api/activities/:id/bracket/matches/:matchId/live',
       { access, body: z.object({ live: z.boolean() }) },
       ({ player, params, body }) =>
-        change(player, params.id, (bracket) => setMatchLive(bracket, params.matchId, body.live)),
+        change(player, params.id, (bracket) => setMatchLive(bracket, idOfNamed(bracket, params.matchId), body.live)),
     ),
     // Drawn anew from the roster, with who has come or gone since.
     route('PATCH /api/activities/:id/bracket/reset', { access }, ({ player, params }) =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { decideMatch, roundsOf } from './bracket.ts'
+import { decideMatch, idOfNamed, nameOfMatch, roundsOf } from './bracket.ts'
 import type { Bracket } from './records.ts'
 
 /** Players go by their seeds, from 1. */
@@ -59,4 +59,14 @@ test.each([
   ['0-9', '1', 'no such match'],
 ])('in match %s, player %s cannot win', (match, winner, reason) => {
   expect(() => decideMatch(bracketOf(8), match, winner)).toThrow(reason)
+})
+
+test('a press counts only for the match that was seen', () => {
+  const seen = bracketOf(8)
+  const name = nameOfMatch(roundsOf(seen)[0]![0]!)
+  expect(idOfNamed(seen, name)).toBe('0-0')
+  const decided = decideMatch(seen, '0-0', '1')
+  expect(idOfNamed(decided, name, '1'), 'the same result, told again').toBe('0-0')
+  expect(() => idOfNamed(decided, name, '8')).toThrow('changed meanwhile')
+  expect(() => idOfNamed(bracketOf(7), name, '8'), 'somebody has left').toThrow('changed meanwhile')
 })

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { Refusal, notFound } from '../http/refusal.ts'
 import type { Bracket, Entrant } from './records.ts'
 
@@ -44,6 +45,26 @@ export function roundsOf({ entrants, winners, liveMatches }: Bracket): Match[][]
     places = round.map(({ winner }) => winner)
   }
   return rounds
+}
+
+/** A match as somebody sees it: who stands in it, and who won, is a part of its name. */
+export function nameOfMatch({ id, slots, winner }: Match): string {
+  const seen = [...slots, winner].map((entrant) => entrant?.id)
+  return `${id}-${createHash('sha256').update(JSON.stringify(seen)).digest('hex').slice(0, 8)}`
+}
+
+/**
+ * The id of the match that a host means. The roster, or a result from another window, may have put others in its place:
+ * nobody wins or loses there by a press that was not about them. The same result may be told twice.
+ */
+export function idOfNamed(bracket: Bracket, name: string, winnerId?: string): string {
+  const match = roundsOf(bracket)
+    .flat()
+    .find(({ id }) => name.startsWith(`${id}-`))
+  if (!match) throw notFound('match')
+  const isToldAgain = winnerId !== undefined && match.winner?.id === winnerId
+  if (!isToldAgain && nameOfMatch(match) !== name) throw conflict('This match has changed meanwhile')
+  return match.id
 }
 
 function findPlayable(bracket: Bracket, matchId: string): Match {

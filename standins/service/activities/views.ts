@@ -3,7 +3,7 @@ import { findGameById } from '../games/catalogue.ts'
 import { gamePicture } from '../games/views.ts'
 import type { Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import { roundsOf } from './bracket.ts'
+import { nameOfMatch, roundsOf } from './bracket.ts'
 import type { Activity, Bracket, Entrant, Member } from './records.ts'
 
 type Topics = Pick<Service, 'activities' | 'files' | 'liveStreams' | 'people'>
@@ -100,12 +100,16 @@ export function bracketView(topics: Topics, activity: Activity, viewer: Viewer) 
   return {
     rounds: rounds.map((matches, roundIndex) => ({
       roundIndex,
-      matches: matches.map(({ slots, winner, ...match }) => ({
-        ...match,
-        slotOne: entrantView(slots[0]),
-        slotTwo: entrantView(slots[1]),
-        winnerParticipantId: winner?.id ?? null,
-      })),
+      matches: matches.map((match) => {
+        const { slots, winner, ...fields } = match
+        return {
+          ...fields,
+          id: nameOfMatch(match),
+          slotOne: entrantView(slots[0]),
+          slotTwo: entrantView(slots[1]),
+          winnerParticipantId: winner?.id ?? null,
+        }
+      }),
     })),
     roundCount: rounds.length,
     participantCount: bracket.entrants.length,

@@ -168,8 +168,10 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
         throw new Refusal(403, 'NOT_INVITED', 'Only invited creators can join')
       return admit(userId, requestKey)
     },
-    renew(membershipId: string, requestKey: string) {
+    /** The key names the term that the new one follows: whoever asks again, it was renewed already. */
+    renew(membershipId: string, requestKey: string | undefined) {
       const membership = findMembership(membershipId)
+      if (requestKey && membership.requestKey === requestKey) return membership
       if (membership.status === 'INVITED') throw new Refusal(409, 'NOT_JOINED', 'They have not joined yet')
       return startTerm(membership, requestKey)
     },

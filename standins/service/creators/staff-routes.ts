@@ -95,10 +95,9 @@ export function creatorStaffRoutes({ broadcasts, creators, signupCodes, people }
     route(`POST ${CREATORS}/memberships/:membershipId/end`, { access: 'admin' }, ({ params }) =>
       membershipView(creators.end(params.membershipId)),
     ),
-    route(`POST ${CREATORS}/memberships/:membershipId/renew`, { access: 'admin' }, async (call) => {
-      const { membershipId } = call.params
-      return membershipView(await changedOnce(call, async (requestKey) => creators.renew(membershipId, requestKey)))
-    }),
+    route(`POST ${CREATORS}/memberships/:membershipId/renew`, { access: 'admin' }, ({ params, request }) =>
+      membershipView(creators.renew(params.membershipId, request.headers['idempotency-key']?.toString())),
+    ),
 
     route(`GET ${CREATORS}/broadcast/audience`, { access: 'admin' }, () => ({ creators: broadcasts.audience() })),
     route(`POST ${CREATORS}/broadcast/test`, { access: 'admin', body: message }, ({ player, body }) =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Bracket, BracketMatch, BracketParticipant } from '../../../domain/activities/bracket.ts'
-import { bracketColumns, matchLabelKey, undoesLaterResults, viewerPath } from './bracket-model.ts'
+import { bracketColumns, keepMatches, matchLabelKey, undoesLaterResults, viewerPath } from './bracket-model.ts'
 
 const player = (seed: number): BracketParticipant => ({
   id: `p${seed}`,
@@ -75,4 +75,12 @@ test('a correction is asked about once later results build on it', () => {
     const match = bracket.rounds[0]?.matches[0]
     expect(match && undoesLaterResults(bracket, match)).toBe(undoes)
   }
+})
+
+test('of another answer only what has changed is new', () => {
+  const known = cup(8, 0)
+  const next = keepMatches(known, cup(8, 1))
+  const isKept = (round: number) =>
+    next.rounds[round]?.matches.map((match, at) => match === known.rounds[round]?.matches[at])
+  expect([isKept(0), isKept(1), isKept(2)]).toEqual([[false, false, false, false], [false, false], [true]])
 })

@@ -36,12 +36,25 @@ export const holds = (match: BracketMatch, participantId: string | undefined) =>
 const isReady = (match: BracketMatch) => !match.winnerParticipantId && isFilled(match)
 
 const matchesOf = ({ rounds }: Bracket) => rounds.flatMap(({ matches }) => matches)
+
+/** What another answer says again stays the same match, so that only the others are drawn anew. */
+export function keepMatches(known: Bracket | undefined, next: Bracket): Bracket {
+  const before = new Map(known && matchesOf(known).map((match) => [JSON.stringify(match), match]))
+  const rounds = next.rounds.map((round) => ({
+    ...round,
+    matches: round.matches.map((match) => before.get(JSON.stringify(match)) ?? match),
+  }))
+  return { ...next, rounds }
+}
+
 export const readyMatchCount = (bracket: Bracket) => matchesOf(bracket).filter(isReady).length
 export const liveMatchCount = (bracket: Bracket) => matchesOf(bracket).filter(({ status }) => status === 'LIVE').length
 
-/** Whether another winner undoes what was played since. */
-export const undoesLaterResults = (bracket: Bracket, match: BracketMatch): boolean =>
-  Boolean(match.winnerParticipantId && nextMatchOf(bracket, match)?.winnerParticipantId)
+/** Whether another winner undoes what has been played since, or is being played now. */
+export function undoesLaterResults(bracket: Bracket, match: BracketMatch): boolean {
+  const next = nextMatchOf(bracket, match)
+  return Boolean(match.winnerParticipantId && (next?.winnerParticipantId || next?.status === 'LIVE'))
+}
 
 export interface ViewerPath {
   readonly role: 'host' | 'player' | 'spectator'

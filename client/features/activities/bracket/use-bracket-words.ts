@@ -33,6 +33,12 @@ export function useBracketWords() {
     return feeder ? word('slot.winnerOf', { label: matchLabel(bracket, feeder) }) : ''
   }
 
+  const cardWords = (bracket: Bracket, match: BracketMatch) => ({
+    label: matchLabel(bracket, match),
+    slotOnePlaceholder: placeholder(bracket, match, 0),
+    slotTwoPlaceholder: placeholder(bracket, match, 1),
+  })
+
   /** To where a match's winner goes, as in "advances to the final". */
   function nextRound(bracket: Bracket, { roundIndex }: BracketMatch): string {
     if (roundIndex >= bracket.roundCount - 1) return word('nextRound.title')
@@ -74,7 +80,7 @@ export function useBracketWords() {
     round,
     matchLabel,
     statusLabel: ({ status }: BracketMatch) => word(`status.${status.toLowerCase()}`),
-    placeholder,
+    cardWords,
     nextRound,
     contextTitle,
     contextNote,

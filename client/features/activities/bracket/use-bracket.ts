@@ -6,7 +6,7 @@ import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useActivitiesApi } from '../../../domain/activities/activities-api.ts'
 import type { Activity } from '../../../domain/activities/activity.ts'
 import { type Bracket, type BracketMatch, useBracketApi } from '../../../domain/activities/bracket.ts'
-import { isFilled, readyMatchCount, slotsOf, undoesLaterResults, viewerPath } from './bracket-model.ts'
+import { isFilled, keepMatches, readyMatchCount, slotsOf, undoesLaterResults, viewerPath } from './bracket-model.ts'
 import { useBracketWords } from './use-bracket-words.ts'
 
 /** A tournament as one viewer sees it, and as its host runs it. */
@@ -24,7 +24,8 @@ export function useBracket(idOrSlug: string) {
 
   const inTurn = createTurns()
   /** Every answer holds the whole bracket. */
-  const show = (call: () => Promise<Bracket>) => inTurn(async () => (bracket.value = await call()))
+  const show = (call: () => Promise<Bracket>) =>
+    inTurn(async () => (bracket.value = keepMatches(bracket.value, await call())))
 
   async function load() {
     status.value = 'loading'

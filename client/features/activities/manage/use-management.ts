@@ -89,9 +89,13 @@ export function useManagement(id: string) {
   }
   const run = (about: string, deed: () => Promise<string>, failure?: string) =>
     alone(about, () => attempt(deed, failure))
-  /** Until their new place shows, nobody is decided on again. */
-  const runOnEntry = (about: string, deed: () => Promise<string>) =>
-    alone(about, () => attempt(deed).finally(refreshRoster))
+  /** Until their new place shows, nobody is decided on again. Who has left meanwhile needs no decision any more. */
+  const runOnEntry = ({ id: entryId }: RosterEntry, deed: () => Promise<string>, about = entryId) =>
+    alone(about, async () => {
+      const isDone = await attempt(deed)
+      await refreshRoster()
+      return isDone || !roster.value.some((entry) => entry.id === entryId)
+    })
 
   function countEntry(event: 'applicationAccepted' | 'applicationDeclined' | 'memberVerified' | 'memberRemoved') {
     if (activity.value) activityEvents[event](activity.value)
@@ -113,7 +117,7 @@ export function useManagement(id: string) {
 
     /** An applicant, or somebody from the queue. Without a spot, the service leaves them in the queue. */
     letIn: (entry: RosterEntry) =>
-      runOnEntry(entry.id, async () => {
+      runOnEntry(entry, async () => {
         const { status: place } = await api.reviewApplication(id, entry.id, 'JOINED')
         if (place === 'QUEUED') return 'acceptQueuedToast'
         if (entry.status !== 'PENDING') return 'promotedToast'
@@ -121,29 +125,33 @@ export function useManagement(id: string) {
         return 'acceptedToast'
       }),
     turnAway: (entry: RosterEntry) =>
-      runOnEntry(entry.id, async () => {
+      runOnEntry(entry, async () => {
         await api.reviewApplication(id, entry.id, 'REJECTED')
         if (entry.status !== 'PENDING') return 'queueDeclinedToast'
         countEntry('applicationDeclined')
         return 'declinedToast'
       }),
     verify: (entry: RosterEntry) =>
-      runOnEntry(entry.id, async () => {
+      runOnEntry(entry, async () => {
         await api.verifyMember(id, entry.id)
         countEntry('memberVerified')
         return 'verifiedToast'
       }),
     remove: (entry: RosterEntry) =>
-      runOnEntry(entry.id, async () => {
+      runOnEntry(entry, async () => {
         await api.removeMember(id, entry.id)
         countEntry('memberRemoved')
         return 'removedToast'
       }),
     swap: (queued: RosterEntry, displaced: RosterEntry) =>
-      runOnEntry('swap', async () => {
-        await api.swapQueuedMember(id, queued.id, displaced.id)
-        return 'swappedToast'
-      }),
+      runOnEntry(
+        queued,
+        async () => {
+          await api.swapQueuedMember(id, queued.id, displaced.id)
+          return 'swappedToast'
+        },
+        'swap',
+      ),
 
     setQueue: (queueEnabled: boolean) =>
       run('activity', async () => {

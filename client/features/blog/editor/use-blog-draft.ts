@@ -1,9 +1,12 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
+import { takeOver } from '../../../core/service/take-over.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
 import { articlePath, type BlogPost, isEditable } from '../../../domain/blog/blog-post.ts'
+
+const wordsOf = ({ title, markdownBody = '' }: BlogPost) => ({ title, markdownBody })
 
 /** What is written of an article, new or known. `leave` goes on to another page. */
 export function useBlogDraft(postId: string | undefined, leave: (path: string) => unknown) {
@@ -28,7 +31,7 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
   async function load(id: string) {
     try {
       const post = await api.getBlogPostForEdit(id)
-      Object.assign(fields, { title: post.title, markdownBody: post.markdownBody ?? '' })
+      Object.assign(fields, wordsOf(post))
       stored.value = post
     } catch {
       if (isGone) return
@@ -50,17 +53,30 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
       fields.markdownBody !== (stored.value?.markdownBody ?? ''),
   )
 
+  /** Published articles belong to the whole team: nobody replaces unseen what another one has saved. */
+  async function hasChanged(id: string): Promise<boolean> {
+    const current = wordsOf(await api.getBlogPostForEdit(id))
+    if (!stored.value || !takeOver(fields, wordsOf(stored.value), current)) return false
+    stored.value = { ...stored.value, ...current }
+    return true
+  }
+
   /** Answers whether it is stored; whatever fails, the draft stays as it is. */
   async function store(): Promise<boolean> {
-    let failure = 'toast.blogCoverUploadError'
+    let failure = 'pages.blog.edit.saveError'
     try {
+      if (postId && (await hasChanged(postId))) {
+        toast.showWarning(t('toast.changedMeanwhile'))
+        return false
+      }
+      failure = 'toast.blogCoverUploadError'
       const coverImageFileName = cover.value && (await api.uploadCoverImage(cover.value))
       failure = postId ? 'pages.blog.edit.saveError' : 'toast.blogCreateError'
       const post = { ...fields, title: fields.title.trim(), ...(coverImageFileName && { coverImageFileName }) }
       stored.value = await (postId
         ? api.updateBlogPost(postId, post)
         : retryOnceWhenLost(() => api.createBlogPost(post, requestKey)))
-      Object.assign(fields, { title: stored.value.title, markdownBody: stored.value.markdownBody ?? '' })
+      Object.assign(fields, wordsOf(stored.value))
       cover.value = undefined
       return true
     } catch {

@@ -21,7 +21,7 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
   const { getJobPosting, createJobPosting, updateJobPosting } = useCareersApi()
 
   const fields = reactive(fieldsOf({ title: '', description: '', status: 'OPEN', salary: '', postDate: today() }))
-  const stored = ref(JSON.stringify(fields))
+  const stored = ref({ ...fields })
   const state = ref<'loading' | 'editing' | 'saving'>(jobId ? 'loading' : 'editing')
 
   /** The service knows a new posting again by its key, as long as nothing in it changes. */
@@ -31,7 +31,7 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
   async function load(id: string) {
     try {
       Object.assign(fields, fieldsOf(await getJobPosting(id)))
-      stored.value = JSON.stringify(fields)
+      stored.value = { ...fields }
       state.value = 'editing'
     } catch {
       toast.showError(t('pages.careers.mgmt.loadError'))
@@ -44,13 +44,19 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     () => state.value === 'editing' && !!fields.title.trim() && !!fields.description.trim() && !!fields.postDate,
   )
 
+  const changed = computed(() =>
+    (Object.keys(fields) as (keyof typeof fields)[]).filter((name) => fields[name] !== stored.value[name]),
+  )
+
   async function save() {
     if (!canSave.value) return
     state.value = 'saving'
     const posting = { ...fields, title: fields.title.trim(), salary: fields.salary.trim() || null }
-    const sent = JSON.stringify(fields)
+    // The other fields may have changed elsewhere meanwhile: a job that was closed stays so.
+    const changes = Object.fromEntries(changed.value.map((name) => [name, posting[name]]))
+    const sent = { ...fields }
     try {
-      await retryOnceWhenLost(() => (jobId ? updateJobPosting(jobId, posting) : createJobPosting(posting, requestKey)))
+      await retryOnceWhenLost(() => (jobId ? updateJobPosting(jobId, changes) : createJobPosting(posting, requestKey)))
       stored.value = sent
       toast.showSuccess(t(`pages.careers.mgmt.${jobId ? 'update' : 'create'}Success`))
       void done()
@@ -60,6 +66,6 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     state.value = 'editing'
   }
 
-  const isDirty = computed(() => state.value !== 'loading' && JSON.stringify(fields) !== stored.value)
+  const isDirty = computed(() => state.value !== 'loading' && changed.value.length > 0)
   return { fields, state, isDirty, canSave, save }
 }

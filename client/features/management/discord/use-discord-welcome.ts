@@ -1,14 +1,17 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { readResult } from '../../../core/service/quiet.ts'
+import { takeOver } from '../../../core/service/take-over.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useManagementApi } from '../api/management-api.ts'
-import type { DiscordGuild, DiscordWelcome } from '../api/publishing-api.ts'
+import type { DiscordGuild, DiscordWelcome, DiscordWelcomeSettings } from '../api/publishing-api.ts'
 import { useFreshLoad } from '../frame/section-opened.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
 
 /** Where the bot is not connected there is no server to read. */
 const NO_GUILD: DiscordGuild = { available: false, name: null, memberCount: 0, channels: [] }
+
+const settingsOf = ({ enabled, channelId, message }: DiscordWelcomeSettings) => ({ enabled, channelId, message })
 
 /** How the bot greets new members: the saved settings, and what is typed over them. */
 export function useDiscordWelcome() {
@@ -58,8 +61,12 @@ export function useDiscordWelcome() {
   const canSave = computed(() => isChanged.value && !needsChannel.value && !isBlank.value)
 
   async function send() {
-    const settings = { enabled: enabled.value, channelId: channelId.value, message: message.value }
-    fillIn(await updateDiscordWelcome(settings))
+    const typed = reactive({ enabled, channelId, message })
+    const current = await getDiscordWelcome()
+    const hasChanged = takeOver(typed, settingsOf(saved.value ?? current), settingsOf(current))
+    saved.value = current
+    if (hasChanged) return toast.showWarning(t('toast.changedMeanwhile'))
+    fillIn(await updateDiscordWelcome(settingsOf(typed)))
     toast.showSuccess(word('saved'))
   }
 

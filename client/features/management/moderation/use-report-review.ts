@@ -1,4 +1,5 @@
 import { computed, ref, shallowRef } from 'vue'
+import { HttpError, httpStatusOf } from '../../../core/service/http.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { askFirst } from '../frame/questions.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
@@ -48,10 +49,19 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
   const { running, run } = useStaffActions(() => Promise.all([load(), ends.unsure()]))
   const writtenNote = () => note.value.trim() || null
 
+  /** Whoever decides has seen how the report stands: others may have it open, too. */
+  async function refuseWhenDecided() {
+    const { report, contentDeleted } = await getReportDetail(reportId)
+    if (report.status !== detail.value?.report.status || contentDeleted !== detail.value.contentDeleted)
+      throw new HttpError('Somebody else has decided meanwhile', { status: 409 })
+  }
+
   async function decide(status: ReportAction['status'], removeContent = false) {
     const action = { status, removeContent, note: writtenNote() }
     const name = removeContent ? 'remove' : status
-    if (!(await run(name, () => applyReportAction(reportId, action), word('actionError')))) return
+    const change = () => refuseWhenDecided().then(() => applyReportAction(reportId, action))
+    const failureOf = (error: unknown) => word(httpStatusOf(error) === 409 ? 'decidedMeanwhile' : 'actionError')
+    if (!(await run(name, change, failureOf))) return
     toast.showSuccess(word('actionSuccess'))
     ends.decided()
   }
