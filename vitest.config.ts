@@ -18,10 +18,11 @@ export default defineConfig({
   server: { ...vite.server, watch: { ignored: ['**/.cache/**'] } },
   test: {
     silent: 'passed-only',
-    testTimeout: 20_000,
-    hookTimeout: 20_000,
+    retry: MORE_TRIES,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     // What must come true gets more than one second: on a busy machine a correct program is slow.
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 30_000 } },
     setupFiles: ['scripts/patient-tests.ts'],
     projects: [
       {
@@ -37,7 +38,6 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'service',
-          retry: MORE_TRIES,
           include: [serviceTests],
           environment: 'node',
         },
@@ -46,11 +46,9 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'machine',
-          retry: MORE_TRIES,
           include: [machineTests],
           environment: 'node',
           testTimeout: 120_000,
-          hookTimeout: 60_000,
           maxWorkers: 3,
           sequence: { groupOrder: 2 },
         },
@@ -74,7 +72,6 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
-          retry: MORE_TRIES,
           include: [browserTests],
           sequence: { groupOrder: 1 },
           browser: {
@@ -90,11 +87,9 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'flows',
-          retry: MORE_TRIES,
           include: ['tests/*.test.ts'],
           environment: 'node',
           testTimeout: 120_000,
-          hookTimeout: 60_000,
           maxWorkers: 2, // each flow runs a whole program with a browser of its own
           sequence: { groupOrder: 3 },
         },

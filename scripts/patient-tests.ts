@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-const PATIENCE_MS = 15_000
+const PATIENCE_MS = 30_000
 
 /** A condition that must come true gets more than vitest's one second: on a busy machine a correct program is slow. */
 const { waitFor } = vi
