@@ -7,7 +7,7 @@ import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { toastBus } from '../../core/toast/toast-bus.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
-import { useCapturesPage } from './use-captures-page.ts'
+import { useCapturesPage, type CapturesPage } from './use-captures-page.ts'
 
 /** For tests: a clip as the service lists it. */
 export const cloudClip = (cloudClipId: string, facts: object = {}) => ({
@@ -68,7 +68,7 @@ export async function openPage({ address = '/content?tab=clips', user = '', medi
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/:all(.*)*', component: {} }] })
   await router.push(address)
   const pinia = createPinia().use(() => ({ router }))
-  let page: ReturnType<typeof useCapturesPage> | undefined
+  let page: CapturesPage | undefined
   const component = {
     setup() {
       if (user) signIn(user)

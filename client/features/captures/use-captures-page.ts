@@ -188,3 +188,5 @@ export function useCapturesPage() {
     isFresh: (item: LibraryItem) => uploads.fresh.has(cloud.linkOf(item) ?? ''),
   }
 }
+
+export type CapturesPage = ReturnType<typeof useCapturesPage>
