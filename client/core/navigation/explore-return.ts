@@ -30,6 +30,22 @@ export function noteLike(playlists: readonly unknown[], playlistId: string, isLi
   }
 }
 
+interface ListedPlayer {
+  readonly user: { readonly userId: string }
+  /** Missing where the player keeps it to themselves. */
+  followerCount?: number | null
+  /** What the count says of the signed-in player, once they have changed it. */
+  isFollowed?: boolean
+}
+
+/** Counts the signed-in player among somebody's followers, or no more. */
+export function noteFollow(players: readonly unknown[], userId: string, isFollowing: boolean) {
+  const player = (players as readonly ListedPlayer[]).find(({ user }) => user.userId === userId)
+  if (typeof player?.followerCount !== 'number' || player.isFollowed === isFollowing) return
+  player.isFollowed = isFollowing
+  player.followerCount = Math.max(0, player.followerCount + (isFollowing ? 1 : -1))
+}
+
 let stashed: (ExploreSnapshot & { position: unknown }) | undefined
 let isReturning = false
 
@@ -63,6 +79,11 @@ export const exploreReturn = {
     noteLike(stashed?.search?.result.playlists ?? [], playlistId, isLiked)
   },
 
+  /** Keeps a player's followers right while the page is away. */
+  noteFollow(userId: string, isFollowing: boolean) {
+    if (stashed?.loadedTab === 'players') noteFollow(stashed.list?.items ?? [], userId, isFollowing)
+  },
+
   /** A post that the player hides or deletes while the page is away is not there when they come back. */
   notePostGone(postId: string, isGone = true) {
     if (!stashed) return
@@ -70,5 +91,10 @@ export const exploreReturn = {
     if (isGone) removed.add(postId)
     else removed.delete(postId)
     stashed.removed = removed
+  },
+
+  /** The player has changed or deleted one of theirs: the page reads anew what lists them. */
+  noteOwnChange(kind: 'playlists' | 'reviews') {
+    if (stashed?.loadedTab === kind || stashed?.loadedTab === 'top') stashed = undefined
   },
 }

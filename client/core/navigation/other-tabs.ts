@@ -14,8 +14,9 @@ export function useOtherTabs() {
   const route = useRoute()
   const router = useRouter()
 
-  // Before the first page stands, nobody knows yet who is signed in.
-  const isOfAnother = () => route.name !== undefined && readStoredAccountId() !== store.authenticatedAccount?.accountId
+  // Before the first page stands, and while somebody signs in here, nobody knows yet who is signed in.
+  const isKnown = () => route.name !== undefined && route.name !== 'authorize'
+  const isOfAnother = () => isKnown() && readStoredAccountId() !== store.authenticatedAccount?.accountId
   const check = () => !document.hidden && readStoredAccountId() && isOfAnother() && location.reload()
 
   // What this tab holds of an ended session, it would write back into the storage of all.

@@ -135,15 +135,16 @@ test.each([
   page.unmount()
 })
 
-test('a page begins anew once another player has signed in beside it', async () => {
+test('a page begins anew once another player has signed in beside it, but never in the middle of a sign-in', async () => {
   const reload = vi.spyOn(window.location, 'reload').mockImplementation(() => {})
   const { open, store } = visit({ user: PLAYER })
-  await open('/explore')
   const page = mount({ setup: () => (useSessionNavigation(), () => null) }, { global: { plugins: [store.router] } })
-  for (const [accountId, reloads] of [
-    [store.authenticatedAccount?.accountId, 0],
-    ['halvard', 1],
+  for (const [path, accountId, reloads] of [
+    ['/explore', store.authenticatedAccount?.accountId, 0],
+    ['/authorize?code=used-once', 'halvard', 0],
+    ['/explore', 'halvard', 1],
   ] as const) {
+    await open(path)
     localStorage.setItem('kestova.session.account', JSON.stringify({ accountId }))
     window.dispatchEvent(new StorageEvent('storage'))
     expect(reload).toHaveBeenCalledTimes(reloads)

@@ -85,6 +85,15 @@ test.each([
   expect(await useAuthenticationStore().refreshAccessToken()).toBe(expected)
 })
 
+test('a renewed session of another player, who has signed in in another tab, is not taken', async () => {
+  const user = { access_token: 'halvards', profile: { sub: 'halvard' } }
+  const users = { getUser: async () => undefined, signinSilent: async () => user }
+  vi.doMock('./oidc-manager.ts', () => ({ getUserManager: () => users }))
+  const store = useAuthenticationStore()
+  Object.assign(store, { token: 'mirelles', authenticatedAccount: { accountId: 'mirelle' } })
+  expect([await store.refreshAccessToken(), store.token]).toEqual(['transient', 'mirelles'])
+})
+
 test('a web page in place of the player leads nobody to sign up again', async () => {
   fakeService({ [USER]: player })
   const headers = { 'content-type': 'text/html' }

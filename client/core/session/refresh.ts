@@ -33,6 +33,7 @@ export function createTokenRefresh(session: SessionState) {
     if (user === 'unreachable') return 'transient'
     // The player has to ask the provider again.
     if (user === 'refused') return 'no_token'
+    if (!session.isOwnAccount(user.account)) return 'transient'
     session.token.value = user.token
     await session.save()
     return 'refreshed'

@@ -54,7 +54,7 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
   /** Answers whether the sign-in library knows somebody. */
   async function restoreOnWeb(): Promise<boolean> {
     await webSignIn.onRenewed((user) => {
-      if (session.isAuthenticated.value) takeWebUser(user)
+      if (session.isAuthenticated.value && session.isOwnAccount(user.account)) takeWebUser(user)
     })
     const user = await webSignIn.currentUser()
     startPatience() // not before: a library that loads slowly must not send a player to sign in again

@@ -37,6 +37,10 @@ export function createSessionState() {
   const isGuest = computed(() => isDesktop() && !isAuthenticated.value)
   const isTokenExpired = () => Date.now() >= tokenExpiry.value - EXPIRY_MARGIN_MS
 
+  /** The sign-in library answers for all tabs of a browser: in another one, somebody else may have signed in since. */
+  const isOwnAccount = ({ accountId }: AuthenticatedAccount) =>
+    accountId === (authenticatedAccount.value?.accountId ?? accountId)
+
   const checkOnboardingCompletion = (user: CurrentUser) => {
     needsOnboardingCompletion.value = !user.birthDate
   }
@@ -89,6 +93,7 @@ export function createSessionState() {
     pendingRedirect,
     restored,
     isOwnToken: (text: string) => ownTokens.has(text),
+    isOwnAccount,
     isAuthenticated,
     isGuest,
     isTokenExpired,

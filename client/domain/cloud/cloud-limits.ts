@@ -18,11 +18,12 @@ export const devicePostTimeoutMs = (bytes: number) => DEVICE_POST_MS + Math.ceil
 
 export const isStorageFull = ({ usedBytes, limitBytes }: StorageUse) => limitBytes > 0 && usedBytes >= limitBytes
 
-export type CloudPostFailure = 'out-of-storage' | 'already-posted' | 'not-yours' | 'too-many' | 'error'
+export type CloudPostFailure = 'out-of-storage' | 'already-posted' | 'gone' | 'not-yours' | 'too-many' | 'error'
 
 const cloudPostFailures: Readonly<Record<number, CloudPostFailure>> = {
   507: 'out-of-storage',
   409: 'already-posted',
+  404: 'gone',
   403: 'not-yours',
 }
 

@@ -1,5 +1,6 @@
 import { ref, toValue, watch, type MaybeRefOrGetter } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { exploreReturn } from '../../core/navigation/explore-return.ts'
 import { isRateLimited } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useGuestGate } from '../../core/session/guest-gate.ts'
@@ -49,7 +50,9 @@ export function useFollowToggle(
     const before = store.getStatus(userId)
     try {
       const { following } = await change()
-      if (before && before.following !== following) onFollowingChange?.(userId, following)
+      if (!before || before.following === following) return
+      onFollowingChange?.(userId, following)
+      exploreReturn.noteFollow(userId, following)
     } catch (error) {
       toast.showError(t(isRateLimited(error) ? 'toast.connections.rateLimited' : 'toast.follows.error'))
     } finally {

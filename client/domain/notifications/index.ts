@@ -1,7 +1,5 @@
 export { onStreamOpen, useNotificationSse } from './event-stream.ts'
-export { notificationLink, type NotificationSubject } from './notification-kinds.ts'
-export { useNotificationStore, type StreamEvent } from './notification-store.ts'
-export { useNotificationsApi } from './notification-api.ts'
+export { useNotificationStore } from './notification-store.ts'
 export { keepQuietAbout, onStreamEvent } from './stream-events.ts'
 export { useUnreadNotifications } from './unread.ts'
 export { default as NotificationBell } from './NotificationBell.vue'

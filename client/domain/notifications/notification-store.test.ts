@@ -59,6 +59,20 @@ test('what the player has read stays read, though a page on its way does not kno
   expect([store.unreadItems.map(({ id }) => id), store.unreadCount]).toEqual([['c'], 1])
 })
 
+test('what comes after the player has read all is new, though a page is still on its way', async () => {
+  fakeService({
+    'GET /api/notifications?filter=ALL': pageOf(row('old')),
+    'PATCH /api/notifications/read-all': {},
+  })
+  const store = useNotificationStore()
+  const loading = store.fetchFirstPage()
+  store.handleSseEvent(row('seen'))
+  void store.markAllRead()
+  store.handleSseEvent(row('new'))
+  await loading
+  expect([store.unreadItems.map(({ id }) => id), store.unreadCount]).toEqual([['new'], 1])
+})
+
 test('what a page already counts is not counted again, though it stands on a later one', async () => {
   fakeService({ 'GET /api/notifications?filter=ALL': pageOf(row('newest')) })
   const store = useNotificationStore()

@@ -157,9 +157,11 @@ export const useNotificationStore = defineStore('notification', () => {
 
   async function markAllRead() {
     const now = new Date().toISOString()
+    const seen = new Set(arrived.map(({ id }) => id))
     change(() => {
-      for (const item of items.value) item.readAt ??= now
-      unreadCount.value = 0
+      const unseen = new Set(arrived.map(({ id }) => id).filter((id) => !seen.has(id)))
+      for (const item of items.value) if (!unseen.has(item.id)) item.readAt ??= now
+      unreadCount.value = unseen.size
     })
     await quietly('markAllRead', api.markAllRead)
   }

@@ -29,10 +29,11 @@ test.each([
   const session = useAuthenticationStore()
   session.token = 'token'
   session.currentUser = { userId: 'me', displayName: 'me' }
-  const like = inSetup(() => usePlaylistLike(() => ({ playlistId: 'p1', ...before }) as Playlist))
+  const show = () => inSetup(() => usePlaylistLike(() => ({ playlistId: 'p1', ...before }) as Playlist))
+  const [like, copy] = [show(), show()]
   const done = like.toggle(options)
   expect([like.likes.value, await like.toggle(options)]).toEqual([meanwhile, false]) // one at a time
-  expect([await done, like.likes.value]).toEqual([status === 200, after])
+  expect([await done, like.likes.value, copy.likes.value]).toEqual([status === 200, after, after])
   expect(service.calls.length).toBe(1)
   expect(said.join()).toContain(words ?? '')
   off()

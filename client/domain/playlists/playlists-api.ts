@@ -10,6 +10,7 @@ import {
 } from '../../core/service/http.ts'
 import type { ReadResult } from '../../core/service/page.ts'
 import { isGone, logged } from '../../core/service/quiet.ts'
+import { ownPlaylistChanged } from './own-playlist-changes.ts'
 import type { FullPlaylist, OwnPlaylist, Playlist } from './playlist.ts'
 
 export interface PlaylistFields {
@@ -127,8 +128,12 @@ export const usePlaylistApi = () => ({
       'Error deleting playlist cover image:',
     ),
   /** False when it may still be there. */
-  deletePlaylist: (playlistId: string) =>
-    isGone(api.delete(path`/api/playlists/${playlistId}`, authJsonConfig()), 'Error deleting playlist:'),
+  async deletePlaylist(playlistId: string) {
+    const deletion = api.delete(path`/api/playlists/${playlistId}`, authJsonConfig())
+    const isDeleted = await isGone(deletion, 'Error deleting playlist:')
+    if (isDeleted) void ownPlaylistChanged.trigger()
+    return isDeleted
+  },
   addItemToPlaylist: (playlistId: string, item: NewItem) =>
     logged(
       api.post(path`/api/playlists/${playlistId}/items/add`, item, authJsonConfig()),

@@ -1,3 +1,4 @@
+import { createEventHook } from '@vueuse/core'
 import { ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { exploreReturn } from '../../core/navigation/explore-return.ts'
@@ -18,10 +19,14 @@ const toggled = ({ likedByCurrentUser = false, likeCount = 0 }: Likes) => ({
   likeCount: Math.max(0, likeCount + (likedByCurrentUser ? -1 : 1)),
 })
 
+/** Another copy of the playlist may show by then: its page was opened before the service had answered. */
+const likeChanged = createEventHook<{ readonly playlistId: string; readonly isLiked: boolean }>()
+
 async function setLiked(playlistId: string, isLiked: boolean) {
   const api = usePlaylistApi()
   await (isLiked ? api.likePlaylist(playlistId) : api.unlikePlaylist(playlistId))
   exploreReturn.notePlaylistLike(playlistId, isLiked)
+  void likeChanged.trigger({ playlistId, isLiked })
 }
 
 /** Likes in a list of playlists. To save a playlist is to like it. */
@@ -75,6 +80,10 @@ export function usePlaylistLike(record: () => Playlist | undefined) {
   const session = useAuthenticationStore()
   const likes = ref(likesOf(record()))
   watch(record, (next) => (likes.value = likesOf(next))) // read anew
+  likeChanged.on(({ playlistId, isLiked }) => {
+    if (playlistId !== record()?.playlistId || likes.value.likedByCurrentUser === isLiked) return
+    likes.value = toggled(likes.value)
+  })
   const isBusy = ref(false)
 
   /** Answers whether the service took it. `atOnce` shows it before that. */

@@ -64,6 +64,23 @@ test('each post in the feed settles only itself', async () => {
   expect(flow.pending).toEqual([])
 })
 
+test.each([
+  [409, 'clip-1 clip-2', true], // one of them is posted: which ones to take out is up to the player
+  [404, 'clip-2', false],
+])('trying again after %i does not send the same clips for ever', async (refusal, left, isChosenAnew) => {
+  const both = ['clip-1', 'clip-2'].map((id) => ({ cloudClipId: id, gameName: `Game of ${id}` }) as CloudClip)
+  const service = fakeService({ [PUBLISH]: refusal, 'GET /api/cloud-clips/clip-2': { cloudClipId: 'clip-2' } })
+  const flow = usePostFlowStore()
+  flow.attachFeed()
+  await flow.submit({ ...draft, clips: both, gameName: 'Game of clip-1' })
+  service.answers[PUBLISH] = post
+  const [failed] = flow.pending
+  if (failed) await flow.retry(failed)
+  expect(failed?.draft.clips.map(({ cloudClipId }) => cloudClipId).join(' ')).toBe(left)
+  expect(failed?.draft.gameName).toBe(`Game of ${left.split(' ')[0]}`)
+  expect([flow.visible, flow.pending.length]).toEqual(isChosenAnew ? [true, 1] : [false, 0])
+})
+
 test('a failed post does not replace what is being written', async () => {
   fakeService({ [PUBLISH]: 507 })
   const flow = usePostFlowStore()

@@ -5,7 +5,7 @@ import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { appTranslate } from '../../i18n/index.ts'
-import { type CloudClip, type CloudPostFailure, useCloudClipApi } from '../cloud/index.ts'
+import { type CloudClip, cloudClipGameName, type CloudPostFailure, useCloudClipApi } from '../cloud/index.ts'
 import { postCloudClips } from './post-once.ts'
 import { type Post, postPath } from './post.ts'
 import { unsentPostsOf, type UnsentPosts } from './unsent-posts.ts'
@@ -18,15 +18,28 @@ export interface PostDraft {
   readonly gameName: string | null
 }
 
+/** What the player has chosen, null for none, counts as long as one of the clips shows it. */
+export function gameOfPost(clips: readonly CloudClip[], chosen: string | null | undefined): string | null {
+  if (chosen === null || clips.some((clip) => cloudClipGameName(clip) === chosen)) return chosen ?? null
+  const [first] = clips
+  return (first && cloudClipGameName(first)) ?? null
+}
+
 /** A post on its way, or one that did not get there: it waits until the player sends it again or throws it away. */
 export type PendingPost = { readonly id: string; readonly draft: PostDraft } & (
   | { readonly status: 'posting' }
-  | { readonly status: 'failed'; readonly message: string }
+  | {
+      readonly status: 'failed'
+      readonly message: string
+      /** The service would refuse the same clips again. */
+      readonly needsOthers?: boolean
+    }
 )
 
 const failureKeys: Readonly<Partial<Record<CloudPostFailure, string>>> = {
   'out-of-storage': 'postFlow.errors.outOfStorage',
   'already-posted': 'postFlow.errors.alreadyPosted',
+  gone: 'postFlow.errors.gone',
   'too-many': 'postFlow.errors.tooMany',
 }
 
@@ -98,15 +111,28 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     toast.showSuccess(appTranslate('postFlow.posted.toast'), { label: appTranslate('postFlow.posted.view'), run })
   }
 
-  function onFailed(id: string, draft: PostDraft, failure: CloudPostFailure) {
-    const message = appTranslate(failureKeys[failure] ?? 'postFlow.failed.body')
-    put({ id, draft, status: 'failed', message })
-    if (openFeeds > 0) return
-    toast.showError(message)
-    if (visible.value) return // another post is being written there
+  /** Shows a failed post in the dialog, unless another one is being written there. */
+  function reopen({ id, draft }: PendingPost) {
+    if (visible.value) return
     restored = id
     restoreDraft.value = draft
     visible.value = true
+  }
+
+  function onFailed(id: string, draft: PostDraft, failure: CloudPostFailure) {
+    const message = appTranslate(failureKeys[failure] ?? 'postFlow.failed.body')
+    const needsOthers = failure === 'already-posted' || draft.clips.length === 0
+    const post = { id, draft, status: 'failed', message, needsOthers } as const
+    put(post)
+    if (openFeeds > 0) return
+    toast.showError(message)
+    reopen(post)
+  }
+
+  async function withoutGone(draft: PostDraft): Promise<PostDraft> {
+    const answers = await Promise.all(draft.clips.map(({ cloudClipId }) => cloud.find(cloudClipId)))
+    const clips = draft.clips.filter((_, place) => answers[place]?.status !== 'not-found')
+    return { ...draft, clips, gameName: gameOfPost(clips, draft.gameName) }
   }
 
   function publish({ clips, gameName, ...draft }: PostDraft) {
@@ -122,8 +148,9 @@ export const usePostFlowStore = defineStore('post-flow', () => {
     const [ownSession, ownUnsent] = [session, unsent]
     const answer = await publish(draft)
     if (answer.status === 'ok') ownUnsent?.forget(id) // also when its player has signed out meanwhile
+    const left = answer.status === 'gone' ? await withoutGone(draft) : draft
     if (ownSession !== session) return
-    if (answer.status !== 'ok') return onFailed(id, draft, answer.status)
+    if (answer.status !== 'ok') return onFailed(id, left, answer.status)
     remove(id)
     onPosted(answer.post as Post, draft.clips.length)
   }
@@ -159,8 +186,9 @@ export const usePostFlowStore = defineStore('post-flow', () => {
       await send(id, draft)
     },
     async retry(post: PendingPost) {
-      const isWaiting = post.status === 'failed' && pending.value.includes(post)
-      if (isWaiting) await send(post.id, post.draft)
+      if (post.status !== 'failed' || !pending.value.includes(post)) return
+      if (post.needsOthers) reopen(post)
+      else await send(post.id, post.draft)
     },
     discard: ({ id }: PendingPost) => void remove(id),
   }

@@ -1,4 +1,6 @@
+import { patched } from '../../../shared/defined.ts'
 import { readStoredJson, writeStored } from '../../core/stored-values.ts'
+import { cloudClipGameName } from '../cloud/index.ts'
 import type { PostDraft } from './post-flow.ts'
 
 /** Posts that the service doesn't have yet. They outlive the page, each player's under their own account. */
@@ -20,7 +22,7 @@ const isWhole = ({ id, draft }: UnsentPost) => typeof id === 'string' && Array.i
 /** All that a post shows of its clips; what else is known of them would soon fill the page's store. */
 const withoutManifests = ({ clips, ...draft }: PostDraft): PostDraft => ({
   ...draft,
-  clips: clips.map(({ manifest: _, ...clip }) => clip),
+  clips: clips.map((clip) => patched(clip, { gameName: cloudClipGameName(clip) ?? undefined, manifest: undefined })),
 })
 
 export function unsentPostsOf(userId: string): UnsentPosts {

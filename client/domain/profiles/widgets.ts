@@ -1,5 +1,5 @@
 import { GRID_STYLES, type GridStyle } from './theme/theme.ts'
-import { INTEGRATION_KEYS, type IntegrationKey } from './integration-data.ts'
+import type { IntegrationKey } from './integration-data.ts'
 import { countVisibleLinks, type LinkIntegration } from './links/profile-links.ts'
 import type { Profile, WidgetLayout } from './profile.ts'
 
@@ -63,9 +63,6 @@ export function integrationShowing(key: WidgetKey): IntegrationKey | undefined {
 
 export const hasLinkedProfile = (profile: Profile | null | undefined, integration: IntegrationKey) =>
   Boolean(profile?.[`${integration}Profile`])
-
-export const linkedIntegrations = (profile: Profile) =>
-  INTEGRATION_KEYS.filter((integration) => hasLinkedProfile(profile, integration))
 
 /** Boxes without a place of their own follow the others. */
 export function sortWidgetKeys(

@@ -1,4 +1,5 @@
 import { createEventHook } from '@vueuse/core'
+import { exploreReturn } from '../../core/navigation/explore-return.ts'
 import type { Rating } from './rating.ts'
 
 /**
@@ -6,3 +7,4 @@ import type { Rating } from './rating.ts'
  * them may show it, too. Without `rating` it is gone.
  */
 export const ownReviewChanged = createEventHook<{ readonly ratingId: string; readonly rating?: Rating }>()
+ownReviewChanged.on(() => exploreReturn.noteOwnChange('reviews'))

@@ -3,6 +3,7 @@ import { computed } from 'vue'
 import type { ElementType, PackFormat } from '../../../shared/style-packs/pack.ts'
 import { isDesktop, isPhone } from '../../core/build.ts'
 import { PHONE_LAYOUT_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
+import { formatMinutesSeconds } from '../../widgets/player/format-clip-time.ts'
 
 /** How templates are written about, to people who may not have the program. */
 
@@ -16,8 +17,7 @@ export function compactCount(count: number): string {
 /** "0:07" */
 export function formatMinSec(seconds: number | null | undefined): string | undefined {
   if (typeof seconds !== 'number' || !Number.isFinite(seconds)) return undefined
-  const whole = Math.round(seconds)
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
+  return formatMinutesSeconds(Math.round(seconds))
 }
 
 const NARROW_ASPECTS: Readonly<Record<string, string>> = {

@@ -18,7 +18,9 @@ async function read(id: string): Promise<ReadPack> {
   // It knows thousands of icons.
   const { loadStylePackYaml } = await import('../../../shared/style-packs/pack-text.ts')
   const pack = loadStylePackYaml(answer.source)
+  const { border } = pack.facecam
   const pictureIds = pack.elements.flatMap((each) => (each.type === 'image' ? each.assetId : []))
+  if (border?.kind === 'image') pictureIds.push(border.assetId)
   return { pack, assetUrls: await resolveStyleAssets(pictureIds).catch(() => ({})) }
 }
 

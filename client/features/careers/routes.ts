@@ -25,13 +25,13 @@ export const careerRoutes: readonly AppRoute[] = [
     path: '/management/jobs/create',
     name: 'create-job-posting',
     component: () => import('./editor/JobPostingPage.vue'),
-    meta: { access: 'account', texts: ['pages.careers'], title: 'New Job Posting' },
+    meta: { access: 'account', texts: ['pages.careers', 'toast'], title: 'New Job Posting' },
   },
   {
     path: '/management/jobs/edit/:id',
     name: 'edit-job-posting',
     component: () => import('./editor/JobPostingPage.vue'),
     props: true,
-    meta: { access: 'account', texts: ['pages.careers'], title: 'Edit Job Posting' },
+    meta: { access: 'account', texts: ['pages.careers', 'toast'], title: 'Edit Job Posting' },
   },
 ]

@@ -1,1 +1,1 @@
-export { exploreSearchRoute, gameReviewsRoute } from './explore-query.ts'
+export { gameReviewsRoute } from './explore-query.ts'

@@ -7,7 +7,9 @@ import { createPagedList, type KeptList } from '../../core/service/paged-list.ts
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { useBlockStore } from '../../domain/blocks/block-store.ts'
+import { ownPlaylistChanged } from '../../domain/playlists/own-playlist-changes.ts'
 import { onPostDeleted, usePostsApi } from '../../domain/posts/posts-api.ts'
+import { ownReviewChanged } from '../../domain/reviews/own-review-changes.ts'
 import { searchGames } from '../../domain/search/global-search.ts'
 import type { Bento } from './bento.ts'
 import { type ExploreItem, type ExploreItems, itemId, ownerId, readItems } from './explore-items.ts'
@@ -87,10 +89,17 @@ export function useExplore() {
     else await list.reload()
   }
   watch(viewKey, load)
-  watch(userId, () => {
+  function loadAnew() {
     search.reset({ forgets: true })
     void load()
-  })
+  }
+  watch(userId, loadAnew)
+  // Their editors open over this page, too.
+  const loadAnewOn = (tab: ExploreTab) => () => {
+    if (view.value.tab === tab || view.value.tab === 'top') loadAnew()
+  }
+  ownPlaylistChanged.on(loadAnewOn('playlists'))
+  ownReviewChanged.on(loadAnewOn('reviews'))
   if (!kept) void load()
 
   function dropBlocked() {

@@ -26,8 +26,6 @@ export async function searchEverything(text: string): Promise<SearchAnswer> {
   return { text, result: { ...(others as Omit<FoundItems, 'games'>), games } }
 }
 
-export type SearchResultState = ReturnType<typeof useSearchResult>
-
 /** The answer to the search that the address names. `isRemoved`: the player hid the post, or deleted it. */
 export function useSearchResult(isRemoved: (postId: string) => boolean, kept?: SearchAnswer) {
   const blocks = useBlockStore()

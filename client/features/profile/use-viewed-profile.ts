@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRoute, useRouter } from 'vue-router'
-import { readResult } from '../../core/service/quiet.ts'
+import { findResult } from '../../core/service/quiet.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { useProfilesApi } from '../../domain/profiles/profiles-api.ts'
@@ -22,6 +22,11 @@ export function useViewedProfile() {
   /** Only the newest question counts. */
   let question = 0
 
+  function leaveMissing() {
+    toast.showError(t('toast.userNotFound'))
+    void router.replace('/')
+  }
+
   async function load() {
     const asked = ++question
     status.value = 'loading'
@@ -29,11 +34,7 @@ export function useViewedProfile() {
     const answer = await findProfile(nameInAddress.value)
     if (asked !== question) return
     if (answer.status === 'ok') store.setViewedUser(answer.data)
-    if (answer.status === 'not-found') {
-      toast.showError(t('toast.userNotFound'))
-      void router.replace('/')
-      return
-    }
+    if (answer.status === 'not-found') return leaveMissing()
     status.value = answer.status === 'ok' ? 'done' : 'error'
   }
 
@@ -42,8 +43,10 @@ export function useViewedProfile() {
     const shown = store.viewedUser
     if (!shown) return
     const asked = ++question
-    const answer = await readResult(getProfile(shown.userId), 'Error refreshing user:')
-    if (asked === question && answer.status === 'ok') store.viewedUser = answer.data
+    const answer = await findResult(getProfile(shown.userId), 'Error refreshing user:')
+    if (asked !== question) return
+    if (answer.status === 'ok') store.viewedUser = answer.data
+    if (answer.status === 'not-found') leaveMissing()
   }
 
   function correctAddress() {

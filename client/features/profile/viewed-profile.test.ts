@@ -20,7 +20,10 @@ const answerTo = (displayName: string, more: object = {}) => ({
 
 async function open(name: string, answers: Parameters<typeof fakeService>[0]) {
   setActivePinia(createPinia())
-  const service = fakeService(answers)
+  const service = fakeService({
+    [`GET /api/users/${name.toLowerCase()}/profile`]: answers[pathOf(name)] ?? 404,
+    ...answers,
+  })
   const store = useProfileViewStore()
   let page!: ReturnType<typeof useViewedProfile> & ReturnType<typeof useVisitorActions>
   const Screen = defineComponent(() => {
@@ -58,6 +61,13 @@ test('only a player who is not there leads away; a failure can be tried again', 
   await page.load()
   expect(page.status.value).toBe('done')
   await visit('nobody')
+  expect(router.currentRoute.value.path).toBe('/')
+})
+
+test('a player who is gone by now leads away, too', async () => {
+  const { page, router } = await open('Ada', { [pathOf('Ada')]: answerTo('Ada'), 'GET /api/users/ada/profile': 404 })
+  await page.refresh()
+  await flushPromises()
   expect(router.currentRoute.value.path).toBe('/')
 })
 

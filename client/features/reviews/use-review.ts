@@ -17,21 +17,25 @@ export function useReview(slug: string) {
   /** Only the newest load counts. */
   let newest = 0
 
-  async function load() {
+  /** Reads it anew, while the page goes on showing what it has. */
+  async function refresh() {
     const own = ++newest
-    state.value = 'loading'
     const answer = await getReviewBySlug(slug)
-    if (own !== newest) return
+    if (own !== newest || (answer.status === 'error' && state.value === 'ok')) return
     review.value = answer.status === 'ok' ? answer.data : undefined
-    others.value = []
     state.value = answer.status
     const found = await readOthers(review.value)
     if (own === newest) others.value = found
   }
+
+  function load() {
+    state.value = 'loading'
+    return refresh()
+  }
   // Whoever signs in here may see what only friends see.
   watch(() => session.currentUser?.userId, load, { immediate: true })
   ownReviewChanged.on(({ ratingId }) => {
-    if (ratingId === review.value?.ratingId) void load()
+    if (ratingId === review.value?.ratingId) void refresh()
   })
 
   return { review, others, state, load }

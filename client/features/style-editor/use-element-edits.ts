@@ -94,4 +94,3 @@ export function useElementEdits(draft: Ref<StylePack>, selection: Selection, doc
     },
   })
 }
-export type ElementEdits = ReturnType<typeof useElementEdits>

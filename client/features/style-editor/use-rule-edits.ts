@@ -40,4 +40,3 @@ export function useRuleEdits(draft: Ref<StylePack>, selection: Selection, previe
     },
   }
 }
-export type RuleEdits = ReturnType<typeof useRuleEdits>

@@ -60,4 +60,3 @@ export function useSoundEdits(draft: Ref<StylePack>, selection: Selection, dock:
     },
   })
 }
-export type SoundEdits = ReturnType<typeof useSoundEdits>

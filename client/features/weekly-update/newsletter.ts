@@ -49,13 +49,13 @@ export const gameKeyOf = ({ gameId, externalGameId, gameTitle }: NewsArticle) =>
 
 const MOST_LETTERS = 280
 
-/** Ends between two words. */
+/** Ends between two words. Languages that write without blanks have one only here and there: they end anywhere. */
 export function cutSummary(summary: string | null | undefined): string {
   const text = summary ?? ''
   if (text.length <= MOST_LETTERS) return text
   const start = text.slice(0, MOST_LETTERS)
   const end = start.lastIndexOf(' ')
-  return `${end > 0 ? start.slice(0, end) : start}…`
+  return `${end > MOST_LETTERS / 2 ? start.slice(0, end) : start}…`
 }
 
 /** A part of the newsletter, about one game unless it is an introduction. */

@@ -25,8 +25,11 @@ test.each([
   expect(titles.toSorted()).toEqual(expected.split(', ').toSorted())
 })
 
-test('a summary ends between two words', () => {
-  expect(cutSummary(`${'a'.repeat(270)} ${'b'.repeat(29)}`)).toBe(`${'a'.repeat(270)}…`)
+test.each([
+  ['between two words', `${'a'.repeat(270)} ${'b'.repeat(29)}`, `${'a'.repeat(270)}…`],
+  ['anywhere in Japanese', `Ver.1.2 ${'海'.repeat(300)}`, `Ver.1.2 ${'海'.repeat(272)}…`],
+])('a summary ends %s', (_where, summary, expected) => {
+  expect(cutSummary(summary)).toBe(expected)
 })
 
 test('each paragraph of the prose knows its game', () => {

@@ -1,5 +1,4 @@
-export { closeAnchoredMenu, useAnchoredMenu } from './anchored-menu.ts'
 export { default as MenuItem } from './MenuItem.vue'
 export { default as MenuPanel } from './MenuPanel.vue'
-export { useMenuSurface, usePostMenuSurface, type MenuSurface } from './use-menu-surface.ts'
+export { useMenuSurface, type MenuSurface } from './use-menu-surface.ts'
 export { useTypingList } from './use-typing-list.ts'

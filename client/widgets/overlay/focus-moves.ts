@@ -1,20 +1,25 @@
+import { nextTick } from 'vue'
+
 /** What had the focus before each overlay opened. */
 const openers = new WeakMap<Element, Element>()
 
 /**
  * Call it while an overlay opens; the answer gives the focus back once the overlay holds it no longer. Where that was
  * opened from another one that has gone since, the focus goes to what opened the other; where its row of a list has
- * gone, to the next row; where it is off by now, to what is on beside it.
+ * gone, to the next row, else into its section; where it is off by now, to what is on beside it.
  */
 export function rememberFocus() {
   const opener = document.activeElement
   const row = opener?.closest('li, tr')
   const neighbours = [row?.nextElementSibling, row?.previousElementSibling]
+  const section = opener?.closest('section')
+  const dialog = opener?.closest('[role="dialog"]') // takes the focus itself when what had it goes
 
   return (overlay: Element | null | undefined) => {
     if (overlay && opener) openers.set(overlay, opener)
     const { activeElement, body } = document
-    if (activeElement !== body && !overlay?.contains(activeElement)) return // it has gone elsewhere
+    const isLost = activeElement === body || activeElement === dialog
+    if (!isLost && !overlay?.contains(activeElement)) return // it has gone elsewhere
 
     let target: Element | null | undefined = opener
     while (target && !target.isConnected) {
@@ -23,22 +28,35 @@ export function rememberFocus() {
     }
     const nextRow = neighbours.find((each) => each?.isConnected)
     target ??= likeIn(nextRow, opener)
-    if (target?.matches(':disabled')) target = enabledNear(target)
+    if (section?.isConnected) target ??= enabledNear(section)
+    if (target?.matches(':disabled')) target = enabledNear(target.parentElement)
     if (activeElement instanceof HTMLElement) activeElement.blur()
     if (target instanceof HTMLElement) target.focus({ preventScroll: true })
   }
 }
 
+/** Makes a change that may switch its own button off, or take it away: whoever pressed it by key goes on from there. */
+export async function keepFocus<Result>(change: () => Promise<Result>): Promise<Result> {
+  const giveFocusBack = rememberFocus()
+  try {
+    return await change()
+  } finally {
+    await nextTick()
+    giveFocusBack(null)
+  }
+}
+
 /** The control that does the same in another row, else the first one there. */
 function likeIn(row: Element | null | undefined, control: Element | null) {
-  const all = Array.from(row?.querySelectorAll('a, button:enabled') ?? [])
+  const all = Array.from(row?.querySelectorAll('a, button:not(:disabled)') ?? [])
   return all.find(({ textContent }) => textContent === control?.textContent) ?? all[0]
 }
 
 /** Of a form that starts anew after it was sent, the first field. */
-function enabledNear(control: Element): Element | null {
-  const place = control.parentElement
-  return place && (place.querySelector('a, button:enabled, input:enabled') ?? enabledNear(place))
+function enabledNear(place: Element | null): Element | null {
+  return (
+    place && (place.querySelector('a, button:not(:disabled), input:not(:disabled)') ?? enabledNear(place.parentElement))
+  )
 }
 
 /** Gives the focus to the field that asks for it; false if none does. */

@@ -1,2 +1,1 @@
-export { default as KestovaToastContent } from './KestovaToastContent.vue'
 export { default as KestovaToastHost } from './KestovaToastHost.vue'

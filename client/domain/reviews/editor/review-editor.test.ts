@@ -13,6 +13,7 @@ const READ = 'GET /api/ratings/slug/r1'
 const SAVE = 'PATCH /api/ratings/r1'
 
 const part = (name: string) => document.querySelector<HTMLElement>(`[data-testid="review-editor-${name}"]`)
+const isLocked = () => part('stars')?.getAttribute('aria-disabled') === 'true'
 const title = () => document.querySelector('[role="dialog"] h2')?.textContent
 
 /** The editor, opened for this game. */
@@ -45,6 +46,21 @@ test('a game that is reviewed opens its review, and a change keeps what another 
   await vi.waitFor(() => expect(editor.emitted('saved')).toHaveLength(1))
   const { body } = service.calls.find(({ name }) => name === SAVE) ?? {}
   expect(JSON.parse(String(body))).toEqual({ rating: 4, comment: 'Saltier', playedOn: null })
+})
+
+test('a change that may be stored, though its answer was lost, can be taken back', async () => {
+  const { service, editor } = open({ [OWN]: review, [READ]: { ...review, rating: 5 }, [SAVE]: 502 })
+  await vi.waitFor(() => expect(part('stars')?.getAttribute('aria-valuenow')).toBe('4'))
+  for (const [tries, key] of ['ArrowRight', 'ArrowLeft'].entries()) {
+    await vi.waitFor(() => expect([service.count(SAVE), isLocked()]).toEqual([tries, false]))
+    part('stars')?.dispatchEvent(new KeyboardEvent('keydown', { key }))
+    await vi.waitFor(() => expect(part('save')?.hasAttribute('disabled')).toBe(false))
+    part('save')?.click()
+  }
+  service.answers[SAVE] = review
+  await vi.waitFor(() => expect(editor.emitted('saved')).toHaveLength(1))
+  const { body } = service.calls.findLast(({ name }) => name === SAVE) ?? {}
+  expect(JSON.parse(String(body))).toMatchObject({ rating: 4 })
 })
 
 test('a review that another window has deleted can be posted again', async () => {

@@ -43,6 +43,8 @@ export function useReviewDraft({ ratingId, game: givenGame }: ReviewStart) {
   const ownRatings = shallowRef<ReadonlyMap<string, Rating>>(new Map())
   /** Another window has deleted the review that was to be changed: what the player wrote becomes a new one. */
   const isLost = ref(false)
+  /** A change has failed, or only its answer was lost: what is stored may be the player's new words or stars. */
+  const isUnsure = ref(false)
   const isOpening = ref(Boolean(ratingId ?? givenGame))
   const work = shallowRef<Promise<unknown>>()
   /** Posted, saved or deleted: the editor goes now. */
@@ -51,7 +53,7 @@ export function useReviewDraft({ ratingId, game: givenGame }: ReviewStart) {
   const isLocked = computed(() => isOpening.value || work.value !== undefined || isDone.value)
   const isDirty = computed(() => {
     if (isDone.value) return false
-    if (stored.value) return draftDiffers(draft, ratingToDraft(stored.value))
+    if (stored.value) return isUnsure.value || draftDiffers(draft, ratingToDraft(stored.value))
     const hasPicked = game.value !== undefined && game.value.externalGameId !== givenGame?.externalGameId
     return draft.stars > 0 || draft.text.trim() !== '' || hasPicked
   })
@@ -153,6 +155,7 @@ export function useReviewDraft({ ratingId, game: givenGame }: ReviewStart) {
   function loseStored({ ratingId: lostId }: Rating) {
     isLost.value = true
     stored.value = undefined
+    isUnsure.value = false
     ownRatings.value = new Map([...ownRatings.value].filter(([, rating]) => rating.ratingId !== lostId))
     void ownReviewChanged.trigger({ ratingId: lostId })
     toast.showError(t('pages.reviews.editor.deletedMeanwhile'))
@@ -163,7 +166,8 @@ export function useReviewDraft({ ratingId, game: givenGame }: ReviewStart) {
     if (answer.status === 'not-found') loseStored(before)
     if (answer.status !== 'ok') return answer.status === 'error' ? null : undefined
     const now = ratingToDraft(answer.data)
-    edit(answer.data, rebaseReview(draft, ratingToDraft(before), now))
+    edit(answer.data, isUnsure.value ? { ...draft } : rebaseReview(draft, ratingToDraft(before), now))
+    isUnsure.value = true
     return api.updateRating(before.ratingId, {
       rating: draft.stars,
       comment: draft.text.trim(),

@@ -16,6 +16,8 @@ export interface PackPreviewHandle {
 type FrameListener = (frame: number, playing: boolean) => void
 type ErrorListener = (error: unknown) => void
 
+const MAY_MOVE = /\.(gif|png|webp)($|\?)/i
+
 /** Videos show the first picture of those that move. */
 function holdStill(picture: HTMLImageElement) {
   const still = document.createElement('canvas')
@@ -51,7 +53,7 @@ export function createCanvas(host: HTMLElement) {
     if (known.markup !== markup) {
       known.node.innerHTML = known.markup = markup
       for (const picture of known.node.querySelectorAll('img'))
-        if (/\.gif($|\?)/i.test(picture.src)) picture.addEventListener('load', () => holdStill(picture), { once: true })
+        if (MAY_MOVE.test(picture.src)) picture.addEventListener('load', () => holdStill(picture), { once: true })
     }
     drawn.set(key, known)
     return known.node

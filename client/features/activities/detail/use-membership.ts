@@ -5,6 +5,7 @@ import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
 import { activityEvents } from '../../../domain/activities/activity-events.ts'
 import type { Activity, ActivityQuestion } from '../../../domain/activities/activity.ts'
+import { keepFocus } from '../../../widgets/overlay/focus-moves.ts'
 
 export interface Answer extends ActivityQuestion {
   answer: string
@@ -27,14 +28,16 @@ export function useMembership(activity: () => Activity, address: string) {
   async function act(deed: () => Promise<string>) {
     if (isBusy.value) return
     isBusy.value = true
-    try {
-      toast.showSuccess(word(await deed()))
-    } catch {
-      toast.showError(word('actionError'))
-      await activities.loadDetail(activity().id)
-    } finally {
-      isBusy.value = false
-    }
+    await keepFocus(async () => {
+      try {
+        toast.showSuccess(word(await deed()))
+      } catch {
+        toast.showError(word('actionError'))
+        await activities.loadDetail(activity().id)
+      } finally {
+        isBusy.value = false
+      }
+    })
   }
 
   function submit() {

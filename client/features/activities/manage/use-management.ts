@@ -8,6 +8,7 @@ import { useActivitiesApi, type ActivityFields } from '../../../domain/activitie
 import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
 import { activityEvents } from '../../../domain/activities/activity-events.ts'
 import type { Activity, ActivityStatus, MembershipStatus, RosterEntry } from '../../../domain/activities/activity.ts'
+import { keepFocus } from '../../../widgets/overlay/focus-moves.ts'
 
 const statusEvents = { OPEN: 'reopened', CLOSED: 'closed', ARCHIVED: 'archived' } as const
 
@@ -85,16 +86,16 @@ export function useManagement(id: string) {
   async function alone(about: string, deed: () => Promise<boolean>): Promise<boolean> {
     if (busy.has(about)) return false
     busy.add(about)
-    return deed().finally(() => busy.delete(about))
+    return keepFocus(() => deed().finally(() => busy.delete(about)))
   }
   const run = (about: string, deed: () => Promise<string>, failure?: string) =>
     alone(about, () => attempt(deed, failure))
-  /** Until their new place shows, nobody is decided on again. Who has left meanwhile needs no decision any more. */
-  const runOnEntry = ({ id: entryId }: RosterEntry, deed: () => Promise<string>, about = entryId) =>
+  /** Until their new place shows, nobody is decided on again. Who has gone from the old one needs no decision any more. */
+  const runOnEntry = ({ id: entryId, status: place }: RosterEntry, deed: () => Promise<string>, about = entryId) =>
     alone(about, async () => {
       const isDone = await attempt(deed)
       await refreshRoster()
-      return isDone || !roster.value.some((entry) => entry.id === entryId)
+      return isDone || !withStatus(place).some((entry) => entry.id === entryId)
     })
 
   function countEntry(event: 'applicationAccepted' | 'applicationDeclined' | 'memberVerified' | 'memberRemoved') {

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { httpStatusOf } from '../../../core/service/http.ts'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { takeOver } from '../../../core/service/take-over.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
@@ -79,8 +80,9 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
       Object.assign(fields, wordsOf(stored.value))
       cover.value = undefined
       return true
-    } catch {
-      toast.showError(t(failure))
+    } catch (error) {
+      // Somebody has decided on it, or archived it, since it was opened.
+      toast.showError(t(httpStatusOf(error) === 409 ? 'pages.blog.edit.notEditable' : failure))
       return false
     }
   }

@@ -1,6 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
+import { takeOver } from '../../../core/service/take-over.ts'
 import { today } from '../../../core/time/day.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useCareersApi } from '../../../domain/careers/careers-api.ts'
@@ -48,21 +49,29 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     (Object.keys(fields) as (keyof typeof fields)[]).filter((name) => fields[name] !== stored.value[name]),
   )
 
+  /** Nobody replaces unseen what another one has saved. */
+  async function hasChanged(id: string): Promise<boolean> {
+    const current = fieldsOf(await getJobPosting(id))
+    const known = stored.value
+    stored.value = current
+    return takeOver(fields, known, current)
+  }
+
+  async function store(): Promise<void> {
+    if (jobId && (await hasChanged(jobId))) return toast.showWarning(t('toast.changedMeanwhile'))
+    const posting = { ...fields, title: fields.title.trim(), salary: fields.salary.trim() || null }
+    const changes = Object.fromEntries(changed.value.map((name) => [name, posting[name]]))
+    const sent = { ...fields }
+    await retryOnceWhenLost(() => (jobId ? updateJobPosting(jobId, changes) : createJobPosting(posting, requestKey)))
+    stored.value = sent
+    toast.showSuccess(t(`pages.careers.mgmt.${jobId ? 'update' : 'create'}Success`))
+    void done()
+  }
+
   async function save() {
     if (!canSave.value) return
     state.value = 'saving'
-    const posting = { ...fields, title: fields.title.trim(), salary: fields.salary.trim() || null }
-    // The other fields may have changed elsewhere meanwhile: a job that was closed stays so.
-    const changes = Object.fromEntries(changed.value.map((name) => [name, posting[name]]))
-    const sent = { ...fields }
-    try {
-      await retryOnceWhenLost(() => (jobId ? updateJobPosting(jobId, changes) : createJobPosting(posting, requestKey)))
-      stored.value = sent
-      toast.showSuccess(t(`pages.careers.mgmt.${jobId ? 'update' : 'create'}Success`))
-      void done()
-    } catch {
-      toast.showError(t('pages.careers.mgmt.saveError'))
-    }
+    await store().catch(() => toast.showError(t('pages.careers.mgmt.saveError')))
     state.value = 'editing'
   }
 

@@ -3,7 +3,7 @@ import { createPagedList } from '../../../core/service/paged-list.ts'
 import { useGameArtResolver } from '../../../domain/games/art/game-art-resolver.ts'
 import { normalizeGameName } from '../../../domain/games/game-names.ts'
 import { cloudClipGameName, type CloudClip, useCloudClipApi } from '../../../domain/cloud/index.ts'
-import { usePostFlowStore } from '../../../domain/posts/post-flow.ts'
+import { gameOfPost, usePostFlowStore } from '../../../domain/posts/post-flow.ts'
 import { isListableCloudClip, MAX_CLIPS, moveItem, toggleClipSelection, uniqueGameNames } from './clip-rules.ts'
 
 const PAGE_SIZE = 24
@@ -19,10 +19,7 @@ export function usePostDraft() {
   /** Undefined until the player chooses; null for no game. */
   const chosenGame = ref(restored?.gameName)
   const gameName = computed({
-    get() {
-      const [first] = picked.value
-      return chosenGame.value === undefined && first ? cloudClipGameName(first) : (chosenGame.value ?? null)
-    },
+    get: () => gameOfPost(picked.value, chosenGame.value),
     set: (name) => (chosenGame.value = name),
   })
 

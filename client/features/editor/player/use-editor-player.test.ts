@@ -20,10 +20,12 @@ function openPlayer(files: () => readonly PlayedFile[] = () => ONE_FILE) {
   return player
 }
 
+const tell = (video: HTMLVideoElement, name: string) => video.dispatchEvent(new Event(name))
+
 /** What the page does when another file is to play. */
 function load(player: ReturnType<typeof openPlayer>, video: HTMLVideoElement) {
   video.setAttribute('src', player.src ?? '')
-  player.listeners.loadedmetadata()
+  tell(video, 'loadedmetadata')
 }
 
 /** A video of ten seconds that seeks only when the test says so. */
@@ -36,6 +38,7 @@ function videoOf(player: ReturnType<typeof openPlayer>, videoWidth = 320) {
     currentTime: { value: 0, writable: true },
   }) as HTMLVideoElement & { seeking: boolean }
   player.attach(video)
+  for (const [name, listener] of Object.entries(player.listeners)) video.addEventListener(name, listener)
   load(player, video)
   return video
 }
@@ -47,9 +50,9 @@ test('the playhead waits where it was put last, while the video still looks for 
   video.seeking = true
   player.seek(7)
   video.seeking = false
-  player.listeners.timeupdate()
+  tell(video, 'timeupdate')
   expect(player.time).toBe(7)
-  player.listeners.seeked()
+  tell(video, 'seeked')
   expect(video.currentTime).toBe(7)
 })
 
@@ -60,11 +63,21 @@ test('a clip that has only sound in this browser cannot be played', () => {
   expect([seen.failed, heard.failed]).toEqual([false, true])
 })
 
+test('what the clip before still tells does not count for the next one', () => {
+  const player = openPlayer()
+  const before = videoOf(player)
+  player.reset()
+  player.attach(document.createElement('video'))
+  tell(before, 'loadedmetadata')
+  tell(before, 'error')
+  expect(player.failed).toBe(false)
+})
+
 test('the next clip plays as loud as the one before', () => {
   const player = openPlayer()
-  videoOf(player)
+  const video = videoOf(player)
   player.setVolume(0.3)
-  player.listeners.volumechange()
+  tell(video, 'volumechange')
   player.attach(null)
   expect(videoOf(player).volume).toBe(0.3)
 })
@@ -72,7 +85,7 @@ test('the next clip plays as loud as the one before', () => {
 test('a recording that could not be played yet plays once it is ready', () => {
   const files = shallowRef([{ src: 'stream.mkv', fromSec: 0, untilSec: Infinity }])
   const player = openPlayer(() => files.value)
-  player.listeners.error()
+  tell(videoOf(player), 'error')
   player.attach(null)
   expect(player.failed).toBe(true)
   files.value = [{ src: 'stream.mp4', fromSec: 0, untilSec: Infinity }]
@@ -85,9 +98,9 @@ const THREE_FILES = [0, 10, 20].map((fromSec) => ({ src: `${fromSec}.mp4`, fromS
 
 test('a recording of which one file is gone plays the others', () => {
   const player = openPlayer(() => THREE_FILES)
-  videoOf(player)
+  const video = videoOf(player)
   player.seek(14)
-  player.listeners.error()
+  tell(video, 'error')
   player.attach(null) // the page shows what is wrong in its place
   player.seek(17)
   expect(player.failed).toBe(true)
@@ -103,14 +116,14 @@ test('a recording of several files plays as one', () => {
 
   player.seek(14)
   player.seek(24)
-  player.listeners.timeupdate() // still of the file before
+  tell(video, 'timeupdate') // still of the file before
   expect([player.src, player.time]).toEqual(['20.mp4', 24])
   load(player, video)
   expect(video.currentTime).toBe(4)
 
   player.seek(9)
   load(player, video)
-  player.listeners.ended()
+  tell(video, 'ended')
   expect([player.src, player.time, player.paused]).toEqual(['10.mp4', 10, false])
 })
 

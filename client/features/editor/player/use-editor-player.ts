@@ -203,6 +203,13 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
     if (!released.value) failed.value = true
   }
 
+  /** The video of a clip that was left may still tell of itself when the next one has taken its place. */
+  const ofVideo =
+    (listen: () => void) =>
+    ({ target }: Event) => {
+      if (target === video.value) listen()
+    }
+
   /** The next version of the clip goes on from here. */
   function keepPlace(cutSec = 0) {
     if (!hasMetadata.value) return
@@ -269,15 +276,15 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
     src,
     attach,
     listeners: {
-      loadedmetadata: onLoadedMetadata,
-      timeupdate: onTime,
-      seeked: onSeeked,
-      play: onPlay,
-      pause: onPause,
-      ended: onEnded,
-      volumechange: onVolume,
-      progress: onProgress,
-      error: onError,
+      loadedmetadata: ofVideo(onLoadedMetadata),
+      timeupdate: ofVideo(onTime),
+      seeked: ofVideo(onSeeked),
+      play: ofVideo(onPlay),
+      pause: ofVideo(onPause),
+      ended: ofVideo(onEnded),
+      volumechange: ofVideo(onVolume),
+      progress: ofVideo(onProgress),
+      error: ofVideo(onError),
     },
     seek,
     toggle,

@@ -79,9 +79,6 @@ export function followPlayhead(view: Span, previousSec: number, sec: number, dur
   return viewFrom(sec - length / 10, length, durationSec)
 }
 
-export const timeAtViewFraction = (view: Span, fraction: number) =>
-  view.startSec + clampToBounds(fraction, { min: 0, max: 1 }) * viewLength(view)
-
 /** Places the track of the whole recording behind a window that shows the view. */
 export function trackStyle(view: Span, durationSec: number) {
   const length = viewLength(view)

@@ -96,4 +96,3 @@ export function useTimelineView({ durationSec, currentTime }: TimelineViewOption
     onFocus,
   }
 }
-export type TimelineView = ReturnType<typeof useTimelineView>

@@ -1,9 +1,9 @@
-import { nextTick, readonly, ref } from 'vue'
+import { readonly, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { httpStatusOf } from '../../../core/service/http.ts'
 import { isAnswerLost } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
-import { rememberFocus } from '../../../widgets/overlay/focus-moves.ts'
+import { keepFocus } from '../../../widgets/overlay/focus-moves.ts'
 
 /** Somebody else has changed or removed it since the section was loaded. */
 const isOutdated = (error: unknown) => [404, 409].includes(httpStatusOf(error) ?? 0)
@@ -28,22 +28,20 @@ export function useStaffActions(reload: () => unknown = () => {}) {
     ): Promise<boolean> {
       if (running.value) return false
       running.value = name
-      const giveFocusBack = rememberFocus()
-      try {
-        await change()
-        return true
-      } catch (error) {
-        const isLost = isAnswerLost(error)
-        if (isLost || isOutdated(error)) await reload()
-        if (isLost) toast.showWarning(t('pages.mgmt.answerLost'))
-        else toast.showError(typeof failure === 'string' ? failure : failure(error))
-        return false
-      } finally {
-        running.value = ''
-        // A button that is off while the change runs has lost it.
-        await nextTick()
-        giveFocusBack(null)
-      }
+      return keepFocus(async () => {
+        try {
+          await change()
+          return true
+        } catch (error) {
+          const isLost = isAnswerLost(error)
+          if (isLost || isOutdated(error)) await reload()
+          if (isLost) toast.showWarning(t('pages.mgmt.answerLost'))
+          else toast.showError(typeof failure === 'string' ? failure : failure(error))
+          return false
+        } finally {
+          running.value = ''
+        }
+      })
     },
   }
 }

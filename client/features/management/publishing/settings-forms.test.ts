@@ -39,3 +39,15 @@ test('what others saved meanwhile takes the place of a text that nobody has touc
   await setting.load()
   expect(setting.text.value).toBe('Theirs')
 })
+
+test('what others saved meanwhile is seen before it is replaced', async () => {
+  const { answers, count } = fakeService({ [READ]: { value: 'Old' }, [SAVE]: { key: 'PROMO_MESSAGE', value: 'Mine' } })
+  const setting = inSetup(() => useSetting('PROMO_MESSAGE', () => 'Message'))
+  await flushPromises()
+  setting.text.value = 'Mine'
+  answers[READ] = { value: 'Theirs' }
+  await setting.save('Mine')
+  expect([count(SAVE), setting.stored.value, setting.text.value]).toEqual([0, 'Theirs', 'Mine'])
+  await setting.save('Mine')
+  expect(count(SAVE)).toBe(1)
+})

@@ -20,18 +20,25 @@ export function useSetting(key: AppConfigKey, nameOf: () => string) {
   const stored = ref<string>()
   const state = ref<'loading' | 'done' | 'error'>('loading')
 
+  /** What it says now; nothing when it can't be read. */
+  async function read(): Promise<string | undefined> {
+    const answer = await findResult(getAppConfigData(key), 'Failed to load a setting:')
+    if (answer.status === 'error') return undefined
+    // One that nobody has ever saved is missing.
+    return (answer.status === 'ok' && answer.data.value) || ''
+  }
+
+  function take(value: string) {
+    const isUntouched = text.value === (stored.value ?? '')
+    stored.value = value
+    if (isUntouched) text.value = value
+  }
+
   async function load() {
     state.value = 'loading'
-    const answer = await findResult(getAppConfigData(key), 'Failed to load a setting:')
-    if (answer.status === 'error') {
-      state.value = 'error'
-      return
-    }
-    const isUntouched = text.value === (stored.value ?? '')
-    // One that nobody has ever saved is missing.
-    stored.value = (answer.status === 'ok' && answer.data.value) || ''
-    if (isUntouched) text.value = stored.value
-    state.value = 'done'
+    const value = await read()
+    if (value !== undefined) take(value)
+    state.value = value === undefined ? 'error' : 'done'
   }
   useFreshLoad(load)
 
@@ -39,6 +46,12 @@ export function useSetting(key: AppConfigKey, nameOf: () => string) {
   const failure = () => t('pages.mgmt.updateKey.error', { key: nameOf() })
 
   async function change(value: string) {
+    const current = await read()
+    if (current === undefined) return toast.showError(failure())
+    if (current !== stored.value && current !== value) {
+      take(current)
+      return toast.showWarning(t('toast.changedMeanwhile'))
+    }
     const answer = await updateAppConfigData({ key, value })
     if (answer?.key !== key) return toast.showError(failure())
     stored.value = answer.value ?? ''

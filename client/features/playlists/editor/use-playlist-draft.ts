@@ -4,6 +4,7 @@ import { productEvents } from '../../../core/analytics/product-events.ts'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { Game } from '../../../domain/games/game.ts'
+import { ownPlaylistChanged } from '../../../domain/playlists/own-playlist-changes.ts'
 import { playlistLimit } from '../../../domain/playlists/playlist.ts'
 import { usePlaylistApi } from '../../../domain/playlists/playlists-api.ts'
 import {
@@ -175,6 +176,7 @@ export function usePlaylistDraft(givenId: string | undefined) {
       saving.value = store()
       const isStored = await saving.value
       saving.value = undefined
+      void ownPlaylistChanged.trigger()
       if (!isStored) return undefined
       toast.showSuccess(t(`pages.playlists.editor.${isNew ? 'toastCreated' : 'toastSaved'}`))
       return playlistId.value

@@ -16,7 +16,7 @@ export function usePlaylist(playlistId: string) {
   async function refresh() {
     const own = ++newest
     const answer = await api.getPlaylistView(playlistId)
-    if (own !== newest) return
+    if (own !== newest || (answer.status === 'error' && state.value === 'ok')) return
     if (answer.status === 'ok') playlist.value = answer.data
     state.value = answer.status
   }

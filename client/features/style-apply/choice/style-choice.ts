@@ -1,10 +1,11 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { watchDebounced } from '@vueuse/core'
+import { computedAsync, watchDebounced } from '@vueuse/core'
 import type { StyleRequest } from '../../../../shared/bridge/overlays.ts'
 import type { StylePackSummary } from '../../../../shared/bridge/style-packs.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { packOptions, useInstalledStylePacks } from '../../../domain/style-packs/installed-packs.ts'
 import { firstUsablePack, useStylePackProblems } from '../../../domain/style-packs/pack-problems.ts'
+import { readPack } from '../../../domain/style-packs/read-pack.ts'
 
 /** How a clip is to be dressed. */
 export type ChosenStyle = Omit<StyleRequest, 'clipId'>
@@ -51,6 +52,8 @@ export function useStyleChoice() {
     ...offer,
     packId,
     pack,
+    /** What is within it; nothing where it cannot be read. */
+    template: computedAsync(() => pack.value && readPack(pack.value).catch(() => undefined)),
     perVideoText,
     /** The texts that are not empty: a template draws no others. */
     filled: computed(() =>

@@ -175,4 +175,3 @@ export function useEditorDocument() {
     },
   }
 }
-export type EditorDocument = ReturnType<typeof useEditorDocument>

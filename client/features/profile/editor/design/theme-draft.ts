@@ -1,14 +1,32 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import type { Profile } from '../../../../domain/profiles/profile.ts'
-import { copyableTheme, overlayTheme, type ProfileTheme, themesEqual } from '../../../../domain/profiles/theme/theme.ts'
+import type { SavedTheme } from '../../../../domain/profiles/theme/saved-themes.ts'
+import {
+  copyableTheme,
+  overlayTheme,
+  paletteOf,
+  type ProfileTheme,
+  themesEqual,
+} from '../../../../domain/profiles/theme/theme.ts'
 import { profileThemeApi } from '../../../../domain/profiles/theme/themes-api.ts'
+
+/** What a theme is to be made of. */
+interface ThemePlan {
+  /** The one that is changed; without it, a new one is made. */
+  readonly saved: SavedTheme | undefined
+  readonly base: ProfileTheme
+  readonly colors: Pick<ReturnType<typeof paletteOf>, 'page' | 'card' | 'text' | 'accent'>
+  name: string
+}
 
 /** The looks of a profile, while its owner tries them on. */
 export const useThemeDraft = defineStore('profile-theme-draft', () => {
   const userId = ref<string>()
   const saved = shallowRef<ProfileTheme>({})
   const theme = shallowRef<ProfileTheme>({})
+  /** Waits while the player looks at another tab. */
+  const plan = ref<ThemePlan>()
   /** Goes up with every change, so that an answer that comes late can tell whether it is still wanted. */
   let revision = 0
   const isDirty = computed(() => !themesEqual(theme.value, saved.value))
@@ -27,7 +45,14 @@ export const useThemeDraft = defineStore('profile-theme-draft', () => {
   return {
     theme,
     set,
+    plan,
+    planTheme(known?: SavedTheme) {
+      const base = known?.theme ?? theme.value
+      const { page, card, text, accent } = paletteOf(base)
+      plan.value = { saved: known, base, colors: { page, card, text, accent }, name: known?.name ?? '' }
+    },
     begin(profile: Profile) {
+      plan.value = undefined
       userId.value = profile.userId
       saved.value = copyableTheme(profile.profileTheme)
       set(saved.value)

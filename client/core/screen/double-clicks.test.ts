@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { inSetup } from '../../../test/in-setup.ts'
+import { inSetup } from '../../test/in-setup.ts'
 import { useDoubleClickGuard } from './double-clicks.ts'
 
 test('a double click decides about one record, though the next one takes its place', () => {

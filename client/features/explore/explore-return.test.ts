@@ -1,0 +1,26 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, test } from 'vitest'
+import { exploreReturn } from '../../core/navigation/explore-return.ts'
+import { usePlaylistApi } from '../../domain/playlists/playlists-api.ts'
+import { useRatingApi } from '../../domain/reviews/ratings-api.ts'
+import { fakeService } from '../../test/fakes.ts'
+
+const comeBack = () => exploreReturn.take('me', '{}')
+
+test.each([
+  ['playlists', () => usePlaylistApi().deletePlaylist('p1')],
+  ['reviews', () => useRatingApi().updateRating('r1', { rating: 2 })],
+])(
+  'after a change to one of their %s, the player comes back to a list that is read anew',
+  async (loadedTab, change) => {
+    setActivePinia(createPinia())
+    fakeService({ 'DELETE /api/playlists/p1': 204, 'PATCH /api/ratings/r1': { ratingId: 'r1', rating: 2 } })
+    history.replaceState({ position: 3, forward: '/p1' }, '')
+    const leave = () => exploreReturn.stash({ loadedTab, userId: 'me', view: '{}' })
+    leave()
+    expect(comeBack()).toBeDefined()
+    leave()
+    await change()
+    expect(comeBack()).toBeUndefined()
+  },
+)

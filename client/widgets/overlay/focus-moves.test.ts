@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { keepFocus } from './focus-moves.ts'
+
+const accept = () => keepFocus(async () => document.activeElement?.closest('li')?.remove())
+
+test('whoever empties a list by key goes on from row to row, and then beside it', async () => {
+  document.body.innerHTML = `<section>
+    <ul><li><button>Accept</button></li><li id="last"><button>Accept</button></li></ul>
+    <button>Refresh</button>
+  </section>`
+  document.querySelector('button')?.focus()
+  await accept()
+  expect(document.activeElement?.parentElement?.id).toBe('last')
+  await accept()
+  expect(document.activeElement?.textContent).toBe('Refresh')
+})
