@@ -154,7 +154,7 @@ const streamsPart: StreamsPart = createStreamsPart(host, libraryPart, capturePar
 )
 const stylesPart: StylesPart = createStylesPart(host, libraryPart, captionsPart, cameraPart, {
   onStyleSaved: () => updatesPart.achievements.recordStyleSaved(),
-  onStyledRender: () => updatesPart.achievements.recordStyledRender(),
+  onStyledRender: (accountId) => updatesPart.achievements.recordStyledRender(accountId),
 })
 const updatesPart: UpdatesPart = createUpdatesPart(
   host,

@@ -28,7 +28,7 @@ export interface SceneItem {
   scaleY?: number
 }
 
-export const finiteOr = (value: unknown, otherwise = 0) => (Number.isFinite(value) ? (value as number) : otherwise)
+const finiteOr = (value: unknown, otherwise = 0) => (Number.isFinite(value) ? (value as number) : otherwise)
 
 export const horizontalOffset = (alignment: number, width: number) => anchorOffset(alignment, LEFT, RIGHT, width)
 export const verticalOffset = (alignment: number, height: number) => anchorOffset(alignment, TOP, BOTTOM, height)

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { clamp } from './clamp.ts'
 import { isRecord } from './is-record.ts'
 
-export const CORNERS = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const
+const CORNERS = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const
 export type Corner = (typeof CORNERS)[number]
 
 /** A part of the camera's picture, in shares of its width and height. */

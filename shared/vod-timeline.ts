@@ -86,7 +86,7 @@ export const sameRegion = (a: FrameRegion | null | undefined, b: FrameRegion | n
   a && b ? a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h : !a && !b
 
 export const compactRegions = (spans: readonly RegionSpan[]) => compact(spans, (a, b) => sameRegion(a.region, b.region))
-export const compactGames = (spans: readonly GameSpan[]) => compact(spans, (a, b) => a.name === b.name)
+const compactGames = (spans: readonly GameSpan[]) => compact(spans, (a, b) => a.name === b.name)
 
 const onTimeline = <Sample extends { atMs: number }, Entry>(
   segments: Segments,
@@ -140,7 +140,7 @@ const spanAt = <Span extends { offsetMs: number }>(spans: readonly Span[], atSec
   spans.findLast(({ offsetMs }) => offsetMs <= atSec * 1000) ?? spans[0]
 
 /** The span that covers most of the ranges, counted by key. */
-export function dominantSpan<Span extends { offsetMs: number }>(
+function dominantSpan<Span extends { offsetMs: number }>(
   spans: readonly Span[],
   ranges: readonly Range[],
   keyOf: (span: Span) => string,

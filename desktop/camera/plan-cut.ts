@@ -29,21 +29,21 @@ export const endOf = ({ startedAtEpochMs, durationMs }: Omit<CameraSegment, 'fil
 
 /** A shorter piece may hold no picture at all. */
 const SHORT_MS = 100
+/** Between two pieces of one recording; the camera was away for longer ones. */
+const MAX_GAP_MS = 1000
 
 /** Finds what the camera recorded during a clip; nothing when it recorded nothing then. */
 export function planFacecamCut({
   segments,
   clipStartMs,
   clipEndMs,
-  maxBoundaryGapMs = 1000,
 }: {
   segments: readonly CameraSegment[]
   clipStartMs: number
   clipEndMs: number
-  maxBoundaryGapMs?: number
 }): CutPlan | undefined {
   if (!Number.isFinite(clipEndMs - clipStartMs) || clipEndMs <= clipStartMs) return undefined
-  const { run, truncated } = latestRun(segments, clipStartMs, clipEndMs, maxBoundaryGapMs)
+  const { run, truncated } = latestRun(segments, clipStartMs, clipEndMs)
   const last = run.at(-1)
   if (!last) return undefined
   const runEndMs = Math.min(endOf(last), clipEndMs)
@@ -67,14 +67,14 @@ export function planFacecamCut({
 }
 
 /** The unbroken recording that reaches the clip's end, or comes closest to it. */
-function latestRun(segments: readonly CameraSegment[], startMs: number, endMs: number, maxGapMs: number) {
+function latestRun(segments: readonly CameraSegment[], startMs: number, endMs: number) {
   const candidates = segments
     .filter((each) => each.durationMs > 0 && each.startedAtEpochMs < endMs && endOf(each) > startMs)
     .toSorted((a, b) => b.startedAtEpochMs - a.startedAtEpochMs)
   const run: CameraSegment[] = []
   for (const segment of candidates) {
     const [next] = run
-    if (next && next.startedAtEpochMs - endOf(segment) > maxGapMs) return { run, truncated: true }
+    if (next && next.startedAtEpochMs - endOf(segment) > MAX_GAP_MS) return { run, truncated: true }
     run.unshift(segment)
     if (segment.startedAtEpochMs <= startMs) break
   }

@@ -104,22 +104,24 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
       await rm(output, { force: true })
       return refused(isDiskFull(error) ? 'disk-full' : 'render-failed')
     }
-    if (!isSamePrint(seen, fingerprint(filePath))) {
+    const isChanged = () => !isSamePrint(seen, fingerprint(filePath))
+    if (replace) {
+      const { captions } = manifest
+      if (await clips.replaceClipWithBurn(id, output, { seen, captions }))
+        return { ok: true, output: filePath, replaced: true }
+      if (isChanged()) console.warn('[captions] the clip changed during the burn; keeping it')
+      await rm(output, { force: true })
+      return refused('replace-failed')
+    }
+    if (isChanged()) {
       await rm(output, { force: true })
       return 'clip-changed'
     }
-    if (!replace) {
-      const copy = await clips.addCaptionedCopy(clip, output, manifest)
-      return copy ? { ok: true, output: copy } : refused('render-failed')
-    }
-    const { captions } = manifest
-    if (await clips.replaceClipWithBurn(id, output, { seen, captions }))
-      return { ok: true, output: filePath, replaced: true }
-    await rm(output, { force: true })
-    return refused('replace-failed')
+    const copy = await clips.addCaptionedCopy(clip, output, manifest)
+    return copy ? { ok: true, output: copy } : refused('render-failed')
   }
 
-  /** Begins anew when the clip was cut meanwhile, say: its captions stand elsewhere then. */
+  /** A copy is begun anew when the clip was cut meanwhile, say: its captions stand elsewhere then. */
   async function burnLatest(id: string, replace: boolean): Promise<CaptionBurn> {
     const burn = await clips.readClip(id, (signal) => burnBeside(id, replace, signal))
     return burn === 'clip-changed' ? burnLatest(id, replace) : burn

@@ -177,5 +177,7 @@ test.each(['mp4', 'webm'])(
     })
     expect(await burns.burn(found, false)).toEqual({ ok: true, output: player.clip(`small-captioned.${ending}`) })
     expect(starts).toEqual([1, 0])
+    starts.length = 0
+    expect(await burns.burn(found, true)).toEqual({ ok: false, reason: 'replace-failed' })
   },
 )

@@ -177,7 +177,10 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
   async function start(clip: LibraryClip, audio: TranscribedAudio | undefined, take: typeof store) {
     if (running.has(clip.filePath)) return refused('already-running')
     const stop = new AbortController()
-    const job = clips.readClip(clip.id, (gone) => run(clip, audio, take, AbortSignal.any([stop.signal, gone])))
+    const job = clips.readClip(clip.id, (gone) => {
+      const latest = clips.findClip(clip.id) ?? clip // it may just have been cut
+      return run(latest, audio, take, AbortSignal.any([stop.signal, gone]))
+    })
     running.set(clip.filePath, { stop, ended: job.catch(() => {}) })
     try {
       return await job

@@ -24,7 +24,6 @@ export interface JsonFileOptions<T> {
   /** Hears of every trouble with the file, in words for the log. */
   warn: (message: string, error: unknown, during: 'read' | 'write') => void
   now?: () => number
-  indent?: number
 }
 
 /**
@@ -32,7 +31,7 @@ export interface JsonFileOptions<T> {
  * name of its own; while a file cannot be read at all, nothing is written over it.
  */
 export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
-  const { path, parse, format = (record) => record, empty, warn, now = Date.now, indent = 2 } = options
+  const { path, parse, format = (record) => record, empty, warn, now = Date.now } = options
   let known: { stamp: string; value: T } | undefined
   let writing: Promise<unknown> = Promise.resolve()
 
@@ -68,7 +67,7 @@ export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
 
   async function replace(next: T) {
     mkdirSync(dirname(path), { recursive: true })
-    await replaceFile(path, JSON.stringify(format(next), null, indent))
+    await replaceFile(path, JSON.stringify(format(next), null, 2))
     known = { stamp: stampOnDisk(), value: next }
   }
 

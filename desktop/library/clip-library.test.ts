@@ -166,6 +166,8 @@ test('captions that are drawn into a trimmed clip, or written since, come back w
   expect(texts()).toEqual([[3, 'written during the burn']])
   expect(library.drawnCaptions(filePath)).toMatchObject([{ startSec: 1, text: 'drawn' }])
 
+  await write({ startSec: 1.95, endSec: 2.9, text: 'cut to a flicker' })
+  await library.trimClip(id, 0, 2)
   await library.setClipMuted(id, true)
   await library.setUserMarkers(id, [{ atSec: 1 }])
   expect(await library.revertClip(id)).toMatchObject({ ok: true })
@@ -173,6 +175,7 @@ test('captions that are drawn into a trimmed clip, or written since, come back w
   expect(texts()).toEqual([
     [1, 'cut away'],
     [6, 'drawn'],
+    [7, 'cut to a flicker'],
     [8, 'written during the burn'],
   ])
   expect(current(id)).toMatchObject({ muted: false, markers: [{ atSec: 6 }] })
@@ -218,6 +221,10 @@ test('the microphone changes in steps, and a silent clip has none', async () => 
   expect(await library.setClipMicGain(id, 0.5)).toEqual({ ok: true, clipId: id })
   expect(current(id)).toMatchObject({ micMixGain: 0.5, hasIsolatedMic: true })
   expect(player.records.index.read(NAME)?.original?.micGainDelta).toBe(-0.5)
+  // What a friend's clip claims must not become noise.
+  await library.changeManifest({ id, filePath }, ({ tracks }) => ({ tracks: { ...tracks, micMixGain: 99 } }))
+  await library.setClipMicGain(id, 1)
+  expect(player.records.index.read(NAME)?.original?.micGainDelta).toBe(-1.5)
   await library.setClipMuted(id, true)
   expect(await library.setClipMicGain(id, 1)).toEqual({ ok: false, message: 'audio removed' })
 })

@@ -168,18 +168,16 @@ export function createScriptedOverlay({
 export function createScriptedGameEvents({
   script = {},
   features = [],
-  games = [],
 }: {
   script?: Script<GameEventPackage>
   features?: readonly string[]
-  games?: readonly { id: number; name: string }[]
 } = {}) {
   const events = new EventEmitter()
   const work: GameEventPackage = {
     on: (name, listener) => events.on(name, listener),
     removeListener: (name, listener) => events.removeListener(name, listener),
     emit: (name, ...details) => events.emit(name, ...details),
-    getSupportedGames: async () => games,
+    getSupportedGames: async () => [],
     getFeatures: async () => features,
     setRequiredFeatures: async () => {},
   }

@@ -15,8 +15,8 @@ export type StylesPart = ReturnType<typeof createStylesPart>
 interface StyleListeners {
   /** The player kept a template of their own making. */
   onStyleSaved(): void
-  /** A clip was dressed in a template. */
-  onStyledRender(): void
+  /** A clip was dressed in a template that this player chose. */
+  onStyledRender(account?: string): void
 }
 
 const signedOut = { ok: false, reason: 'not-signed-in' } as const

@@ -15,7 +15,7 @@ import type { AppIdentity, DesktopRuntime } from './runtime.ts'
 import { createSingleInstance } from './single-instance.ts'
 import { findDevicePrivacy } from './system/device-privacy.ts'
 import { findFileManager } from './system/file-manager.ts'
-import { checkedAddress, createProgramOpener, type OpenAddress } from './system/open-address.ts'
+import { checkedAddress, createProgramOpener } from './system/open-address.ts'
 import { createSystemOpener } from './system/opener-by-system.ts'
 import { findRegistration } from './system/registration.ts'
 import { createSecrets } from './system/secrets.ts'
@@ -40,11 +40,8 @@ export interface DesktopRuntimeOptions {
   /** False while the program runs from its sources. */
   packaged?: boolean
   folders?: Partial<AppIdentity['folders']>
-  startArguments?: readonly string[]
   /** Starts this program again; links and the user's sign-in to the machine do. */
   startCommand?: readonly string[]
-  /** Opens addresses in place of the system's browser. */
-  openAddress?: OpenAddress
   /** Lets tests look in and answer. */
   isTestRun?: boolean
 }
@@ -61,14 +58,10 @@ const ownCommand = () => [process.execPath, ...process.execArgv, ...process.argv
 
 /** The desktop runtime on the system's own Chromium, Chrome or Edge. */
 export async function createDesktopRuntime(options: DesktopRuntimeOptions): Promise<DesktopRuntime> {
-  const {
-    applicationFolder,
-    developerTools,
-    startArguments = process.argv.slice(2),
-    isTestRun = process.env['KESTOVA_QA'] === '1',
-  } = options
+  const { applicationFolder, developerTools, isTestRun = process.env['KESTOVA_QA'] === '1' } = options
   const folders = { ...(await findFolders(applicationFolder)), ...options.folders }
   const executable = findBrowser()
+  const startArguments = process.argv.slice(2)
 
   const pages = await createPageServer({ client: options.client, allowedOrigins: options.allowedOrigins })
   const desktop = await openDesktop()
@@ -152,13 +145,11 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
   const testControl = isTestRun ? await createTestControl({ windows: windows.all, ask: bridge.ask }) : undefined
 
   const openerProgram = process.env['KESTOVA_OPENER']
-  const openAddress =
-    options.openAddress ??
-    (openerProgram
-      ? createProgramOpener(openerProgram)
-      : testControl
-        ? async () => true // noted below; a test opens it itself
-        : createSystemOpener({ browser: executable, profileFolder: join(folders.userData, 'outside-browser') }))
+  const openAddress = openerProgram
+    ? createProgramOpener(openerProgram)
+    : testControl
+      ? async () => true // noted below; a test opens it itself
+      : createSystemOpener({ browser: executable, profileFolder: join(folders.userData, 'outside-browser') })
 
   async function openExternal(given: string) {
     const address = checkedAddress(given)

@@ -17,7 +17,7 @@ import { vod } from './vod.ts'
 import { windowControls } from './window-controls.ts'
 
 /** Members that stand on the main window's bridge object itself. */
-export const directMembers = { ...signIn, ...hotkeys, ...gameState }
+const directMembers = { ...signIn, ...hotkeys, ...gameState }
 
 /** The families of the main window's bridge object. */
 export const families = {

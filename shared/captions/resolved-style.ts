@@ -82,10 +82,7 @@ export const captionPresets: Readonly<Record<CaptionPreset, ResolvedCaptionStyle
 
 const inOrder = (effects: readonly CaptionEffect[]) => CAPTION_EFFECTS.filter((effect) => effects.includes(effect))
 
-export function effectsForLook(
-  look: SingleLook,
-  { shadowPx }: Pick<ResolvedCaptionStyle, 'shadowPx'>,
-): CaptionEffect[] {
+function effectsForLook(look: SingleLook, { shadowPx }: Pick<ResolvedCaptionStyle, 'shadowPx'>): CaptionEffect[] {
   if (look === 'plain') return []
   const casts = shadowPx > 0 && (look === 'outline' || look === 'box')
   return casts ? inOrder([look, 'shadow']) : [look]

@@ -10,7 +10,7 @@ export type TriggerSettings = Readonly<Record<string, readonly string[]>>
 export type KillCounts = Readonly<Record<string, number>>
 
 export const KILL_COUNTS = [1, 2, 3, 4] as const
-export const DEFAULT_KILL_COUNT = 3
+const DEFAULT_KILL_COUNT = 3
 /** Ace-eligible kills in one round. */
 export const ACE_KILLS = 5
 
@@ -45,7 +45,7 @@ export interface TriggerOption {
   killCount?: number
 }
 
-export function titleTriggers(owGameId: string): readonly MomentCategory[] {
+function titleTriggers(owGameId: string): readonly MomentCategory[] {
   const triggers = catalogueTitle(owGameId)?.triggers ?? []
   return hasAceModes(owGameId) ? triggers : triggers.filter((kind) => kind !== 'ace')
 }
@@ -61,7 +61,7 @@ export function offeredTriggersFor(owGameId: string): readonly MomentCategory[] 
 
 const isKillCount = (count: unknown) => KILL_COUNTS.some((each) => each === count)
 
-export function multikillKillCount(owGameId: string, killCounts: KillCounts = {}): number {
+function multikillKillCount(owGameId: string, killCounts: KillCounts = {}): number {
   const count = Object.hasOwn(killCounts, owGameId) ? killCounts[owGameId] : undefined
   return count !== undefined && isKillCount(count) ? count : DEFAULT_KILL_COUNT
 }
@@ -111,7 +111,7 @@ export function setMultikillKillCount(
   return count === DEFAULT_KILL_COUNT ? others : { ...others, [owGameId]: count }
 }
 
-export const titlesWithTriggers = () =>
+const titlesWithTriggers = () =>
   Object.keys(coverageTitles).filter((owGameId) => coverageTitles[owGameId]?.triggers.length)
 
 export interface TriggerOptionFacts {

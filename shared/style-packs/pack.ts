@@ -48,11 +48,8 @@ export const ANCHORS = [
   'bottom',
   'bottom-right',
 ] as const
-/** What the captions of a template have besides their look. */
-export const CAPTION_FLAG_KEYS = ['enabled', 'keepUncaptioned', 'micOnly', 'layer'] as const
 
 export type PackFormat = (typeof PACK_FORMATS)[number]
-export type PackFontName = (typeof PACK_FONT_NAMES)[number]
 export type FontWeight = (typeof FONT_WEIGHTS)[number]
 export type TextToken = (typeof TEXT_TOKENS)[number]
 export type ElementAnimation = (typeof ELEMENT_ANIMATIONS)[number]
@@ -355,7 +352,7 @@ export type ClipBox = NonNullable<StylePack['clip']['box']>
 
 const TOKEN = /\{([a-z]+)\}/gi
 
-export const textTokensOf = (content: string) => [...content.matchAll(TOKEN)].map(([, name = '']) => name)
+const textTokensOf = (content: string) => [...content.matchAll(TOKEN)].map(([, name = '']) => name)
 export const isTextToken = (name: string): name is TextToken => (TEXT_TOKENS as readonly string[]).includes(name)
 /** A brace that belongs to no token would be drawn as it stands. */
 export const hasStrayBrace = (content: string) => /[{}]/.test(content.replaceAll(TOKEN, ''))
@@ -432,13 +429,4 @@ export function validateStylePack(value: unknown): StylePack {
   if (data) return data
   const issues = error?.issues.map(({ path, message }) => [path.join('.'), message].filter(Boolean).join(': ')) ?? []
   throw new StylePackError(issues.join('; '), issues)
-}
-
-const IMAGE_ENDINGS = new Set(['png', 'jpg', 'jpeg', 'webp', 'gif'])
-
-/** Nothing for what is no plain https address of a picture. */
-export function parseImageUrl(address: string): URL | undefined {
-  const url = URL.canParse(address) ? new URL(address) : undefined
-  if (!url || url.protocol !== 'https:' || url.username || url.password || url.port) return undefined
-  return IMAGE_ENDINGS.has(url.pathname.split('.').at(-1)?.toLowerCase() ?? '') ? url : undefined
 }

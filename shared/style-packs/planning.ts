@@ -205,7 +205,7 @@ function writeTexts(
   return drawn
 }
 
-export function perVideoTextFor(texts: Readonly<Record<string, string>>, id: string): string | undefined {
+function perVideoTextFor(texts: Readonly<Record<string, string>>, id: string): string | undefined {
   const text = Object.hasOwn(texts, id) ? texts[id]?.trim() : undefined
   return text && clampText(text, TEXT_CONTENT_MAX)
 }

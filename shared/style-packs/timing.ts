@@ -77,7 +77,7 @@ const momentsByLabel = new Map<string, MomentCategory>([
   [normalizeMomentLabel('Loud moment'), 'audio_peak'],
 ])
 
-export const momentForLabel = (label = '') => momentsByLabel.get(normalizeMomentLabel(label))
+const momentForLabel = (label = '') => momentsByLabel.get(normalizeMomentLabel(label))
 
 interface NamedMoment {
   category: MomentCategory

@@ -52,7 +52,6 @@ interface GepServiceOptions extends GepListeners {
   appVersion: string
   isPackaged: boolean
   isStagingChannel: () => boolean
-  now?: () => number
 }
 
 /** What the running games tell, as moments of play. Of several games the one counts that was started last. */
@@ -80,7 +79,7 @@ function experienceOf(value: unknown): ClipExperience | undefined {
 
 /** Undefined when there is nothing to listen to. */
 export function startGepService(options: GepServiceOptions): GepService | undefined {
-  const { packages, versions, userData, appVersion, isPackaged, isStagingChannel, now = Date.now } = options
+  const { packages, versions, userData, appVersion, isPackaged, isStagingChannel } = options
   const replay = openGepReplay({
     file: process.env['KESTOVA_GEP_REPLAY'],
     isPackaged,
@@ -98,7 +97,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
   const shapes = openGepShapeDump(userData)
   const trace = openGepTrace(userData)
   const gepVersion = () => versions.packageVersion('gep')
-  const sessions = createGepSessionTracker(now)
+  const sessions = createGepSessionTracker()
   const polls = createFeaturePolls()
   const arrivalLog = createArrivalLog()
 
@@ -122,7 +121,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     })
 
   const tracker = createMatchOutcomeTracker({
-    now,
+    now: Date.now,
     onMode: sessions.mode,
     onKillDiscarded(owGameId) {
       sessions.killDiscarded(owGameId)
@@ -132,7 +131,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     recordSignificantEvent(owGameId, category, context) {
       console.log(`[gep] moment recorded: ${category}`)
       const leadMs = detectionLeadMs(owGameId)
-      ring.add({ owGameId, atMs: now() - leadMs, category, context })
+      ring.add({ owGameId, atMs: Date.now() - leadMs, category, context })
       const marker = markerCategoryOf(category)
       if (marker && marker !== 'custom') trace?.marker({ seq: lastArrival, owGameId, category: marker, leadMs })
     },
@@ -226,7 +225,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     tracker.gameDetected(owGameId)
     sessions.start(owGameId, name || undefined, version)
     const handles = measuredHandles(owGameId)
-    const startedAt = new Date(now()).toISOString()
+    const startedAt = new Date().toISOString()
     running.delete(owGameId) // so that it comes last
     running.set(owGameId, { id: randomUUID(), startedAt, owGameId, ...(handles && { handles }) })
     void acquireFeatures(gep, Number(gameId))

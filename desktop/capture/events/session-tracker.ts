@@ -62,7 +62,7 @@ export const elevatedSession = (owGameId: string, gepVersion?: string): GepSessi
   elevated: true,
 })
 
-export function createGepSessionTracker(now: () => number = Date.now): GepSessionTracker {
+export function createGepSessionTracker(): GepSessionTracker {
   const running = new Map<string, { startedAt: number; record: GepSessionRecord }>()
   const change = (owGameId: string, apply: (record: GepSessionRecord) => void) => {
     const session = running.get(owGameId)
@@ -71,7 +71,7 @@ export function createGepSessionTracker(now: () => number = Date.now): GepSessio
 
   return {
     start: (owGameId, game, gepVersion) =>
-      void running.set(owGameId, { startedAt: now(), record: emptySession(owGameId, game, gepVersion) }),
+      void running.set(owGameId, { startedAt: Date.now(), record: emptySession(owGameId, game, gepVersion) }),
     features: (owGameId, outcome) =>
       change(owGameId, (record) => {
         record.features = outcome.status
@@ -95,7 +95,7 @@ export function createGepSessionTracker(now: () => number = Date.now): GepSessio
       return (
         session && {
           ...session.record,
-          durationSec: Math.max(0, Math.round((now() - session.startedAt) / 1000)),
+          durationSec: Math.max(0, Math.round((Date.now() - session.startedAt) / 1000)),
         }
       )
     },

@@ -79,7 +79,7 @@ export function planPlacement(situation: PlacementSituation): PlacementPlan {
   }
 }
 
-export function originOf(window: Partial<WindowInfo>): Origin | undefined {
+function originOf(window: Partial<WindowInfo>): Origin | undefined {
   const own = { device: window.windowMonitorDevice, left: window.windowMonitorLeft, top: window.windowMonitorTop }
   const screen = { device: window.monitorDevice, left: window.monitorLeft, top: window.monitorTop }
   const { device = '', left = 0, top = 0 } = own.device || own.left || own.top ? own : screen

@@ -50,11 +50,10 @@ interface GameIconStoreOptions {
   onChanged: () => void
   /** Digests of pictures that many programs carry, and that say nothing of the game. */
   genericIcons?: readonly string[]
-  readProgramIcon?: (path: string) => Promise<ExecutableIcon | undefined>
 }
 
 export function createGameIconStore(options: GameIconStoreOptions): GameIconStore {
-  const { userDataFolder, catalogue, canShare, onChanged, genericIcons = [], readProgramIcon = readIcon } = options
+  const { userDataFolder, catalogue, canShare, onChanged, genericIcons = [] } = options
   const folder = join(userDataFolder, 'game-icons')
   const index = createJsonFile<IconIndex>({
     path: join(folder, 'index.json'),
@@ -85,7 +84,7 @@ export function createGameIconStore(options: GameIconStoreOptions): GameIconStor
   async function takePicture(exePath: string) {
     let icon: ExecutableIcon | undefined
     try {
-      icon = await readProgramIcon(exePath)
+      icon = await readIcon(exePath)
     } catch {
       const errors = (readErrors.get(exePath) ?? 0) + 1
       readErrors.set(exePath, errors)

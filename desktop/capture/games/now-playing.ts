@@ -51,13 +51,11 @@ export function createNowPlayingReporter({
   accessToken,
   isEnabled,
   catalogue,
-  heartbeatMs = HEARTBEAT_MS,
 }: {
   serviceUrl: string
   accessToken: () => string | undefined
   isEnabled: () => boolean
   catalogue: Pick<GameCatalogue, 'steamCatalogEntry' | 'lookupGameByName'>
-  heartbeatMs?: number
 }): NowPlayingReporter {
   let session: Session | undefined
   let reported: Report | undefined
@@ -175,7 +173,7 @@ export function createNowPlayingReporter({
       if (next) {
         const startedAt = session && continues(next, session) ? session.startedAt : new Date().toISOString()
         session = { ...next, startedAt }
-        heartbeat ??= setInterval(ask, heartbeatMs, 'heartbeat').unref()
+        heartbeat ??= setInterval(ask, HEARTBEAT_MS, 'heartbeat').unref()
       } else {
         session = undefined
         endTimers()

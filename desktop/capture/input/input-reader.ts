@@ -41,19 +41,13 @@ const buttonChanged = z.object({ instance: z.number(), button: z.enum(PAD_BUTTON
 const HINT = /^SDL_JOYSTICK_[A-Z0-9_]+=\S+$/
 
 /** Settings for the library that reads controllers, for one that it does not read well by itself. */
-const hintArguments = (hints = '') =>
-  hints
+const hintArguments = () =>
+  (process.env['KESTOVA_INPUT_HINTS'] ?? '')
     .split(',')
     .map((hint) => hint.trim())
     .flatMap((hint) => (HINT.test(hint) ? ['--hint', hint] : []))
 
-export function createInputReader({
-  locate,
-  hints = process.env['KESTOVA_INPUT_HINTS'],
-}: {
-  locate: () => SidecarProgram
-  hints?: string | undefined
-}): InputReader {
+export function createInputReader({ locate }: { locate: () => SidecarProgram }): InputReader {
   const pads = new Map<number, ConnectedPad>()
   const buttons = createNews<z.output<typeof buttonChanged>>()
   const removals = createNews<number>()
@@ -91,7 +85,7 @@ export function createInputReader({
 
   const child = createSupervisedChild({
     locate,
-    extraArgs: hintArguments(hints),
+    extraArgs: hintArguments(),
     tag: '[input]',
     name: 'reader',
     consequences: {

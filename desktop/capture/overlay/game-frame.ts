@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { runFfmpeg } from '../../media/tool/run-ffmpeg.ts'
 import type { Frame } from '../../platform/sidecar-protocol.ts'
 
+const TAKING_MS = 10_000
 const DECODE_MS = 8_000
 const MAX_PICTURE_BYTES = 200 * 1024 * 1024
 const PNG_WIDTH_AT = 16
@@ -20,17 +21,44 @@ async function readFrame(ffmpegPath: string, path: string): Promise<Frame> {
   }
 }
 
-/** Lets somebody write the game's frame to a file of its own, and reads it. The file is gone afterwards. */
-export async function takeGameFrame(
-  { ffmpegPath, tempFolder }: { ffmpegPath: string | undefined; tempFolder: string },
-  write: (path: string) => Promise<unknown>,
-): Promise<Frame> {
+interface FrameTools {
+  tempFolder: string
+  ffmpegPath: () => string | undefined
+}
+
+/** The file is gone afterwards. */
+async function takeFrame({ tempFolder, ffmpegPath }: FrameTools, write: (path: string) => Promise<unknown>) {
   const path = join(tempFolder, `snip-${Date.now()}.jpg`)
   try {
     await write(path)
-    if (!ffmpegPath) throw new Error('there is no media tool to read the frame with')
-    return await readFrame(ffmpegPath, path)
+    const ffmpeg = ffmpegPath()
+    if (!ffmpeg) throw new Error('there is no media tool to read the frame with')
+    return await readFrame(ffmpeg, path)
   } finally {
     await rm(path, { force: true })
+  }
+}
+
+/** Lets somebody write the game's frame to a file, and reads it. One at a time; nothing for one that does not come. */
+export function createFrameTaker(tools: FrameTools) {
+  let isTaking = false
+
+  return async (write: (path: string) => Promise<unknown>): Promise<Frame | undefined> => {
+    if (isTaking) return undefined
+    isTaking = true
+    let giveUp: NodeJS.Timeout | undefined
+    const tooLate = new Promise<undefined>((resolve) => {
+      giveUp = setTimeout(resolve, TAKING_MS, undefined)
+    })
+    const frame = takeFrame(tools, write)
+      .catch((error: unknown) => {
+        console.warn('[overlay] takeScreenshot failed', error)
+        return undefined
+      })
+      .finally(() => {
+        isTaking = false
+        clearTimeout(giveUp)
+      })
+    return Promise.race([frame, tooLate])
   }
 }

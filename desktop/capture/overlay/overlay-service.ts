@@ -1,25 +1,15 @@
-import { BANNER_SIZE } from '../../../shared/banner-shape.ts'
 import { defined } from '../../../shared/defined.ts'
 import { messageOf } from '../../../shared/message-of.ts'
-import type {
-  OverlayEvents,
-  OverlayGameInfo,
-  OverlayPackage,
-  OverlayWindow,
-  PackageSet,
-} from '../../platform/game-platform.ts'
+import type { OverlayEvents, OverlayGameInfo, OverlayPackage, PackageSet } from '../../platform/game-platform.ts'
 import type { Frame } from '../../platform/sidecar-protocol.ts'
 import type { GameFilter } from '../events/moment-ring.ts'
 import { gameKeyOf, type GameProcess } from '../following/game-process.ts'
-import { BANNER_MS, type BannerQuery } from './banner-query.ts'
-import { takeGameFrame } from './game-frame.ts'
+import type { BannerQuery } from './banner-query.ts'
+import { createFrameTaker } from './game-frame.ts'
+import { type BannerOutcome, createInGameBanner } from './in-game-banner.ts'
 import { describeGame, exclusionOf, isLauncher, mayBeSameProcess, numbersOf, processOf } from './running-game.ts'
 
 const GAME_ENTER_MS = 4_000
-const SCREENSHOT_MS = 10_000
-const USUAL_GAME_HEIGHT = 1080
-
-export type BannerOutcome = 'shown' | 'cancelled' | 'unavailable'
 
 /** What the platform's overlay knows of the running game, and what it can draw into it. */
 export interface OverlayService {
@@ -60,14 +50,11 @@ export interface OverlayServiceOptions {
   onElevationBlocked(game?: string): void
 }
 
-interface Banner {
-  window: OverlayWindow
-  isClosed: boolean
-}
-
 export function startOverlayService(options: OverlayServiceOptions): OverlayService | undefined {
   const { packages, bannerPage, tempFolder, ffmpegPath, developerTools } = options
   if (!packages) return undefined
+  const banner = createInGameBanner({ page: bannerPage, developerTools })
+  const takeFrame = createFrameTaker({ tempFolder, ffmpegPath })
 
   let overlay: OverlayPackage | undefined
   let hasStopped = false
@@ -78,13 +65,6 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
   /** The games whose entering has been announced. A player may change between two. */
   const entered = new Set<string | undefined>()
   let enterTimer: NodeJS.Timeout | undefined
-  let banner: Banner | undefined
-  let bannerTimer: NodeJS.Timeout | undefined
-  let bannersAsked = 0
-  let windowsMade = 0
-  let isTakingFrame = false
-
-  // --- The running game ---
 
   function forgetGame() {
     clearTimeout(enterTimer)
@@ -161,7 +141,7 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
   function onExit(game: OverlayGameInfo, wasInjected: boolean) {
     if (isLauncher(game) || !mayBeSameProcess(processOf(game), active.process)) return
     forgetGame()
-    closeBanner()
+    banner.close()
     console.log(`[overlay] game-exit ${describeGame(game)} (wasInjected=${wasInjected})`)
     options.onGameExit()
   }
@@ -175,113 +155,6 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
     console.warn(`[overlay] ${name ?? 'the game'} is elevated — the capture hotkey and the overlay are both blocked`)
     options.onElevationBlocked(name)
   }
-
-  // --- The banner in the game ---
-
-  function close(open: Banner | undefined) {
-    if (!open) return
-    if (banner === open) banner = undefined
-    if (!open.isClosed) open.window.close()
-  }
-
-  function closeBanner() {
-    bannersAsked += 1
-    clearTimeout(bannerTimer)
-    const wasOpen = banner !== undefined
-    close(banner)
-    return wasOpen
-  }
-
-  async function makeWindow(from: OverlayPackage) {
-    const { width, height } = BANNER_SIZE
-    const gameHeight = from.getActiveGameInfo()?.gameWindowInfo?.size?.height ?? USUAL_GAME_HEIGHT
-    windowsMade += 1
-    const { window } = await from.createWindow({
-      name: `kestova-banner-${windowsMade}`,
-      width,
-      height,
-      x: 0,
-      y: Math.max(0, Math.round((gameHeight - height) / 2)),
-      show: true,
-      transparent: true,
-      frame: false,
-      resizable: false,
-      skipTaskbar: true,
-      focusable: false,
-      backgroundColor: '#00000000',
-      passthrough: 'passThrough',
-      zOrder: 'topMost',
-      webPreferences: {
-        contextIsolation: true,
-        nodeIntegration: false,
-        devTools: developerTools,
-        autoplayPolicy: 'no-user-gesture-required',
-      },
-    })
-    return window
-  }
-
-  async function showBanner(query: BannerQuery): Promise<BannerOutcome> {
-    if (!overlay || !isInjected) {
-      console.log('[overlay] showBanner skipped (no injected game) — falling back to the window banner')
-      return 'unavailable'
-    }
-    closeBanner()
-    const asked = bannersAsked
-    let made: Banner | undefined
-    try {
-      const next: Banner = { window: await makeWindow(overlay), isClosed: false }
-      made = next
-      next.window.on('closed', () => {
-        next.isClosed = true
-        if (banner === next) banner = undefined
-      })
-      if (asked === bannersAsked) {
-        banner = next
-        await next.window.loadFile(bannerPage, { query: { ...query } })
-      }
-      if (asked !== bannersAsked) {
-        close(next)
-        return 'cancelled'
-      }
-      next.window.show()
-      if (query.persist !== '1') bannerTimer = setTimeout(() => close(next), BANNER_MS)
-      console.log(`[overlay] injected banner shown (${query.mode ?? query.hotkey ?? 'banner'})`)
-      return 'shown'
-    } catch (error) {
-      close(made)
-      // A page that ends because its window was closed has not failed.
-      if (asked !== bannersAsked) return 'cancelled'
-      console.warn('[overlay] failed to show injected banner', error)
-      return 'unavailable'
-    }
-  }
-
-  // --- The game's own frame ---
-
-  async function takeScreenshot(): Promise<Frame | undefined> {
-    const from = overlay
-    if (!from?.takeScreenshot || !isInjected || isTakingFrame) return undefined
-    isTakingFrame = true
-    let giveUp: NodeJS.Timeout | undefined
-    const tooLate = new Promise<undefined>((resolve) => {
-      giveUp = setTimeout(resolve, SCREENSHOT_MS, undefined)
-    })
-    const frame = takeGameFrame({ ffmpegPath: ffmpegPath(), tempFolder }, async (path) =>
-      from.takeScreenshot?.(path, 'jpg'),
-    )
-      .catch((error: unknown) => {
-        console.warn('[overlay] takeScreenshot failed', error)
-        return undefined
-      })
-      .finally(() => {
-        isTakingFrame = false
-        clearTimeout(giveUp)
-      })
-    return Promise.race([frame, tooLate])
-  }
-
-  // --- The package ---
 
   function attach(arrived: OverlayPackage) {
     try {
@@ -320,12 +193,20 @@ export function startOverlayService(options: OverlayServiceOptions): OverlayServ
     },
     isElevationBlocked: () => elevated !== undefined,
     getElevationBlockedGame: () => elevated?.game ?? null,
-    takeScreenshot,
-    showBanner,
-    closeBanner,
+    async takeScreenshot() {
+      const from = overlay
+      if (!from?.takeScreenshot || !isInjected) return undefined
+      return takeFrame(async (path) => from.takeScreenshot?.(path, 'jpg'))
+    },
+    async showBanner(query) {
+      if (overlay && isInjected) return banner.show(overlay, query)
+      console.log('[overlay] showBanner skipped (no injected game) — falling back to the window banner')
+      return 'unavailable'
+    },
+    closeBanner: banner.close,
     stop() {
       hasStopped = true
-      closeBanner()
+      banner.close()
       packages.removeListener('ready', onReady)
       overlay?.removeListener('game-launched', onLaunched)
       overlay?.removeListener('game-injected', onInjected)

@@ -155,9 +155,10 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   async function bringInLine() {
     const recorder = findRecorder()
     if (!recorder) return
-    if (isAdjustmentAsked && buffer && wanted && !isRebuildAsked() && !isUncertain && !(await adjust(recorder, buffer)))
+    const isToAdjust = isAdjustmentAsked
+    isAdjustmentAsked = false // the player may ask for the next one meanwhile
+    if (isToAdjust && buffer && wanted && !isRebuildAsked() && !isUncertain && !(await adjust(recorder, buffer)))
       rebuildsAsked += 1
-    isAdjustmentAsked = false
     if (buffer && wanted && (isRebuildAsked() || isUncertain)) {
       await stopBuffer(recorder)
       if (buffer) {

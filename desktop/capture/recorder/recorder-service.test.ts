@@ -262,14 +262,17 @@ test('a game that is left while the machine was too busy for it is not recorded 
   expect(service.isBufferArmed()).toBe(false)
 })
 
-test('longer clips are held from the moment on in which the player wants them', async () => {
-  const { service, starts, callsOf } = start()
+test('longer clips are held from the moment on in which the player wants them, also after quick second thoughts', async () => {
+  const { service, starts, callsOf } = start({ script: { adjustReplays: { delayMs: 100 } } })
   service.arm(window, game)
   await pass(0)
-  chosen.clipLengthSeconds = 300
-  service.reapplyClipSettings()
-  await pass(0)
-  expect(callsOf('adjustReplays')[0]?.[0]).toEqual({ bufferSecond: 310 })
+  for (const seconds of [60, 300]) {
+    chosen.clipLengthSeconds = seconds
+    service.reapplyClipSettings()
+    await pass(50)
+  }
+  await pass(100)
+  expect(callsOf('adjustReplays').map(([to]) => to)).toEqual([{ bufferSecond: 70 }, { bufferSecond: 310 }])
   expect([service.armedClipLengthSeconds(), starts()]).toEqual([300, 1])
 })
 

@@ -7,6 +7,7 @@ import { flushFile } from '../../files/replace-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { cutClip } from '../../media/clips/clip-jobs.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
+import { THREADS_BESIDE_GAME } from '../../media/facecam/beside-game.ts'
 import type { LibraryCore } from '../library-core.ts'
 
 export interface FinishedCapture {
@@ -48,7 +49,7 @@ export function planExactTrim({
 async function cutInPlace(ffmpeg: string, path: string, range: { startSec: number; endSec: number }) {
   const output = workFileOf(path)
   try {
-    await cutClip(ffmpeg, { input: path, output, ...range })
+    await cutClip(ffmpeg, { input: path, output, ...range, mostThreads: THREADS_BESIDE_GAME })
     const cutSec = (await readDuration(output)) ?? 0
     // A recorder that reports more than it wrote would have the clip cut behind its end.
     if (cutSec < range.endSec - range.startSec - TOLERANCE_SEC) throw new Error(`only ${cutSec} s would be left`)

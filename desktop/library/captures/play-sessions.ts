@@ -37,13 +37,11 @@ export function createPlaySessions({
   isCapturing,
   isInGame,
   onEnded,
-  now = Date.now,
 }: {
   isProcessRunning: (pid: number) => boolean
   isCapturing: () => boolean
   isInGame: () => boolean
   onEnded: (session: EndedSession) => void
-  now?: () => number
 }): PlaySessions {
   let current: Session | undefined
 
@@ -66,16 +64,16 @@ export function createPlaySessions({
         current?.leftAtMs !== undefined &&
         (isSameProcess(current.game, game) || isSameProcess(current.clippedGame, game))
       if (current && isBack) Object.assign(current, { leftAtMs: undefined, game })
-      else current = { startedAtMs: now(), game, gameSinceMs: now(), clipPaths: [] }
+      else current = { startedAtMs: Date.now(), game, gameSinceMs: Date.now(), clipPaths: [] }
     },
     playing(game) {
       if (!current || current.leftAtMs !== undefined) return
-      if (isOtherProcess(current.game, game)) current.gameSinceMs = now()
+      if (isOtherProcess(current.game, game)) current.gameSinceMs = Date.now()
       current.game = game
     },
     left() {
       if (!current || current.leftAtMs !== undefined) return
-      current.leftAtMs = now()
+      current.leftAtMs = Date.now()
       check(current)
     },
     clipTaken() {

@@ -101,7 +101,8 @@ export function createAudioEdits(
     if (originals.of(clip)?.record.audioStripped) return refused('audio removed')
     const tracks = manifests.read(filePath)?.tracks
     if (tracks?.micStreamIndex === undefined) return refused('no isolated mic')
-    const delta = gainDelta(tracks.micMixGain ?? 1, gain)
+    const present = micGain(tracks.micMixGain) ?? 1 // a friend's clip may claim any
+    const delta = gainDelta(present, gain)
     if (!isAudibleDelta(delta)) return { ok: true, clipId: id }
     const ffmpeg = core.ffmpegPath()
     if (!ffmpeg) return refused('ffmpeg unavailable')

@@ -29,7 +29,7 @@ export const cleanMarkerLabel = (label: unknown): string | undefined => {
 }
 
 /** Keeps the markers that lie inside the clip, in order. */
-export function cleanUserMarkers(markers: unknown, durationSec: number | undefined): UserMarker[] {
+function cleanUserMarkers(markers: unknown, durationSec: number | undefined): UserMarker[] {
   const entries = Array.isArray(markers) ? (markers as Partial<UserMarker>[]) : []
   return entries
     .filter((marker) => {

@@ -4,7 +4,7 @@ import { cutClip, cutSections } from '../../media/clips/clip-jobs.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
 import { trimRange, trimSections } from '../../media/clips/trim-ranges.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
-import { cutMarkers, sliceManifest } from '../manifests/cut-manifest.ts'
+import { cutCaptions, cutMarkers, sliceManifest } from '../manifests/cut-manifest.ts'
 import {
   changeManifest,
   changeOriginal,
@@ -48,7 +48,9 @@ const lengthOf = (ranges: readonly TrimSection[]) =>
 function withCutAway(facts: ClipFacts, range: TrimSection, originalSec: number | undefined): ClipFacts {
   // What is in the original's list counts as drawn once some captions are part of the picture.
   const captions = facts.original?.pixelsEdited
-    ? facts.manifest?.captions.filter(({ startSec, endSec }) => endSec <= range.startSec || startSec >= range.endSec)
+    ? facts.manifest?.captions.filter(
+        (caption) => cutCaptions([caption], range.startSec, range.endSec - range.startSec).length === 0,
+      )
     : undefined
   const parked = manifestOfOriginal(facts, originalSec, captions)
   return changeOriginal({ ...facts, parked }, { markers: markersOfOriginal(facts) })

@@ -67,7 +67,7 @@ function parseFacecam(value: unknown): FacecamTrack | undefined {
   })
 }
 
-export function parseManifestTracks(value: unknown): ManifestTracks {
+function parseManifestTracks(value: unknown): ManifestTracks {
   const stored = record(value)
   if (!stored) return {}
   const gain = number(stored['micMixGain'])
@@ -95,7 +95,7 @@ function parseContext(value: unknown): MomentContext | undefined {
 
 const momentHandles = z.object({ preSec: z.number(), postSec: z.number() }).optional() // a failure takes its time
 
-export function parseManifestMoment(value: unknown): ManifestMoment | undefined {
+function parseManifestMoment(value: unknown): ManifestMoment | undefined {
   const stored = record(value)
   const atSec = seconds(stored?.['atSec'])
   const category = stored?.['category']

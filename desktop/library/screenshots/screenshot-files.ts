@@ -10,7 +10,7 @@ export function pngSize(header: Uint8Array): { width: number; height: number } |
   return { width: bytes.readUInt32BE(16), height: bytes.readUInt32BE(20) }
 }
 
-export async function readPngSize(path: string): Promise<{ width: number; height: number } | undefined> {
+async function readPngSize(path: string): Promise<{ width: number; height: number } | undefined> {
   try {
     const file = await open(path)
     try {

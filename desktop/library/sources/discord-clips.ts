@@ -9,7 +9,7 @@ import { findVideos, readFiles, type FileFacts, type VideoFile } from './video-f
 // "Valorant 2024-05-01 21-13-09": the day, perhaps with a time, at the end of a name.
 const TRAILING_DATE = /[\s_-]+\d{4}[-_.]\d{2}[-_.]\d{2}(?:[\s_-]+\d{1,2}[-_.:]\d{2}(?:[-_.:]\d{2})?)?$/
 
-export function discordNames(stem: string): { title: string; game: string } {
+function discordNames(stem: string): { title: string; game: string } {
   const title = cleanGameTitle(stem.replace(/_+/g, ' ')) || stem
   return { title, game: cleanGameTitle(title.replace(TRAILING_DATE, '')) || title || 'Unknown' }
 }

@@ -60,7 +60,7 @@ export function findCoveringCaption(stored: readonly ManifestCaption[], cue: Cap
 }
 
 /** The cue at another time, with the words that are still inside. */
-export function retimeCue({ words = [], ...cue }: ManifestCaption, { startSec, endSec }: Span): ManifestCaption {
+function retimeCue({ words = [], ...cue }: ManifestCaption, { startSec, endSec }: Span): ManifestCaption {
   const kept = words
     .map((word) => ({ ...word, startSec: Math.max(startSec, word.startSec), endSec: Math.min(endSec, word.endSec) }))
     .filter((word) => word.endSec > word.startSec)
@@ -76,7 +76,7 @@ export const inOrder = (cues: readonly ManifestCaption[]): ManifestCaption[] =>
   cues.toSorted((a, b) => a.startSec - b.startSec || a.endSec - b.endSec)
 
 /** Moves each cue behind the one before it; a cue for which no time is left is dropped. */
-export function resolveCueOverlaps(sorted: readonly ManifestCaption[], limitSec: number): ManifestCaption[] {
+function resolveCueOverlaps(sorted: readonly ManifestCaption[], limitSec: number): ManifestCaption[] {
   const kept: ManifestCaption[] = []
   for (const cue of sorted) {
     const startSec = kept.at(-1)?.endSec ?? cue.startSec

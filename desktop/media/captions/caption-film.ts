@@ -59,7 +59,7 @@ function* stepsOf(
 }
 
 /** Everything that the captions show from the clip's beginning on. Where two overlap, the first stays. */
-export function captionShots(cues: readonly ManifestCaption[], style: ResolvedCaptionStyle): CaptionShot[] {
+function captionShots(cues: readonly ManifestCaption[], style: ResolvedCaptionStyle): CaptionShot[] {
   const shots: CaptionShot[] = []
   let reached = 0
   function show(until: number, look?: CaptionLook) {

@@ -40,6 +40,8 @@ interface ClipCut extends Files, TrimSection {
   size?: PictureSize | undefined
   /** Leaves out the sound. */
   muted?: boolean
+  /** A game beside it needs the other processors. */
+  mostThreads?: number | undefined
 }
 
 /**
@@ -48,15 +50,18 @@ interface ClipCut extends Files, TrimSection {
  */
 export async function cutClip(
   ffmpegPath: string,
-  { input, output, startSec, endSec, size, muted = false }: ClipCut,
+  { input, output, startSec, endSec, size, muted = false, mostThreads }: ClipCut,
   controls?: JobControls,
 ): Promise<PictureSize | undefined> {
   const { startSec: fromSec, hdr, size: firstSize } = await findCutStart(ffmpegPath, input, startSec, controls)
   const wantedSize = size ?? firstSize
+  const threads = mostThreads ? argList`-threads ${mostThreads}` : []
   const args = [
+    ...threads,
     ...argList`-y -ss ${decimal(fromSec, 6)} -to ${decimal(endSec, 6)} -i ${input} -map 0:v:0 -map 0:a?`,
     ...argList`-vf ${EVEN_SIZE}${wantedSize ? fitInto(wantedSize) : ''},${NEAREST_COLORS}`,
     ...pictureCodec(output),
+    ...threads,
     ...(hdr ? colorMarks(hdr) : []),
     ...argList`-g 60 -keyint_min 60`,
     ...(muted ? ['-an'] : soundCodec(output)),

@@ -22,6 +22,9 @@ const MAX_BOX_SHARE = 3
 /** Blurring a small copy looks the same and takes a fraction of the time. */
 const BACKDROP_SHRINK = 8
 
+/** Keeps the size that the picture has first: a crop is measured only once. */
+const FIRST_SIZE = 'scale'
+
 /** The steps that bring the clip itself to the output's size, ending in [base]. */
 export function basePicture(frame: Size, { fit, clipBox }: BaseFit): string[] {
   const { width, height } = frame
@@ -32,7 +35,7 @@ export function basePicture(frame: Size, { fit, clipBox }: BaseFit): string[] {
   }
   if (fit === 'fill') return [`[0:v]${cover(frame)},setsar=1[base]`]
   const contain = `scale=${width}:${height}:force_original_aspect_ratio=decrease`
-  if (fit !== 'blur') return [`[0:v]${contain},pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2,setsar=1[base]`]
+  if (fit !== 'blur') return [`[0:v]${contain},pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:eval=frame,setsar=1[base]`]
   return [
     '[0:v]split=2[backdrop0][fitted0]',
     backdrop(frame),
@@ -42,7 +45,7 @@ export function basePicture(frame: Size, { fit, clipBox }: BaseFit): string[] {
 }
 
 const cover = ({ width, height }: Size) =>
-  `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`
+  `${FIRST_SIZE},scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`
 
 const overBackdrop = (label: string, x: string | number, y: string | number) =>
   `[backdrop][${label}]overlay=x=${x}:y=${y}[base]`
@@ -94,7 +97,7 @@ function visiblePart(box: FrameBox, frame: Size): PlacedClip {
     even(`iw/2-${width}/(2*${scale})+${part.x}/${scale}`),
     even(`ih/2-${height}/(2*${scale})+${part.y}/${scale}`),
   ]
-  const chain = `crop=${crop.join(':')},scale=${part.width}:${part.height},setsar=1`
+  const chain = `${FIRST_SIZE},crop=${crop.join(':')},scale=${part.width}:${part.height},setsar=1`
   return { chain, x: across.placedAt, y: down.placedAt }
 }
 

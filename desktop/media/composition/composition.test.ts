@@ -218,6 +218,23 @@ test('sounds are mixed at their own loudness', async () => {
   expect(loudnessOf(camAlso, 1000)).toBeCloseTo(1, 1)
 })
 
+test('a game whose window changes its size keeps its camera, and the sounds that are laid over it', async () => {
+  const resized = at('resized.ts')
+  const parts = ['320x180', '640x360'].map((size) => {
+    const part = makeClip(at(`${size}.ts`), { colors: ['red'], size, gameHz: null })
+    return readFileSync(part)
+  })
+  writeFileSync(resized, Buffer.concat(parts))
+  const cues = [{ source: camera, startSec: 1.4, durationSec: 0.5, gain: 1 }]
+  const output = await render({
+    input: resized,
+    layers: [facecam({ startSec: 0.5 })],
+    audio: { mode: 'encode', cues, baseHasAudio: false, silentBedSec: 2 },
+  })
+  expect([0.3, 0.8, 1.3, 1.8].map((sec) => colorAt(output, sec, 270, 150))).toEqual(['red', 'lime', 'lime', 'blue'])
+  expect(loudnessOf(output, 1000)).toBeCloseTo(0.25, 1)
+})
+
 test('a stretch of the clip is used', async () => {
   const window = { startSec: 0.5, endSec: 1.5 }
   const output = await render({ input: camera, inputWindow: window, audio: { mode: 'encode' } })

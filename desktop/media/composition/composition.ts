@@ -82,7 +82,8 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
   const input = requirePath(job.input, 'composition')
   const output = requirePath(job.output, 'composition')
 
-  const inputs = [[...inputWindowArgs(job), '-i', input]]
+  // Else all steps would begin anew where the game's window changed its size, and lose what they hold of the layers.
+  const inputs = [[...argList`-reinit_filter 0`, ...inputWindowArgs(job), '-i', input]]
   const addInput = (...args: string[]) => inputs.push(args) - 1
   const inputOfLayer = new Map<CompositionLayer, number>()
   const steps = basePicture(frame, encode)

@@ -10,7 +10,6 @@ export interface SoundCue {
 
 export interface CompositionAudio {
   mode: 'mute' | 'copy' | 'encode'
-  bitrate?: string | undefined
   /** Layers, by their place in the job, whose sound joins the mix. */
   mixLayers?: readonly number[] | undefined
   cues?: readonly SoundCue[] | undefined
@@ -42,7 +41,7 @@ export interface LayerSounds {
   inputs: ReadonlyMap<LayerSound, number>
 }
 
-const DEFAULT_BITRATE = '192k'
+const BITRATE = '192k'
 /** More than any clip has; the filter wants a delay for every channel. */
 const MAX_CHANNELS = 8
 
@@ -98,8 +97,8 @@ export function mixAudio(
   layers: LayerSounds,
   cueSounds: readonly Sound[],
 ): { steps: string[]; args: string[] } {
-  const { mode, bitrate = DEFAULT_BITRATE, mixLayers = [], baseHasAudio = true, keepAudioStream } = audio
-  if (mixLayers.length === 0 && cueSounds.length === 0) return { steps: [], args: plainAudio(mode, bitrate) }
+  const { mode, mixLayers = [], baseHasAudio = true, keepAudioStream } = audio
+  if (mixLayers.length === 0 && cueSounds.length === 0) return { steps: [], args: plainAudio(mode) }
   if (mode !== 'encode')
     throw new CompositionError(
       `audio.${cueSounds.length > 0 ? 'cues' : 'mixLayers'} requires audio.mode 'encode' — a mix cannot be stream-copied`,
@@ -112,8 +111,8 @@ export function mixAudio(
     : [...cueSounds.slice(0, 1), ...layerSounds, ...cueSounds.slice(1)]
   const codec =
     keepAudioStream === undefined
-      ? argList`-c:a aac -b:a ${bitrate}`
-      : argList`-map 0:a:${keepAudioStream} -c:a:0 aac -b:a:0 ${bitrate} -c:a:1 copy`
+      ? argList`-c:a aac -b:a ${BITRATE}`
+      : argList`-map 0:a:${keepAudioStream} -c:a:0 aac -b:a:0 ${BITRATE} -c:a:1 copy`
 
   const [first, ...others] = sounds
   if (first && others.length === 0) {
@@ -131,9 +130,9 @@ export function mixAudio(
   return { steps, args: ['-map', '[aout]', ...codec] }
 }
 
-function plainAudio(mode: string, bitrate: string) {
+function plainAudio(mode: string) {
   if (mode === 'mute') return ['-an']
   if (mode === 'copy') return argList`-map 0:a? -c:a copy`
-  if (mode === 'encode') return argList`-map 0:a? -c:a aac -b:a ${bitrate}`
+  if (mode === 'encode') return argList`-map 0:a? -c:a aac -b:a ${BITRATE}`
   throw new CompositionError(`unknown audio mode: ${mode}`)
 }

@@ -101,7 +101,7 @@ async function extractPictures(
 }
 
 /** Holds the picture before a segment that has none. */
-export function holdMissingPictures(parts: readonly CameraPart[], empty: ReadonlySet<string>): CameraPart[] {
+function holdMissingPictures(parts: readonly CameraPart[], empty: ReadonlySet<string>): CameraPart[] {
   const held: CameraPart[] = []
   for (const part of parts) {
     if (!empty.has(part.file)) {

@@ -79,17 +79,17 @@ export async function facecamLayer(
 }
 
 /** Whole frames of the clip; without a frame rate the time stays as it is. */
-export function roundToFrame(sec: number, fps: number | undefined): number {
+function roundToFrame(sec: number, fps: number | undefined): number {
   return fps && fps > 0 && Number.isFinite(sec) ? Math.round(sec * fps) / fps : sec
 }
 
-export const facecamLayerFromLayout = (
+const facecamLayerFromLayout = (
   source: string,
   { corner, widthPercent, marginPercent, crop, position }: FacecamLayout,
 ): FacecamLayer => ({ kind: 'facecam', source, corner, widthPercent, marginPercent, crop, position })
 
 /** The border of a camera, with the size of its picture, which a border needs unless the camera has an exact place. */
-export async function facecamFraming(
+async function facecamFraming(
   ffmpegPath: string,
   trackPath: string,
   { border: stored }: FacecamLayout,

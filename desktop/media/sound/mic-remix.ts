@@ -51,7 +51,7 @@ function checkDelta(delta: number) {
 }
 
 /** Adds the microphone to the mix, or takes from it, by the delta. The microphone's own stream stays as it is. */
-export function micRemixArgs(input: string, output: string, { mixIndex, micIndex }: MicTracks, delta: number) {
+function micRemixArgs(input: string, output: string, { mixIndex, micIndex }: MicTracks, delta: number) {
   checkDelta(delta)
   const doubled = Math.round(2 * delta * 10_000) / 10_000 // a mix of two halves each of them
   const graph = [

@@ -26,7 +26,7 @@ const MIN_RUN = 10
 const frameAt = (sec: number): number => Math.round(sec / FRAME_SEC)
 
 /** Reads plain 16-bit sound; nothing for any other file. */
-export function readWav(file: Buffer): { rms: number[] } | undefined {
+function readWav(file: Buffer): { rms: number[] } | undefined {
   if (file.toString('latin1', 0, 4) !== 'RIFF' || file.toString('latin1', 8, 12) !== 'WAVE') return undefined
   let frameSamples = 0
   for (let at = 12; at + 8 <= file.length;) {

@@ -31,8 +31,6 @@ export const PUBLISHED_MODELS = [
     dtwPreset: 'medium',
   },
 ] as const satisfies SpeechModel[]
-export type SpeechModelId = (typeof PUBLISHED_MODELS)[number]['id']
-
 /** Tells speech from other sounds. */
 const SPEECH_FINDER = {
   file: 'ggml-silero-v6.2.0.bin',

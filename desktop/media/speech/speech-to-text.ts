@@ -12,8 +12,6 @@ export interface Transcription {
   outputBase: string
   /** Recognised by the tool when not given. */
   language?: string | undefined
-  threads?: number
-  maxLineChars?: number
   /** Times each word by how the model listened; the preset belongs to the model. */
   dtwPreset?: string | undefined
   /** Leaves out what is not speech. */
@@ -41,17 +39,7 @@ const MAX_THREADS = 4
  * many players hold one, and from there to the other files there is none.
  */
 function whisperArgs(options: Transcription): string[] {
-  const {
-    modelPath,
-    wavFile,
-    outputBase,
-    language = 'auto',
-    maxLineChars = MAX_LINE_CHARS,
-    dtwPreset,
-    vadModelPath,
-    prompt,
-  } = options
-  const { threads = whisperThreads(availableParallelism()) } = options
+  const { modelPath, wavFile, outputBase, language = 'auto', dtwPreset, vadModelPath, prompt } = options
   const from = (path: string) => relative(dirname(wavFile), path)
   const args = [
     '-m',
@@ -65,9 +53,9 @@ function whisperArgs(options: Transcription): string[] {
     '-l',
     language,
     '-t',
-    String(threads),
+    String(threadCount()),
   ]
-  args.push('-ml', String(maxLineChars), '--split-on-word', '-pp', '-sns')
+  args.push('-ml', String(MAX_LINE_CHARS), '--split-on-word', '-pp', '-sns')
   if (dtwPreset) args.push('-nfa', '-dtw', dtwPreset)
   if (vadModelPath) args.push('--vad', '-vm', from(vadModelPath))
   if (prompt) args.push('--prompt', prompt, '--carry-initial-prompt')
@@ -75,10 +63,9 @@ function whisperArgs(options: Transcription): string[] {
 }
 
 /** Half of the processors, and never so many that a game would notice. */
-export const whisperThreads = (processors: number) =>
-  processors >= 1 ? Math.min(MAX_THREADS, Math.max(1, Math.floor(processors / 2))) : MAX_THREADS
+const threadCount = () => Math.min(MAX_THREADS, Math.max(1, Math.floor(availableParallelism() / 2)))
 
-export function parseWhisperProgress(line: string): number | undefined {
+function parseWhisperProgress(line: string): number | undefined {
   const percent = /progress = +(\d+)%/.exec(line)?.[1]
   return percent === undefined ? undefined : Math.min(1, Number(percent) / 100)
 }

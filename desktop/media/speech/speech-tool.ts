@@ -26,10 +26,6 @@ export interface SpeechTool {
 export interface SpeechToolOptions {
   /** The folder of the tool that came with the program, if one did. */
   resourceFolder?: string | undefined
-  /** Where a tool is kept that was made here. */
-  cacheFolder?: string
-  /** A tool that stands in for all others. */
-  override?: string | undefined
 }
 
 const TOOL_FILE = process.platform === 'win32' ? 'whisper-cli.exe' : 'whisper-cli'
@@ -38,11 +34,11 @@ const BUILD_TIMEOUT_MS = 20 * 60_000
 
 const ifThere = (path: string) => (existsSync(path) ? path : undefined)
 
-export function createSpeechTool({
-  resourceFolder,
-  cacheFolder = userCacheFolder(),
-  override = process.env['KESTOVA_WHISPER_PATH'],
-}: SpeechToolOptions = {}): SpeechTool {
+export function createSpeechTool({ resourceFolder }: SpeechToolOptions = {}): SpeechTool {
+  /** Where a tool is kept that was made here. */
+  const cacheFolder = userCacheFolder()
+  /** A tool that stands in for all others. */
+  const override = process.env['KESTOVA_WHISPER_PATH']
   let building: Promise<string> | undefined
   const chosen = () => (override ? ifThere(override) : undefined)
 

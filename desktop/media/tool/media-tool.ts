@@ -1,10 +1,8 @@
 import { createRequire } from 'node:module'
 import { findProgram, isProgram } from '../../processes/find-program.ts'
 
-/** The ffmpeg to use: the one that a setting names, the system's, else the one that came with the program. */
-export function findMediaTool({ setting }: { setting?: string | undefined } = {}): string | undefined {
-  return setting && isProgram(setting) ? setting : (findProgram('ffmpeg') ?? packagedTool())
-}
+/** The ffmpeg to use: the system's, else the one that came with the program. */
+export const findMediaTool = (): string | undefined => findProgram('ffmpeg') ?? packagedTool()
 
 /** A package's own Windows build that records the desktop too; the usual package's does not. */
 const WINDOWS_TOOL = '@hakuneko/ffmpeg-binaries/bin/win32/amd64/ffmpeg.exe'

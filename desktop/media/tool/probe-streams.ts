@@ -155,7 +155,7 @@ function asKind(word: string): StreamKind {
 }
 
 /** Parses a stream's description, such as "h264 (High), yuv420p, 1280x720, 60 fps (default)". */
-export function parseStreamLine(description: string): Omit<StreamRecord, 'index' | 'kind'> {
+function parseStreamLine(description: string): Omit<StreamRecord, 'index' | 'kind'> {
   const parts = description.split(',').map((part) => part.trim())
   const firstMatch = (pattern: RegExp) => parts.map((part) => pattern.exec(part)).find((match) => match)
 

@@ -106,19 +106,21 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     const args = pictureArguments(picture.input, settings, run.tool, to.pictureStart({ isOnlyOne: asksWindow }))
     const report = createToolReport(run.onStatistics, asksWindow ? settings.videoSettings.fps : undefined)
     const { tool, complaint } = startTool(args, report)
-    endPicture = () => void tool.kill()
+    endPicture = () => end({ goesOn: true })
     // Counted in looks, not by the clock: a host that was busy for seconds has not read the pictures that came.
     let looksLeft = FIRST_PICTURE_TIMEOUT_MS / LOOK_EVERY_MS
     let seen: SeenPicture | undefined = picture
     let hasPicture = false
     let wroteAtMs = 0
-    let isRenewed = false
+    /** The next tool brings what a cut still waits for. */
+    let hasNext = false
 
-    /** A window that stands still draws nothing. Another tool gets its picture all the same, and nothing is missed. */
-    function renew() {
-      isRenewed = asksWindow && hasPicture
-      tool.kill('SIGKILL')
+    function end({ goesOn }: { goesOn: boolean }, by?: NodeJS.Signals) {
+      hasNext ||= goesOn
+      tool.kill(by)
     }
+    /** A window that stands still draws nothing. Another tool gets its picture all the same, and nothing is missed. */
+    const renew = () => end({ goesOn: asksWindow && hasPicture }, 'SIGKILL')
     renewStill = () => {
       if (asksWindow && hasPicture && performance.now() - wroteAtMs > STILL_AFTER_MS) renew()
     }
@@ -128,7 +130,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
       if (looksLeft < 0) renew()
       const now = await run.picture.find().catch(() => undefined)
       // A window that is being dragged has many sizes; the one that it keeps counts.
-      if (!isDeepStrictEqual(now, picture) && isDeepStrictEqual(now, seen)) tool.kill()
+      if (!isDeepStrictEqual(now, picture) && isDeepStrictEqual(now, seen)) end({ goesOn: now !== undefined })
       seen = now
     }
     const looking = setInterval(() => void look(), LOOK_EVERY_MS)
@@ -146,7 +148,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
       run.onStarted()
     })
     const lastWords = await complaint.finally(() => clearInterval(looking))
-    to.isSeeing = isRenewed
+    if (!hasNext) to.isSeeing = false
     return { hasPicture, lastWords }
   }
 

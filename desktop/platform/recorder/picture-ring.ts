@@ -44,6 +44,8 @@ export interface PictureRing {
   /** Another tool goes on with the same recording. */
   beginStream(): void
   write(chunk: Buffer): void
+  /** Whether that tool has brought no picture yet. */
+  readonly isBeginning: boolean
   /** The first and last moment held; undefined before the first picture. */
   readonly span: { startMs: number; endMs: number } | undefined
   /**
@@ -159,6 +161,9 @@ export function createPictureRing(options: PictureRingOptions): PictureRing {
       gapFromMs = endMs
     },
     write,
+    get isBeginning() {
+      return gapFromMs !== undefined
+    },
     get span() {
       return current && { startMs: groups[0]?.startMs ?? current.startMs, endMs }
     },

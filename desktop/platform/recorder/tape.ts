@@ -13,7 +13,7 @@ const REORDERED_MS = 100
 const STREAM_LEAD_MS = 1_000
 /** How long a cut waits for its end when the machine is too busy to record in time, as long as the end comes nearer. */
 const CATCH_UP_MS = 8_000
-/** A recording that has brought nothing for so long stands still. */
+/** A recording that has brought nothing for so long stands still, unless its next tool is only about to begin. */
 const STALLED_AFTER_MS = 2_000
 /** The last pictures of a game that has just closed are what the player wants; later, only what there was lately. */
 const MAX_BEHIND_MS = 5_000
@@ -33,7 +33,7 @@ export interface CaptureCut extends PictureCut {
 export interface Tape {
   readonly pictures: PictureRing
   readonly sounds: SoundRing
-  /** Whether a tool brings pictures now. */
+  /** Whether a tool brings pictures now, or another one is about to go on with them. */
   isSeeing: boolean
   /**
    * Where pictures of a tool begin that starts now. The first one is repeated from there on. Where it may stay the only
@@ -63,7 +63,11 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
     const isComing = tape.isSeeing
     let seenUntilMs = endMs
     async function catchUpPictures() {
-      await catchUp(endMs, () => (tape.isSeeing ? pictures.span?.endMs : undefined))
+      await catchUp(
+        endMs,
+        () => (tape.isSeeing ? pictures.span?.endMs : undefined),
+        () => pictures.isBeginning,
+      )
       if (isComing) seenUntilMs = pictures.span?.endMs ?? endMs
     }
     const cut = pictures.cut(endMs - pastMs, catchUpPictures())
@@ -114,13 +118,13 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
 }
 
 /** `reachedMs` is undefined when there is nothing to wait for. */
-async function catchUp(endMs: number, reachedMs: () => number | undefined) {
+async function catchUp(endMs: number, reachedMs: () => number | undefined, isBeginning = () => false) {
   const giveUpAt = performance.now() + CATCH_UP_MS
   let last = { ms: reachedMs(), at: performance.now() }
   while (performance.now() < Math.min(giveUpAt, last.at + STALLED_AFTER_MS)) {
     const ms = reachedMs()
     if (ms === undefined || ms >= endMs) return
-    if (ms !== last.ms) last = { ms, at: performance.now() }
+    if (ms !== last.ms || isBeginning()) last = { ms, at: performance.now() }
     await sleep(5)
   }
 }

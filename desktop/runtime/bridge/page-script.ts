@@ -105,6 +105,7 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
   // The page's own scripts may replace these later; the bridge keeps the true ones.
   const { parse, stringify } = JSON
   const load = fetch.bind(globalThis)
+  const decoder = new TextDecoder()
 
   const toBase64 = (bytes: Uint8Array) => {
     let text = ''
@@ -138,7 +139,8 @@ export function pageScript(setup: ScriptSetup, local: Readonly<Record<string, un
       return
     }
     try {
-      const text = address === undefined ? json : await (await load(address)).text()
+      // `text()` is slow with the many megabytes of a large library, the more so with Japanese names.
+      const text = address === undefined ? json : decoder.decode(await (await load(address)).arrayBuffer())
       const value = text === undefined ? undefined : parse(text, hasBytes ? unpackBytes : undefined)
       if (channel === undefined) request?.resolve(value)
       // One listener that fails must not keep the event from the others.

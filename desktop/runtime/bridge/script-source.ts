@@ -18,7 +18,7 @@ export interface ScriptOptions {
 const EMPTY_WHEN_MISSING = new Set([settings.setFacecamDevice.channel])
 
 /** The parts of a page's object: its own members under '', and its families. */
-export function partsOf(object: BridgeObjectName, hasDesktopCapture: boolean): [name: string, family: Family][] {
+function partsOf(object: BridgeObjectName, hasDesktopCapture: boolean): [name: string, family: Family][] {
   const { members, families } = bridgeObjects[object]
   const absent: readonly string[] = hasDesktopCapture ? [] : captureFamilies
   return [['', members], ...Object.entries<Family>(families).filter(([name]) => !absent.includes(name))]

@@ -83,6 +83,10 @@ test('work done signed out goes to the next account; earlier work is credited on
   signIn('ben')
   tracker.recordVodExported()
   await hasReported('ben', { vodExported: true, backfill: false })
+  tracker.recordStyledRender('ada')
+  await vi.waitFor(() =>
+    expect(stored().accounts).toMatchObject({ ada: { styledRenders: 1 }, ben: { styledRenders: 0 } }),
+  )
 })
 
 test('a library that cannot be read is credited at the next sign-in', async () => {

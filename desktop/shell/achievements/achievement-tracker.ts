@@ -20,7 +20,8 @@ const usualDelays = {
 export interface AchievementTracker {
   recordClip(): void
   recordSnip(): void
-  recordStyledRender(): void
+  /** A long work may end when another player is there than the one who began it. */
+  recordStyledRender(account?: string): void
   recordStyleSaved(): void
   recordVodExported(): void
   /** Somebody may be signed in now. */
@@ -67,9 +68,9 @@ export function createAchievementTracker(options: {
     else console.warn('[achievements] progress file unreadable, skipping save', writeError)
   }
 
-  const record = (done: Partial<Deeds>) => async () => {
+  const record = (done: Partial<Deeds>) => async (account?: string) => {
     try {
-      const key = accountKey()
+      const key = account ?? accountKey()
       const deed = { ...noDeeds, ...done }
       await change((now) => {
         const counted = { ...now, unattributed: add(now.unattributed, deed) }

@@ -4,7 +4,7 @@ import { normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
 import { padBinding } from '../../../shared/pad-binding.ts'
 import { VIDEO_ENCODERS } from '../../../shared/video-encoders.ts'
 
-export const SETTINGS_VERSION = 4
+const SETTINGS_VERSION = 4
 
 export const CAPTION_LANGUAGES = ['en', 'de', 'es', 'fr', 'ja', 'pt', 'zh'] as const
 export const CAPTURE_SOUNDS = ['clipSaved', 'autoClip', 'screenshotSaved'] as const

@@ -40,17 +40,18 @@ export function createReleaseFeed(options: {
   publicKey: string
   /** Holds the one release that is on its way or ready. */
   folder: string
-  platform?: string
 }): ReleaseFeed {
-  const { feedUrl, publicKey, folder, platform = process.platform } = options
+  const { feedUrl, publicKey, folder } = options
   const addressOf = (file: string) => `${feedUrl}/${encodeURIComponent(file)}`
 
   async function latest() {
-    const response = await fetch(addressOf(feedFileOf(platform)), { signal: AbortSignal.timeout(FEED_TIMEOUT_MS) })
+    const response = await fetch(addressOf(feedFileOf(process.platform)), {
+      signal: AbortSignal.timeout(FEED_TIMEOUT_MS),
+    })
     if (!response.ok) throw new Error(`the release feed answered ${response.status}`)
     const { data: offered } = signedRelease.safeParse(await response.json().catch(() => undefined))
     if (!offered) throw new Error('the release feed cannot be read')
-    if (offered.platform !== platform || !isSigned(offered, publicKey))
+    if (offered.platform !== process.platform || !isSigned(offered, publicKey))
       throw new Error(`version ${offered.version} is refused: its signature is not the release key's`)
     return offered
   }

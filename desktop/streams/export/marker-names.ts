@@ -2,7 +2,7 @@ import type { ExportSourceMoment } from '../../../shared/bridge/exports.ts'
 import { clutchSizeOf, isMomentCategory, type MomentCategory, type MomentContext } from '../../../shared/moments.ts'
 import type { ExportMarker, ExportMoment } from './export-timeline.ts'
 
-export const categoryNames: Readonly<Record<MomentCategory, string>> = {
+const categoryNames: Readonly<Record<MomentCategory, string>> = {
   kill: 'Kill',
   multikill: 'Multikill',
   ace: 'Ace',

@@ -55,12 +55,12 @@ interface SessionRecord {
   startedAt: string | undefined
 }
 
-function compileExportManifest(timeline: ExportTimeline<ExportSubclip>, session: SessionRecord, now: Date): string {
+function compileExportManifest(timeline: ExportTimeline<ExportSubclip>, session: SessionRecord): string {
   const { name, rate, durationFrames, items } = timeline
   const manifests = items.flatMap(({ file: { manifest } }) => manifest ?? [])
   const manifest = {
     exportVersion: 1,
-    generatedAt: now.toISOString(),
+    generatedAt: new Date().toISOString(),
     session,
     timeline: { name, ...rate, durationFrames },
     subclips: items.map(({ file, startFrame, durationFrames: frames }) => {
@@ -94,12 +94,11 @@ export interface SessionExportOptions extends Pick<CutOptions, 'signal' | 'onPro
   ffmpegPath: string | undefined
   /** Nothing when the player has changed their mind. */
   chooseFolder: () => Promise<string | undefined>
-  now?: () => Date
 }
 
 /** Makes an editing kit of a whole session: its best stretches as files, and a timeline of them for each editor. */
 export async function exportSession(clipId: string, options: SessionExportOptions) {
-  const { library, ffmpegPath, chooseFolder, now = () => new Date(), signal, onProgress } = options
+  const { library, ffmpegPath, chooseFolder, signal, onProgress } = options
   const chosen = library.findClip(clipId)
   if (!chosen) return refused('no-clip')
 
@@ -141,7 +140,7 @@ export async function exportSession(clipId: string, options: SessionExportOption
   const session = { key, id: chosen.sessionId ?? null, game: chosen.game, startedAt }
   await writeTexts([
     ...SESSION_EXPORT_FILES.map(([name, write]) => ({ path: join(folder, name), text: write(timeline) })),
-    { path: join(folder, 'manifest.json'), text: compileExportManifest(timeline, session, now()) },
+    { path: join(folder, 'manifest.json'), text: compileExportManifest(timeline, session) },
   ])
   const moments = exported.reduce((total, subclip) => total + subclip.moments.length, 0)
   return { ok: true as const, folder, subclips: exported.length, moments, skipped }

@@ -13,6 +13,8 @@ import { createRecordingLog, MAX_WRITING_DELAY_MS, type RecordingLog } from './r
 import type { RecordingSetup } from './recording-setup.ts'
 
 const RESUME_WINDOW_MS = 120_000
+/** What ran when this program was killed is told to have ended when it was last remembered. */
+const REMEMBER_EVERY_MS = 30_000
 
 interface RunningRecording {
   log: RecordingLog
@@ -84,6 +86,13 @@ export function createBroadcast({
     const lastRecording = log && defined({ ...log.written, startedByKestova, isTold, session: recorded })
     const { recordDirectory } = status.current
     void memory.write(defined({ atMs, session: live, recording: lastRecording, recordDirectory }))
+  }
+
+  function keepRemembering(client: ObsClient) {
+    const timer = setInterval(() => {
+      if (!client.isOpen) clearInterval(timer)
+      else if (session || recording) remember()
+    }, REMEMBER_EVERY_MS).unref()
   }
 
   function noteChange() {
@@ -303,6 +312,7 @@ export function createBroadcast({
     follow(next: Connection) {
       connection = next
       const { client } = next
+      //keepRemembering(client)
       client.on('StreamStateChanged', ({ outputState }) => {
         if (outputState === 'OBS_WEBSOCKET_OUTPUT_STARTED') streamStarted()
         if (outputState === 'OBS_WEBSOCKET_OUTPUT_STOPPED') streamStopped()

@@ -206,6 +206,17 @@ describe('when things go wrong', () => {
     expect(news).toEqual([`started ${sessionClientId}`, 'lost sight of the recording', `stopped ${sessionClientId}`])
   })
 
+  test('should Kestova be killed, it knows until when it had seen the stream', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+    bridge.start()
+    await until({ state: 'connected' })
+    program.goLive()
+    await until({ recording: true })
+    vi.advanceTimersByTime(100_000)
+    const unseenMs = () => Date.now() - createBroadcastMemory({ folder }).current.atMs
+    await vi.waitFor(() => expect(unseenMs()).toBeLessThan(40_000))
+  })
+
   test('a file that OBS began while it was out of reach has its own time', async () => {
     bridge.start()
     await until({ state: 'connected' })

@@ -1,5 +1,6 @@
 import { type KillCounts, multikillLeastKills } from '../../../shared/game-events/triggers.ts'
 import type { VodRecord } from '../../../shared/records/vod.ts'
+import { wallMsToVodOffset } from '../../../shared/vod-timeline.ts'
 import type { ServiceApi } from '../../service/service-api.ts'
 import type { StreamEnd, StreamStart } from '../stream-events.ts'
 import { createTwitchImports, type TwitchImportOptions, type TwitchImports } from '../twitch/twitch-imports.ts'
@@ -50,11 +51,10 @@ export function createStreamSessions(options: StreamSessionsOptions): StreamSess
     const streams = await journal.list()
     const own = streams.find((stream) => stream.sessionClientId === sessionClientId)
     if (!own) return undefined
-    const endedMs = Math.max(...segments.map((segment) => segment.endedMs ?? segment.t0Ms))
     const isRecordedToo = ({ startedMs, ...stream }: JournalSession) =>
       startedMs !== null &&
       startedMs > (own.startedMs ?? Infinity) &&
-      startedMs < endedMs &&
+      wallMsToVodOffset(segments, startedMs) !== undefined &&
       index.get(vodIdOf(stream.sessionClientId))?.segments.length === 0
     return joinSessions(own, streams.filter(isRecordedToo))
   }

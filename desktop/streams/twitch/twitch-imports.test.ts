@@ -141,16 +141,20 @@ test('it gives up after five attempts', async () => {
 
 test('what the player dismisses, or another recording replaces, leaves no file', async () => {
   let output = ''
+  let isEnded = false
   const whileLoading = (what: () => unknown) =>
     download.mockImplementation(async (job) => {
       output = job.output
       writeFileSync(output, 'video')
       await what()
+      job.onProgress(0.5)
+      isEnded = job.signal.aborted
     })
-  whileLoading(() => change({ segments: [{ path: 'own.mp4', t0Ms: 0, endedMs: 1, container: 'mp4', sizeBytes: 1 }] }))
+  const recorded = { path: 'own.mp4', t0Ms: 0, endedMs: 1, container: 'mp4', sizeBytes: 1 } as const
+  whileLoading(() => change({ segments: [recorded], twitchImport: undefined }))
   await imports.streamStopped(stream, false)
   await pass(2)
-  await vi.waitFor(() => expect([output !== '', existsSync(output), vod.segments.length]).toEqual([true, false, 1]))
+  await vi.waitFor(() => expect([isEnded, existsSync(output), vod.segments.length]).toEqual([true, false, 1]))
 
   change({ segments: [], twitchImport: undefined })
   whileLoading(() => imports.dismiss('vod-one'))

@@ -2,6 +2,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import { defined } from '../../../shared/defined.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import type { TwitchImport, TwitchImportProblem, VodRecord } from '../../../shared/records/vod.ts'
+import { wallMsToVodOffsetStrict } from '../../../shared/vod-timeline.ts'
 import { captureTimestamp, freePath } from '../../files/capture-names.ts'
 import type { OwnStream, TwitchArchive } from '../sessions/server-sessions.ts'
 import type { StreamEnd, StreamStart } from '../stream-events.ts'
@@ -135,6 +136,7 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
   function progressNotes(id: string, attempts: number, signal: AbortSignal) {
     let told = { share: 0, atMs: 0 }
     return (share: number) => {
+      if (!index.get(id)?.twitchImport) return halt(id) // another recording of the stream has come meanwhile
       if (signal.aborted || share - told.share < PROGRESS_STEP || Date.now() - told.atMs < PROGRESS_MS) return
       told = { share, atMs: Date.now() }
       void note(id, { state: 'downloading', attempts, progress: Math.round(share * 1000) / 1000 })
@@ -221,9 +223,7 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
 
   /** A recording may run on from one stream into the next. */
   const isInAnother = (startedMs: number) =>
-    index
-      .list()
-      .some(({ segments }) => segments.some(({ t0Ms, endedMs }) => t0Ms < startedMs && startedMs < (endedMs ?? 0)))
+    index.list().some(({ segments }) => wallMsToVodOffsetStrict(segments, startedMs) !== undefined)
 
   const wasUnseen = ({ twitchImport, twitchImportDismissed, segments, streamStartedMs, sessionClientId }: VodRecord) =>
     !twitchImport &&

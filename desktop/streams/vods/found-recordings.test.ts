@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
+import { makeClip } from '../../media/test/clips.ts'
 import { createFoundRecordings, streamOf, type StreamSpan } from './found-recordings.ts'
 import type { RecordingImport } from './recording-import.ts'
 import { sampleVod } from './test/sample-vod.ts'
@@ -105,6 +106,20 @@ test('the earlier files of a recording that still goes on are not offered', asyn
   expect(await open().scan()).toHaveLength(4)
 })
 
+test('what the program has copied into another container is found once', async () => {
+  const converted = {
+    path: makeClip(at('imported-2.mp4')),
+    t0Ms: 0,
+    endedMs: 1,
+    container: 'mp4',
+    sizeBytes: 1,
+  } as const
+  await index.upsert('vod-one', () => sampleVod({ segments: [converted] }))
+  for (const name of ['imported.mp4', 'new.mkv', 'new.mp4']) makeClip(at(name))
+  minutesLater(5)
+  expect(await open().scan()).toMatchObject([{ path: at('new.mkv') }])
+})
+
 test('other files are offered until the player has chosen, and never while they are written', async () => {
   for (const name of ['mine.mp4', 'unwanted.flv', 'notes.txt', 'paused.mkv']) writeFileSync(at(name), 'video')
   mkdirSync(at('mine clips (2)'))
@@ -120,7 +135,7 @@ test('other files are offered until the player has chosen, and never while they 
   expect(((await found.scan()) ?? []).map(({ path }) => path).toSorted()).toEqual([at('mine.mp4'), at('paused.mkv')])
   expect(await found.importFound(at('notes.txt'))).toBeUndefined()
   expect(importRecording).not.toHaveBeenCalled()
-  await found.importFound(at('mine.mp4'))
-  expect(importRecording.mock.lastCall?.[0]).toBe(at('mine.mp4'))
+  await Promise.all([found.importFound(at('mine.mp4')), found.importFound(at('mine.mp4'))])
+  expect(importRecording.mock.calls.map(([path]) => path)).toEqual([at('mine.mp4')])
   expect(found.offered().map(({ path }) => path)).toEqual([at('paused.mkv')])
 })

@@ -3,7 +3,7 @@ import type { FoundRecording, VodRecord } from '../../../shared/records/vod.ts'
 import { isBeingWritten } from '../../files/open-writers.ts'
 import { createNews, type Listen } from '../../../shared/news.ts'
 import type { RecordingImport } from './recording-import.ts'
-import { describeRecording, videosIn } from './recording-folder.ts'
+import { describeRecording, isCopyOfAny, videosIn } from './recording-folder.ts'
 import { filesBefore } from './untold-files.ts'
 import { filesOf, type VodIndex, vodIdOf, wasNeverRead } from './vod-index.ts'
 
@@ -95,6 +95,17 @@ export function createFoundRecordings(options: {
     )
   }
 
+  async function withoutCopies(files: readonly FoundRecording[], known: ReadonlySet<string>) {
+    const recordings = [...files, ...index.offeredRecordings()]
+    const areCopies = await Promise.all(
+      files.map(({ path, createdMs }) => {
+        const earlier = recordings.filter((other) => other.createdMs < createdMs)
+        return isCopyOfAny(path, [...known, ...earlier.map((other) => other.path)])
+      }),
+    )
+    return files.filter((_, place) => !areCopies[place])
+  }
+
   /** Files that are new and finished, and up to when the folder has been looked through. */
   async function findNew(root: string) {
     const known = new Set([...index.dismissedRecordings(), ...filesOf(index.list())])
@@ -110,7 +121,8 @@ export function createFoundRecordings(options: {
     // They may never change again, and yet must be found once the whole recording is finished.
     const waiting = new Set([...unfinished, ...unfinished.flatMap((file) => filesBefore(file, files))])
     const scannedMs = Math.min(quietMs, ...[...waiting].map(({ modifiedMs }) => modifiedMs - 1))
-    return { files: files.filter((file) => !waiting.has(file)), known, scannedMs }
+    const finished = files.filter((file) => !waiting.has(file))
+    return { files: await withoutCopies(finished, known), known, scannedMs }
   }
 
   return {
@@ -152,13 +164,15 @@ export function createFoundRecordings(options: {
       })
     },
     async importFound(path) {
-      const file = offered().find((each) => each.path === path)
-      if (!file) return undefined
-      await changeOffered(({ offeredRecordings, dismissedRecordings }) => ({
-        offeredRecordings: without(offeredRecordings, path),
-        dismissedRecordings: dismissedRecordings.filter((each) => each !== path),
-      }))
-      return importer.importRecording(path, { startedMs: startOf(file), endedMs: file.modifiedMs })
+      let file: FoundRecording | undefined
+      await changeOffered(({ offeredRecordings, dismissedRecordings }) => {
+        file = offered().find((each) => each.path === path) // it may have been taken since the player asked
+        return {
+          offeredRecordings: without(offeredRecordings, path),
+          dismissedRecordings: dismissedRecordings.filter((each) => each !== path),
+        }
+      })
+      return file && importer.importRecording(path, { startedMs: startOf(file), endedMs: file.modifiedMs })
     },
     async dismiss(path) {
       if (!offered().some((each) => each.path === path)) return offered()

@@ -30,7 +30,7 @@ export function containerOf(path: string): VodSegment['container'] {
 }
 
 /** Waits until a file has kept its size for a while: the streaming program tells of its end a little early. */
-export async function waitForStableFile(path: string, signal?: AbortSignal): Promise<FilePrint> {
+async function waitForStableFile(path: string, signal?: AbortSignal): Promise<FilePrint> {
   const startedMs = performance.now()
   let last: FilePrint | undefined
   let sameSinceMs = startedMs

@@ -26,7 +26,6 @@ export interface VodCoordinatorOptions {
   settings: () => VodSettings
   isInUse: (vod: VodRecord) => boolean
   refreshLibrary: () => void
-  launchDelayMs?: number
 }
 
 /** Lets the recordings follow the streams. */
@@ -143,7 +142,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
           refreshIfShown(vod)
         }),
       )
-      launch = setTimeout(() => void tidyUp(), options.launchDelayMs ?? LAUNCH_DELAY_MS)
+      launch = setTimeout(() => void tidyUp(), LAUNCH_DELAY_MS)
     },
     scanFolder,
     prune,

@@ -28,7 +28,7 @@ let address: string
 let heard: Transcription
 let isSignedIn: boolean
 let account: string
-let styledCount: number
+let styledFor: unknown[]
 /** What the service was asked to render, and how each film's job stands. */
 let asked: RenderJobRequest[]
 let jobs: Map<string, { status: string; result?: string }>
@@ -61,7 +61,7 @@ beforeEach(() => {
   heard = { ok: true, cues: [] }
   isSignedIn = true
   account = 'kim'
-  styledCount = 0
+  styledFor = []
   asked = []
   jobs = new Map()
   quote = undefined
@@ -124,7 +124,7 @@ const openOverlays = () =>
     borders: { borderPicturePath: () => undefined, downloadBorderPicture: async () => ({ ok: false, problem: 'svg' }) },
     facecamLayout: () => normalizeFacecamLayout(undefined),
     announce: () => false,
-    onStyled: () => styledCount++,
+    onStyled: (owner) => styledFor.push(owner),
     isQuitting: () => false,
   })
 
@@ -215,7 +215,7 @@ test('films are laid over the clip at their time, in a new clip beside it', asyn
   const output = path.replace('.mp4', '-styled.mp4')
   expect(styled).toMatchObject({ ok: true, output })
   expect(joined).toEqual(styled)
-  expect(styledCount).toBe(1)
+  expect(styledFor).toEqual([account])
   const probe = await probeStreams(ffmpegPath, output)
   expect(probe && videoSize(probe)).toEqual({ width: 1080, height: 1920 })
   expect([0.5, 1.5, 2.5].map((sec) => colorAt(output, sec))).toEqual(['red', 'lime', 'red'])

@@ -17,7 +17,7 @@ import { createRenderJobs } from './render-jobs.ts'
 import { createRenderQuotes } from './render-quotes.ts'
 import { createStyleApplies } from './style-applies.ts'
 import { createStyleAssets } from './style-assets.ts'
-import { createStyleComposites, type StylableClips } from './style-composites.ts'
+import { createStyleComposites, type StylableClips, type StyleCompositesOptions } from './style-composites.ts'
 import { createStyleSounds } from './style-sounds.ts'
 import { createStyledCaptions, type StyledCaptionsOptions } from './styled-captions.ts'
 import { createStyledFacecams } from './styled-facecam.ts'
@@ -46,7 +46,7 @@ export interface OverlaysOptions {
   /** The player's present choice. */
   facecamLayout(): FacecamLayout
   announce: OverlayHandlersOptions['announce']
-  onStyled(): void
+  onStyled: StyleCompositesOptions['onStyled']
   isQuitting(): boolean
 }
 

@@ -30,7 +30,7 @@ const film = z.object({ url: webAddress, expiresAt: z.union([z.string(), z.numbe
 const digest = (text: string) => createHash('sha256').update(text).digest('hex')
 
 /** Digest of a template's looks. What it only plays does not count, so that films stay good when a sound changes. */
-export function packRenderHash(source: string, { sounds }: Pick<StylePack, 'sounds'>): string {
+function packRenderHash(source: string, { sounds }: Pick<StylePack, 'sounds'>): string {
   const { merge, logLevel } = STYLE_PACK_PARSE_OPTIONS
   const document = parseDocument(source, { merge, logLevel })
   if (!document.has('sounds') && !document.has('maxSounds')) return digest(source)

@@ -57,7 +57,8 @@ export interface StyleCompositesOptions {
   /** For the films of a running composite: a new template may come for the clip meanwhile. */
   workFolder: string
   isQuitting(): boolean
-  onStyled(): void
+  /** `account` names the player who wished for it. */
+  onStyled(account?: string): void
 }
 
 const SKIPPED: Readonly<Record<CaptionsSkipped, CompositeProblem>> = {
@@ -170,7 +171,7 @@ export function createStyleComposites(options: StyleCompositesOptions): StyleCom
         isPlanned(clip, record) ? render(clip, record, { ffmpeg, overlays, heard }, signal) : 'clip-changed',
       )
       if (typeof added === 'string') return refused(added)
-      onStyled()
+      onStyled(record.account)
       const clipId = added.clip?.id
       return { ok: true, output: added.path, ...(clipId && { clipId }), ...(captionsSkipped && { captionsSkipped }) }
     } catch (error) {

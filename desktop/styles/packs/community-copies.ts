@@ -52,7 +52,7 @@ function parseIndex(stored: unknown): Index {
 }
 
 /** A template as text; nothing for a definition that is none. */
-export function communityPackText(definition: unknown, id: string): string | undefined {
+function communityPackText(definition: unknown, id: string): string | undefined {
   if (!isRecord(definition)) return undefined
   const source = stringify({ ...definition, id }, { lineWidth: 0 })
   if (stylePackByteLength(source) > MAX_STYLE_PACK_BYTES) return undefined

@@ -33,7 +33,7 @@ export interface MedalPlaces {
   usualRoots: readonly string[]
 }
 
-export function medalPlaces(env: NodeJS.ProcessEnv = process.env): MedalPlaces {
+function medalPlaces(env: NodeJS.ProcessEnv = process.env): MedalPlaces {
   const home = env['USERPROFILE'] ?? homedir()
   return {
     programData: [env['APPDATA'], env['LOCALAPPDATA']].filter((folder) => folder !== undefined),

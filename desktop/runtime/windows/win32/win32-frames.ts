@@ -2,15 +2,12 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Edges } from '../../bridge/page-script.ts'
 import type { WindowOptions } from '../../runtime.ts'
 import { type Area, type DesktopWindows, monitorOf } from '../desktop.ts'
+import { createShapeMotion } from '../shape-motion.ts'
+import { soon } from '../soon.ts'
 import type { WindowFrame, WindowFrames } from '../window-frame.ts'
 import * as user32 from './user32.ts'
 import { shareInput } from './win32-windows.ts'
 
-const FIND_MS = 2000
-const FIND_STEP_MS = 5
-const STEP_MS = 40
-const LEAVING_STEPS = 6
-const LEAVING_STEP_MS = 16
 const PULLED_STEP_MS = 16
 const USUAL_DPI = 96
 
@@ -59,16 +56,6 @@ const PAGE_CLASS = 'Chrome_RenderWidgetHostHWND'
 const windowTitle = (address: string) => {
   const { hostname, pathname } = new URL(address)
   return `${hostname}_${pathname}`
-}
-
-async function soon<T>(find: () => T | undefined): Promise<T | undefined> {
-  const deadline = Date.now() + FIND_MS
-  while (Date.now() < deadline) {
-    const found = find()
-    if (found) return found
-    await delay(FIND_STEP_MS)
-  }
-  return undefined
 }
 
 /** Windows looks at a window's frame only when it is told to. */
@@ -136,15 +123,14 @@ function followPointer(window: number, edges: Edges) {
 function frameOf(windows: DesktopWindows, window: number, options: WindowOptions): WindowFrame {
   const { shape, width, height, frameless = false, minWidth = 0 } = options
   const hasOwnEdges = minWidth > 0
-  let share = 0
-  let isLeaving = false
+  const motion = createShapeMotion(cut)
   let isListed = true
   let lastCut = ''
 
   /** The parts that the window shows, counted from the corner of its page. */
   function partsOf(whole: Area, { x, y }: { x: number; y: number }, scale: number): user32.Corners[] {
     if (!shape) return [{ left: 0, top: 0, right: whole.width - 2 * x, bottom: whole.height - y - x }]
-    return shape(share).map((part) => ({
+    return shape(motion.share()).map((part) => ({
       left: Math.round(part.x * scale),
       top: Math.round(part.y * scale),
       right: Math.round((part.x + part.width) * scale),
@@ -163,7 +149,7 @@ function frameOf(windows: DesktopWindows, window: number, options: WindowOptions
     if (hasOwnEdges) fillGapAbove(window)
     else if (isPageShort && x + y > 0) fillWithPage(window, given)
     const whole = placeOf(window)
-    const wanted = [share, scale, x, y, whole.width, whole.height].join()
+    const wanted = [motion.share(), scale, x, y, whole.width, whole.height].join()
     if (wanted === lastCut && user32.getCut(window, {}) !== 0) return
     lastCut = wanted
     const parts = partsOf(whole, { x, y }, scale).map(({ left, top, right, bottom }) => {
@@ -190,25 +176,11 @@ function frameOf(windows: DesktopWindows, window: number, options: WindowOptions
   return {
     shape: async () => cut(),
     async appear(steps) {
-      if (!shape || isLeaving) return
+      if (!shape || motion.isLeaving()) return
       raise(window, options)
-      for (let step = 1; step <= steps; step += 1) {
-        if (isLeaving) return
-        share = step / steps
-        cut()
-        await delay(STEP_MS)
-      }
+      await motion.appear(steps)
     },
-    async vanish() {
-      isLeaving = true
-      const whole = share
-      if (!shape || whole === 0) return
-      for (let step = LEAVING_STEPS - 1; step >= 0; step -= 1) {
-        share = (whole * step) / LEAVING_STEPS
-        cut()
-        await delay(LEAVING_STEP_MS)
-      }
-    },
+    vanish: motion.vanish,
     async fillScreen() {
       const monitor = monitorOf(placeOf(window), await windows.monitors())
       changeStyle(window, STYLE, { remove: TITLE_BAR | SIZING_EDGES })

@@ -1,10 +1,9 @@
-import { setTimeout as delay } from 'node:timers/promises'
 import type { WindowOptions } from '../../runtime.ts'
+import { createShapeMotion } from '../shape-motion.ts'
+import { soon } from '../soon.ts'
 import type { WindowFrame, WindowFrames } from '../window-frame.ts'
 import type { X11Connection } from './x11-connection.ts'
 
-const FIND_MS = 2000
-const FIND_STEP_MS = 5
 const REMOVE = 0
 const ADD = 1
 const FROM_APPLICATION = 1
@@ -12,9 +11,6 @@ const FROM_USER = 2
 const ABOVE = 0
 const NO_DECORATIONS = [2, 0, 0, 0, 0]
 const INPUT_HINT = 1
-const STEP_MS = 40
-const LEAVING_STEPS = 6
-const LEAVING_STEP_MS = 16
 
 /** The browser names a window after the address that it was opened with. */
 const windowName = (address: string) => {
@@ -37,16 +33,6 @@ async function findWindow(x11: X11Connection, name: string) {
   const windows = [...(await x11.children(x11.root)), ...(await managedWindows(x11))]
   const classes = await Promise.all(windows.map((window) => x11.property(window, 'WM_CLASS')))
   return windows[classes.findIndex((value) => value.toString().split('\0')[0] === name)]
-}
-
-async function soon<T>(find: () => Promise<T | undefined>): Promise<T | undefined> {
-  const deadline = Date.now() + FIND_MS
-  while (Date.now() < deadline) {
-    const found = await find()
-    if (found) return found
-    await delay(FIND_STEP_MS)
-  }
-  return undefined
 }
 
 /**
@@ -72,40 +58,25 @@ const liesOverGames = ({ alwaysOnTop, focusable }: WindowOptions) => alwaysOnTop
 
 function frameOf(x11: X11Connection, window: number, options: WindowOptions): WindowFrame {
   const { shape, passThrough, alwaysOnTop } = options
-  let share = 0
-  let isLeaving = false
+  const motion = createShapeMotion(cut)
 
   async function cut() {
-    if (shape) await x11.setShape(window, 'seen', shape(share))
+    if (shape) await x11.setShape(window, 'seen', shape(motion.share()))
     if (passThrough) await x11.setShape(window, 'touched', [])
   }
 
   return {
     shape: cut,
     async appear(steps) {
-      if (!shape || isLeaving) return
+      if (!shape || motion.isLeaving()) return
       if (liesOverGames(options)) x11.restack(window, 'top')
       else {
         await changeState(x11, window, REMOVE, 'BELOW')
         if (alwaysOnTop) await addState(x11, window, 'ABOVE')
       }
-      for (let step = 1; step <= steps; step += 1) {
-        if (isLeaving) return
-        share = step / steps
-        await cut()
-        await delay(STEP_MS)
-      }
+      await motion.appear(steps)
     },
-    async vanish() {
-      isLeaving = true
-      const whole = share
-      if (!shape || whole === 0) return
-      for (let step = LEAVING_STEPS - 1; step >= 0; step -= 1) {
-        share = (whole * step) / LEAVING_STEPS
-        await cut()
-        await delay(LEAVING_STEP_MS)
-      }
-    },
+    vanish: motion.vanish,
     async list(isListed) {
       for (const place of ['TASKBAR', 'PAGER']) await changeState(x11, window, isListed ? REMOVE : ADD, `SKIP_${place}`)
     },

@@ -1,0 +1,15 @@
+import { setTimeout as delay } from 'node:timers/promises'
+
+const PATIENCE_MS = 2000
+const STEP_MS = 5
+
+/** Looks for what the desktop is about to show; nothing when it does not come. */
+export async function soon<T>(find: () => Promise<T | undefined> | T | undefined): Promise<T | undefined> {
+  const deadline = Date.now() + PATIENCE_MS
+  while (Date.now() < deadline) {
+    const found = await find()
+    if (found) return found
+    await delay(STEP_MS)
+  }
+  return undefined
+}
