@@ -70,7 +70,6 @@ async function greetNewPlayers() {
 
 try {
   await signIn(kestova)
-  await page.getByRole('button', { name: 'Got it' }).click()
   await page.evaluate(() => electronAPI.windowControls?.toggleMaximize()) // or every picture asks for it
   await page.setViewportSize({ width: 1280, height: 720 })
   for (const tour of TOURS) await page.evaluate(`localStorage.setItem('kestova.${tour}Seen', '1')`)

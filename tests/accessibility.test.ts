@@ -1,30 +1,15 @@
-import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
 import axe, { type AxeResults } from 'axe-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { makeClip } from '../desktop/media/test/clips.ts'
+import { openClipsSignedIn, passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 import { signIn } from './sign-in.ts'
 
 let kestova: Kestova
 beforeAll(async () => {
-  kestova = await startKestova({
-    prepare(home) {
-      const folder = join(home, 'Videos', 'Kestova', 'Clips')
-      mkdirSync(folder, { recursive: true })
-      makeClip(join(folder, 'kestova-clip-1700000000000.mp4'), { colors: ['red', 'blue'] })
-    },
-  })
-  await kestova.page.evaluate(async () => {
-    localStorage.setItem('kestova.preview.tourSeen', '1')
-    localStorage.setItem('kestova.content.tourSeen', '1')
-    await electronAPI.media.setConsent(false)
-  })
+  kestova = await startKestova({ clips: { 'kestova-clip-1700000000000.mp4': { colors: ['red', 'blue'] } } })
+  await passFirstVisits(kestova.page)
   await signIn(kestova)
-  const { page } = kestova
-  await page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
-  await page.goto('http://kestova.localhost/content')
-  await page.getByRole('dialog', { name: 'Cloud settings' }).getByRole('button', { name: 'Save' }).click()
+  await openClipsSignedIn(kestova.page)
 })
 afterAll(() => kestova?.stop())
 

@@ -1,9 +1,8 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ffmpegPath, makeClip } from '../desktop/media/test/clips.ts'
+import { ffmpegPath } from '../desktop/media/test/clips.ts'
 import type { CaptionStyle } from '../shared/captions/caption-style.ts'
+import { passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 
 /** Each breaks at another place, or gets another size, where letters are measured or chosen in another way. */
@@ -29,17 +28,12 @@ const GRAY = 128
 let kestova: Kestova
 beforeAll(async () => {
   kestova = await startKestova({
-    prepare(home) {
-      const folder = join(home, 'Videos', 'Kestova', 'Clips')
-      mkdirSync(folder, { recursive: true })
-      makeClip(join(folder, 'wide.mp4'), { colors: TEXTS.map(() => 'gray'), size: '1280x720' })
-      makeClip(join(folder, 'tall.mp4'), { colors: ['gray'], size: '720x1280' })
+    clips: {
+      'wide.mp4': { colors: TEXTS.map(() => 'gray'), size: '1280x720' },
+      'tall.mp4': { colors: ['gray'], size: '720x1280' },
     },
   })
-  await kestova.page.evaluate(async () => {
-    localStorage.setItem('kestova.captionStudio.tourSeen', '1')
-    await electronAPI.media.setConsent(false) // answers the question of the first visit
-  })
+  await passFirstVisits(kestova.page)
 })
 afterAll(() => kestova?.stop())
 

@@ -1,24 +1,14 @@
-import { mkdirSync } from 'node:fs'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { makeClip } from '../desktop/media/test/clips.ts'
+import { passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 
 const CLIP_SEC = 20
 
 let kestova: Kestova
 beforeAll(async () => {
-  kestova = await startKestova({
-    prepare(home) {
-      const folder = join(home, 'Videos', 'Kestova', 'Clips')
-      mkdirSync(folder, { recursive: true })
-      makeClip(join(folder, 'a.mp4'), { colors: Array.from({ length: CLIP_SEC }, () => 'blue'), size: '1920x1080' })
-    },
-  })
-  await kestova.page.evaluate(async () => {
-    for (const tour of ['preview', 'content', 'captionStudio']) localStorage.setItem(`kestova.${tour}.tourSeen`, '1')
-    await electronAPI.media.setConsent(false) // answers the questions of the first visit
-  })
+  const colors = Array.from({ length: CLIP_SEC }, () => 'blue')
+  kestova = await startKestova({ clips: { 'a.mp4': { colors, size: '1920x1080' } } })
+  await passFirstVisits(kestova.page)
 })
 afterAll(() => kestova?.stop())
 

@@ -3,7 +3,6 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createSpeechTool } from '../desktop/media/speech/speech-tool.ts'
-import { makeClip } from '../desktop/media/test/clips.ts'
 import { LINES, writeSpeechModel } from '../desktop/media/test/speech-model.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 import { signIn } from './sign-in.ts'
@@ -17,11 +16,10 @@ beforeAll(async () => {
   const environment: Record<string, string> = { KESTOVA_WHISPER_PATH: await createSpeechTool().ensureWhisperTool() }
   kestova = await startKestova({
     environment,
+    clips: { 'a.mp4': { colors: ['red', 'blue', 'lime'] } },
     prepare(home) {
-      const clips = join(home, 'Videos', 'Kestova', 'Clips')
       const models = join(home, 'user-data', 'whisper-models')
-      for (const folder of [clips, models]) mkdirSync(folder, { recursive: true })
-      makeClip(join(clips, 'a.mp4'), { colors: ['red', 'blue', 'lime'] })
+      mkdirSync(models, { recursive: true })
       writeSpeechModel(join(models, MODEL_FILE))
       const model = readFileSync(join(models, MODEL_FILE))
       const sha256 = createHash('sha256').update(model).digest('hex')

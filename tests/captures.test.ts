@@ -3,6 +3,7 @@ import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
+import { openClipsSignedIn, passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 import { signIn } from './sign-in.ts'
 
@@ -43,10 +44,7 @@ function layClips(home: string) {
 async function openClips() {
   kestova = await startKestova({ prepare: layClips })
   const { page } = kestova
-  await page.evaluate(async () => {
-    localStorage.setItem('kestova.content.tourSeen', '1')
-    await electronAPI.media.setConsent(false)
-  })
+  await passFirstVisits(page)
   await page.goto('http://kestova.localhost/content?tab=clips')
   await card().first().waitFor()
 }
@@ -85,10 +83,10 @@ test('clips are counted by game, found by their file’s name, and come back', a
 })
 
 test('a clip that is saved while the page is open appears under Today, and can be muted', async () => {
-  const { page, home } = kestova
+  const { page, clipsFolder } = kestova
   await page.getByRole('button', { name: /^Sort/ }).click()
   await page.getByRole('menuitem', { name: 'By date' }).click()
-  copyFileSync(sample, join(home, 'Videos', 'Kestova', 'Clips', clipName(0)))
+  copyFileSync(sample, join(clipsFolder, clipName(0)))
   await page.getByRole('heading', { name: /^Today/ }).waitFor()
   await card().first().locator('img[src^=blob]').waitFor()
   await card().first().hover()
@@ -105,9 +103,7 @@ test('a clip is sent while its post is written, published with one request, and 
     return all.map(({ route }) => route).filter((route) => /posts|storage/.test(route) && !route.startsWith('GET'))
   }
   await signIn(kestova)
-  await page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
-  await page.goto('http://kestova.localhost/content?tab=clips')
-  await page.getByRole('dialog', { name: 'Cloud settings' }).getByRole('button', { name: 'Save' }).click()
+  await openClipsSignedIn(page)
   await card('Four in a row').hover()
   await card('Four in a row').getByRole('button', { name: 'Post' }).click()
   const composer = page.getByRole('dialog', { name: 'Post to Kestova' })

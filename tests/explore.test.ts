@@ -7,7 +7,6 @@ let kestova: Kestova
 beforeAll(async () => {
   kestova = await startKestova()
   await signIn(kestova)
-  await kestova.page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
   await kestova.page.setViewportSize({ width: 1280, height: 800 })
 })
 afterAll(() => kestova?.stop())

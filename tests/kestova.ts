@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
+import { type ClipRecipe, makeClip } from '../desktop/media/test/clips.ts'
 import type { TestView } from '../desktop/runtime/test-control.ts'
 import type { ElectronApi } from '../shared/bridge/index.ts'
 import { startService, type ServiceOptions } from '../standins/service/service.ts'
@@ -24,6 +25,7 @@ export interface Kestova {
   readonly serviceUrl: string
   /** The user's home: clips, pictures and settings of this run lie below. */
   readonly home: string
+  readonly clipsFolder: string
   readonly userData: string
   readonly log: readonly string[]
   /** Open windows, questions and notices, and addresses handed to the system's browser. */
@@ -45,6 +47,8 @@ export interface Kestova {
 export interface KestovaOptions {
   /** Runs before the first start, to lay files into the user's home. */
   prepare?: (home: string) => Promise<void> | void
+  /** Clips that the player has already, by the names of their files. */
+  clips?: Readonly<Record<string, ClipRecipe>>
   environment?: Record<string, string>
   /** Greets the player as a fresh installation does, over every page. */
   firstLaunch?: boolean
@@ -92,6 +96,9 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
   const hideDisplay = await ensureDisplay()
   const home = mkdtempSync(join(tmpdir(), 'kestova-home-'))
   const userData = join(home, 'user-data')
+  const clipsFolder = join(home, 'Videos', 'Kestova', 'Clips')
+  if (options.clips) mkdirSync(clipsFolder, { recursive: true })
+  for (const [name, recipe] of Object.entries(options.clips ?? {})) makeClip(join(clipsFolder, name), recipe)
   await options.prepare?.(home)
   if (!options.firstLaunch) {
     mkdirSync(userData, { recursive: true })
@@ -172,6 +179,7 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
     },
     serviceUrl: service.url,
     home,
+    clipsFolder,
     userData,
     log,
     view,

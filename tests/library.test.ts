@@ -15,8 +15,7 @@ beforeAll(async () => {
 })
 afterAll(() => kestova?.stop())
 
-const clipsFolder = () => join(kestova.home, 'Videos', 'Kestova', 'Clips')
-const clipFile = () => readFileSync(join(clipsFolder(), NAME))
+const clipFile = () => readFileSync(join(kestova.clipsFolder, NAME))
 const listedClips = () => kestova.page.evaluate(() => electronAPI.media.getClips())
 
 async function soundsInCloud(cloudClipId: string) {
@@ -34,7 +33,7 @@ test('a clip dropped into the folder appears, plays, is trimmed, put back and se
   const heard = page.evaluate(() => new Promise<void>((done) => electronAPI.media.onLibraryChanged(() => done())))
   const made = makeClip(join(kestova.home, NAME), { colors: ['red', 'blue', 'lime'] })
   const bytes = readFileSync(made)
-  renameSync(made, join(clipsFolder(), NAME))
+  renameSync(made, join(kestova.clipsFolder, NAME))
   await heard
   const [clip] = await listedClips()
   if (!clip) throw new Error('the clip is not listed')

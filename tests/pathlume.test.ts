@@ -8,7 +8,6 @@ let kestova: Kestova
 beforeAll(async () => {
   kestova = await startKestova()
   await signIn(kestova)
-  await kestova.page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
 })
 afterAll(() => kestova?.stop())
 

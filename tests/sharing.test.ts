@@ -1,30 +1,20 @@
-import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { makeClip } from '../desktop/media/test/clips.ts'
 import { callAs, signInAs } from '../standins/service/sign-in-as.ts'
 import type { CloudClip } from '../standins/service/clips/records.ts'
+import { openClipsSignedIn, passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 import { signIn } from './sign-in.ts'
 
 let kestova: Kestova
 beforeAll(async () => {
   kestova = await startKestova({
-    prepare(home) {
-      const folder = join(home, 'Videos', 'Kestova', 'Clips')
-      mkdirSync(folder, { recursive: true })
-      makeClip(join(folder, 'kestova-clip-1700000000000.mp4'), { colors: ['red', 'blue', 'lime', 'yellow'] })
-    },
+    clips: { 'kestova-clip-1700000000000.mp4': { colors: ['red', 'blue', 'lime', 'yellow'] } },
   })
-  await kestova.page.evaluate(async () => {
-    localStorage.setItem('kestova.preview.tourSeen', '1')
-    localStorage.setItem('kestova.content.tourSeen', '1')
-    await electronAPI.media.setConsent(false) // answers the questions of the first visit
-  })
+  await passFirstVisits(kestova.page)
   await signIn(kestova)
-  await kestova.page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
-  await kestova.page.goto('http://kestova.localhost/content')
-  await kestova.page.getByRole('dialog', { name: 'Cloud settings' }).getByRole('button', { name: 'Save' }).click()
+  await openClipsSignedIn(kestova.page)
 })
 afterAll(() => kestova?.stop())
 
@@ -75,9 +65,7 @@ test('what is shared right after a trim is the trimmed clip, by its link and to 
 
 test('a trimmed clip is posted as it is now or not at all, and what was written outlives a reload', async () => {
   const { page, serviceUrl } = kestova
-  makeClip(join(kestova.home, 'Videos', 'Kestova', 'Clips', 'kestova-clip-1700000001000.mp4'), {
-    colors: ['red', 'blue', 'lime'],
-  })
+  makeClip(join(kestova.clipsFolder, 'kestova-clip-1700000001000.mp4'), { colors: ['red', 'blue', 'lime'] })
   const id = await page.evaluate(async () => {
     await electronAPI.media.scan()
     const clip = (await electronAPI.media.getClips()).find(({ filePath }) => filePath.includes('1700000001000'))

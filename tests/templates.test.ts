@@ -1,7 +1,8 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { colorAt, makeClip } from '../desktop/media/test/clips.ts'
+import { colorAt } from '../desktop/media/test/clips.ts'
+import { openClipsSignedIn, passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 import { signIn } from './sign-in.ts'
 
@@ -9,12 +10,12 @@ const NAME = 'kestova-clip-1700000000000.mp4'
 /** The service draws frame by frame, in a browser. */
 const RENDER_MS = 120_000
 
-/** Eight seconds of play, with three kills in a row at the second second. */
-function layClip(home: string) {
-  const clips = join(home, 'Videos', 'Kestova', 'Clips')
+const EIGHT_SECONDS = { colors: Array.from({ length: 8 }, () => 'red'), size: '1280x720' }
+
+/** Three kills in a row at the second second. */
+function layManifest(home: string) {
   const manifests = join(home, 'user-data', 'kestova-manifests')
-  for (const folder of [clips, manifests]) mkdirSync(folder, { recursive: true })
-  makeClip(join(clips, NAME), { colors: Array.from({ length: 8 }, () => 'red'), size: '1280x720' })
+  mkdirSync(manifests, { recursive: true })
   const manifest = {
     manifestVersion: 2,
     clipBasename: NAME,
@@ -29,16 +30,10 @@ function layClip(home: string) {
 
 let kestova: Kestova
 beforeAll(async () => {
-  kestova = await startKestova({ prepare: layClip })
-  const { page } = kestova
-  await page.evaluate(async () => {
-    localStorage.setItem('kestova.content.tourSeen', '1')
-    await electronAPI.media.setConsent(false) // answers the questions of the first visit
-  })
+  kestova = await startKestova({ clips: { [NAME]: EIGHT_SECONDS }, prepare: layManifest })
+  await passFirstVisits(kestova.page)
   await signIn(kestova)
-  await page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
-  await page.goto('http://kestova.localhost/content?tab=clips')
-  await page.getByRole('dialog', { name: 'Cloud settings' }).getByRole('button', { name: 'Save' }).click()
+  await openClipsSignedIn(kestova.page)
 }, 120_000)
 afterAll(() => kestova?.stop())
 
@@ -70,14 +65,13 @@ test('a clip gets its triple kill in Neon, though the page was left and loaded a
   await kestova.seen(({ windows }) => windows.find(({ name, isVisible }) => name === 'main' && isVisible))
   const name = NAME.replace('.mp4', '-styled.mp4')
   await dialog.getByText(`Saved as ${name}.`).waitFor()
-  const styled = join(kestova.home, 'Videos', 'Kestova', 'Clips', name)
+  const styled = join(kestova.clipsFolder, name)
   // A stroke of the large violet "3".
   expect([1, 3, 6].map((sec) => colorAt(styled, sec, 646, 324))).toEqual(['red', 'magenta', 'red'])
 }, 180_000)
 
 test('a new template is built on the canvas, and keeps what was written into its file by hand', async () => {
   const { page } = kestova
-  await page.evaluate(() => localStorage.setItem('kestova.stylePackEditor.tourSeen', '1'))
   await page.goto('http://kestova.localhost/content/styles/new?name=Kill%20feed')
   await page.getByRole('button', { name: 'Badge + Text' }).click()
   await page.getByRole('button', { name: 'Text box' }).click()

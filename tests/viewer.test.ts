@@ -1,9 +1,10 @@
-import { mkdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { makeClip } from '../desktop/media/test/clips.ts'
+import { passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 
+const NAME = 'kestova-clip-1700000000000.mp4'
 const CLIP_SEC = 6
 const COLORS = ['red', 'blue', 'lime', 'yellow', 'white', 'gray']
 const LOOPS_MS = 3500
@@ -11,18 +12,9 @@ const LOOPS_MS = 3500
 let kestova: Kestova
 let file: string
 beforeAll(async () => {
-  kestova = await startKestova({
-    prepare(home) {
-      const folder = join(home, 'Videos', 'Kestova', 'Clips')
-      mkdirSync(folder, { recursive: true })
-      file = makeClip(join(folder, 'kestova-clip-1700000000000.mp4'), { colors: COLORS })
-    },
-  })
-  await kestova.page.evaluate(async () => {
-    localStorage.setItem('kestova.preview.tourSeen', '1')
-    localStorage.setItem('kestova.content.tourSeen', '1')
-    await electronAPI.media.setConsent(false) // answers the questions of the first visit
-  })
+  kestova = await startKestova({ clips: { [NAME]: { colors: COLORS } } })
+  file = join(kestova.clipsFolder, NAME)
+  await passFirstVisits(kestova.page)
   await kestova.page.goto('http://kestova.localhost/content?tab=clips')
 })
 afterAll(() => kestova?.stop())

@@ -5,6 +5,7 @@ import type { Locator, Page } from 'playwright'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { media } from '../../shared/bridge/media.ts'
 import { settings } from '../../shared/bridge/settings.ts'
+import { passFirstVisits } from '../first-visit.ts'
 import { openMainPage } from '../kestova.ts'
 import { answerSignIn } from '../sign-in.ts'
 import { type BrowserForWindows, openBrowserForWindows } from './browser.ts'
@@ -55,10 +56,7 @@ test('a new player signs in, clips a game, cuts the clip, posts it and sees it i
   execFileSync('xdotool', ['key', 'F7'])
   await kestova.seen(({ notices }) => notices.find(({ body }) => body.startsWith('Clip saved')))
 
-  await page.evaluate(async () => {
-    for (const tour of ['preview', 'content']) localStorage.setItem(`kestova.${tour}.tourSeen`, '1')
-    await electronAPI.media.setConsent(false) // answers the questions of the first visit
-  })
+  await passFirstVisits(page)
   await page.getByRole('link', { name: 'Content' }).click()
   await page.getByRole('tab', { name: 'Clips' }).click()
   await page.getByTestId('media-card').filter({ hasText: 'Kestova Sample Game' }).click()

@@ -16,8 +16,6 @@ interface RosterOptions {
   now: () => number
 }
 
-export type Roster = ReturnType<typeof createRoster>
-
 function refuseUnlessOpen({ status }: Activity) {
   if (status !== 'OPEN') throw conflict('NOT_OPEN', 'This activity takes nobody in now')
 }

@@ -6,8 +6,6 @@ import { featureUses } from './feature-usage.ts'
 import type { OverwolfStats } from './overwolf-stats.ts'
 import { createPresence, type Presence } from './presence.ts'
 
-export type Analytics = ReturnType<typeof createAnalytics>
-
 interface AnalyticsOptions extends DeedSources {
   people: People
   overwolfStats: OverwolfStats

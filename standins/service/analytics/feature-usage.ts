@@ -1,7 +1,7 @@
 import { chance } from '../data/sample-random.ts'
 
 /** What the service has on record of its players. */
-export const RECORDED = ['CLOUD_SAVES', 'POSTS', 'COMMENTS', 'REACTIONS', 'FOLLOWS', 'STYLE_PACKS'] as const
+const RECORDED = ['CLOUD_SAVES', 'POSTS', 'COMMENTS', 'REACTIONS', 'FOLLOWS', 'STYLE_PACKS'] as const
 export type RecordedFeature = (typeof RECORDED)[number]
 
 /** What happens on players' machines and leaves no record: how often a player does it on a day. */

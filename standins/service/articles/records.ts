@@ -1,4 +1,4 @@
-export const ARTICLE_STATUSES = ['PENDING', 'APPROVED', 'DENIED', 'ARCHIVED'] as const
+const ARTICLE_STATUSES = ['PENDING', 'APPROVED', 'DENIED', 'ARCHIVED'] as const
 
 /** A text of the Kestova blog. */
 export interface Article {

@@ -6,7 +6,7 @@ import type { Article } from './records.ts'
 
 type Topics = Pick<Service, 'files' | 'people'>
 
-export const likesOf = ({ likerAddresses, crowdLikes }: Article) => likerAddresses.length + crowdLikes
+const likesOf = ({ likerAddresses, crowdLikes }: Article) => likerAddresses.length + crowdLikes
 
 export const likeView = (article: Article, address: string) => ({
   likeCount: likesOf(article),

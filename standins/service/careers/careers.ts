@@ -7,7 +7,6 @@ import { isStaff } from '../people/staff.ts'
 import type { JobApplication, JobPosting } from './records.ts'
 import { makeResume, SAMPLE_RESUME, sampleApplications, sampleJobs } from './samples.ts'
 
-export type Careers = ReturnType<typeof createCareers>
 type NewApplication = Omit<JobApplication, 'id' | 'jobId' | 'status' | 'createdAt' | 'resume' | 'requestKey'>
 
 const MOST_BYTES = 5 * 1024 * 1024

@@ -1,4 +1,4 @@
-export const COMMENTED = ['POST', 'RATING', 'PLAYLIST'] as const
+const COMMENTED = ['POST', 'RATING', 'PLAYLIST'] as const
 
 /** What a comment is about. */
 export interface CommentTarget {

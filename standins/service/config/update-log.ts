@@ -2,8 +2,6 @@ import type { Store } from '../data/store.ts'
 import type { Circulars } from '../mail/circulars.ts'
 import type { People } from '../people/people.ts'
 
-export type UpdateLog = ReturnType<typeof createUpdateLog>
-
 /** What is new in a release. */
 export interface UpdateNote {
   version: string

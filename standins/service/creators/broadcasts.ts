@@ -9,8 +9,6 @@ import type { Player } from '../people/records.ts'
 import type { Creators } from './creators.ts'
 import type { Broadcast } from './records.ts'
 
-export type Broadcasts = ReturnType<typeof createBroadcasts>
-
 interface BroadcastsOptions {
   store: Store
   people: People

@@ -1,8 +1,6 @@
 import type { Store } from '../data/store.ts'
 import { withEmoji } from './emoji.ts'
 
-export type DiscordBot = ReturnType<typeof createDiscordBot>
-
 /** How the bot greets newcomers of our Discord server. */
 interface Welcome {
   enabled: boolean

@@ -12,7 +12,7 @@ export interface FeedPreferences {
   categories: readonly Category[]
 }
 
-export const PICKED_TYPES = ['GAME', 'PLAYLIST', 'REVIEW', 'ARTICLE', 'PRICE_DEAL', 'ACTIVITY', 'STREAM'] as const
+const PICKED_TYPES = ['GAME', 'PLAYLIST', 'REVIEW', 'ARTICLE', 'PRICE_DEAL', 'ACTIVITY', 'STREAM'] as const
 
 /** Something other than a post that the feed recommends, at its place in time among the posts. */
 export interface Pick {

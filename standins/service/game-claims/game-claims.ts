@@ -8,7 +8,6 @@ import type { Player, Viewer } from '../people/records.ts'
 import type { GameClaim } from './records.ts'
 import { sampleGameClaims } from './samples.ts'
 
-export type GameClaims = ReturnType<typeof createGameClaims>
 type NewClaim = Pick<GameClaim, 'externalGameId' | 'proofUrl' | 'contactEmail' | 'message'>
 type Verdict = Pick<GameClaim, 'reviewNote'> & { status: 'APPROVED' | 'REJECTED' }
 

@@ -1,4 +1,4 @@
-export const REVIEW_REASONS = ['NAME_TOO_SHORT', 'AMBIGUOUS_MATCH', 'INSUFFICIENT_EVIDENCE'] as const
+const REVIEW_REASONS = ['NAME_TOO_SHORT', 'AMBIGUOUS_MATCH', 'INSUFFICIENT_EVIDENCE'] as const
 export type ReviewReason = (typeof REVIEW_REASONS)[number]
 
 /** One game, whatever shops list it. */

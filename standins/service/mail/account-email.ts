@@ -7,8 +7,6 @@ import { confirmAddress } from './letters.ts'
 import type { Mailbox } from './mailbox.ts'
 import type { EmailLink } from './records.ts'
 
-export type AccountEmail = ReturnType<typeof createAccountEmail>
-
 interface AccountEmailOptions {
   store: Store
   people: People

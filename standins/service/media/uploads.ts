@@ -12,7 +12,7 @@ import { checkStart } from './check-start.ts'
 import type { Files } from './files.ts'
 import type { Companion, Upload } from './records.ts'
 
-export const MAX_CLIP_BYTES = 500 * 1024 * 1024
+const MAX_CLIP_BYTES = 500 * 1024 * 1024
 export const STORAGE_BYTES = 10 * 1024 ** 3
 
 const ADDRESS_MS = 15 * 60_000

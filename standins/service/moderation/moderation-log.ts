@@ -23,8 +23,6 @@ interface Subject {
   note?: string | null | undefined
 }
 
-export type ModerationLog = ReturnType<typeof createModerationLog>
-
 /** Every decision of the staff, so that others can see who made it. */
 export function createModerationLog({ store, people, now }: { store: Store; people: People; now: () => number }) {
   const actions = store.table<ModerationAction>(

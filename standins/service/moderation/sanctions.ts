@@ -11,8 +11,6 @@ interface Sanction {
 
 const DAY_MS = 86_400_000
 
-export type Sanctions = ReturnType<typeof createSanctions>
-
 export function createSanctions({ store, now }: { store: Store; now: () => number }) {
   const sanctions = store.table<Sanction>('sanctions', ({ userId }) => userId)
 

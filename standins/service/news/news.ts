@@ -7,8 +7,6 @@ import type { Player } from '../people/records.ts'
 import type { Playlists } from '../playlists/playlists.ts'
 import { gameNews, generalNews, type NewsItem } from './samples.ts'
 
-export type News = ReturnType<typeof createNews>
-
 /** When a player's digest of a week was begun. */
 interface Digest {
   userId: string

@@ -27,8 +27,6 @@ interface QuotesOptions {
   notifications: Notifications
 }
 
-export type RenderQuotes = ReturnType<typeof createRenderQuotes>
-
 /** Renders that a player's assistant orders. Only the player's computer knows the clips, so it is asked first. */
 export function createRenderQuotes({ store, renders, notifications }: QuotesOptions) {
   const quotes = store.table<RenderQuote>('render-quotes', ({ quoteId }) => quoteId)

@@ -44,8 +44,6 @@ export interface ClipFailureReport {
   events: readonly ClipFailure[]
 }
 
-export type ClipFailures = ReturnType<typeof createClipFailures>
-
 /** Clips that players' desktops could not save, as they reported them. */
 export function createClipFailures({ store, now }: { store: Store; now: () => number }) {
   const reports = store.table<ClipFailureReport>('clip-failures', ({ reportId }) => reportId, sampleClipFailures)
