@@ -24,6 +24,16 @@ const guards = new Set<{ leave(go: Leave): unknown }>()
 /** For what ends them all, such as a sign-out: goes on once no draft can be lost any more. */
 export const leaveDrafts = (go: Leave) => [...guards].reduce<Leave>((next, guard) => () => guard.leave(next), go)()
 
+const unsaved = new Set<() => boolean>()
+/** Something that is written on this page would go with it. */
+export const hasUnsaved = () => [...unsaved].some((isUnsaved) => isUnsaved())
+
+/** For what a player writes without an editor of its own, too. */
+export function useUnsaved(isUnsaved: () => boolean) {
+  unsaved.add(isUnsaved)
+  onScopeDispose(() => unsaved.delete(isUnsaved))
+}
+
 const pageOf = ({ name, params }: RouteLocationNormalized) => JSON.stringify([name, params]).toLowerCase()
 
 /** Another query, or the settings on top, leave the page as it is. */
@@ -98,6 +108,7 @@ export function useDraftGuard({
 
   const mustWait = () => !isGivenUp && (isDirty() || saving() !== undefined)
   if (inject(matchedRouteKey, undefined)) guardPage((to) => mustWait() && !staysAt(to), leave)
+  useUnsaved(mustWait)
   if (!isNative()) useEventListener(window, 'beforeunload', (event) => mustWait() && event.preventDefault())
   onScopeDispose(keep)
 

@@ -1,7 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { effectScope, nextTick } from 'vue'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
+import { useUnsaved } from '../navigation/draft-guard.ts'
+import { api, authJsonConfig } from '../service/http.ts'
 import { toastBus, type ToastMessage } from '../toast/toast-bus.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 import { useSignInPrompt } from './sign-in-prompt.ts'
@@ -264,4 +266,22 @@ test('after a sign-out the next sign-in lets the user choose the account, once',
   comeBack(`code=abc&state=${sent.get('state')}`)
   await vi.waitFor(() => expect(store.isAuthenticated).toBe(true))
   expect((await startSignIn()).has('prompt')).toBe(false)
+})
+
+test('a browser whose session has ended leaves for the sign-in page only when nothing that is written here goes with it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const signinRedirect = vi.fn<() => Promise<void>>(async () => {})
+  const users = { getUser: async () => undefined, signinSilent: async () => undefined, signinRedirect, settings: {} }
+  vi.doMock('./oidc-manager.ts', () => ({ getUserManager: () => users }))
+  fakeService({ 'POST /api/playlists': 401 })
+  const store = useAuthenticationStore()
+  store.token = 'ended'
+  const editor = effectScope()
+  editor.run(() => useUnsaved(() => true))
+  for (const isGone of [false, true]) {
+    if (isGone) editor.stop()
+    await expect(api.post('/api/playlists', {}, authJsonConfig())).rejects.toThrow('401')
+    expect([store.isAuthenticated, signinRedirect.mock.calls.length]).toEqual([!isGone, Number(isGone)])
+  }
 })

@@ -4,6 +4,7 @@ import { appTranslate, currentLocale } from '../../i18n/index.ts'
 import { resetAnalytics } from '../analytics/analytics.ts'
 import { getBridge, getPhone, isDesktop, isNative, isPhone } from '../build.ts'
 import { useConfig } from '../config.ts'
+import { hasUnsaved, leaveDrafts } from '../navigation/draft-guard.ts'
 import { openPhoneBrowser } from '../phone/browser.ts'
 import { connectSession, failureText } from '../service/http.ts'
 import { isAnswerLost } from '../service/quiet.ts'
@@ -16,6 +17,7 @@ import { createNativeSignIn, SIGN_IN_FAILED } from './native-sign-in.ts'
 import { providerUrl, returnAddresses, toQuery } from './provider.ts'
 import { createTokenRefresh } from './refresh.ts'
 import { createRestore } from './restore.ts'
+import { offerSignIn } from './sign-in-offer.ts'
 import { postSignInRoute, rememberIntendedRoute } from './sign-in-routes.ts'
 import { createSessionState } from './state.ts'
 import { eraseSession, SELECT_ACCOUNT_KEY } from './stored-session.ts'
@@ -110,6 +112,12 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     const selectAccount = localStorage.getItem(SELECT_ACCOUNT_KEY) === 'true'
     if (isNative()) await native.signIn({ selectAccount, signUp })
     else await leaveForProvider({ ...(selectAccount ? { prompt: 'login' } : {}), signUp })
+  }
+
+  async function signInAnew() {
+    clearStore()
+    rememberIntendedRoute(location.pathname + location.search)
+    await loginWithOAuth({ userInitiated: true })
   }
 
   async function leaveForProvider(options: RedirectOptions) {
@@ -243,6 +251,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     refresh: refresh.refreshAccessToken,
     async reauthenticate() {
       if (!session.isAuthenticated.value) return
+      if (hasUnsaved()) return offerSignIn(() => void leaveDrafts(signInAnew))
       expireSession()
       if (!isNative()) rememberIntendedRoute(location.pathname + location.search)
       await loginWithOAuth()

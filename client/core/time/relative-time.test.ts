@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatRelativeTime } from './relative-time.ts'
+import { formatCompactTime, formatRelativeTime } from './relative-time.ts'
 
 test.each([
   ['en-US', '5m ago'],
@@ -8,4 +8,9 @@ test.each([
 ])('a short time ago in %s', (locale, words) => {
   const now = new Date('2026-03-04T12:05:00Z')
   expect(formatRelativeTime('2026-03-04T12:00:00Z', locale, 'narrow', now).replaceAll('\u00A0', ' ')).toBe(words)
+})
+
+test('a short time in Japanese has no Latin letters', () => {
+  const now = new Date('2026-03-04T12:05:00Z')
+  expect(formatCompactTime('2026-03-04T12:00:00Z', 'ja-JP', now)).toBe('5 分')
 })

@@ -29,7 +29,8 @@ export function formatCompactTime(time: string, locale: string, now = new Date()
   if (Number.isNaN(date.getTime())) return ''
   if (date >= midnight(now)) {
     const [count, unit] = elapsed(date, now)
-    const options = { style: 'unit', unit, unitDisplay: 'narrow' } as const
+    // Narrow Japanese would say "3m".
+    const options = { style: 'unit', unit, unitDisplay: locale.startsWith('ja') ? 'short' : 'narrow' } as const
     return cached(`${locale} ${unit}`, () => new Intl.NumberFormat(locale, options)).format(count)
   }
   const isThisWeek = date >= midnight(now, 6)

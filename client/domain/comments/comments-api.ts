@@ -1,6 +1,6 @@
 import { api, authJsonConfig, optionalAuthJsonConfig, path, withRequestKey } from '../../core/service/http.ts'
 import type { Page } from '../../core/service/page.ts'
-import { isGone, orNull, readResult, retryOnceWhenLost } from '../../core/service/quiet.ts'
+import { findResult, isGone, orNull, readResult, retryOnceWhenLost } from '../../core/service/quiet.ts'
 import type { Comment, CommentTarget } from './comment.ts'
 
 export interface NewComment {
@@ -39,7 +39,7 @@ export const useCommentsApi = () => ({
   /** The service makes one comment for each `requestKey`, however often it is asked. */
   createComment: (target: CommentTarget, comment: NewComment, requestKey: string) => {
     const options = withRequestKey(authJsonConfig(), requestKey)
-    return orNull(
+    return findResult(
       retryOnceWhenLost(() => api.post<Comment>(commentsOf(target), comment, options)),
       'Error creating comment:',
     )

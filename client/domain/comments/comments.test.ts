@@ -86,6 +86,21 @@ test('an answer to a reply hangs on the comment at the top, and its mention is w
   expect(draft.value).toMatchObject({ text: '', replyTo: undefined })
 })
 
+test('an answer to a comment that was deleted meanwhile can be posted as a comment of its own', async () => {
+  const { service, talk, find } = await openTalk()
+  const { draft, replyTo, post } = useCommentComposer(
+    () => talk,
+    () => {},
+  )
+  draft.value.text = 'well'
+  replyTo(find('a'))
+  await post()
+  expect(draft.value).toMatchObject({ text: 'well', replyTo: undefined, problem: 'parentGone' })
+  service.answers['POST /api/posts/p1/comments'] = comment('new', { body: 'well' })
+  await post()
+  expect([talk.comments[0]?.body, draft.value.text]).toEqual(['well', ''])
+})
+
 test('what is written stays with its post, and so does a late answer', async () => {
   const { talk } = await openTalk({ 'POST /api/posts/p1/comments': comment('mine') })
   const other = createTalk(onPost('p2'))

@@ -12,6 +12,8 @@ import type { Talk } from './talk.ts'
 
 const MAX_PICTURE_BYTES = 10 * 1024 * 1024
 
+type CommentsApi = ReturnType<typeof useCommentsApi>
+
 function stopReplying(draft: CommentDraft) {
   const { prefix = '' } = draft.replyTo ?? {}
   if (draft.text.startsWith(prefix)) draft.text = draft.text.slice(prefix.length)
@@ -22,14 +24,15 @@ const says = ({ body, gifUrl, parentCommentId }: NewComment | Comment) =>
   JSON.stringify([body || '', gifUrl || '', parentCommentId || ''])
 
 /** Writes one comment for a draft, however often the player tries, and with the words of the last try. */
-async function writeOnce(draftId: string, talk: Talk, wanted: NewComment): Promise<Comment | null> {
+async function writeOnce(draftId: string, talk: Talk, wanted: NewComment): ReturnType<CommentsApi['createComment']> {
   const attempt = beginAttempt(`comment ${draftId}`, wanted)
-  const comment = await useCommentsApi().createComment(talk.target, wanted, attempt.requestKey)
-  const isOutdated = comment && attempt.hasVaried && says(comment) !== says(wanted)
+  const answer = await useCommentsApi().createComment(talk.target, wanted, attempt.requestKey)
+  if (answer.status !== 'ok') return answer
+  const isOutdated = attempt.hasVaried && says(answer.data) !== says(wanted)
   // Comments cannot be edited: one whose answer was lost makes way.
-  if (isOutdated && !(await talk.withdraw(comment))) return null
-  if (comment) attempt.end()
-  return isOutdated ? writeOnce(draftId, talk, wanted) : comment
+  if (isOutdated && !(await talk.withdraw(answer.data))) return { status: 'error' }
+  attempt.end()
+  return isOutdated ? writeOnce(draftId, talk, wanted) : answer
 }
 
 /** What is being written under the talk's target. */
@@ -71,21 +74,23 @@ export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment
     const triedAfter = current.comments[0]?.createdAt ?? ''
     Object.assign(own, { isPosting: true, problem: undefined, triedAfter })
     const isSamePlayer = watchPlayer()
-    const comment = await writeOnce(own.id, current, {
+    const answer = await writeOnce(own.id, current, {
       ...(body && { body }),
       ...(gifUrl && { gifUrl }),
       ...(parentCommentId && { parentCommentId }),
     })
     if (!isSamePlayer()) return // the draft ended with the session
-    if (!comment) {
-      Object.assign(own, { isPosting: false, problem: 'postError' })
+    if (answer.status !== 'ok') {
+      const isParentGone = answer.status === 'not-found' && parentCommentId !== undefined
+      if (isParentGone) stopReplying(own)
+      Object.assign(own, { isPosting: false, problem: isParentGone ? 'parentGone' : 'postError' })
       return
     }
     clearDraft(own)
     productEvents.commentPosted(target.type, { isReply: parentCommentId !== undefined, hasGif: gifUrl !== '' })
     // The player may have turned to something else meanwhile.
-    if (draftFor(talk().target) === own) talk().add(comment)
-    onPosted(comment, target.id)
+    if (draftFor(talk().target) === own) talk().add(answer.data)
+    onPosted(answer.data, target.id)
   }
 
   /** Names that can be mentioned are, so that their owners hear of the answer. */

@@ -1,5 +1,5 @@
 import { patched } from '../../../shared/defined.ts'
-import { readStoredJson, writeStored } from '../../core/stored-values.ts'
+import { storedList } from '../../core/stored-list.ts'
 import { cloudClipGameName } from '../cloud/index.ts'
 import type { PostDraft } from './post-flow.ts'
 
@@ -17,8 +17,6 @@ interface UnsentPost {
   readonly draft: PostDraft
 }
 
-const isWhole = ({ id, draft }: UnsentPost) => typeof id === 'string' && Array.isArray(draft?.clips)
-
 /** All that a post shows of its clips; what else is known of them would soon fill the page's store. */
 const withoutManifests = ({ clips, ...draft }: PostDraft): PostDraft => ({
   ...draft,
@@ -27,20 +25,6 @@ const withoutManifests = ({ clips, ...draft }: PostDraft): PostDraft => ({
 
 export function unsentPostsOf(userId: string): UnsentPosts {
   const place = `kestova.unsent-posts.${userId}`
-
-  /** Read anew each time: another tab may have changed it. */
-  function list(): readonly UnsentPost[] {
-    const stored = readStoredJson(place)
-    return Array.isArray(stored) ? stored.filter((each) => each && isWhole(each)) : []
-  }
-
-  const others = (id: string) => list().filter((each) => each.id !== id)
-
-  return {
-    place,
-    list,
-    keep: ({ id, draft }) =>
-      writeStored(place, JSON.stringify([{ id, draft: withoutManifests(draft) }, ...others(id)])),
-    forget: (id) => writeStored(place, JSON.stringify(others(id))),
-  }
+  const { list, keep, forget } = storedList<UnsentPost>(place, ({ draft }) => Array.isArray(draft?.clips))
+  return { place, list, forget, keep: ({ id, draft }) => keep({ id, draft: withoutManifests(draft) }) }
 }

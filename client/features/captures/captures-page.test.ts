@@ -233,6 +233,16 @@ test('a clip that is removed from the cloud while its list is on the way does no
   expect(page.view.shown.value.map(({ id }) => id)).toEqual(['stays'])
 })
 
+test('a clip that is deleted while the list is on the way does not come back', async () => {
+  stored.clips = [clipWith({ id: 'gone' }), clipWith({ id: 'stays' })]
+  const { page } = await openPage({ media: { deleteClip: async () => true } })
+  const listing = page.local.refreshClips()
+  await Promise.resolve() // the host is asked
+  await page.local.deleteClip('gone')
+  await listing
+  expect(page.view.shown.value.map(({ id }) => id)).toEqual(['stays'])
+})
+
 test('the filter of a game ends with its last clip', async () => {
   stored.clips = [clipWith({ id: 'a', game: 'Saltmere' }), clipWith({ id: 'b', game: 'Emberwake' })]
   const { page } = await openPage({ media: { deleteClip: async () => true } })

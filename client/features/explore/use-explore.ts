@@ -133,7 +133,7 @@ export function useExplore() {
   })
 
   /** A choice takes the place of the one before: Back leaves the page. */
-  const show = (next: ExploreState) => void router.replace(exploreRoute(next))
+  const show = (next: ExploreState) => router.replace(exploreRoute(next))
   const change = (fields: Partial<ExploreState>) => show({ ...view.value, ...fields })
 
   function removePost(postId: string) {

@@ -14,3 +14,13 @@ test('whoever empties a list by key goes on from row to row, and then beside it'
   await accept()
   expect(document.activeElement?.textContent).toBe('Refresh')
 })
+
+test('whoever clears the filters of an empty list by key goes on above the list', async () => {
+  document.body.innerHTML = `<main>
+    <a href="/">Home</a><button>Sort</button><button disabled>Select</button>
+    <div><button id="clear">Clear filters</button></div>
+  </main>`
+  document.getElementById('clear')?.focus()
+  await keepFocus(async () => document.activeElement?.parentElement?.replaceWith('Clips'))
+  expect(document.activeElement?.textContent).toBe('Sort')
+})

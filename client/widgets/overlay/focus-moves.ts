@@ -6,13 +6,22 @@ const openers = new WeakMap<Element, Element>()
 /**
  * Call it while an overlay opens; the answer gives the focus back once the overlay holds it no longer. Where that was
  * opened from another one that has gone since, the focus goes to what opened the other; where its row of a list has
- * gone, to the next row, else into its section; where it is off by now, to what is on beside it.
+ * gone, to the next row, else into its section, else to what stood before it on the page; where it is off by now, to
+ * what is on beside it.
  */
 export function rememberFocus() {
   const opener = document.activeElement
   const row = opener?.closest('li, tr')
   const neighbours = [row?.nextElementSibling, row?.previousElementSibling]
   const section = opener?.closest('section')
+  const controls = Array.from(opener?.closest('main')?.querySelectorAll('a, button') ?? [])
+  const before = controls.slice(
+    0,
+    Math.max(
+      0,
+      controls.findIndex((each) => each === opener),
+    ),
+  )
   const dialog = opener?.closest('[role="dialog"]') // takes the focus itself when what had it goes
 
   return (overlay: Element | null | undefined) => {
@@ -29,6 +38,7 @@ export function rememberFocus() {
     const nextRow = neighbours.find((each) => each?.isConnected)
     target ??= likeIn(nextRow, opener)
     if (section?.isConnected) target ??= enabledNear(section)
+    target ??= before.findLast((each) => each.isConnected && !each.matches(':disabled'))
     if (target?.matches(':disabled')) target = enabledNear(target.parentElement)
     if (activeElement instanceof HTMLElement) activeElement.blur()
     if (target instanceof HTMLElement) target.focus({ preventScroll: true })

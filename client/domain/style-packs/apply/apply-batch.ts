@@ -25,6 +25,10 @@ interface Batch {
   clips: readonly StyledClip[]
   style: Style
 }
+interface KeptBatch extends Batch {
+  /** Clips that had begun; the others had not. */
+  begun?: readonly StyledClip[]
+}
 
 const BATCH_WORKERS = 2
 /** The service takes only so many requests at once. */
@@ -32,6 +36,7 @@ const BATCH_START_SPACING_MS = 2200
 
 /** Clips of a batch that have not begun. */
 const queued = reactive(new Set<string>())
+const underWay = new Set<string>()
 const clipStarted = createEventHook()
 const batchEnded = createEventHook<StyleBatchTotals>()
 let lastStart: Promise<unknown> = Promise.resolve()
@@ -39,14 +44,23 @@ const running = new Set<Batch>()
 
 const placeOfPlayer = () => `kestova.stylepacks.waiting.${useAuthenticationStore().currentUser?.userId ?? ''}`
 
-/** Remembers what has not begun: the program knows only of clips that have. */
-function keepWaiting() {
-  const waiting = [...running].flatMap(({ clips, style }) => {
-    const left = clips.filter(({ clipId }) => queued.has(clipId))
-    return left.length > 0 ? [{ clips: left, style }] : []
+/** Remembers what is left to do: the program knows of no batches, only of clips that have begun. */
+function keepUnfinished() {
+  const unfinished = [...running].flatMap(({ clips, style }): KeptBatch[] => {
+    const waiting = clips.filter(({ clipId }) => queued.has(clipId))
+    const begun = clips.filter(({ clipId }) => underWay.has(clipId))
+    return waiting.length + begun.length > 0 ? [{ clips: waiting, begun, style }] : []
   })
-  if (waiting.length > 0) writeStored(placeOfPlayer(), JSON.stringify(waiting))
+  if (unfinished.length > 0) writeStored(placeOfPlayer(), JSON.stringify(unfinished))
   else forgetStored(placeOfPlayer())
+}
+
+function expectOutcome() {
+  let settle: (styled: boolean) => void
+  const outcome = new Promise<boolean>((resolve) => {
+    settle = resolve
+  })
+  return { outcome, onSettled: (styled: boolean) => settle(styled) }
 }
 
 /** Starts follow one another at a distance, those of other batches included. */
@@ -56,7 +70,12 @@ function inTurn(start: () => Promise<ApplyStart>): Promise<ApplyStart> {
   return turn
 }
 
-async function startBatch(clips: readonly StyledClip[], style: Style): Promise<void> {
+/** `begun`: what will come of clips that the program is at work on already. */
+async function startBatch(
+  clips: readonly StyledClip[],
+  style: Style,
+  begun: ReadonlyMap<string, Promise<boolean>> = new Map(),
+): Promise<void> {
   if (!useGuestGate().requireAccount('style_packs')) return
   const { jobs, startApply } = useStyleApplyJobs()
   const isSamePlayer = watchPlayer()
@@ -65,35 +84,40 @@ async function startBatch(clips: readonly StyledClip[], style: Style): Promise<v
   let isSignedOut = false
   const batch = { clips, style }
   running.add(batch)
-  for (const { clipId } of clips) queued.add(clipId)
-  keepWaiting()
+  for (const { clipId } of clips) if (!begun.has(clipId)) queued.add(clipId)
+  const keep = () => isSamePlayer() && keepUnfinished()
+  keep()
 
   async function start({ clipId, clipName }: StyledClip, onSettled: (styled: boolean) => void): Promise<ApplyStart> {
     if (isSignedOut || !isSamePlayer()) return { state: 'signed-out' }
     return startApply(clipName, { ...style, clipId }, { quiet: true, onSettled })
   }
 
+  async function follow({ clipId }: StyledClip, outcome: Promise<boolean>): Promise<boolean> {
+    underWay.add(clipId)
+    keep()
+    const isStyled = await outcome
+    underWay.delete(clipId)
+    return isStyled
+  }
+
   async function styleOne(clip: StyledClip): Promise<boolean> {
-    let settle: (styled: boolean) => void
-    const outcome = new Promise<boolean>((resolve) => {
-      settle = resolve
-    })
-    const begun: ApplyStart = jobs.has(clip.clipId)
-      ? { state: 'failed' }
-      : await inTurn(() => start(clip, (styled) => settle(styled)))
+    const { outcome, onSettled } = expectOutcome()
+    const answer: ApplyStart = jobs.has(clip.clipId) ? { state: 'failed' } : await inTurn(() => start(clip, onSettled))
     queued.delete(clip.clipId)
-    if (isSamePlayer()) keepWaiting()
-    if (begun.state === 'signed-out') isSignedOut = true
-    if (begun.state !== 'started') return false
-    if (begun.soundsSkipped) totals.soundsSkipped ??= begun.soundsSkipped
+    if (answer.state === 'signed-out') isSignedOut = true
+    if (answer.state !== 'started') return false
+    if (answer.soundsSkipped) totals.soundsSkipped ??= answer.soundsSkipped
     void clipStarted.trigger()
-    return outcome
+    return follow(clip, outcome)
   }
 
   async function work() {
     for (let clip = waiting.shift(); clip && !isSignedOut; clip = waiting.shift()) {
-      const styled = await styleOne(clip).catch(() => false)
+      const outcome = begun.get(clip.clipId)
+      const styled = await (outcome ? follow(clip, outcome) : styleOne(clip)).catch(() => false)
       totals[styled ? 'styled' : 'failed']++
+      keep()
     }
   }
 
@@ -101,22 +125,33 @@ async function startBatch(clips: readonly StyledClip[], style: Style): Promise<v
   running.delete(batch)
   for (const { clipId } of clips) queued.delete(clipId)
   if (!isSamePlayer()) return // the rest waits for them
-  keepWaiting()
+  keepUnfinished()
   if (isSignedOut) totals.failed = totals.total - totals.styled
   void batchEnded.trigger(totals)
 }
 
-/** Goes on with the clips that were still waiting when the page was closed, or when the player left. */
+/** Goes on with what was under way when the page was closed, or crashed, or when the player left. */
 async function resume() {
-  const kept = readStoredJson(placeOfPlayer())
-  if (queued.size > 0 || !Array.isArray(kept)) return
-  forgetStored(placeOfPlayer())
+  const { jobs, resume: resumeJobs } = useStyleApplyJobs()
   const isSamePlayer = watchPlayer()
+  const stored = queued.size > 0 ? undefined : readStoredJson(placeOfPlayer())
+  const kept: readonly KeptBatch[] = Array.isArray(stored) ? stored : []
+  const ofBatches = new Set(kept.flatMap(({ clips, begun = [] }) => [...begun, ...clips].map(({ clipId }) => clipId)))
+  const outcomes = new Map<string, Promise<boolean>>()
+  await resumeJobs((clipId) => {
+    if (!ofBatches.has(clipId)) return {}
+    const { outcome, onSettled } = expectOutcome()
+    outcomes.set(clipId, outcome)
+    return { quiet: true, onSettled }
+  })
+  if (kept.length === 0) return
   await getBridge()?.media.scan() // it may not know its clips yet
   if (!isSamePlayer()) return
-  for (const { clips, style } of kept as Batch[]) {
-    const left = clips.filter(({ clipId }) => !useStyleApplyJobs().jobs.has(clipId))
-    if (left.length > 0) void startBatch(left, style)
+  forgetStored(placeOfPlayer())
+  for (const { clips, begun = [], style } of kept) {
+    const isBegun = ({ clipId }: StyledClip) => outcomes.has(clipId)
+    const left = [...begun.filter(isBegun), ...clips.filter((clip) => isBegun(clip) || !jobs.has(clip.clipId))]
+    if (left.length > 0) void startBatch(left, style, outcomes)
   }
 }
 

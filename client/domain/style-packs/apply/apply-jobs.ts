@@ -194,7 +194,10 @@ function track(
   { quiet = false, onSettled }: TrackOptions = {},
 ) {
   const { staged, expected, lost, startedAt, renderSec } = status
-  if (expected === null) return
+  if (expected === null) {
+    onSettled?.(false)
+    return
+  }
   forget(clipId)
   if (onSettled) outcomes.set(clipId, onSettled)
   const figures = { staged, expected, lost, startedAt, renderSec }
@@ -230,12 +233,12 @@ async function trackStarted(clipId: string, clipName: string, expected: number, 
 }
 
 /** Goes on with what the program was doing when the page was closed, or crashed. */
-async function resume() {
+async function resume(optionsFor: (clipId: string) => TrackOptions = () => ({})) {
   const unfinished = await getBridge()
     ?.overlays.unfinished()
     .catch(() => [])
   for (const { clipId, clipName, status } of unfinished ?? [])
-    if (!jobs.has(clipId)) track(clipId, clipName, status, true)
+    if (!jobs.has(clipId)) track(clipId, clipName, status, true, optionsFor(clipId))
 }
 
 function open(clipId: string, clipName: string) {

@@ -171,6 +171,29 @@ test('the clips of a batch that had not begun wait for their player, and no styl
   expect(host.begun).toEqual(['a', 'b', 'c'])
 })
 
+test('a batch that was left in the middle goes on as one, in silence', async () => {
+  const session = useAuthenticationStore()
+  host.status = rendering({ staged: 1 })
+  const clips = ['a', 'b', 'c'].map((clipId) => ({ clipId, clipName: clipId }))
+  const batch = useStyleBatches().startBatch(clips, { packId: 'neon' })
+  await vi.advanceTimersByTimeAsync(3000)
+  session.token = ''
+  forgetUser()
+  await vi.advanceTimersByTimeAsync(3000)
+  await batch
+
+  session.token = 'mika'
+  host.unfinished = host.begun.map((clipId) => ({ clipId, clipName: clipId, status: host.status }))
+  const totals: StyleBatchTotals[] = []
+  const { off } = useStyleBatches().onEnded((each) => void totals.push(each))
+  await useStyleBatches().resume()
+  host.status = rendering({ staged: 2 })
+  await vi.advanceTimersByTimeAsync(10_000)
+  off()
+  expect([host.begun, totals]).toEqual([['a', 'b', 'c'], [{ total: 3, styled: 3, failed: 0 }]])
+  expect([jobs.openClipId.value, jobs.jobs.size]).toEqual([null, 0])
+})
+
 test.each([
   [{ staged: 0, lost: 0, expected: 3, elapsedSec: 30, renderSec: 60 }, 0.145, 156],
   [{ staged: 2, lost: 0, expected: 3, elapsedSec: 100, renderSec: 60 }, 0.6, 50],

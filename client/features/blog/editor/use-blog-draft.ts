@@ -2,7 +2,7 @@ import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { httpStatusOf } from '../../../core/service/http.ts'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
-import { takeOver } from '../../../core/service/take-over.ts'
+import { takeOver, theirsBeside } from '../../../core/service/take-over.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
 import { articlePath, type BlogPost, isEditable } from '../../../domain/blog/blog-post.ts'
@@ -18,6 +18,7 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
   const fields = reactive({ title: '', markdownBody: '' })
   const cover = shallowRef<File>()
   const stored = shallowRef<BlogPost>()
+  const theirs = shallowRef<Partial<typeof fields>>({})
   const isLoading = ref(postId !== undefined)
   /** Pictures in the text are on their way. */
   const isUploading = ref(false)
@@ -57,7 +58,9 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
   /** Published articles belong to the whole team: nobody replaces unseen what another one has saved. */
   async function hasChanged(id: string): Promise<boolean> {
     const current = wordsOf(await api.getBlogPostForEdit(id))
-    if (!stored.value || !takeOver(fields, wordsOf(stored.value), current)) return false
+    const known = stored.value && wordsOf(stored.value)
+    if (!stored.value || !known || !takeOver(fields, known, current)) return false
+    theirs.value = theirsBeside(fields, known, current)
     stored.value = { ...stored.value, ...current }
     return true
   }
@@ -99,5 +102,5 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
     void leave(postId && status === 'APPROVED' && slug ? articlePath(slug) : '/management')
   }
 
-  return { fields, cover, stored, isLoading, isUploading, saving, canEdit, canSave, isDirty, save }
+  return { fields, cover, stored, theirs, isLoading, isUploading, saving, canEdit, canSave, isDirty, save }
 }

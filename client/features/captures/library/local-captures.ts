@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core'
 import { onScopeDispose, ref, shallowRef, type ShallowRef } from 'vue'
 import type {
   ClipEdit,
@@ -16,13 +17,12 @@ import { oneAtATime } from './one-at-a-time.ts'
 
 type Consent = 'undecided' | 'enabled' | 'declined'
 
+/** Reading ten thousand clips again for each of many changes would leave the program no time for the changes. */
+const REST_PER_READ = 2
 const NO_EDIT = { ok: false, message: 'Only the desktop app has a library' } as const
 
 const replaceIn = <Item extends { id: string }>(list: ShallowRef<readonly Item[]>, id: string, item: Item) => {
   list.value = list.value.map((each) => (each.id === id ? item : each))
-}
-const removeFrom = <Item extends { id: string }>(list: ShallowRef<readonly Item[]>, id: string) => {
-  list.value = list.value.filter((each) => each.id !== id)
 }
 
 /** One refused answer costs only what it would have brought. */
@@ -61,14 +61,25 @@ export function useLocalCaptures() {
   /** The last try to read the lists was refused, so they may lack something. */
   const failed = ref(false)
 
+  const removedAt = new Map<string, number>()
+  function removeFrom<Item extends { id: string }>(list: ShallowRef<readonly Item[]>, id: string) {
+    removedAt.set(id, performance.now())
+    list.value = list.value.filter((each) => each.id !== id)
+  }
+  /** An answer may still have what was removed since it was asked for. */
+  const withoutRemoved = <Item extends { id: string }>(listed: readonly Item[], askedAt: number) =>
+    listed.filter(({ id }) => (removedAt.get(id) ?? -Infinity) < askedAt)
+
   const refreshScreenshots = oneAtATime(async () => {
-    if (media) screenshots.value = await media.getScreenshots()
+    const askedAt = performance.now()
+    if (media) screenshots.value = withoutRemoved(await media.getScreenshots(), askedAt)
   })
 
   const refreshClips = oneAtATime(async () => {
     if (!media) return
+    const askedAt = performance.now()
     const [listed, underWay] = await Promise.all([media.getClips(), media.getPendingClips().catch(() => [])])
-    clips.value = listed
+    clips.value = withoutRemoved(listed, askedAt)
     pending.value = underWay
   })
 
@@ -123,7 +134,12 @@ export function useLocalCaptures() {
     return snip
   }
 
-  const stopListening = media?.onLibraryChanged(() => void refreshAll())
+  const followChanges = oneAtATime(async () => {
+    const begunAt = performance.now()
+    await refreshAll()
+    await promiseTimeout((performance.now() - begunAt) * REST_PER_READ)
+  })
+  const stopListening = media?.onLibraryChanged(() => void followChanges())
   onScopeDispose(() => stopListening?.())
 
   return {

@@ -19,6 +19,7 @@ import type { Questions } from '../actions/questions.ts'
 import type { CloudCopies } from '../library/cloud-copies.ts'
 import type { LocalCaptures } from '../library/local-captures.ts'
 import type { Viewer } from '../viewer.ts'
+import { failedPostsOf, wordsOf } from './failed-posts.ts'
 import { sendClip, sendScreenshot, titleOf, type CapturePost, type PostOutcome } from './send-post.ts'
 import { useStagedUploads } from './staged-uploads.ts'
 
@@ -37,7 +38,12 @@ interface PostComposerOptions {
 
 /** Posts that failed after their composer was closed. They come back as they were written, wherever the player went. */
 const unsent = shallowRef<readonly CapturePost[]>([])
-onSessionEnd('unsent posts', () => (unsent.value = []))
+/** The player whose failed posts of an earlier page are among them. */
+let broughtBackFor: string | undefined
+onSessionEnd('unsent posts', () => {
+  unsent.value = []
+  broughtBackFor = undefined
+})
 
 /** Posts captures of this PC. A clip is sent while its post is still being written, so that Post only publishes. */
 export function usePostComposer({ local, cloud, viewer, questions, edits, cloudActions }: PostComposerOptions) {
@@ -86,7 +92,9 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
   function close() {
     const left = draft.value
     draft.value = undefined
-    if (left && !left.isPosting) uploads.abandon(left.upload)
+    if (!left || left.isPosting) return
+    uploads.abandon(left.upload)
+    if (cloud.userId.value) failedPostsOf(cloud.userId.value).forget(left.item.id)
   }
 
   function start(item: LibraryItem) {
@@ -168,11 +176,28 @@ export function usePostComposer({ local, cloud, viewer, questions, edits, cloudA
     const outcome = await send(current, isSameUser)
     sending.value = sending.value.filter((id) => id !== current.item.id)
     current.isPosting = false
+    if (userId && outcome.ok) failedPostsOf(userId).forget(current.item.id)
+    else if (userId) failedPostsOf(userId).keep(wordsOf(current))
     if (!isSameUser()) return
     if (outcome.ok) onPosted(current)
     else onRefused(current, outcome)
   }
 
+  watch(
+    [cloud.userId, local.loading],
+    ([userId, isLoading]) => {
+      if (!userId || isLoading || broughtBackFor === userId) return
+      broughtBackFor = userId
+      const items = [...local.clips.value, ...local.screenshots.value]
+      unsent.value = failedPostsOf(userId)
+        .list()
+        .flatMap(({ id, ...words }) => {
+          const item = items.find((each) => each.id === id)
+          return item ? [reactive({ ...words, item, upload: undefined, isPosting: false })] : []
+        })
+    },
+    { immediate: true },
+  )
   watch(
     [unsent, draft],
     ([[first, ...others], open]) => {

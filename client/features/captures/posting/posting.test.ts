@@ -93,6 +93,23 @@ test('a post goes on without its composer, and comes back as it was written when
   expect(toasts.at(-1)).toBe('Clip posted to Kestova')
 })
 
+/** Everything that the page knew is gone; what it has stored is not. */
+async function reload() {
+  forgetUser()
+  return (await openPage({ user: 'ada' })).page.composer
+}
+
+test('what was written of a failed post outlives the page, until the player gives it up', async () => {
+  const { composer } = await compose({ publish: [{ ok: false, status: 503, uploadId: 'u1' }] })
+  const draft = composer.draft.value
+  if (draft) Object.assign(draft, { caption: 'Look at this', game: null })
+  await composer.post()
+  const next = await reload()
+  expect(next.draft.value).toMatchObject({ item: { id: 'a' }, caption: 'Look at this', game: null })
+  next.close()
+  expect((await reload()).draft.value).toBeUndefined()
+})
+
 test('a post is not made by whoever signs in while its clip is on its way', async () => {
   let arrive!: (answer: UploadResult) => void
   const { calls, composer, page } = await compose({ stage: [new Promise((resolve) => (arrive = resolve))] })

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
-import { takeOver } from '../../../core/service/take-over.ts'
+import { takeOver, theirsBeside } from '../../../core/service/take-over.ts'
 import { today } from '../../../core/time/day.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useCareersApi } from '../../../domain/careers/careers-api.ts'
@@ -23,6 +23,7 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
 
   const fields = reactive(fieldsOf({ title: '', description: '', status: 'OPEN', salary: '', postDate: today() }))
   const stored = ref({ ...fields })
+  const theirs = ref<Partial<typeof fields>>({})
   const state = ref<'loading' | 'editing' | 'saving'>(jobId ? 'loading' : 'editing')
 
   /** The service knows a new posting again by its key, as long as nothing in it changes. */
@@ -54,7 +55,9 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     const current = fieldsOf(await getJobPosting(id))
     const known = stored.value
     stored.value = current
-    return takeOver(fields, known, current)
+    const isChanged = takeOver(fields, known, current)
+    if (isChanged) theirs.value = theirsBeside(fields, known, current)
+    return isChanged
   }
 
   async function store(): Promise<void> {
@@ -76,5 +79,5 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
   }
 
   const isDirty = computed(() => state.value !== 'loading' && changed.value.length > 0)
-  return { fields, state, isDirty, canSave, save }
+  return { fields, theirs, state, isDirty, canSave, save }
 }

@@ -25,36 +25,37 @@ const replaceHeader = (rows: LinkRows, id: string, header: HeaderRow): LinkRows 
   links: rows.links.map((link) => (link.headerId === id ? { ...link, headerId: header.id } : link)),
 })
 
-/** Brings the service's list to where the owner's is, one request after the other, and only with what differs. */
-export async function saveLinks(userId: string, lists: LinkLists, onRenamed: (oldId: string, id: string) => void) {
-  /** The service's own form of a link takes the place of the row, which keeps what is still to be sent. */
-  function takeAnswer(old: LinkRow, answer: ProfileLink) {
-    const row = toLinkRow(answer)
-    const kept = lists.saved.links.find(({ id }) => id === old.id)
-    lists.working = {
-      ...lists.working,
-      links: lists.working.links.map((each) =>
-        each.id === old.id
-          ? { ...row, headerId: each.headerId, featured: each.featured, ...(each.image && { image: each.image }) }
-          : each,
-      ),
-    }
-    const savedRow = { ...row, featured: kept?.featured ?? false }
-    lists.saved = {
-      ...lists.saved,
-      links: kept
-        ? lists.saved.links.map((each) => (each === kept ? savedRow : each))
-        : [...lists.saved.links, savedRow],
-    }
-    if (row.id !== old.id) onRenamed(old.id, row.id)
-  }
+type OnRenamed = (oldId: string, id: string) => void
 
+/** The service's own form of a link takes the place of the row, which keeps what is still to be sent. */
+function takeAnswer(lists: LinkLists, old: LinkRow, answer: ProfileLink, onRenamed: OnRenamed) {
+  const row = toLinkRow(answer)
+  const kept = lists.saved.links.find(({ id }) => id === old.id)
+  lists.working = {
+    ...lists.working,
+    links: lists.working.links.map((each) =>
+      each.id === old.id
+        ? { ...row, headerId: each.headerId, featured: each.featured, ...(each.image && { image: each.image }) }
+        : each,
+    ),
+  }
+  const savedRow = { ...row, featured: kept?.featured ?? false }
+  lists.saved = {
+    ...lists.saved,
+    links: kept ? lists.saved.links.map((each) => (each === kept ? savedRow : each)) : [...lists.saved.links, savedRow],
+  }
+  if (row.id !== old.id) onRenamed(old.id, row.id)
+}
+
+async function removeLinks(userId: string, lists: LinkLists) {
   const links = idsIn(lists.working.links)
   for (const { id } of lists.saved.links.filter((link) => !links.has(link.id))) {
     await linksApi.removeLink(userId, id)
     lists.saved = { ...lists.saved, links: lists.saved.links.filter((link) => link.id !== id) }
   }
+}
 
+async function removeHeaders(userId: string, lists: LinkLists) {
   const headers = idsIn(lists.working.headers)
   for (const { id } of lists.saved.headers.filter((header) => !headers.has(header.id))) {
     await linksApi.removeHeader(userId, id)
@@ -63,7 +64,9 @@ export async function saveLinks(userId: string, lists: LinkLists, onRenamed: (ol
       links: lists.saved.links.map((link) => (link.headerId === id ? { ...link, headerId: null } : link)),
     }
   }
+}
 
+async function saveHeaders(userId: string, lists: LinkLists) {
   for (const header of lists.working.headers) {
     const name = header.name.trim()
     const known = lists.saved.headers.find(({ id }) => id === header.id)
@@ -76,7 +79,9 @@ export async function saveLinks(userId: string, lists: LinkLists, onRenamed: (ol
       ? replaceHeader(lists.saved, header.id, stored)
       : { ...lists.saved, headers: [...lists.saved.headers, stored] }
   }
+}
 
+async function saveRows(userId: string, lists: LinkLists, onRenamed: OnRenamed) {
   for (const { id } of lists.working.links) {
     const row = lists.working.links.find((each) => each.id === id)
     const known = lists.saved.links.find((each) => each.id === id)
@@ -86,10 +91,12 @@ export async function saveLinks(userId: string, lists: LinkLists, onRenamed: (ol
     let answer = known ? await linksApi.updateLink(userId, id, body) : await linksApi.addLink(userId, body, id)
     // An earlier try may have made it though its answer was lost; the owner has gone on since.
     if (!known && !isStored(answer)) answer = await linksApi.updateLink(userId, answer.linkId, body)
-    takeAnswer(row, answer)
+    takeAnswer(lists, row, answer, onRenamed)
   }
+}
 
-  for (const row of lists.working.links.filter(({ image }) => image)) {
+async function saveImages(userId: string, lists: LinkLists, onRenamed: OnRenamed) {
+  for (const row of lists.working.links) {
     const { image } = row
     if (!image) continue
     const answer =
@@ -101,29 +108,39 @@ export async function saveLinks(userId: string, lists: LinkLists, onRenamed: (ol
       ...lists.working,
       links: lists.working.links.map((each) => (each.id === row.id ? { ...each, image: undefined } : each)),
     }
-    takeAnswer(row, answer)
+    takeAnswer(lists, row, answer, onRenamed)
   }
+}
 
-  if (orderOf(lists.working, () => true) !== orderOf(lists.saved, () => true)) {
-    const groups = groupsOf(lists.working).map(({ header, links: rows }) => ({
-      headerId: header?.id ?? null,
-      linkIds: rows.map(({ id }) => id),
-    }))
-    await linksApi.reorder(userId, groups)
-    const stored = new Map(lists.saved.links.map((link) => [link.id, link]))
-    lists.saved = {
-      headers: lists.working.headers,
-      links: lists.working.links.map((row) => ({ ...(stored.get(row.id) ?? row), headerId: row.headerId })),
-    }
+async function saveOrder(userId: string, lists: LinkLists) {
+  if (orderOf(lists.working, () => true) === orderOf(lists.saved, () => true)) return
+  const groups = groupsOf(lists.working).map(({ header, links }) => ({
+    headerId: header?.id ?? null,
+    linkIds: links.map(({ id }) => id),
+  }))
+  await linksApi.reorder(userId, groups)
+  const stored = new Map(lists.saved.links.map((link) => [link.id, link]))
+  lists.saved = {
+    headers: lists.working.headers,
+    links: lists.working.links.map((row) => ({ ...(stored.get(row.id) ?? row), headerId: row.headerId })),
   }
+}
 
+async function saveFeatured(userId: string, lists: LinkLists) {
   const [wanted, featured] = [featuredIn(lists.working), featuredIn(lists.saved)]
-  if (wanted !== featured) {
-    if (wanted) await linksApi.pinFeatured(userId, wanted)
-    else if (featured) await linksApi.unpinFeatured(userId, featured)
-    lists.saved = {
-      ...lists.saved,
-      links: lists.saved.links.map((link) => ({ ...link, featured: link.id === wanted })),
-    }
-  }
+  if (wanted === featured) return
+  if (wanted) await linksApi.pinFeatured(userId, wanted)
+  else if (featured) await linksApi.unpinFeatured(userId, featured)
+  lists.saved = { ...lists.saved, links: lists.saved.links.map((link) => ({ ...link, featured: link.id === wanted })) }
+}
+
+/** Brings the service's list to where the owner's is, one request after the other, and only with what differs. */
+export async function saveLinks(userId: string, lists: LinkLists, onRenamed: OnRenamed) {
+  await removeLinks(userId, lists)
+  await removeHeaders(userId, lists)
+  await saveHeaders(userId, lists)
+  await saveRows(userId, lists, onRenamed)
+  await saveImages(userId, lists, onRenamed)
+  await saveOrder(userId, lists)
+  await saveFeatured(userId, lists)
 }

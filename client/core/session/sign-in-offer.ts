@@ -1,0 +1,27 @@
+import { appTranslate } from '../../i18n/index.ts'
+import { isNative } from '../build.ts'
+import { useExternalLinks } from '../navigation/external-links.ts'
+import { toastBus, type ToastMessage } from '../toast/toast-bus.ts'
+
+const LIFE_MS = 15_000
+
+/** After a sign-in in another tab, the next call from here finds the new session. */
+const signInBeside = () => useExternalLinks().openExternalLink(`${location.origin}/feed`)
+
+let offer: ToastMessage | undefined
+
+/**
+ * The session has ended while something is being written, which a sign-in on this page would drop. In a browser another
+ * tab can do it; elsewhere `signInHere` does, once the player has copied their words.
+ */
+export function offerSignIn(signInHere: () => void) {
+  if (offer) void toastBus.remove.trigger(offer)
+  offer = {
+    severity: 'warn',
+    summary: appTranslate('toast.warn'),
+    detail: appTranslate(`modals.login.${isNative() ? 'sessionEndedCopy' : 'sessionEndedDraft'}`),
+    life: LIFE_MS,
+    action: { label: appTranslate('labels.signIn'), run: isNative() ? signInHere : signInBeside },
+  }
+  void toastBus.add.trigger(offer)
+}
