@@ -1,10 +1,11 @@
 import { rm } from 'node:fs/promises'
-import type { CaptionBurn, CaptionBurnProblem } from '../../shared/bridge/captions.ts'
+import type { CaptionBurn } from '../../shared/bridge/captions.ts'
 import type { CaptionStyle } from '../../shared/captions/caption-style.ts'
 import { resolveCaptionStyle } from '../../shared/captions/resolved-style.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import type { ClipManifest, ManifestCaption } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../shared/records/library.ts'
+import { refused } from '../../shared/refused.ts'
 import { type FilePrint, fingerprint, isSamePrint } from '../files/file-print.ts'
 import { workFileOf } from '../files/video-names.ts'
 import { HIGH_QUALITY_ENCODE } from '../media/composition/composition.ts'
@@ -47,8 +48,6 @@ export interface CaptionBurnsOptions {
 }
 
 const USUAL_FRAME = { width: 1920, height: 1080 }
-
-const refused = (reason: CaptionBurnProblem): CaptionBurn => ({ ok: false, reason })
 
 const isDiskFull = (error: unknown) => /ENOSPC|No space left on device/.test(messageOf(error))
 

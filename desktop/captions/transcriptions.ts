@@ -9,6 +9,7 @@ import type {
 import { defined } from '../../shared/defined.ts'
 import type { ManifestCaption } from '../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../shared/records/library.ts'
+import { refused } from '../../shared/refused.ts'
 import type { DownloadProgress } from '../files/download-checked.ts'
 import { type FilePrint, fingerprint, isSamePrint } from '../files/file-print.ts'
 import { createJobFolders } from '../files/job-folders.ts'
@@ -58,8 +59,6 @@ const STEPS = {
   voice: ['audio-extract-failed', 'could not extract the mic track'],
   speech: ['transcribe-failed', 'whisper failed'],
 } as const satisfies Record<string, [reason: TranscriptionProblem, message: string]>
-
-const refused = (reason: TranscriptionProblem): Transcription => ({ ok: false, reason })
 
 const overlaps = (a: ManifestCaption, b: ManifestCaption) => a.startSec < b.endSec && b.startSec < a.endSec
 

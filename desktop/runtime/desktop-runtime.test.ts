@@ -345,6 +345,32 @@ test('a window that waits for its slow page still opens at its place', async () 
   await window.close()
 })
 
+test('a page that its user stops with Escape on its way comes all the same', async () => {
+  let asked = 0
+  runtime.pages.serve('/held', async ({ signal }) => {
+    asked += 1
+    if (asked === 1) await once(signal, 'abort')
+    return new Response('here', { headers: { 'content-type': 'text/html' } })
+  })
+  const devtools = await browser.newBrowserCDPSession()
+  const pageIds = async () => {
+    const { targetInfos } = await devtools.send('Target.getTargets')
+    return targetInfos.filter(({ type }) => type === 'page').map(({ targetId }) => targetId)
+  }
+  const before = await pageIds()
+  const window = runtime.windows.open({ name: 'snip', title: '', path: '/held', width: 300, height: 200 })
+  const isLoaded = loaded(window)
+  await vi.waitUntil(() => asked === 1, { timeout: 10_000 })
+
+  const targetId = (await pageIds()).find((id) => !before.includes(id)) ?? ''
+  const { sessionId } = await devtools.send('Target.attachToTarget', { targetId })
+  const message = JSON.stringify({ id: 1, method: 'Page.stopLoading' })
+  await devtools.send('Target.sendMessageToTarget', { sessionId, message })
+  await isLoaded
+  expect(asked).toBe(2)
+  await window.close()
+})
+
 /** How many tracks a page gets of the camera, of both and of the microphone, or why it gets none. */
 const ask = (page: Page) =>
   page.evaluate(`Promise.all([{ video: true }, { video: true, audio: true }, { audio: true }].map((devices) =>

@@ -1,6 +1,7 @@
 import type { CaptionPreset, CaptionStyle } from '../captions/caption-style.ts'
 import type { ResolvedCaptionStyle } from '../captions/resolved-style.ts'
 import type { ManifestCaption } from '../records/clip-manifest.ts'
+import type { Refused } from '../refused.ts'
 import { event, request } from './define.ts'
 
 export interface CaptionsStatus {
@@ -27,11 +28,6 @@ export interface CaptionsView {
   cues: ManifestCaption[]
   style: CaptionStyle
   resolvedStyle: ResolvedCaptionStyle
-}
-
-interface Refused<Reason> {
-  ok: false
-  reason: Reason
 }
 
 export type CueProblem =

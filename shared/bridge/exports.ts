@@ -1,3 +1,4 @@
+import type { Refused } from '../refused.ts'
 import { event, request } from './define.ts'
 
 /** The video editors that a timeline can be written for. */
@@ -32,11 +33,6 @@ export interface HandoffRequest extends Omit<ClipsExportRequest, 'target'> {
   target: HandoffTarget
   /** False writes the file without starting the editor. */
   launch?: boolean
-}
-
-interface Refused<Reason> {
-  ok: false
-  reason: Reason
 }
 
 export type SessionExport =

@@ -1,8 +1,8 @@
 import type { MomentCategory } from '../moments.ts'
+import type { Refused } from '../refused.ts'
 import type { ClipBox, PackFormat } from '../style-packs/pack.ts'
 import type { PlannedOverlay, Skipped } from '../style-packs/planning.ts'
 import { event, request } from './define.ts'
-import type { Refused } from './style-packs.ts'
 
 /** Templates laid over clips: planned and put together here, while the service renders what moves. */
 

@@ -1,3 +1,4 @@
+import type { Refused } from '../refused.ts'
 import { request } from './define.ts'
 
 /** The templates on this computer. */
@@ -34,7 +35,6 @@ export interface StylePackSummary {
   community?: CommunityCopy
 }
 
-export type Refused<Reason> = { ok: false; reason: Reason }
 export type InvalidPack = Refused<'invalid'> & { issues: readonly string[] }
 
 type SignedOut = Refused<'not-signed-in'>

@@ -15,7 +15,10 @@ export interface GameProcess {
 /** A window that may be recorded. */
 export type CaptureWindow = Pick<ForegroundInfo, 'processName' | 'title'> &
   Partial<
-    Pick<ForegroundInfo, 'fullscreen' | 'clientWidth' | 'clientHeight' | 'monitorDevice' | 'monitorLeft' | 'monitorTop'>
+    Pick<
+      ForegroundInfo,
+      'isGame' | 'fullscreen' | 'clientWidth' | 'clientHeight' | 'monitorDevice' | 'monitorLeft' | 'monitorTop'
+    >
   >
 
 /** What is remembered of a game is kept under this key. */

@@ -193,7 +193,9 @@ export function createGameWatch(options: GameWatchOptions): GameWatch {
     overlay: {
       async onActiveGameChanged() {
         news.armedChanged()
-        recorder()?.arm(await foreground(), activeGame())
+        const window = await foreground()
+        const game = activeGame()
+        if (game) recorder()?.arm(window, game) // else it has ended meanwhile
         refreshPresence()
       },
       async onGameIdentified() {

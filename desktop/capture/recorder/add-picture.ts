@@ -5,7 +5,7 @@ import type { CaptureWindow, GameProcess } from '../following/game-process.ts'
 import { chooseMonitor, windowTargetOf, type CapturePlan } from './capture-plan.ts'
 
 /** Asks where a game's own window is; nothing while nobody can tell. */
-export type FindGameWindow = (game: GameProcess) => Promise<GameWindowInfo | undefined>
+export type FindGameWindow = (game: Pick<GameProcess, 'pid' | 'executable'>) => Promise<GameWindowInfo | undefined>
 
 export interface CaptureMode {
   executable: string
@@ -70,14 +70,26 @@ async function locateGameWindow({ window, game, findGameWindow }: PictureRequest
   return isSameProgram(window?.processName, game.executable) ? window : undefined
 }
 
+/** Whether the game ended while its recording was about to begin: what is to be seen now is the player's own affair. */
+async function hasEnded({ window, game, mode, findGameWindow }: PictureRequest) {
+  if (mode === 'screen') return false
+  const inFront = window?.processName && window.isGame !== false ? [{ executable: window.processName }] : []
+  const programs = [...(game ? [game] : []), ...inFront]
+  const found = await Promise.all(programs.map((program) => findGameWindow(program).catch(() => undefined)))
+  const isGone = found.length > 0 && found.every((each) => each?.found === false)
+  if (isGone) console.log('[recorder] the game has no window any more — nothing to capture')
+  return isGone
+}
+
 export const modeOf = (window: CaptureWindow | undefined): CaptureMode | undefined =>
   window?.fullscreen === undefined ? undefined : { executable: window.processName, fullscreen: window.fullscreen }
 
-/** Adds the picture that the plan asks for, or the next best one; nothing when there is no monitor either. */
+/** Adds the picture that the plan asks for, or the next best one; nothing when the game is gone, or every monitor. */
 export async function addPicture(builder: SettingsBuilder, request: PictureRequest): Promise<AddedPicture | undefined> {
   const { plan, game, mode, monitors } = request
   const byProcess = plan === 'process' && game ? addGameProcess(builder, game) : undefined
   if (byProcess) return { isHooked: byProcess === 'hook' }
+  if (plan === 'process' && (await hasEnded(request))) return undefined
 
   const window = plan === 'game-window' ? await locateGameWindow(request) : request.window
   const target = windowTargetOf(window, mode)
@@ -88,9 +100,10 @@ export async function addPicture(builder: SettingsBuilder, request: PictureReque
       console.log(`[recorder] window capture: ${executable} ${size?.width ?? '?'}x${size?.height ?? '?'}`)
       return { isHooked: false, windowExecutable: executable, mode: modeOf(window), ...(size && { canvas: size }) }
     } catch (error) {
-      console.warn('[recorder] window capture source failed — falling back to monitor capture', error)
+      console.warn('[recorder] window capture source failed', error)
     }
   }
+  if (await hasEnded(request)) return undefined
 
   const monitor = chooseMonitor(monitors, window)
   if (!monitor) {

@@ -225,6 +225,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   async function adjust(on: RecorderPackage, running: ArmedBuffer) {
     try {
       const prepared = on.adjustReplays && (await prepare(on, planNow()))
+      if (prepared === 'no-picture') return true // the player may still want the last seconds of a game that has ended
       if (!prepared || typeof prepared === 'string') return false
       await on.adjustReplays?.(replayLength(), prepared.settings)
       running.leavableEncoder = leavableEncoderOf(prepared)

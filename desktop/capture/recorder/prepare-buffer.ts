@@ -38,7 +38,7 @@ export async function prepareBuffer(
   recorder: RecorderPackage,
   { plan, window, game, tier, encoder }: BufferRequest,
   { settings, findGameWindow }: { settings: RecorderSettings; findGameWindow: FindGameWindow },
-): Promise<PreparedBuffer | 'no-monitor' | 'microphone-stays'> {
+): Promise<PreparedBuffer | 'no-picture' | 'microphone-stays'> {
   const information = await recorder.queryInformation()
   const encoders = availableEncoders(information)
   const chosen = encoder === 'software' ? SOFTWARE_ENCODER : chooseEncoder(settings.get('videoEncoder'), encoders)
@@ -48,7 +48,7 @@ export async function prepareBuffer(
   const mode = settings.get('captureSourceMode')
   const { monitors } = information
   const picture = await addPicture(audio.builder, { plan, window, game, mode, monitors, findGameWindow })
-  if (!picture) return 'no-monitor'
+  if (!picture) return 'no-picture'
 
   const microphone = chooseMicrophone(() => information.audio.inputDevices, {
     isWanted: settings.get('recordMicrophoneAudio'),

@@ -8,7 +8,9 @@ import {
   createScriptedRecorder,
   type ScriptedRecorderOptions,
 } from '../../platform/scripted.ts'
+import type { GameWindowInfo } from '../../platform/sidecar-protocol.ts'
 import type { GameProcess } from '../following/game-process.ts'
+import type { FindGameWindow } from './add-picture.ts'
 import { startRecorderService, type RecorderService } from './recorder-service.ts'
 
 const preferences = {
@@ -47,7 +49,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true })
 })
 
-function start(options: ScriptedRecorderOptions = {}, findGameWindow = async () => undefined) {
+function start(options: ScriptedRecorderOptions = {}, findGameWindow: FindGameWindow = async () => undefined) {
   const scripted = createScriptedRecorder({ windows, ...options })
   const packages = createScriptedPackageSet({ recorder: scripted.package })
   const settings = { get: (name: keyof typeof chosen) => chosen[name] } as never
@@ -120,6 +122,25 @@ test('the recording follows its window into full screen without a new start', as
   service.rearmCaptureSource({ ...window, processName: 'other.exe' }, otherGame)
   await pass(0)
   expect([starts(), service.armedWindowExecutable()]).toEqual([2, 'other.exe'])
+})
+
+const browser = { pid: 9, executable: 'browser.exe', title: 'Mail' }
+
+test.each([
+  ['ends while its buffer starts leaves the desktop, which nobody records', false, window, 0],
+  [
+    'ends in the background leaves what is in front, which nobody records',
+    false,
+    { ...window, processName: 'browser.exe', isGame: false },
+    0,
+  ],
+  ['cannot be recorded by itself is recorded with its monitor', true, window, 1],
+])('a game that %s', async (_, found, shown, started) => {
+  const gameWindow = { ...window, found, fullscreen: true } as GameWindowInfo
+  const { service, starts } = start({ windows: [browser] }, async () => gameWindow)
+  service.arm(shown, game)
+  await pass(5_000)
+  expect(starts()).toBe(started)
 })
 
 test('a failed arming is tried again after 1, 2, 4, 8 and 16 seconds, and at last given up', async () => {

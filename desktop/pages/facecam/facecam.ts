@@ -42,14 +42,17 @@ async function record() {
   const stream = await navigator.mediaDevices.getUserMedia({ video: await findCamera(), audio: await findMicrophone() })
   const [camera] = stream.getVideoTracks()
   const [microphone] = stream.getAudioTracks()
-  camera?.addEventListener('ended', () => void bridge.failed('camera-ended', camera.label))
   const recording = recordPieces(stream, {
     pieceMs: Number(textOf('segmentMs')),
     onStarted: () => void bridge.ready(camera?.label ?? '', textOf('deviceLabel'), microphone?.label ?? ''),
-    onPiece: ({ startedAtMs, durationMs, data }) => void bridge.segment(startedAtMs, durationMs, data),
+    onPiece: ({ startedAtMs, durationMs, data }) => bridge.segment(startedAtMs, durationMs, data),
     onFailed: (error) => void bridge.failed('recording-failed', String(error)),
   })
   bridge.onFlush(recording.flush)
+  camera?.addEventListener('ended', async () => {
+    await recording.end()
+    await bridge.failed('camera-ended', camera.label)
+  })
 }
 
 record().catch((error: unknown) => bridge.failed('camera-not-opened', String(error)))

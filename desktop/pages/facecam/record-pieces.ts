@@ -8,7 +8,8 @@ interface Piece {
 interface PieceListeners {
   pieceMs: number
   onStarted(): void
-  onPiece(piece: Piece): void
+  /** Ends when the piece is in safe hands. */
+  onPiece(piece: Piece): Promise<void>
   onFailed(error: unknown): void
 }
 
@@ -16,14 +17,24 @@ interface PieceListeners {
 const FORMATS = ['video/webm;codecs=h264,opus', 'video/webm;codecs=vp9,opus']
 const BITS_PER_SECOND = 2_000_000
 
+interface PieceRecording {
+  /** Has the piece that is being recorded handed over now. */
+  flush(): void
+  /** The camera is gone: ends once its last piece is handed over. */
+  end(): Promise<void>
+}
+
 /** Records a camera without a gap, in films that each play by themselves. */
-export function recordPieces(stream: MediaStream, listeners: PieceListeners): { flush(): void } {
+export function recordPieces(stream: MediaStream, listeners: PieceListeners): PieceRecording {
   const mimeType = FORMATS.find((format) => MediaRecorder.isTypeSupported(format)) ?? ''
   let endCurrent: (() => void) | undefined
+  let lastPiece = Promise.resolve()
   let next: ReturnType<typeof setTimeout> | undefined
+  let hasEnded = false
 
   function begin() {
     clearTimeout(next)
+    if (hasEnded) return
     next = setTimeout(beginOrFail, listeners.pieceMs)
     // A microphone that was pulled out must not take the camera with it.
     const live = stream.getTracks().filter(({ readyState }) => readyState === 'live')
@@ -37,9 +48,13 @@ export function recordPieces(stream: MediaStream, listeners: PieceListeners): { 
     }
     recorder.addEventListener('start', endBefore)
     recorder.addEventListener('error', (event) => listeners.onFailed((event as ErrorEvent).error))
-    recorder.addEventListener('dataavailable', async ({ data }) => {
+    async function handOver(data: Blob) {
+      durationMs ||= Date.now() - startedAtMs // it has ended by itself, as its camera did
       const bytes = new Uint8Array(await data.arrayBuffer())
-      if (bytes.length > 0) listeners.onPiece({ startedAtMs, durationMs, data: bytes })
+      if (bytes.length > 0) await listeners.onPiece({ startedAtMs, durationMs, data: bytes })
+    }
+    lastPiece = new Promise((done) => {
+      recorder.addEventListener('dataavailable', ({ data }) => void handOver(data).finally(done))
     })
     recorder.start()
   }
@@ -53,5 +68,13 @@ export function recordPieces(stream: MediaStream, listeners: PieceListeners): { 
   }
 
   beginOrFail()
-  return { flush: beginOrFail }
+  return {
+    flush: beginOrFail,
+    end() {
+      hasEnded = true
+      clearTimeout(next)
+      endCurrent?.()
+      return lastPiece
+    },
+  }
 }

@@ -1,8 +1,7 @@
 import type { PageApi } from '../../../shared/bridge/define.ts'
-import type { overlayAPI } from '../../../shared/bridge/small-windows.ts'
+import type { overlayAPI, SnipCapture } from '../../../shared/bridge/small-windows.ts'
 import { playChime } from '../chime.ts'
 import '../page.css'
-import { texts } from '../texts.ts'
 import { createCrop, type CropArea } from './crop.ts'
 import './snip.css'
 
@@ -19,7 +18,9 @@ function find<E extends HTMLElement>(id: string, kind: new () => E): E {
 }
 
 const bridge = window.overlayAPI
-const { snip } = texts
+// The host sends the picture once the page has loaded, and that does not wait for the texts.
+const captured = new Promise<SnipCapture>((resolve) => void bridge.onCapture(resolve))
+const { snip } = (await import('../texts.ts')).texts
 for (const element of document.querySelectorAll<HTMLElement>('[data-text]'))
   element.textContent = snip[element.dataset['text'] as keyof typeof snip]
 const capture = find('capture', HTMLImageElement)
@@ -71,10 +72,9 @@ addEventListener('keydown', ({ key }) => {
   if (key === 'Escape') void bridge.cancel()
 })
 
-bridge.onCapture(({ pngBase64, canPost, chime }) => {
-  capture.src = `data:image/png;base64,${pngBase64}`
-  find('post', HTMLButtonElement).hidden = !canPost
-  find('caption-field', HTMLElement).hidden = !canPost
-  if (!canPost) find('save', HTMLButtonElement).className = 'next'
-  if (chime) playChime()
-})
+const { pngBase64, canPost, chime } = await captured
+capture.src = `data:image/png;base64,${pngBase64}`
+find('post', HTMLButtonElement).hidden = !canPost
+find('caption-field', HTMLElement).hidden = !canPost
+if (!canPost) find('save', HTMLButtonElement).className = 'next'
+if (chime) playChime()

@@ -54,17 +54,23 @@ afterAll(async () => {
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'kestova-replay-'))
-  recorder = createLocalRecorder({
-    findTools: () => [ffmpeg],
-    desktop: opened.windows,
-    bufferFolder: join(folder, 'buffer'),
-  })
+  recorder = createRecorder(ffmpeg)
 })
 afterEach(async () => {
   vi.restoreAllMocks()
   await recorder.close()
   await rm(folder, { recursive: true, force: true })
 })
+
+const createRecorder = (tool: string) =>
+  createLocalRecorder({ findTools: () => [tool], desktop: opened.windows, bufferFolder: join(folder, 'buffer') })
+
+/** Records with a script in the place of the media tool. */
+async function recordWith(script: string) {
+  const tool = join(folder, 'tool')
+  await writeFile(tool, `#!/bin/bash\n${script}`, { mode: 0o755 })
+  recorder = createRecorder(tool)
+}
 
 const options = (): ReplayOptions => ({ bufferSecond: 20, rootFolder: join(folder, 'clips') })
 
@@ -206,15 +212,17 @@ test('a recording follows its window to another size, and keeps what it has when
   expect(later?.duration).toBeLessThan(3_600)
 })
 
-test('a recording that goes on with lighter settings keeps what it has', async () => {
+test('a recording that goes on with lighter settings misses nothing, also when the machine is busy', async () => {
+  await recordWith(`[[ "$*" == *,360* ]] && sleep 3\nexec ${ffmpeg} "$@"`) // the lighter picture comes late
   await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
   await sleep(3_000)
   const lighter = (await recorder.createSettingsBuilder()).addScreenSource({ monitorId: 'screen-0' }).build()
   lighter.videoSettings.maxHeight = 360
   await recorder.adjustReplays?.({ bufferSecond: 20 }, lighter)
-  await sleep(4_000)
-  const replay = await save('clip', 6_000)
-  expect(replay?.duration).toBeGreaterThanOrEqual(6_000)
+  await sleep(1_500)
+  const askedAt = Date.now()
+  const replay = await save('clip', 4_000)
+  expect((replay?.startTimeEpoch ?? 0) + (replay?.duration ?? 0)).toBeGreaterThanOrEqual(askedAt)
   const { stderr } = await execute(ffmpeg, ['-i', replay?.filePath ?? '', '-vf', 'showinfo', '-an', '-f', 'null', '-'])
   const sizes = [...stderr.matchAll(/ s:(\d+x\d+) /g)].map(([, size]) => size)
   expect([...new Set(sizes)]).toEqual(['1280x720', '640x360'])
@@ -233,13 +241,7 @@ test('a window that is minimised when the recording begins is only a pause', asy
 test('after the machine has slept, the next seconds are recorded', async () => {
   const SLEPT_MS = 1e12
   // Only this process believes that it has slept: one digit of the times that it tells its tool is another one's.
-  const tool = join(folder, 'tool')
-  await writeFile(tool, `#!/bin/bash\nexec ${ffmpeg} "\${@//PTS-2/PTS-1}"`, { mode: 0o755 })
-  recorder = createLocalRecorder({
-    findTools: () => [tool],
-    desktop: opened.windows,
-    bufferFolder: join(folder, 'buffer'),
-  })
+  await recordWith(`exec ${ffmpeg} "\${@//PTS-2/PTS-1}"`)
   await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
   const { now } = Date
   vi.spyOn(Date, 'now').mockImplementation(() => now() + SLEPT_MS)

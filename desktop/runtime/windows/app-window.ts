@@ -175,6 +175,8 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
             isLoading = false
             emit('loaded')
           },
+          onStopped: () =>
+            void newPage.session.send('Page.navigate', { url: originOf(options) + route }).catch(() => {}),
           onLoadFailed: (failed) => emit('load-failed', { ...LOAD_FAILED, address: failed }),
           onNavigated: () => {
             isLoading = true

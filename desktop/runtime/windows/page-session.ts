@@ -16,6 +16,8 @@ export interface NewPage {
 
 export interface PageListeners {
   onLoaded(): void
+  /** The page was still on its way. Its user has pressed Escape, which the browser takes for that. */
+  onStopped(): void
   onLoadFailed(address: string): void
   onNavigated(): void
   /** Also told when the page changes its address by itself. */
@@ -60,6 +62,7 @@ export async function preparePage(
   const isOwn = (address: string) => URL.canParse(address) && new URL(address).origin === origin
   const isWindow = (frame: { id: string }) => frame.id === targetId
   const routeOf = (address: string) => address.slice(origin.length)
+  let isComing = true
 
   session.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
     const mayGo = !isWindow({ id: frameId }) || isOwn(request.url)
@@ -75,6 +78,7 @@ export async function preparePage(
   })
   session.on('Page.frameNavigated', ({ frame }) => {
     if (!isWindow(frame)) return
+    isComing = !frame.unreachableUrl
     listeners.onNavigated()
     if (frame.unreachableUrl) listeners.onLoadFailed(frame.unreachableUrl)
     else if (isOwn(frame.url)) listeners.onRoute(routeOf(frame.url + (frame.urlFragment ?? '')))
@@ -82,7 +86,13 @@ export async function preparePage(
   session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
     if (isWindow({ id: frameId }) && isOwn(url)) listeners.onRoute(routeOf(url))
   })
-  session.on('Page.loadEventFired', listeners.onLoaded)
+  session.on('Page.loadEventFired', () => {
+    isComing = false
+    listeners.onLoaded()
+  })
+  session.on('Page.frameStoppedLoading', ({ frameId }) => {
+    if (isWindow({ id: frameId }) && isComing) listeners.onStopped()
+  })
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     if (type !== 'beforeunload' || !listeners.isLeaving()) return
     void session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {})

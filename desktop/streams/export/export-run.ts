@@ -1,4 +1,4 @@
-export const refused = <Reason extends string>(reason: Reason) => ({ ok: false as const, reason })
+import { refused } from '../../../shared/refused.ts'
 
 /** One export at a time cuts clips: two would starve the machine, and a game may be running. */
 export interface ExportRun {

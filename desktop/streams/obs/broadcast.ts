@@ -312,7 +312,7 @@ export function createBroadcast({
     follow(next: Connection) {
       connection = next
       const { client } = next
-      //keepRemembering(client)
+      keepRemembering(client)
       client.on('StreamStateChanged', ({ outputState }) => {
         if (outputState === 'OBS_WEBSOCKET_OUTPUT_STARTED') streamStarted()
         if (outputState === 'OBS_WEBSOCKET_OUTPUT_STOPPED') streamStopped()

@@ -139,12 +139,17 @@ describe('when things go wrong', () => {
   })
   afterEach(() => program.close())
 
-  test('a stream that ends while OBS is out of reach still ends the recording Kestova started', async () => {
+  /** Answers its session once it is recorded. */
+  async function startStream() {
     bridge.start()
     await until({ state: 'connected' })
     program.goLive()
     await until({ recording: true })
-    const { sessionClientId } = bridge.status()
+    return bridge.status().sessionClientId
+  }
+
+  test('a stream that ends while OBS is out of reach still ends the recording Kestova started', async () => {
+    const sessionClientId = await startStream()
     await pass(300)
     program.dropConnections()
     await until({ state: 'disconnected', lastError: 'unreachable', streaming: false, recording: false })
@@ -159,11 +164,7 @@ describe('when things go wrong', () => {
     ['is still live', false],
     ['has ended meanwhile', true],
   ])('after a restart of Kestova, its recording still ends with a stream that %s', async (_, endsMeanwhile) => {
-    bridge.start()
-    await until({ state: 'connected' })
-    program.goLive()
-    await until({ recording: true })
-    const { sessionClientId } = bridge.status()
+    const sessionClientId = await startStream()
     await pass(500)
     await program.splitFile()
     bridge.stop()
@@ -183,11 +184,7 @@ describe('when things go wrong', () => {
     ['OBS is still there', false],
     ['OBS has gone too', true],
   ])('a recording that ended while Kestova was away is handed on, once, although %s', async (_, hasGone) => {
-    bridge.start()
-    await until({ state: 'connected' })
-    program.goLive()
-    await until({ recording: true })
-    const { sessionClientId } = bridge.status()
+    const sessionClientId = await startStream()
     await pass(500)
     bridge.stop()
     program.endStream()
@@ -208,13 +205,9 @@ describe('when things go wrong', () => {
 
   test('should Kestova be killed, it knows until when it had seen the stream', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
-    bridge.start()
-    await until({ state: 'connected' })
-    program.goLive()
-    await until({ recording: true })
+    await startStream()
     vi.advanceTimersByTime(100_000)
-    const unseenMs = () => Date.now() - createBroadcastMemory({ folder }).current.atMs
-    await vi.waitFor(() => expect(unseenMs()).toBeLessThan(40_000))
+    await vi.waitFor(() => expect(Date.now() - createBroadcastMemory({ folder }).current.atMs).toBeLessThan(40_000))
   })
 
   test('a file that OBS began while it was out of reach has its own time', async () => {
@@ -255,11 +248,7 @@ describe('when things go wrong', () => {
   })
 
   test('of two streams in quick succession each has its own recording', async () => {
-    bridge.start()
-    await until({ state: 'connected' })
-    program.goLive()
-    await until({ recording: true })
-    const first = bridge.status().sessionClientId
+    const first = await startStream()
     program.endStream()
     program.goLive()
     await vi.waitFor(() => expect(recordings).toHaveLength(1))

@@ -6,6 +6,7 @@ import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { ffmpegPath } from '../../media/test/clips.ts'
 import { createRecordingFile } from '../test/recording-file.ts'
 import { createRecordingImport, type RecordingImport } from '../vods/recording-import.ts'
+import { VOD_SETTINGS } from '../vods/test/vod-settings.ts'
 import { createVodIndex, type VodIndex } from '../vods/vod-index.ts'
 import { createStreamSessions, type StreamSessions } from './stream-sessions.ts'
 
@@ -28,12 +29,7 @@ beforeEach(async () => {
   index = createVodIndex({ userData })
   importer = createRecordingImport({
     index,
-    settings: () => ({
-      keepLocalVods: 'forever',
-      convertMkvOnImport: true,
-      importFromTwitch: false,
-      socialMoments: false,
-    }),
+    settings: () => ({ ...VOD_SETTINGS, socialMoments: false }),
     ffmpegPath: () => ffmpegPath,
     userData,
     accountKey: () => account,

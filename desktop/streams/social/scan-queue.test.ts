@@ -3,6 +3,7 @@ import type { SocialScanMode } from '../../../shared/bridge/vod.ts'
 import type { SocialMoment, SocialScan } from '../../../shared/records/vod.ts'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { sampleVod } from '../vods/test/sample-vod.ts'
+import { VOD_SETTINGS } from '../vods/test/vod-settings.ts'
 import { createVodIndex, type VodIndex } from '../vods/vod-index.ts'
 import { Postponed, streamStarted } from './hearing.ts'
 import type { RecordingScan } from './recording-scan.ts'
@@ -44,13 +45,7 @@ beforeEach(async () => {
   queue = createSocialScanQueue({
     index,
     update: index.update,
-    settings: () => ({
-      keepLocalVods: 'forever',
-      convertMkvOnImport: true,
-      importFromTwitch: false,
-      socialMoments: true,
-      ...(mode && { socialScanMode: mode }),
-    }),
+    settings: () => ({ ...VOD_SETTINGS, ...(mode && { socialScanMode: mode }) }),
     isStreaming: () => isStreaming,
     classifier: { isOffered: () => true, ensureModels, release() {}, stop() {} },
     recordings: { findMoments, checkLaughter, forget() {} },

@@ -9,6 +9,7 @@ import { readDuration } from '../../media/clips/video-duration.ts'
 import { createRecordingFile } from '../test/recording-file.ts'
 import { createRecordingImport, type RecordingImport, type RecordingImportOptions } from './recording-import.ts'
 import { STREAM_START_MS } from './test/sample-vod.ts'
+import { VOD_SETTINGS } from './test/vod-settings.ts'
 import { createVodIndex, type VodIndex } from './vod-index.ts'
 
 let folder: string
@@ -23,12 +24,7 @@ function open(options: Partial<RecordingImportOptions> = {}) {
   index = createVodIndex({ userData: folder })
   importer = createRecordingImport({
     index,
-    settings: () => ({
-      keepLocalVods: 'forever',
-      convertMkvOnImport: true,
-      importFromTwitch: false,
-      socialMoments: true,
-    }),
+    settings: () => VOD_SETTINGS,
     ffmpegPath: () => ffmpegPath,
     userData: folder,
     accountKey: () => 'player',

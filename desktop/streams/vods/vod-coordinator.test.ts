@@ -8,15 +8,11 @@ import { createFoundRecordings } from './found-recordings.ts'
 import { createRecordingImport, type RecordingImport } from './recording-import.ts'
 import { createStreamNotes, type StreamNotes } from './stream-notes.ts'
 import { noStreamSessions } from './test/no-stream-sessions.ts'
+import { VOD_SETTINGS } from './test/vod-settings.ts'
 import { createVodCoordinator, type VodCoordinator } from './vod-coordinator.ts'
 import { createVodIndex, type VodIndex } from './vod-index.ts'
 
-const settings = () => ({
-  keepLocalVods: 'forever' as const,
-  convertMkvOnImport: true,
-  importFromTwitch: false,
-  socialMoments: true,
-})
+const settings = () => VOD_SETTINGS
 const DAY_MS = 24 * 3600_000
 
 let lines: object[]

@@ -4,6 +4,7 @@ import { rm, writeFile } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { ApplyStatus, FinishedOverlay, OverlayCollect } from '../../../shared/bridge/overlays.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
+import { refused } from '../../../shared/refused.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { fetchFile, FileTooLarge } from '../../files/fetch-file.ts'
 import { moveFile } from '../../files/move-file.ts'
@@ -26,8 +27,6 @@ export interface OverlayFilmsOptions {
 }
 
 const MAX_FILM_BYTES = 64 * 2 ** 20
-
-const refused = <Reason extends string>(reason: Reason) => ({ ok: false, reason }) as const
 
 export function createOverlayFilms({ records, jobs, isSignedIn, clipsNamed }: OverlayFilmsOptions): OverlayFilms {
   const collecting = createSharedTasks<OverlayCollect>()

@@ -6,6 +6,7 @@ import { isRecord } from '../../../shared/is-record.ts'
 import { clampText } from '../../../shared/moments.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
+import { refused } from '../../../shared/refused.ts'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { type ApplyRecords, NO_APPLY } from './apply-records.ts'
 import type { OverlayFilms } from './overlay-films.ts'
@@ -60,8 +61,6 @@ const textsOf = (value: unknown): StyledClip['perVideoText'] =>
       .filter((entry): entry is [string, string] => typeof entry[1] === 'string')
       .slice(0, MOST_TEXTS),
   )
-
-const refused = <Reason extends string>(reason: Reason) => ({ ok: false, reason }) as const
 
 /** Answers the page for templates that are laid over clips. */
 export function overlayHandlers(options: OverlayHandlersOptions): Handlers<typeof overlays> {

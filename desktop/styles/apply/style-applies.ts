@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { basename } from 'node:path'
 import type { ApplyStatus, SoundsSkipped, StyleApply } from '../../../shared/bridge/overlays.ts'
+import { refused } from '../../../shared/refused.ts'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import type { RenderJobAnswer } from '../../../shared/style-packs/render-request.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
@@ -43,7 +44,6 @@ export interface StyleAppliesOptions {
   beginCaptions(clip: LibraryClip, micOnly: boolean): void
 }
 
-const refused = <Reason extends string>(reason: Reason) => ({ ok: false, reason }) as const
 const sum = (overlays: readonly { durationSec: number }[]) =>
   overlays.reduce((total, { durationSec }) => total + durationSec, 0)
 

@@ -4,6 +4,7 @@ import type { CaptionsSkipped, CompositeProblem, StyleComposite } from '../../..
 import { patched } from '../../../shared/defined.ts'
 import type { ClipManifest, ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
+import { refused } from '../../../shared/refused.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { createTurns } from '../../../shared/turns.ts'
 import { fingerprint, isSamePrint } from '../../files/file-print.ts'
@@ -66,8 +67,6 @@ const SKIPPED: Readonly<Record<CaptionsSkipped, CompositeProblem>> = {
   'no-mic': 'no-mic',
   failed: 'captions-failed',
 }
-
-const refused = (reason: CompositeProblem): StyleComposite => ({ ok: false, reason })
 
 /** Whether the times of the template still hold for the clip. */
 const isPlanned = ({ filePath }: LibraryClip, { clipFile }: ApplyRecord) =>

@@ -5,10 +5,10 @@ import type {
   CommunityPacks,
   PackChange,
   PackLoadFailure,
-  Refused,
   StylePackSummary,
 } from '../../../shared/bridge/style-packs.ts'
 import { defined } from '../../../shared/defined.ts'
+import { type Refused, refused } from '../../../shared/refused.ts'
 import { type StylePack, textOf } from '../../../shared/style-packs/pack.ts'
 import { loadStylePackYaml } from '../../../shared/style-packs/pack-text.ts'
 import { createTurns } from '../../../shared/turns.ts'
@@ -44,9 +44,9 @@ export interface StylePackStore {
 const ENDING = '.yaml'
 const PACK_ID = /^(?=.{1,64}$)[a-z0-9]+(-[a-z0-9]+)*$/
 
-const notFound = { ok: false, reason: 'not-found' } as const
-const readOnly = { ok: false, reason: 'builtin' } as const
-const notWritten = { ok: false, reason: 'write-failed' } as const
+const notFound = refused('not-found')
+const readOnly = refused('builtin')
+const notWritten = refused('write-failed')
 
 type More = Pick<Partial<StylePackSummary>, 'id' | 'builtin' | 'updatedAtMs' | 'community'>
 
