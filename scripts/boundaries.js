@@ -34,11 +34,13 @@ const rooms = {
   'client/shell/': [...beforeWidgets, 'client/widgets/', 'client/domain/', 'client/public/'],
   'client/features/': [...beforeWidgets, 'client/widgets/', 'client/domain/', 'client/shell/'],
   'client/': ['shared/', 'client/'],
-  'standins/': ['shared/'],
+  // Virus scanners hold its files, too.
+  'standins/': ['shared/', 'desktop/files/'],
   // Templates are drawn in a browser and with the program's fonts, as on the player's computer.
   'standins/service/renders/': [
     'shared/',
     'standins/service/',
+    'desktop/files/',
     'desktop/runtime/browser/',
     'desktop/media/captions/',
     'desktop/media/composition/',

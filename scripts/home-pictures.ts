@@ -4,7 +4,7 @@ import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { chromium, type Locator, type Page } from 'playwright'
 import { findGame } from '../standins/service/games/catalogue.ts'
-import { type Kestova, until } from '../tests/kestova.ts'
+import { clipsFolderIn, type Kestova, until } from '../tests/kestova.ts'
 
 const PROJECT = join(import.meta.dirname, '..')
 const PICTURES = join(PROJECT, 'standins', 'service', 'pictures')
@@ -42,7 +42,7 @@ const clipName = (place: number) => `kestova-clip-17000000${place}0000.mp4`
 
 /** Two clips and the recording of a long stream, as a player's machine has them. */
 export function layRecordings(home: string) {
-  const clips = join(home, 'Videos', 'Kestova', 'Clips')
+  const clips = clipsFolderIn(home)
   const userData = join(home, 'user-data')
   const manifests = join(userData, 'kestova-manifests')
   for (const folder of [clips, manifests]) mkdirSync(folder, { recursive: true })

@@ -5,6 +5,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { openClipsSignedIn, passFirstVisits } from '../tests/first-visit.ts'
 import { startKestova } from '../tests/kestova.ts'
 import { signIn } from '../tests/sign-in.ts'
 import { BANNER_MS, layRecordings, settle, takeHomePictures } from './home-pictures.ts'
@@ -13,14 +14,6 @@ const PROJECT = join(import.meta.dirname, '..')
 const SITE = 'http://kestova.localhost'
 const SETTLE_MS = 6_000
 const WIDTH = 960
-const TOURS = [
-  'preview.tour',
-  'preview.vodTour',
-  'content.tour',
-  'captionStudio.tour',
-  'profile.tour',
-  'stylePackEditor.tour',
-]
 
 const pages = {
   vods: '/content?tab=clips',
@@ -72,10 +65,8 @@ try {
   await signIn(kestova)
   await page.evaluate(() => electronAPI.windowControls?.toggleMaximize()) // or every picture asks for it
   await page.setViewportSize({ width: 1280, height: 720 })
-  for (const tour of TOURS) await page.evaluate(`localStorage.setItem('kestova.${tour}Seen', '1')`)
-  await page.evaluate(() => electronAPI.media.setConsent(false)) // answers the questions of the first visit
-  await page.goto(`${SITE}${pages.vods}`)
-  await page.getByRole('dialog', { name: 'Cloud settings' }).getByRole('button', { name: 'Save' }).click()
+  await passFirstVisits(page)
+  await openClipsSignedIn(page)
 
   const scenes = process.argv.slice(2)
   if (scenes.length === 0) await greetNewPlayers()

@@ -2,11 +2,12 @@ import axe, { type AxeResults } from 'axe-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openClipsSignedIn, passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
+import { layClips } from './lay-clips.ts'
 import { signIn } from './sign-in.ts'
 
 let kestova: Kestova
 beforeAll(async () => {
-  kestova = await startKestova({ clips: { 'kestova-clip-1700000000000.mp4': { colors: ['red', 'blue'] } } })
+  kestova = await startKestova({ prepare: (home) => layClips(home, { 'kestova-clip-1700000000000.mp4': {} }) })
   await passFirstVisits(kestova.page)
   await signIn(kestova)
   await openClipsSignedIn(kestova.page)

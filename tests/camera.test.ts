@@ -1,6 +1,7 @@
 import { type ChildProcess, execFileSync, spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
 import { startTestDesktop, type TestDesktop } from '../desktop/platform/test/test-desktop.ts'
@@ -16,7 +17,7 @@ let game: ChildProcess
 
 beforeAll(async () => {
   desktop = await startTestDesktop(SCREEN)
-  game = desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
+  game = startGame()
   const size = ['windowsize', '--sync', String(SCREEN.width), String(SCREEN.height), 'windowmove', '0', '0']
   const fillScreen = ['search', '--sync', '--name', 'Kestova Sample Game', ...size]
   await eventually(() => spawnSync('xdotool', fillScreen).status === 0) // the window manager may just be framing it
@@ -34,6 +35,8 @@ afterAll(async () => {
   await desktop?.close()
 })
 
+const startGame = () => desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
+
 const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeout: 150_000, interval: 200 })
 
 /** What the camera has recorded lately. */
@@ -43,14 +46,14 @@ const footage = () => {
 }
 
 /**
- * Where a clip's picture differs from the one that it had before the camera was drawn into it, on a screen of full
- * size: a busy machine records fewer lines.
+ * Where a clip's picture differs from the one that it had before the camera was drawn into it, on a screen of half the
+ * size: a busy machine records no more lines.
  */
 function cameraIn({ filePath }: LibraryClip) {
   const before = join(dirname(filePath), '.originals', basename(filePath))
   const end = ['-sseof', '-2']
-  const full = `scale=${SCREEN.width}:${SCREEN.height},format=gray`
-  const filter = `[0]${full}[a];[1]${full}[b];[a][b]blend=all_mode=difference,bbox=min_val=40`
+  const half = `scale=${SCREEN.width / 2}:${SCREEN.height / 2},format=gray`
+  const filter = `[0]${half}[a];[1]${half}[b];[a][b]blend=all_mode=difference,bbox=min_val=40`
   const pictures = [...end, '-i', filePath, ...end, '-i', before, '-filter_complex', filter, '-frames:v', '1']
   const { stderr } = spawnSync(findMediaTool() ?? 'ffmpeg', [...pictures, '-f', 'null', '-'], { encoding: 'utf8' })
   const [, x, y, width, height] = /x1:(\d+) x2:\d+ y1:(\d+) y2:\d+ w:(\d+) h:(\d+)/.exec(stderr)?.map(Number) ?? []
@@ -67,7 +70,7 @@ test('a clip shows the camera that was recorded beside the game, once however of
     const [found] = await kestova.page.evaluate(() => electronAPI.media.getClips())
     return found?.facecamInClip && !found.processing && found
   })) as LibraryClip
-  const place = { x: about(1460), y: about(726), width: about(422), height: about(316) }
+  const place = { x: about(730), y: about(363), width: about(211), height: about(158) }
   expect(cameraIn(clip)).toEqual(place)
   const again = await kestova.page.evaluate((clipId) => electronAPI.facecam.burn({ clipId }), clip.id)
   expect([again.ok, cameraIn(clip)]).toEqual([true, place])
@@ -79,4 +82,16 @@ test('the camera ends with the game, and the program leaves nothing behind that 
   expect(footage()).not.toEqual([])
   await kestova.restart()
   expect(footage()).toEqual([])
+})
+
+test('a camera that is unplugged leaves all that it saw until then', async () => {
+  game = startGame()
+  await eventually(() => footage().length > 0)
+  await sleep(2_000) // into the next piece
+  const unpluggedAt = Date.now()
+  const browser = await kestova.page.context().browser()?.newBrowserCDPSession()
+  await browser?.send('Browser.resetPermissions') // the page loses its camera as if somebody had pulled it out
+  await eventually(async () => (await kestova.view()).windows.every(({ name }) => name !== 'facecam'))
+  const ends = footage().map((name) => name.match(/\d+/g)?.reduce((start, length) => start + Number(length), 0) ?? 0)
+  expect(Math.max(...ends)).toBeGreaterThan(unpluggedAt - 500)
 })

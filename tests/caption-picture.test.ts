@@ -4,6 +4,7 @@ import { ffmpegPath } from '../desktop/media/test/clips.ts'
 import type { CaptionStyle } from '../shared/captions/caption-style.ts'
 import { passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
+import { layClips } from './lay-clips.ts'
 
 /** Each breaks at another place, or gets another size, where letters are measured or chosen in another way. */
 const TEXTS = [
@@ -28,10 +29,11 @@ const GRAY = 128
 let kestova: Kestova
 beforeAll(async () => {
   kestova = await startKestova({
-    clips: {
-      'wide.mp4': { colors: TEXTS.map(() => 'gray'), size: '1280x720' },
-      'tall.mp4': { colors: ['gray'], size: '720x1280' },
-    },
+    prepare: (home) =>
+      layClips(home, {
+        'wide.mp4': { colors: TEXTS.map(() => 'gray'), size: '1280x720' },
+        'tall.mp4': { colors: ['gray'], size: '720x1280' },
+      }),
   })
   await passFirstVisits(kestova.page)
 })

@@ -1,13 +1,14 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
+import { layClips } from './lay-clips.ts'
 
 const CLIP_SEC = 20
 
 let kestova: Kestova
 beforeAll(async () => {
   const colors = Array.from({ length: CLIP_SEC }, () => 'blue')
-  kestova = await startKestova({ clips: { 'a.mp4': { colors, size: '1920x1080' } } })
+  kestova = await startKestova({ prepare: (home) => layClips(home, { 'a.mp4': { colors, size: '1920x1080' } }) })
   await passFirstVisits(kestova.page)
 })
 afterAll(() => kestova?.stop())

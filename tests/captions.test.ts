@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createSpeechTool } from '../desktop/media/speech/speech-tool.ts'
 import { LINES, writeSpeechModel } from '../desktop/media/test/speech-model.ts'
 import { type Kestova, startKestova } from './kestova.ts'
+import { layClips } from './lay-clips.ts'
 import { signIn } from './sign-in.ts'
 
 const TOOL_MS = 15 * 60_000
@@ -16,8 +17,8 @@ beforeAll(async () => {
   const environment: Record<string, string> = { KESTOVA_WHISPER_PATH: await createSpeechTool().ensureWhisperTool() }
   kestova = await startKestova({
     environment,
-    clips: { 'a.mp4': { colors: ['red', 'blue', 'lime'] } },
     prepare(home) {
+      layClips(home, { 'a.mp4': { colors: ['red', 'blue', 'lime'] } })
       const models = join(home, 'user-data', 'whisper-models')
       mkdirSync(models, { recursive: true })
       writeSpeechModel(join(models, MODEL_FILE))

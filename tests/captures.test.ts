@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
 import { openClipsSignedIn, passFirstVisits } from './first-visit.ts'
-import { type Kestova, startKestova } from './kestova.ts'
+import { clipsFolderIn, type Kestova, startKestova } from './kestova.ts'
 import { signIn } from './sign-in.ts'
 
 const HOUR_MS = 3_600_000
@@ -15,7 +15,7 @@ let sample = ''
 const clipName = (hoursAgo: number) => `kestova-clip-${Date.now() - hoursAgo * HOUR_MS}.mp4`
 
 function layClips(home: string) {
-  const folder = join(home, 'Videos', 'Kestova', 'Clips')
+  const folder = clipsFolderIn(home)
   mkdirSync(folder, { recursive: true })
   mkdirSync(join(home, 'user-data'), { recursive: true })
   sample = join(home, 'sample.mp4')

@@ -1,13 +1,19 @@
 import type { Page } from 'playwright'
 
-const TOURS = ['preview', 'content', 'captionStudio', 'stylePackEditor']
+const TOURS = [
+  'preview.tour',
+  'preview.vodTour',
+  'content.tour',
+  'captionStudio.tour',
+  'profile.tour',
+  'stylePackEditor.tour',
+]
 
 /** Answers what Kestova asks at the first visits to the clips and their editors, and takes their tours as seen. */
-export const passFirstVisits = (page: Page) =>
-  page.evaluate(async (tours) => {
-    for (const tour of tours) localStorage.setItem(`kestova.${tour}.tourSeen`, '1')
-    await electronAPI.media.setConsent(false)
-  }, TOURS)
+export async function passFirstVisits(page: Page) {
+  for (const tour of TOURS) await page.evaluate(`localStorage.setItem('kestova.${tour}Seen', '1')`)
+  await page.evaluate(() => electronAPI.media.setConsent(false))
+}
 
 /** Opens the clips of a player who has just signed in, and leaves the cloud's settings as they are. */
 export async function openClipsSignedIn(page: Page) {

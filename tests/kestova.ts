@@ -4,7 +4,6 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
-import { type ClipRecipe, makeClip } from '../desktop/media/test/clips.ts'
 import type { TestView } from '../desktop/runtime/test-control.ts'
 import type { ElectronApi } from '../shared/bridge/index.ts'
 import { startService, type ServiceOptions } from '../standins/service/service.ts'
@@ -47,8 +46,6 @@ export interface Kestova {
 export interface KestovaOptions {
   /** Runs before the first start, to lay files into the user's home. */
   prepare?: (home: string) => Promise<void> | void
-  /** Clips that the player has already, by the names of their files. */
-  clips?: Readonly<Record<string, ClipRecipe>>
   environment?: Record<string, string>
   /** Greets the player as a fresh installation does, over every page. */
   firstLaunch?: boolean
@@ -68,6 +65,8 @@ export async function until<T>(
   }
   throw new Error(`Waited in vain for ${what}`)
 }
+
+export const clipsFolderIn = (home: string) => join(home, 'Videos', 'Kestova', 'Clips')
 
 /** Where the program's browser says at which port tests find it. */
 const portFileIn = (userData: string) => join(userData, 'browser', 'DevToolsActivePort')
@@ -96,9 +95,6 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
   const hideDisplay = await ensureDisplay()
   const home = mkdtempSync(join(tmpdir(), 'kestova-home-'))
   const userData = join(home, 'user-data')
-  const clipsFolder = join(home, 'Videos', 'Kestova', 'Clips')
-  if (options.clips) mkdirSync(clipsFolder, { recursive: true })
-  for (const [name, recipe] of Object.entries(options.clips ?? {})) makeClip(join(clipsFolder, name), recipe)
   await options.prepare?.(home)
   if (!options.firstLaunch) {
     mkdirSync(userData, { recursive: true })
@@ -179,7 +175,7 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
     },
     serviceUrl: service.url,
     home,
-    clipsFolder,
+    clipsFolder: clipsFolderIn(home),
     userData,
     log,
     view,

@@ -5,12 +5,14 @@ import { callAs, signInAs } from '../standins/service/sign-in-as.ts'
 import type { CloudClip } from '../standins/service/clips/records.ts'
 import { openClipsSignedIn, passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
+import { layClips } from './lay-clips.ts'
 import { signIn } from './sign-in.ts'
 
 let kestova: Kestova
 beforeAll(async () => {
   kestova = await startKestova({
-    clips: { 'kestova-clip-1700000000000.mp4': { colors: ['red', 'blue', 'lime', 'yellow'] } },
+    prepare: (home) =>
+      layClips(home, { 'kestova-clip-1700000000000.mp4': { colors: ['red', 'blue', 'lime', 'yellow'] } }),
   })
   await passFirstVisits(kestova.page)
   await signIn(kestova)

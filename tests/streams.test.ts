@@ -5,6 +5,7 @@ import { newTempFolder } from '../desktop/files/test/temp-folder.ts'
 import { startStreamingProgram, type StreamingProgram } from '../desktop/streams/test/streaming-program.ts'
 import { callAs, signInAs } from '../standins/service/sign-in-as.ts'
 import { startTwitch } from '../standins/twitch/twitch.ts'
+import { passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova, until } from './kestova.ts'
 import { signIn } from './sign-in.ts'
 
@@ -100,6 +101,7 @@ test('a stream that nobody recorded comes from Twitch', async () => {
 test('the service listens for laughter in a stream, once the player has chosen it', async () => {
   const { page } = kestova
   const clip = await streamClip()
+  await passFirstVisits(page)
   await page.goto(`http://kestova.localhost/content?clip=${clip?.id}`)
   await page.getByRole('button', { name: 'Find social moments' }).click()
   await page.getByRole('button', { name: 'In the cloud' }).click()

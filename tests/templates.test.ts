@@ -4,16 +4,16 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { colorAt } from '../desktop/media/test/clips.ts'
 import { openClipsSignedIn, passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
+import { layClips } from './lay-clips.ts'
 import { signIn } from './sign-in.ts'
 
 const NAME = 'kestova-clip-1700000000000.mp4'
 /** The service draws frame by frame, in a browser. */
 const RENDER_MS = 120_000
 
-const EIGHT_SECONDS = { colors: Array.from({ length: 8 }, () => 'red'), size: '1280x720' }
-
-/** Three kills in a row at the second second. */
-function layManifest(home: string) {
+/** Eight seconds of play, with three kills in a row at the second second. */
+function layPlay(home: string) {
+  layClips(home, { [NAME]: { colors: Array.from({ length: 8 }, () => 'red'), size: '1280x720' } })
   const manifests = join(home, 'user-data', 'kestova-manifests')
   mkdirSync(manifests, { recursive: true })
   const manifest = {
@@ -30,7 +30,7 @@ function layManifest(home: string) {
 
 let kestova: Kestova
 beforeAll(async () => {
-  kestova = await startKestova({ clips: { [NAME]: EIGHT_SECONDS }, prepare: layManifest })
+  kestova = await startKestova({ prepare: layPlay })
   await passFirstVisits(kestova.page)
   await signIn(kestova)
   await openClipsSignedIn(kestova.page)

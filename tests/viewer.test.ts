@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
+import { layClips } from './lay-clips.ts'
 
 const NAME = 'kestova-clip-1700000000000.mp4'
 const CLIP_SEC = 6
@@ -12,7 +13,7 @@ const LOOPS_MS = 3500
 let kestova: Kestova
 let file: string
 beforeAll(async () => {
-  kestova = await startKestova({ clips: { [NAME]: { colors: COLORS } } })
+  kestova = await startKestova({ prepare: (home) => layClips(home, { [NAME]: { colors: COLORS } }) })
   file = join(kestova.clipsFolder, NAME)
   await passFirstVisits(kestova.page)
   await kestova.page.goto('http://kestova.localhost/content?tab=clips')

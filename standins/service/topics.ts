@@ -17,6 +17,7 @@ import { createGameMarks } from './catalogue-work/game-marks.ts'
 import { catalogueWorkRoutes } from './catalogue-work/routes.ts'
 import { createClips } from './clips/clips.ts'
 import { clipRoutes } from './clips/routes.ts'
+import { clipSharingRoutes } from './clips/sharing-routes.ts'
 import { createComments } from './comments/comments.ts'
 import { commentRoutes } from './comments/routes.ts'
 import { openConfig } from './config/config.ts'
@@ -270,6 +271,7 @@ export const allRoutes = (service: Service): Route[] => [
   ...clipFailureRoutes(service),
   ...catalogueWorkRoutes(service),
   ...clipRoutes(service),
+  ...clipSharingRoutes(service),
   ...commentRoutes(service),
   ...configRoutes(service),
   ...contentReportRoutes(service),

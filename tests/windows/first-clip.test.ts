@@ -16,6 +16,8 @@ const PLAYED_MS = 8_000
 /** For each step, on a machine that is busy with other things. */
 const PATIENCE_MS = 60_000
 const CUT_SEC = 4
+/** The service draws frame by frame, in a browser. */
+const RENDER_MS = 180_000
 
 let browser: BrowserForWindows
 let kestova: WindowsKestova
@@ -78,6 +80,17 @@ test('a new player signs in, clips a game, cuts the clip, posts it and sees it i
   await page.getByRole('link', { name: 'Feed' }).click()
   const posted = page.getByRole('article').filter({ hasText: 'My first clip' }).locator('video')
   await expect.poll(() => secondsOf(posted, 'duration'), { timeout: PATIENCE_MS }).toBeCloseTo(CUT_SEC, 0)
+})
+
+test('the local service draws a template, which is laid over the clip', async () => {
+  await page.getByRole('link', { name: 'Content' }).click()
+  await page.getByTestId('media-card').filter({ hasText: 'Kestova Sample Game' }).click()
+  await button('Apply a template').click()
+  const dialog = page.getByRole('dialog', { name: 'Apply a template' })
+  await dialog.getByRole('radio', { name: 'Neon' }).click()
+  await button('Apply').click()
+  await expect.poll(() => dialog.innerText(), { timeout: RENDER_MS }).toMatch(/Saved as .+-styled\.mp4\./)
+  await page.goto('http://kestova.localhost/feed') // the dialog would hide from the next test whether the game is seen
 })
 
 test('Ctrl+C keeps a clip that is being saved for the next start', async () => {

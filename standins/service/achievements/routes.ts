@@ -4,7 +4,7 @@ import { route, type Route } from '../http/router.ts'
 import { refuseForeign } from '../people/own.ts'
 import type { Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import { deeds, tourPages } from './achievements.ts'
+import { deeds, tourPages } from './catalogue.ts'
 
 const total = z.number().int().nonnegative().optional()
 const report = z.object({

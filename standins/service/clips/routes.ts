@@ -1,19 +1,19 @@
-import { randomBytes, randomUUID } from 'node:crypto'
+import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { nameKeyOf } from '../../../shared/game-title.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { findExperience } from '../games/catalogue.ts'
 import { createOnce } from '../http/once.ts'
-import { Refusal, forbidden, notFound } from '../http/refusal.ts'
+import { Refusal, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import { STORAGE_BYTES } from '../media/uploads.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import type { CloudClip } from './records.ts'
-import { clipView, sharedClipView } from './views.ts'
+import { clipView } from './views.ts'
 
 const MAX_MANIFEST_BYTES = 256_000
-const MAX_RECIPIENTS = 10
 
 const hash = z.string().regex(/^[0-9a-f]{64}$/)
 const size = z.number().int().positive()
@@ -67,7 +67,7 @@ function countBy<Key extends string>(clips: readonly CloudClip[], keyOf: (clip: 
 }
 
 export function clipRoutes(service: Service): Route[] {
-  const { clips, people, posts, follows, files, uploads, notifications, clipMedia, now } = service
+  const { clips, posts, files, uploads, notifications, clipMedia, now } = service
   const view = (clip: CloudClip) => clipView(service, clip)
   const timestamp = () => new Date(now()).toISOString()
 
@@ -146,7 +146,7 @@ export function clipRoutes(service: Service): Route[] {
       const facts = { sizeBytes: (await files.sizeOf(file)) ?? 0, contentHash: await files.hashOf(file) }
       clips.change(part, { file, ...facts, poster: await clipMedia.poster(file), status: 'READY' })
     } catch (error) {
-      console.warn('[service] a clip could not be trimmed:', error instanceof Error ? error.message : error)
+      console.warn('[service] a clip could not be trimmed:', messageOf(error))
       clips.change(part, { status: 'FAILED' })
       notifications.notify(source.ownerId, {
         type: 'CLIP_TRIM_FAILED',
@@ -157,48 +157,8 @@ export function clipRoutes(service: Service): Route[] {
     }
   }
 
-  function share(player: Player, clip: CloudClip, recipientIds: readonly string[]) {
-    const result = { delivered: [] as string[], alreadyHeld: [] as string[], ineligible: [] as string[] }
-    for (const userId of new Set(recipientIds)) {
-      const isOpen = people.settingsOf(userId)?.shareConnectPrivacy !== 'NO_ONE'
-      const mayGet = isOpen && follows.isFriend(player.userId, userId)
-      if (!mayGet) result.ineligible.push(userId)
-      else if (clips.holdersOf(clip).includes(userId)) result.alreadyHeld.push(userId)
-      else {
-        deliver(player, clip, userId)
-        result.delivered.push(userId)
-      }
-    }
-    return result
-  }
-
-  const shares = new Map<string, ReturnType<typeof share>>()
-  const shareOnce = createOnce((requestKey) => shares.get(requestKey))
   const parts = new Map<string, CloudClip>()
   const cutOnce = createOnce((requestKey) => parts.get(requestKey))
-
-  function deliver(player: Player, clip: CloudClip, userId: string) {
-    const { postId, shareToken, uploadId, ...shared } = clip
-    const copy = clips.add({
-      ...shared,
-      cloudClipId: randomUUID(),
-      ownerId: userId,
-      createdAt: timestamp(),
-      origin: 'SHARE_CONNECT',
-      sharedBy: player.userId,
-      sharedFrom: clip.cloudClipId,
-      pinned: false,
-      companions: [],
-    })
-    const summary = 'shared a clip with you'
-    notifications.notify(userId, {
-      type: 'CLIP_SHARED',
-      title: `${player.displayName} ${summary}`,
-      body: clip.title ?? '',
-      actorId: player.userId,
-      metadata: { cloudClipId: copy.cloudClipId, summary },
-    })
-  }
 
   return [
     route('GET /api/cloud-clips', { access: 'player' }, ({ player, query }) => {
@@ -239,9 +199,6 @@ export function clipRoutes(service: Service): Route[] {
       if (!found) throw notFound('clip')
       return view(found)
     }),
-    route('GET /api/cloud-clips/shared/:token', { access: 'anyone' }, ({ params }) =>
-      sharedClipView(service, clips.findByLink(params.token)),
-    ),
     route(
       'POST /api/cloud-clips/presign',
       { access: 'player', body: announcement, perMinute: 120 },
@@ -342,32 +299,6 @@ export function clipRoutes(service: Service): Route[] {
           return added
         })
         return reply(202, view(part))
-      },
-    ),
-    route('POST /api/cloud-clips/:id/share-link', { access: 'player' }, ({ player, params }) => {
-      const clip = clips.findOwn(player, params.id)
-      const shareToken = clip.shareToken ?? randomBytes(12).toString('base64url')
-      clips.change(clip, { shareToken })
-      return { shareToken }
-    }),
-    route('DELETE /api/cloud-clips/:id/share-link', { access: 'player' }, ({ player, params }) => {
-      clips.change(clips.findOwn(player, params.id), { shareToken: undefined })
-    }),
-    route('GET /api/cloud-clips/:id/recipients', { access: 'player' }, ({ player, params }) => ({
-      recipientIds: clips.holdersOf(clips.findOwn(player, params.id)),
-    })),
-    route(
-      'POST /api/cloud-clips/:id/share',
-      { access: 'player', body: z.object({ recipientIds: z.array(z.string()).min(1).max(MAX_RECIPIENTS) }) },
-      (call) => {
-        const { player, params, body } = call
-        const clip = clips.findOwn(player, params.id)
-        if (clip.origin === 'SHARE_CONNECT') throw forbidden('Clips from friends stay between you')
-        return shareOnce(call, async (requestKey) => {
-          const result = share(player, clip, body.recipientIds)
-          shares.set(requestKey, result)
-          return result
-        })
       },
     ),
   ]

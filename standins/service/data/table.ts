@@ -1,5 +1,8 @@
 import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { whileLockedSync } from '../../../desktop/files/move-file.ts'
+
+const RETRY_MS = 1000
 
 /** Rows of one kind, kept in one JSON file. */
 export interface Table<Row> {
@@ -53,7 +56,17 @@ export function createTable<Row>({ folder, name, idOf, samples }: TableOptions<R
 
   /** Changes of one turn are written together. */
   function changed() {
-    if (!isClosed) pending ??= setImmediate(flush)
+    if (!isClosed) pending ??= setImmediate(flushOrRetry)
+  }
+
+  /** A full disk, or a program that holds the file, must not end the service. */
+  function flushOrRetry() {
+    try {
+      flush()
+    } catch (error) {
+      console.warn(`[service] ${name} could not be written yet:`, error)
+      setTimeout(changed, RETRY_MS).unref()
+    }
   }
 
   function flush() {
@@ -104,7 +117,7 @@ export function writeWhole(path: string, content: string | Uint8Array, mode = 0o
   } finally {
     closeSync(file)
   }
-  renameSync(work, path)
+  whileLockedSync(() => renameSync(work, path))
 }
 
 export function makeFolder(path: string): string {

@@ -1,9 +1,10 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { createReadStream, createWriteStream, existsSync, readFileSync } from 'node:fs'
-import { rename, rm, stat } from 'node:fs/promises'
+import { rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { moveFile } from '../../../desktop/files/move-file.ts'
 import { makeFolder, writeWhole } from '../data/table.ts'
 import { remaining } from '../http/body.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
@@ -113,7 +114,7 @@ export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files
       try {
         await pipeline(remaining(request), exactly(Number(size)), createWriteStream(work))
         checkStart(await startOf(work))
-        await rename(work, path)
+        await moveFile(work, path)
       } catch (error) {
         await rm(work, { force: true })
         throw error

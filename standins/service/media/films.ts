@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
-import { rename } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { moveFile } from '../../../desktop/files/move-file.ts'
 import { makeFolder } from '../data/table.ts'
 import type { MediaTool } from './media-tool.ts'
 import { pictureOfFilm, posterOfFilm, sampleFilms, sizeOfFilm } from './sample-films.ts'
@@ -43,7 +43,7 @@ export function createFilms({ pathOf, tool, onMade }: FilmsOptions): Films {
     await tool.run([...filmInputs(name, pathOf(`pictures/${pictureOfFilm(name)}.webp`)), work])
     const poster = posterOfFilm(name)
     if (poster.startsWith('films/')) await tool.run(['-i', work, '-frames:v', '1', pathOf(poster)])
-    await rename(work, path)
+    await moveFile(work, path)
     await onMade()
   }
 

@@ -1,7 +1,6 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, sep } from 'node:path'
 import { setImmediate as otherWork } from 'node:timers/promises'
-import { quotedPath } from '../../../desktop/media/clips/clip-jobs.ts'
 import {
   type DrawnElement,
   drawFrame,
@@ -72,6 +71,8 @@ const ENCODING = words(
     ' -colorspace bt709 -color_primaries bt709 -color_trc bt709 -color_range tv',
 )
 
+const pieceName = (index: number) => `piece-${index}.webm`
+
 /** Makes the transparent film of a scene. The work folder is this film's alone while it is made. */
 export async function makeOverlayFilm(
   scene: PackSceneProps,
@@ -81,7 +82,6 @@ export async function makeOverlayFilm(
   const { frames, shots } = await drawShots(scene)
   const part = await page.takeFrames(frames, { width, height, shadow: SHADOW_REACH_UNITS * unitSize(scene) })
   const isEmpty = part.width <= 0 || part.height <= 0
-  const pathOf = (index: number) => join(folder, `piece-${index}.webm`)
   const seen = isEmpty ? { x: 0, y: 0, width: 2, height: 2 } : part
 
   await rm(folder, { recursive: true, force: true }) // a service that was killed leaves its work behind
@@ -91,16 +91,18 @@ export async function makeOverlayFilm(
     const pieces = piecesOf(shots, fps)
     await Promise.all(
       pieces.map((piece, index) =>
-        tool.run([...pieceInputs(folder, piece, scene, seen), ...ENCODING, pathOf(index)]),
+        tool.run([...pieceInputs(folder, piece, scene, seen), ...ENCODING, join(folder, pieceName(index))]),
       ),
     )
     const list = pieces.flatMap((piece, index) => {
       const frameCount = piece.shots.reduce((sum, { count }) => sum + count, 0)
-      const entry = [`file ${quotedPath(pathOf(index))}`, `duration ${(frameCount / fps).toFixed(6)}`]
+      const entry = [`file ${pieceName(index)}`, `duration ${(frameCount / fps).toFixed(6)}`]
       return Array.from({ length: piece.repeats }, () => entry).flat()
     })
-    await writeFile(join(folder, 'list'), ['ffconcat version 1.0', ...list].join('\n'))
-    await tool.run(['-f', 'concat', '-safe', '0', '-i', join(folder, 'list'), '-c', 'copy', '-f', 'webm', file])
+    // Behind backslashes the tool would not look for the pieces beside their list.
+    const listFile = join(folder, 'list').replaceAll(sep, '/')
+    await writeFile(listFile, ['ffconcat version 1.0', ...list].join('\n'))
+    await tool.run(['-f', 'concat', '-i', listFile, '-c', 'copy', '-f', 'webm', file])
   } finally {
     await rm(folder, { recursive: true, force: true })
   }

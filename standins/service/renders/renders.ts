@@ -1,8 +1,10 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
-import { readFile, rename } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { moveFile } from '../../../desktop/files/move-file.ts'
 import { builtInFonts } from '../../../desktop/media/captions/built-in-fonts.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import { userFontFamily } from '../../../shared/style-packs/drawing/fonts.ts'
 import { textOf, userFontIdOf } from '../../../shared/style-packs/pack.ts'
 import { SCENE_MAX_SEC, type SceneElement } from '../../../shared/style-packs/planning.ts'
@@ -107,7 +109,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
     } catch (error) {
       if (stopped) return // the next start goes on with it
       status = 'FAILED'
-      console.warn('[service] an overlay could not be drawn:', error instanceof Error ? error.message : error)
+      console.warn('[service] an overlay could not be drawn:', messageOf(error))
     }
     for (const job of jobs.filter((each) => each.film === film && each.status === 'QUEUED')) {
       jobs.change(job.jobId, { status, overlay: undefined })
@@ -145,7 +147,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
     const file = files.pathOf(film)
     mkdirSync(dirname(file), { recursive: true })
     await makeOverlayFilm(scene, { page, tool, folder: join(folder, 'drawing'), file: `${file}.part` })
-    await rename(`${file}.part`, file)
+    await moveFile(`${file}.part`, file)
   }
 
   async function fontsOf(ownerId: string, elements: readonly SceneElement[]): Promise<FontFile[]> {

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync } from 'node:fs'
-import { rename } from 'node:fs/promises'
 import { dirname } from 'node:path'
+import { moveFile } from '../../../desktop/files/move-file.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import type { MediaTool } from '../media/media-tool.ts'
 import { builtInSounds } from './built-in-sounds.ts'
@@ -26,7 +26,7 @@ export function createSoundMaker({ pathOf, tool }: { pathOf: (file: string) => s
     const filters = [through, ends].filter(Boolean).join()
     const output = `-t ${seconds} -c:a aac -b:a 128k -f ipod`.split(' ')
     await tool.run(['-f', 'lavfi', '-i', source, '-af', filters, ...output, `${path}.part`])
-    await rename(`${path}.part`, path)
+    await moveFile(`${path}.part`, path)
   }
 
   return {

@@ -1,4 +1,4 @@
-import { rename } from 'node:fs/promises'
+import { moveFile } from '../../../desktop/files/move-file.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { validateStylePack } from '../../../shared/style-packs/pack.ts'
 import type { Files } from '../media/files.ts'
@@ -59,7 +59,7 @@ export function createPreviews({ files, tool, renders, people, whenFilmMade, fin
   async function finish(file: string, make: (work: string) => Promise<void>) {
     const work = file.replace(/\.\w+$/, '-part$&')
     await make(work)
-    await rename(files.pathOf(work), files.pathOf(file))
+    await moveFile(files.pathOf(work), files.pathOf(file))
   }
 
   /** Resolves when this file is there; at once for any other. */

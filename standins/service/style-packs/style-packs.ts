@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { messageOf } from '../../../shared/message-of.ts'
 import { type StylePack, validateStylePack } from '../../../shared/style-packs/pack.ts'
 import type { Store } from '../data/store.ts'
 import { notFound, Refusal } from '../http/refusal.ts'
@@ -132,10 +133,7 @@ export function createStylePacks(options: StylePacksOptions) {
       } catch (error) {
         if (options.renders.isStopped()) return // the next start goes on with it
         result = 'FAILED'
-        console.warn(
-          '[service] a template’s preview could not be made:',
-          error instanceof Error ? error.message : error,
-        )
+        console.warn('[service] a template’s preview could not be made:', messageOf(error))
       }
       changeVersion(packId, version.versionNumber, (each) => ({
         ...each,

@@ -1,0 +1,89 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import { createOnce } from '../http/once.ts'
+import { forbidden } from '../http/refusal.ts'
+import { route, type Route } from '../http/router.ts'
+import type { Player } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import type { CloudClip } from './records.ts'
+import { sharedClipView } from './views.ts'
+
+const MAX_RECIPIENTS = 10
+
+/** Clips that players give to their friends, or show to whoever has the link. */
+export function clipSharingRoutes(service: Service): Route[] {
+  const { clips, people, follows, notifications, now } = service
+
+  function deliver(player: Player, clip: CloudClip, userId: string) {
+    const { postId, shareToken, uploadId, ...shared } = clip
+    const copy = clips.add({
+      ...shared,
+      cloudClipId: randomUUID(),
+      ownerId: userId,
+      createdAt: new Date(now()).toISOString(),
+      origin: 'SHARE_CONNECT',
+      sharedBy: player.userId,
+      sharedFrom: clip.cloudClipId,
+      pinned: false,
+      companions: [],
+    })
+    const summary = 'shared a clip with you'
+    notifications.notify(userId, {
+      type: 'CLIP_SHARED',
+      title: `${player.displayName} ${summary}`,
+      body: clip.title ?? '',
+      actorId: player.userId,
+      metadata: { cloudClipId: copy.cloudClipId, summary },
+    })
+  }
+
+  function share(player: Player, clip: CloudClip, recipientIds: readonly string[]) {
+    const result = { delivered: [] as string[], alreadyHeld: [] as string[], ineligible: [] as string[] }
+    for (const userId of new Set(recipientIds)) {
+      const isOpen = people.settingsOf(userId)?.shareConnectPrivacy !== 'NO_ONE'
+      const mayGet = isOpen && follows.isFriend(player.userId, userId)
+      if (!mayGet) result.ineligible.push(userId)
+      else if (clips.holdersOf(clip).includes(userId)) result.alreadyHeld.push(userId)
+      else {
+        deliver(player, clip, userId)
+        result.delivered.push(userId)
+      }
+    }
+    return result
+  }
+
+  const shares = new Map<string, ReturnType<typeof share>>()
+  const shareOnce = createOnce((requestKey) => shares.get(requestKey))
+
+  return [
+    route('GET /api/cloud-clips/shared/:token', { access: 'anyone' }, ({ params }) =>
+      sharedClipView(service, clips.findByLink(params.token)),
+    ),
+    route('POST /api/cloud-clips/:id/share-link', { access: 'player' }, ({ player, params }) => {
+      const clip = clips.findOwn(player, params.id)
+      const shareToken = clip.shareToken ?? randomBytes(12).toString('base64url')
+      clips.change(clip, { shareToken })
+      return { shareToken }
+    }),
+    route('DELETE /api/cloud-clips/:id/share-link', { access: 'player' }, ({ player, params }) => {
+      clips.change(clips.findOwn(player, params.id), { shareToken: undefined })
+    }),
+    route('GET /api/cloud-clips/:id/recipients', { access: 'player' }, ({ player, params }) => ({
+      recipientIds: clips.holdersOf(clips.findOwn(player, params.id)),
+    })),
+    route(
+      'POST /api/cloud-clips/:id/share',
+      { access: 'player', body: z.object({ recipientIds: z.array(z.string()).min(1).max(MAX_RECIPIENTS) }) },
+      (call) => {
+        const { player, params, body } = call
+        const clip = clips.findOwn(player, params.id)
+        if (clip.origin === 'SHARE_CONNECT') throw forbidden('Clips from friends stay between you')
+        return shareOnce(call, async (requestKey) => {
+          const result = share(player, clip, body.recipientIds)
+          shares.set(requestKey, result)
+          return result
+        })
+      },
+    ),
+  ]
+}
