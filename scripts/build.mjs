@@ -11,6 +11,7 @@ const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const programs = [
   'desktop/main',
   'desktop/camera/lag-worker',
+  'desktop/media/speech/speech-process.windows',
   'desktop/platform/input/input-reader',
   'desktop/platform/input/key-hook-process',
   'desktop/platform/sample-game/sample-game',

@@ -1,15 +1,12 @@
-import { createHash } from 'node:crypto'
-import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createSpeechTool } from '../desktop/media/speech/speech-tool.ts'
-import { LINES, writeSpeechModel } from '../desktop/media/test/speech-model.ts'
+import { laySpeechModel, LINES } from '../desktop/media/test/speech-model.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 import { layClips } from './lay-clips.ts'
 import { signIn } from './sign-in.ts'
 
 const TOOL_MS = 15 * 60_000
-const MODEL_FILE = 'ggml-medium.en-q5_0.bin'
 
 let kestova: Kestova
 beforeAll(async () => {
@@ -19,12 +16,7 @@ beforeAll(async () => {
     environment,
     prepare(home) {
       layClips(home, { 'a.mp4': { colors: ['red', 'blue', 'lime'] } })
-      const models = join(home, 'user-data', 'whisper-models')
-      mkdirSync(models, { recursive: true })
-      writeSpeechModel(join(models, MODEL_FILE))
-      const model = readFileSync(join(models, MODEL_FILE))
-      const sha256 = createHash('sha256').update(model).digest('hex')
-      environment['KESTOVA_SPEECH_MODELS'] = JSON.stringify({ 'medium.en-q5_0': { sha256, bytes: model.length } })
+      Object.assign(environment, laySpeechModel(join(home, 'user-data')))
     },
   })
 }, TOOL_MS)

@@ -4,8 +4,12 @@ import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { laySpeechModel, LINES } from '../../desktop/media/test/speech-model.ts'
+import { captions } from '../../shared/bridge/captions.ts'
+import { media } from '../../shared/bridge/media.ts'
 import { settings } from '../../shared/bridge/settings.ts'
 import { signIn } from '../../shared/bridge/sign-in.ts'
+import { layClips } from '../lay-clips.ts'
 import { holdOpen, runOnWindows } from './wine.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
 
@@ -15,7 +19,15 @@ const START_MS = 60_000
 
 let kestova: WindowsKestova
 beforeAll(async () => {
-  kestova = await startOnWindows()
+  const environment = {}
+  kestova = await startOnWindows({
+    player: 'Zoé ゲーム',
+    environment,
+    async prepare(home) {
+      layClips(home, { 'a.mp4': { colors: ['red', 'blue', 'lime'] } })
+      Object.assign(environment, laySpeechModel(join(home, 'AppData', 'Roaming', 'Kestova')))
+    },
+  })
 })
 afterAll(() => kestova?.stop())
 
@@ -39,6 +51,18 @@ test('new tokens are kept, and old ones forgotten, though a virus scanner reads 
   expect(await kestova.ask(signIn.readDesktopTokens)).toEqual(tokens)
   await whileScanned(() => kestova.ask(signIn.clearDesktopTokens))
   expect(existsSync(file)).toBe(false)
+})
+
+test('what is said in a clip is written down', async () => {
+  const [clip] = await vi.waitUntil(async () => {
+    const clips = await kestova.ask(media.getClips)
+    return clips.length > 0 && clips
+  }, START_MS)
+  const clipId = clip?.id ?? ''
+  expect(await kestova.ask(captions.prepareCaptions, clipId)).toBe(true)
+  await kestova.ask(captions.setEnabled, true)
+  const cues = LINES.map(({ words }) => ({ text: words.join('').trim() }))
+  expect(await kestova.ask(captions.transcribe, { clipId, audio: 'everything' })).toMatchObject({ ok: true, cues })
 })
 
 /** What Windows runs for one of its registry's entries. */

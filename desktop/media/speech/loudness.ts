@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { type PlainSound, readWav } from './wav-file.ts'
 
 /** How loud a recording is, in steps of a hundredth of a second, and where somebody speaks. */
 export interface Loudness {
@@ -25,28 +26,8 @@ const MIN_RUN = 10
 
 const frameAt = (sec: number): number => Math.round(sec / FRAME_SEC)
 
-/** Reads plain 16-bit sound; nothing for any other file. */
-function readWav(file: Buffer): { rms: number[] } | undefined {
-  if (file.toString('latin1', 0, 4) !== 'RIFF' || file.toString('latin1', 8, 12) !== 'WAVE') return undefined
-  let frameSamples = 0
-  for (let at = 12; at + 8 <= file.length;) {
-    const type = file.toString('latin1', at, at + 4)
-    const size = file.readUInt32LE(at + 4)
-    const start = at + 8
-    if (type === 'fmt ' && start + 16 <= file.length) {
-      const [format, channels, bits] = [start, start + 2, start + 14].map((place) => file.readUInt16LE(place))
-      const rate = file.readUInt32LE(start + 4)
-      if (format !== 1 || bits !== 16 || !channels || rate < 100) return undefined
-      frameSamples = Math.round(rate * FRAME_SEC) * channels
-    }
-    if (type === 'data')
-      return frameSamples > 0 ? { rms: rmsOf(file.subarray(start, start + size), frameSamples) } : undefined
-    at = start + size + (size % 2)
-  }
-  return undefined
-}
-
-function rmsOf(bytes: Buffer, frameSamples: number) {
+function rmsOf({ bytes, rate, channels }: PlainSound) {
+  const frameSamples = Math.round(rate * FRAME_SEC) * channels
   const frames = Math.floor(bytes.length / 2 / frameSamples)
   return Array.from({ length: frames }, (_, frame) => {
     let sum = 0
@@ -102,7 +83,7 @@ export function measureLoudness(rms: readonly number[]): Loudness {
 export async function readLoudness(wavFile: string): Promise<Loudness | undefined> {
   try {
     const sound = readWav(await readFile(wavFile))
-    return sound && measureLoudness(sound.rms)
+    return sound && measureLoudness(rmsOf(sound))
   } catch (error) {
     console.warn('[captions] could not read the audio to refine word timing', error)
     return undefined

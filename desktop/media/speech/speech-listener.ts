@@ -5,7 +5,7 @@ import { shiftCaptions } from '../captions/caption-cues.ts'
 import { argList } from '../tool/arg-list.ts'
 import { type JobControls, runJob } from '../tool/run-ffmpeg.ts'
 import { readLoudness } from './loudness.ts'
-import { runWhisper, type VadSegment } from './speech-to-text.ts'
+import { isOwnTool, runWhisper, type VadSegment } from './speech-to-text.ts'
 import {
   cuesOfTranscript,
   dropNoise,
@@ -101,8 +101,8 @@ export function createSpeechListener(): SpeechListener {
   /** What has proved to fail here: later recordings need not wait for it again. */
   const broken: Aids = { dtw: false, vad: false }
 
-  function attemptsFor({ vadModelPath }: ListeningJob): Aids[] {
-    const best = { dtw: !broken.dtw, vad: vadModelPath !== undefined && !broken.vad }
+  function attemptsFor({ toolPath, vadModelPath }: ListeningJob): Aids[] {
+    const best = { dtw: !isOwnTool(toolPath) && !broken.dtw, vad: vadModelPath !== undefined && !broken.vad }
     const all = [best, { ...best, vad: false }, { ...best, dtw: false }, { dtw: false, vad: false }]
     return all.filter((aids, index) => all.findIndex((each) => isSame(each, aids)) === index)
   }

@@ -1,6 +1,7 @@
 import { availableParallelism } from 'node:os'
 import { dirname, relative } from 'node:path'
 import { createInterface } from 'node:readline'
+import { nodeCommand } from '../../processes/node-command.ts'
 import type { JobControls } from '../tool/run-ffmpeg.ts'
 import { closeInput, runProcess } from '../tool/run-process.ts'
 
@@ -77,6 +78,9 @@ export function parseVadSegment(line: string): VadSegment | undefined {
   return Object.values(segment).every(Number.isFinite) ? (segment as VadSegment) : undefined
 }
 
+/** A tool that is a file of this program. It cannot time words by how the model listened. */
+export const isOwnTool = (toolPath: string): boolean => toolPath.endsWith('.ts')
+
 /** Writes the transcript of a recording. Gives the stretches of speech, when they were looked for. */
 export async function runWhisper(
   toolPath: string,
@@ -86,7 +90,8 @@ export async function runWhisper(
 ): Promise<VadSegment[]> {
   const segments: VadSegment[] = []
   const timeoutMs = Math.max(MIN_TIMEOUT_MS, Math.ceil(durationSec) * TIMEOUT_MS_PER_SEC)
-  await runProcess(toolPath, whisperArgs(transcription), timeoutMs, 'whisper', {
+  const { command, args } = isOwnTool(toolPath) ? nodeCommand(toolPath) : { command: toolPath, args: [] }
+  await runProcess(command, [...args, ...whisperArgs(transcription)], timeoutMs, 'whisper', {
     signal,
     folder: dirname(transcription.wavFile),
     attach: (child) => {

@@ -5,6 +5,7 @@ import { createRequire } from 'node:module'
 import { availableParallelism, homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { fileURLToPath } from 'node:url'
 import { findProgram, isProgram } from '../../processes/find-program.ts'
 import { argList } from '../tool/arg-list.ts'
 import type { JobControls } from '../tool/run-ffmpeg.ts'
@@ -45,7 +46,7 @@ export function createSpeechTool({ resourceFolder }: SpeechToolOptions = {}): Sp
   function whisperToolPath() {
     const own = source()
     const places = [resourceFolder && join(resourceFolder, TOOL_FILE), own && builtToolPath(cacheFolder, own)]
-    return chosen() ?? places.find((path) => path && isProgram(path))
+    return chosen() ?? places.find((path) => path && isProgram(path)) ?? packagedTool()
   }
 
   return {
@@ -61,6 +62,16 @@ export function createSpeechTool({ resourceFolder }: SpeechToolOptions = {}): Sp
       const folders = [override && chosen() && dirname(override), resourceFolder]
       return folders.map((folder) => folder && ifThere(join(folder, VAD_MODEL_FILE))).find((path) => path)
     },
+  }
+}
+
+/** Players on Windows have no compiler, so there the tool's engine comes ready-made; other systems leave its package out. */
+function packagedTool() {
+  try {
+    createRequire(import.meta.url).resolve('@fugood/node-whisper-win32-x64')
+    return fileURLToPath(new URL('speech-process.windows.ts', import.meta.url))
+  } catch {
+    return undefined
   }
 }
 

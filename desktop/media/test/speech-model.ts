@@ -1,4 +1,6 @@
-import { writeFileSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 
 /**
  * Writes a valid speech model of a few megabytes that hears nothing: whatever the recording, its transcript is `LINES`.
@@ -70,6 +72,17 @@ export function writeSpeechModel(path: string): void {
   norm('decoder.blocks.0.cross_attn_ln')
   attention('decoder.blocks.0.cross_attn')
   writeFileSync(path, Buffer.concat(chunks))
+}
+
+/** Lays such a model into a program's folder in the place of the usual one. Answers the environment that allows it. */
+export function laySpeechModel(userData: string): { KESTOVA_SPEECH_MODELS: string } {
+  const folder = join(userData, 'whisper-models')
+  const file = join(folder, 'ggml-medium.en-q5_0.bin')
+  mkdirSync(folder, { recursive: true })
+  writeSpeechModel(file)
+  const model = readFileSync(file)
+  const sha256 = createHash('sha256').update(model).digest('hex')
+  return { KESTOVA_SPEECH_MODELS: JSON.stringify({ 'medium.en-q5_0': { sha256, bytes: model.length } }) }
 }
 
 type Values = Record<number, number>
