@@ -4,7 +4,8 @@ import { useConfig } from '../config.ts'
 import { fetchWithProgress } from './fetch-with-progress.ts'
 
 const DEFAULT_TIMEOUT_MS = 10_000
-const LONG_TIMEOUT_MS = 60_000
+/** For uploads, renders and other calls that may run long. */
+export const LONG_TIMEOUT_MS = 60_000
 
 export type RefreshResult = 'refreshed' | 'transient' | 'invalid_grant' | 'no_token'
 

@@ -1,15 +1,6 @@
-/** Where one page of a list stands in the whole. */
-export interface PageRecord {
-  /** Counts from 0. */
-  readonly number: number
-  readonly totalPages: number
-  readonly totalElements?: number
-}
+import type { PageRecord } from '../../../shared/service/pages.ts'
 
-export interface Page<Item> {
-  readonly content: readonly Item[]
-  readonly page?: PageRecord
-}
+export type { Page, PageRecord } from '../../../shared/service/pages.ts'
 
 export const isLastPage = (page: PageRecord | null | undefined) => !page || page.number + 1 >= page.totalPages
 

@@ -52,6 +52,21 @@ export const readResult = <Data>(call: Promise<Data>, failure: string): Promise<
     () => ({ status: 'error' as const }),
   )
 
+const GONE = new Map([
+  [403, 'private'],
+  [404, 'not-found'],
+  [410, 'not-found'],
+] as const)
+/** Why a screen has nothing to show: it is not for this player, it is not there, or no answer came. */
+export type NothingToShow = 'private' | 'not-found' | 'error'
+
+/** The state that a screen shows for a call that rejects, and has logged why. */
+export const settled = <Data>(call: Promise<Data>): Promise<ReadResult<Data, NothingToShow>> =>
+  call.then(
+    (data) => ({ status: 'ok' as const, data }),
+    (error: unknown) => ({ status: GONE.get(httpStatusOf(error) as 403) ?? ('error' as const) }),
+  )
+
 /** The same, for something that may be gone: that is no failure, and not logged. */
 export async function findResult<Data>(
   call: Promise<Data>,

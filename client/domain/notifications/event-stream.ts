@@ -3,6 +3,7 @@ import { onScopeDispose, ref, watch } from 'vue'
 import { isDesktop, isPhone } from '../../core/build.ts'
 import { useConfig } from '../../core/config.ts'
 import { useAppStatusStore } from '../../core/service/app-status.ts'
+import { announceReconnection } from '../../core/service/connection.ts'
 import { failureText } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useConnectionStore } from '../connections/connection-store.ts'
@@ -63,7 +64,10 @@ function holdStream({ userId, onReconnect, onFrame }: StreamOptions, ended: Abor
       if (query === '?client=mobile') phoneKnownFor = userId
       retryMs = FIRST_RETRY_MS
       void opened.trigger()
-      if (isReconnect) onReconnect()
+      if (isReconnect) {
+        onReconnect()
+        announceReconnection()
+      }
       isReconnect = false
       for await (const frame of readEventFrames(response.body, () => (lastActivity = Date.now()))) {
         if (frame.id) lastEventId = frame.id

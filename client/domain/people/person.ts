@@ -1,10 +1,3 @@
-/** A player as posts, comments and lists name one. */
-export interface Person {
-  readonly userId: string
-  readonly displayName: string
-  readonly profilePictureLink?: string | null
-  readonly staff?: boolean
-  readonly verified?: boolean
-}
+export type { Person } from '../../../shared/service/people.ts'
 
 export const profilePath = (displayName: string) => `/profile/${encodeURIComponent(displayName)}`

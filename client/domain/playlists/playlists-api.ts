@@ -1,29 +1,11 @@
-import {
-  api,
-  authJsonConfig,
-  authMultipartConfig,
-  httpStatusOf,
-  longTimeoutApi,
-  optionalAuthJsonConfig,
-  path,
-  withRequestKey,
-} from '../../core/service/http.ts'
+import type { FullPlaylist, NewItem, PlaylistFields } from '../../../shared/service/playlists.ts'
+import { ask } from '../../core/service/ask.ts'
+import { httpStatusOf, LONG_TIMEOUT_MS } from '../../core/service/http.ts'
 import type { ReadResult } from '../../core/service/page.ts'
 import { isGone, logged } from '../../core/service/quiet.ts'
 import { ownPlaylistChanged } from './own-playlist-changes.ts'
-import type { FullPlaylist, OwnPlaylist, Playlist } from './playlist.ts'
 
-export interface PlaylistFields {
-  readonly title: string
-  readonly description?: string
-  readonly isPrivate: boolean
-}
-
-/** One game as the service takes it. */
-interface NewItem {
-  readonly title: string
-  readonly externalGameId: string
-}
+export type { PlaylistFields } from '../../../shared/service/playlists.ts'
 
 export interface PlaylistQuery {
   readonly page?: number
@@ -37,11 +19,12 @@ export interface PlaylistQuery {
 
 const filters = ({ title, userId }: PlaylistQuery) => ({ 'titleFilter.equals': title, 'userFilter.equals': userId })
 
+const OWN_PLAYLIST = { playlistId: '', title: '' } as const
+const PLAYLIST = { ...OWN_PLAYLIST, user: { userId: '', displayName: '' } } as const
+const FULL_PLAYLIST = { ...PLAYLIST, items: [{ playlistItemId: '' }] } as const
+
 const readPlaylist = (playlistId: string) =>
-  logged(
-    api.get<FullPlaylist | undefined>(path`/api/playlists/${playlistId}`, optionalAuthJsonConfig()),
-    'Error fetching playlist:',
-  )
+  logged(ask('GET /api/playlists/:playlistId', { playlistId }, { needs: FULL_PLAYLIST }), 'Error fetching playlist:')
 
 /** Why a playlist has no page. */
 export type PlaylistGone = 'private' | 'deleted' | 'error'
@@ -55,97 +38,82 @@ function goneBy(error: unknown): PlaylistGone {
 export const usePlaylistApi = () => ({
   getPlaylists: ({ page = 0, size = 10, sort, ...query }: PlaylistQuery = {}) =>
     logged(
-      api.get<readonly Playlist[]>('/api/playlists', {
-        ...optionalAuthJsonConfig(),
-        query: { page, size, sort, ...filters(query) },
-      }),
+      ask('GET /api/playlists', { query: { page, size, sort, ...filters(query) } }, { needs: [PLAYLIST] }),
       'Error fetching playlists:',
     ),
   getPlaylistCount: (query: Pick<PlaylistQuery, 'title' | 'userId'>) =>
-    logged(
-      api.get<number>('/api/playlists/count', { ...optionalAuthJsonConfig(), query: filters(query) }),
-      'Error fetching playlist count:',
-    ),
-  getPlaylistById: async (playlistId: string) => {
-    const playlist = await readPlaylist(playlistId)
-    if (!playlist) throw new Error('The playlist is gone')
-    return playlist
-  },
+    logged(ask('GET /api/playlists/count', { query: filters(query) }, { needs: 0 }), 'Error fetching playlist count:'),
+  getPlaylistById: readPlaylist,
   async getPlaylistView(playlistId: string): Promise<ReadResult<FullPlaylist, PlaylistGone>> {
     try {
-      const data = await readPlaylist(playlistId)
-      return data ? { status: 'ok', data } : { status: 'deleted' }
+      return { status: 'ok', data: await readPlaylist(playlistId) }
     } catch (error) {
       return { status: goneBy(error) }
     }
   },
   getMyPlaylists: (externalGameId: string) =>
     logged(
-      api.get<readonly OwnPlaylist[]>('/api/playlists/my', { ...authJsonConfig(), query: { externalGameId } }),
+      ask('GET /api/playlists/my', { query: { externalGameId } }, { needs: [OWN_PLAYLIST] }),
       'Error fetching my playlists:',
     ),
   getLikedPlaylists: (page = 0, size = 20) =>
     logged(
-      api.get<readonly Playlist[]>('/api/playlists/liked', { ...authJsonConfig(), query: { page, size } }),
+      ask('GET /api/playlists/liked', { query: { page, size } }, { needs: [PLAYLIST] }),
       'Error fetching liked playlists:',
     ),
   getPlaylistsContainingExternalGame: (externalGameId: string) =>
     logged(
-      api.get<readonly Playlist[]>(
-        path`/api/playlists/containing-external-game/${externalGameId}`,
-        optionalAuthJsonConfig(),
-      ),
+      ask('GET /api/playlists/containing-external-game/:externalGameId', { externalGameId }, { needs: [PLAYLIST] }),
       'Error fetching playlists containing external game:',
     ),
   /** With the same key it is made once, however often it is asked for. */
-  createPlaylist: (fields: PlaylistFields, key: string = crypto.randomUUID()) =>
+  createPlaylist: (fields: PlaylistFields, requestKey: string = crypto.randomUUID()) =>
     logged(
-      api.post<FullPlaylist>('/api/playlists', fields, withRequestKey(authJsonConfig(), key)),
+      ask('POST /api/playlists', { body: fields }, { requestKey, needs: FULL_PLAYLIST }),
       'Error creating playlist:',
     ),
   updatePlaylist: (playlistId: string, fields: PlaylistFields) =>
     logged(
-      api.patch<FullPlaylist>(path`/api/playlists/${playlistId}`, fields, authJsonConfig()),
+      ask('PATCH /api/playlists/:playlistId', { playlistId, body: fields }, { needs: FULL_PLAYLIST }),
       'Error updating playlist:',
     ),
-  /** Puts these games, in this order, in the place of all. */
   updatePlaylistItems: (playlistId: string, items: readonly (NewItem & { readonly sortOrder: number })[]) =>
     logged(
-      api.patch(path`/api/playlists/${playlistId}/items`, items, authJsonConfig()),
+      ask('PATCH /api/playlists/:playlistId/items', { playlistId, body: items }),
       'Error updating playlist items:',
     ),
-  uploadPlaylistCoverImage(playlistId: string, image: Blob, fileName: string) {
-    const form = new FormData()
-    form.append('file', image, fileName)
-    return logged(
-      longTimeoutApi.patch(path`/api/playlists/${playlistId}/cover-image`, form, authMultipartConfig()),
+  uploadPlaylistCoverImage: (playlistId: string, image: Blob, fileName: string) =>
+    logged(
+      ask(
+        'PATCH /api/playlists/:playlistId/cover-image',
+        { playlistId, form: { file: new File([image], fileName, { type: image.type }) } },
+        { timeoutMs: LONG_TIMEOUT_MS },
+      ),
       'Error uploading playlist cover image:',
-    )
-  },
+    ),
   deletePlaylistCoverImage: (playlistId: string) =>
     logged(
-      api.delete(path`/api/playlists/${playlistId}/cover-image`, authJsonConfig()),
+      ask('DELETE /api/playlists/:playlistId/cover-image', { playlistId }),
       'Error deleting playlist cover image:',
     ),
   /** False when it may still be there. */
   async deletePlaylist(playlistId: string) {
-    const deletion = api.delete(path`/api/playlists/${playlistId}`, authJsonConfig())
-    const isDeleted = await isGone(deletion, 'Error deleting playlist:')
+    const isDeleted = await isGone(ask('DELETE /api/playlists/:playlistId', { playlistId }), 'Error deleting playlist:')
     if (isDeleted) void ownPlaylistChanged.trigger()
     return isDeleted
   },
   addItemToPlaylist: (playlistId: string, item: NewItem) =>
     logged(
-      api.post(path`/api/playlists/${playlistId}/items/add`, item, authJsonConfig()),
+      ask('POST /api/playlists/:playlistId/items/add', { playlistId, body: item }),
       'Error adding item to playlist:',
     ),
   removeItemFromPlaylist: (playlistId: string, externalGameId: string) =>
     logged(
-      api.delete(path`/api/playlists/${playlistId}/items/remove`, { ...authJsonConfig(), query: { externalGameId } }),
+      ask('DELETE /api/playlists/:playlistId/items/remove', { playlistId, query: { externalGameId } }),
       'Error removing item from playlist:',
     ),
   likePlaylist: (playlistId: string) =>
-    logged(api.post(path`/api/playlists/${playlistId}/like`, {}, authJsonConfig()), 'Error liking playlist:'),
+    logged(ask('POST /api/playlists/:playlistId/like', { playlistId }), 'Error liking playlist:'),
   unlikePlaylist: (playlistId: string) =>
-    logged(api.delete(path`/api/playlists/${playlistId}/like`, authJsonConfig()), 'Error unliking playlist:'),
+    logged(ask('DELETE /api/playlists/:playlistId/like', { playlistId }), 'Error unliking playlist:'),
 })

@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { z } from 'zod'
+import type { Answer, Body, CallName, Form, PathNames, Query } from '../../../shared/service/calls.ts'
 import type { Player } from '../people/records.ts'
 import { isStaff, type StaffAccess } from '../people/staff.ts'
 import type { AccessClaims } from '../sign-in/tokens.ts'
@@ -20,30 +21,31 @@ type AccountOf<A extends Access> = A extends 'anyone'
     : AccessClaims
 type PlayerOf<A extends Access> = A extends 'player' | 'author' | StaffAccess ? Player : Player | undefined
 
-type NamesIn<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
-  ? Name | NamesIn<`/${Rest}`>
-  : Path extends `${string}:${infer Name}*`
-    ? Name
-    : Path extends `${string}:${infer Name}`
-      ? Name
-      : never
+/** A query or form of which only the declared fields may be read. */
+type Fields<Names extends string, All extends URLSearchParams | FormData> = Omit<All, 'get' | 'getAll' | 'has'> & {
+  get(name: Names): ReturnType<All['get']>
+  getAll(name: Names): ReturnType<All['getAll']>
+  has(name: Names): boolean
+}
+/** All of them, for a route that the client's table does not have. */
+type NamesOf<Name extends string, Record> = Name extends CallName ? keyof Record & string : string
 
-export interface Call<Path extends string = string, A extends Access = Access, Body = unknown> {
+export interface Call<Path extends string = string, A extends Access = Access, Given = unknown> {
   /** Decoded path parts. The last one takes the rest of the path when it is declared as `:name*`. */
-  readonly params: Readonly<Record<NamesIn<Path>, string>>
-  readonly query: URLSearchParams
-  readonly body: Body
+  readonly params: Readonly<Record<PathNames<Path>, string>>
+  readonly query: Fields<NamesOf<Path, Query<Path>>, URLSearchParams>
+  readonly body: Given
   readonly account: AccountOf<A>
   readonly player: PlayerOf<A>
   readonly request: IncomingMessage
   readonly response: ServerResponse
-  form(): Promise<FormData>
+  form(): Promise<Fields<NamesOf<Path, Form<Path>>, FormData>>
 }
 
-interface RouteOptions<A extends Access, Body> {
+interface RouteOptions<A extends Access, Schema> {
   access: A
   /** The JSON body that the route expects. */
-  body?: z.ZodType<Body>
+  body?: Schema
   /** Calls a minute for one player or, signed out, one address; more are answered with 429. */
   perMinute?: number
 }
@@ -52,7 +54,7 @@ export interface Route {
   readonly name: string
   readonly method: string
   readonly parts: readonly string[]
-  readonly options: RouteOptions<Access, unknown>
+  readonly options: RouteOptions<Access, z.ZodType>
   readonly handle: (call: Call) => unknown
 }
 
@@ -60,28 +62,56 @@ export interface Route {
  * Declares a route, as in `route('GET /api/users/:userId', { access: 'visitor' }, ({ params }) => …)`. What the handler
  * returns is sent as JSON with status 200, nothing as 204; `reply` gives another status.
  */
-export function route<const Path extends string, A extends Access, Body = undefined>(
+export function route<const Path extends string, A extends Access, Schema extends z.ZodType | undefined = undefined>(
   name: Path,
-  options: RouteOptions<A, Body>,
-  handle: (call: Call<Path, A, Body>) => unknown,
+  options: RouteOptions<A, Schema> & Taking<Path, Schema>,
+  handle: (call: Call<Path, A, Read<Schema>>) => Answered<Path> | Promise<Answered<Path>>,
 ): Route {
   const [method = 'GET', path = '/'] = name.split(' ')
   // The router checks access and body before it calls, so the handler's narrower view of the call holds.
-  return { name, method, parts: path.split('/').slice(1), options, handle: handle as unknown as Route['handle'] }
+  return {
+    name,
+    method,
+    parts: path.split('/').slice(1),
+    options: options as unknown as Route['options'],
+    handle: handle as unknown as Route['handle'],
+  }
 }
 
-/** An answer with a status of its own. */
-export class Reply {
-  readonly status: number
-  readonly body: unknown
+type Read<Schema> = Schema extends z.ZodType<infer Value> ? Value : undefined
+type Writable<Value> = Value extends File ? Value : { -readonly [Name in keyof Value]: Writable<Value[Name]> }
 
-  constructor(status: number, body?: unknown) {
+/** Holds the schema of the body to what the client sends. */
+type Taking<Path extends string, Schema> = [Body<Path>] extends [never]
+  ? object
+  : Writable<Body<Path>> extends (Schema extends z.ZodType ? z.input<Schema> : never)
+    ? object
+    : { body: 'does not take what the client sends' }
+
+/** JSON leaves out what is undefined, so the handler need not. */
+type Sent<Value> = Value extends string | number | boolean | null | undefined
+  ? Value
+  : { [Name in keyof Value]: Sent<Value[Name]> | (object extends Pick<Value, Name> ? undefined : never) }
+
+/** What the client expects, or an answer with a status of its own; what nobody reads may be anything. */
+type Answered<Path extends string> = [Answer<Path>] extends [never]
+  ? unknown
+  : Answer<Path> extends Blob
+    ? Handled
+    : Sent<Answer<Path>> | Reply<Sent<Answer<Path>>> | Handled
+
+/** An answer with a status of its own. */
+export class Reply<Content = unknown> {
+  readonly status: number
+  readonly body: Content
+
+  constructor(status: number, body: Content) {
     this.status = status
     this.body = body
   }
 }
 
-export const reply = (status: number, body?: unknown) => new Reply(status, body)
+export const reply = <Content = undefined>(status: number, body?: Content) => new Reply(status, body as Content)
 
 /** What a handler returns that has written the response itself. */
 export const HANDLED: unique symbol = Symbol('handled')
@@ -220,7 +250,7 @@ function decodePart(part: string): string {
 }
 
 /** What the schema makes of the body; one that doesn't fit is refused. */
-export function checkBody<Body>(schema: z.ZodType<Body>, body: unknown): Body {
+export function checkBody<Checked>(schema: z.ZodType<Checked>, body: unknown): Checked {
   const result = schema.safeParse(body ?? {})
   if (result.success) return result.data
   const [issue] = result.error.issues

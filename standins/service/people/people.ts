@@ -95,6 +95,12 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     maySee,
     mayRead,
     card,
+    /** For what somebody has made: it goes with them, so they are there. */
+    ownerCard(userId: string) {
+      const player = players.get(userId)
+      if (!player) throw notFound('player')
+      return cardOf(player)
+    },
     cards: () => players.all().map(cardOf),
     cardsFor: (viewer: Viewer) => players.filter(({ userId }) => maySee(viewer, userId)).map(cardOf),
     cardOf,

@@ -95,12 +95,16 @@ export function playlistRoutes(service: Service): Route[] {
       const liked = playlists.visibleTo(player).filter(({ likerIds }) => likerIds.includes(player.userId))
       return summaries(rowsOfPage(liked, query), player)
     }),
-    route('GET /api/playlists/containing-external-game/:gameId', { access: 'visitor' }, ({ player, params }) => {
-      const holding = playlists
-        .visibleTo(player)
-        .filter(({ items }) => items.some(({ externalGameId }) => externalGameId === params.gameId))
-      return summaries(holding, player)
-    }),
+    route(
+      'GET /api/playlists/containing-external-game/:externalGameId',
+      { access: 'visitor' },
+      ({ player, params }) => {
+        const holding = playlists
+          .visibleTo(player)
+          .filter(({ items }) => items.some(({ externalGameId }) => externalGameId === params.externalGameId))
+        return summaries(holding, player)
+      },
+    ),
     route('GET /api/playlists/:playlistId', { access: 'visitor' }, ({ player, params }) =>
       playlistView(service, playlists.findFor(player, params.playlistId), player),
     ),

@@ -34,7 +34,7 @@ export function playlistSummary(topics: Topics, playlist: Playlist, viewer: View
     commentCount: locked ? null : talkView(topics, { type: 'PLAYLIST', id: playlistId }, viewer).commentCount,
     createdAt,
     updatedAt,
-    user: people.card(playlist.ownerId),
+    user: people.ownerCard(playlist.ownerId),
   }
 }
 
@@ -42,7 +42,7 @@ export function playlistSummary(topics: Topics, playlist: Playlist, viewer: View
 export const playlistView = (topics: Topics & Pick<Service, 'profiles'>, playlist: Playlist, viewer: Viewer) => ({
   ...playlistSummary(topics, playlist, viewer),
   user: {
-    ...topics.people.card(playlist.ownerId),
+    ...topics.people.ownerCard(playlist.ownerId),
     customFont: topics.profiles.pageOf(playlist.ownerId).theme?.customFont ?? null,
   },
   items: playlist.items.map(({ playlistItemId, externalGameId, title }, sortOrder) => {

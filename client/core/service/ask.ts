@@ -1,0 +1,71 @@
+import type { Answer, Body, CallName, Form, PathNames, Query } from '../../../shared/service/calls.ts'
+import { api, HttpError, optionalAuthConfig, path, type RequestOptions, withRequestKey } from './http.ts'
+import { usable, type Needs } from './needs.ts'
+
+type Given<Word extends string, Value> = [Value] extends [never] ? object : { readonly [W in Word]: Value }
+type Optional<Word extends string, Value> = [Value] extends [never] ? object : { readonly [W in Word]?: Value }
+
+/** The values of the path, the body or form, and the query that a call takes, and no others. */
+export type Question<Name extends CallName> = Readonly<Record<PathNames<Name>, string | number>> &
+  Given<'body', Body<Name>> &
+  Given<'form', Form<Name>> &
+  Optional<'query', Query<Name>>
+
+export interface AskOptions extends Pick<RequestOptions, 'signal' | 'keepalive' | 'timeoutMs' | 'onProgress'> {
+  /** By it the service knows a call that is repeated, and does only once what it asks. */
+  requestKey?: string | undefined
+  /** Without the player's name, though they are signed in. */
+  asGuest?: boolean
+}
+
+/** An answer that is read names what the client can't do without, a file only that it is one. */
+type Reading<Value> = [Value] extends [never]
+  ? [options?: AskOptions]
+  : [Value] extends [Blob]
+    ? [options: AskOptions & { responseType: 'blob' }]
+    : [options: AskOptions & { needs: Needs<Value> }]
+
+interface AllOptions extends AskOptions {
+  needs?: unknown
+  responseType?: 'blob'
+}
+
+function fill(route: string, values: Readonly<Record<string, unknown>>): string {
+  return route.replace(/:(\w+)\*?/g, (_, name: string) => path`${String(values[name])}`)
+}
+
+function formOf(fields: Readonly<Record<string, string | Blob | undefined>>): FormData {
+  const form = new FormData()
+  for (const [name, value] of Object.entries(fields)) {
+    if (value !== undefined) form.append(name, value)
+  }
+  return form
+}
+
+/**
+ * Asks the service in the player's name, if there is one: `ask('GET /api/playlists/:playlistId', { playlistId }, { needs:
+ * { title: '' } })`. Fails with what the service said, and when the answer lacks what is needed of it.
+ */
+export async function ask<const Name extends CallName>(
+  name: Name,
+  question: Question<Name>,
+  ...[options]: Reading<Answer<Name>>
+): Promise<[Answer<Name>] extends [never] ? void : Answer<Name>> {
+  const [method = 'GET', route = '/'] = name.split(' ')
+  const { body, form, query, ...values } = question as Record<string, unknown>
+  const { requestKey, asGuest, needs, ...rest } = (options ?? {}) as AllOptions
+  const auth = asGuest ? { headers: {} } : optionalAuthConfig()
+  const { data, status } = await api.request<unknown>({
+    ...rest,
+    ...(requestKey ? withRequestKey(auth, requestKey) : auth),
+    method,
+    path: fill(route, values),
+    body: form ? formOf(form as Parameters<typeof formOf>[0]) : body,
+    query: query as NonNullable<RequestOptions['query']>,
+  })
+  const found = needs === undefined ? data : usable(data, needs)
+  if (needs !== undefined && found === undefined) {
+    throw new HttpError(`The answer to ${name} lacks what is needed of it`, { status })
+  }
+  return found as Awaited<ReturnType<typeof ask<Name>>>
+}

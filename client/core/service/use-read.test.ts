@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { nextTick, ref } from 'vue'
+import { inSetup } from '../../test/in-setup.ts'
+import { announceReconnection } from './connection.ts'
+import type { ReadResult } from './page.ts'
+import { useRead } from './use-read.ts'
+
+/** A read that is answered by hand, in any order. */
+function byHand() {
+  const answers: ((answer: ReadResult<string>) => void)[] = []
+  const read = () => new Promise<ReadResult<string>>((answer) => void answers.push(answer))
+  return {
+    answers,
+    read,
+    async answer(at: number, data?: string) {
+      answers[at]!(data === undefined ? { status: 'error' } : { status: 'ok', data })
+      await nextTick()
+    },
+  }
+}
+
+test('only the newest question counts', async () => {
+  const { read, answer } = byHand()
+  const id = ref(1)
+  const shown = inSetup(() => useRead(read, { by: () => id.value }))
+  id.value = 2
+  await nextTick()
+  await answer(1, 'second')
+  await answer(0, 'first')
+  expect(shown).toMatchObject({ status: 'ok', data: 'second' })
+})
+
+test('what is shown stays while it is read anew, and when that fails', async () => {
+  const { read, answer } = byHand()
+  const shown = inSetup(() => useRead(read))
+  await answer(0, 'old')
+  void shown.refresh()
+  expect(shown).toMatchObject({ status: 'ok', data: 'old' })
+  await answer(1)
+  expect(shown).toMatchObject({ status: 'ok', data: 'old' })
+  void shown.load()
+  expect(shown).toMatchObject({ status: 'loading', data: undefined })
+  await answer(2)
+  expect(shown.status).toBe('error')
+})
+
+test('a failed read is tried again once the service is back', async () => {
+  const { read, answer } = byHand()
+  const shown = inSetup(() => useRead(read))
+  await answer(0)
+  announceReconnection()
+  expect(shown.status).toBe('loading')
+  await answer(1, 'there')
+  expect(shown.data).toBe('there')
+})

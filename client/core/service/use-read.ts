@@ -1,0 +1,55 @@
+import { reactive, ref, shallowRef, watch, type ShallowRef } from 'vue'
+import { useAuthenticationStore } from '../session/auth-store.ts'
+import { onReconnected } from './connection.ts'
+import type { ReadResult } from './page.ts'
+
+export interface Read<Data, Failure extends string = 'error'> {
+  /** What the last answer brought. It stays while it is read anew, and when that fails. */
+  readonly data: Data | undefined
+  readonly status: 'idle' | 'loading' | 'ok' | Failure
+  /** As another question: until the answer comes, nothing shows but that it is loading. */
+  load(): Promise<void>
+  /** The same question anew, while the page goes on showing what it has. */
+  refresh(): Promise<void>
+}
+
+interface ReadOptions {
+  /** What the question depends on: another value is another question. */
+  by?: () => unknown
+  /** Until the first `load`, nothing is read. */
+  isLazy?: boolean
+}
+
+/**
+ * One thing of the service, read for a screen. Only the answer to the newest question counts. It is read anew when
+ * another player is signed in, who may see more or less of it, and once the service can be reached again. For a call that
+ * rejects, see `settled`.
+ */
+export function useRead<Data, Failure extends string = 'error'>(
+  read: () => Promise<ReadResult<Data, Failure>>,
+  { by = () => undefined, isLazy = false }: ReadOptions = {},
+): Read<Data, Failure> {
+  const session = useAuthenticationStore()
+  const data = shallowRef() as ShallowRef<Data | undefined>
+  const status = ref<Read<Data, string>['status']>(isLazy ? 'idle' : 'loading')
+  let question = 0
+
+  async function refresh() {
+    const mine = ++question
+    const answer = await read()
+    if (mine !== question || (answer.status === 'error' && status.value === 'ok')) return
+    data.value = 'data' in answer ? answer.data : undefined
+    status.value = answer.status
+  }
+
+  async function load() {
+    data.value = undefined
+    status.value = 'loading'
+    await refresh()
+  }
+
+  watch([() => session.currentUser?.userId, by], () => status.value !== 'idle' && load(), { immediate: true })
+  onReconnected(() => status.value !== 'idle' && (status.value === 'error' ? load() : refresh()))
+
+  return reactive({ data, status, load, refresh }) as Read<Data, Failure>
+}
