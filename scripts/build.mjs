@@ -15,7 +15,7 @@ const programs = [
   'desktop/platform/input/input-reader',
   'desktop/platform/input/key-hook-process',
   'desktop/platform/sample-game/sample-game',
-  'desktop/platform/sidecar/capture-sidecar',
+  'desktop/platform/sidecar/window-reader',
   'desktop/runtime/tray/tray-process.windows',
   'desktop/streams/social/social-worker',
   'desktop/voice/phrase-worker',

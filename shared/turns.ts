@@ -1,4 +1,14 @@
-/** Lets work on the same thing run in the order in which it was asked for. */
+/** One line for all that is asked: each work begins once the one before it has ended, however that ended. */
+export function createQueue() {
+  let last: Promise<unknown> = Promise.resolve()
+  return <Answer>(work: () => Promise<Answer> | Answer): Promise<Answer> => {
+    const turn = last.then(work)
+    last = turn.catch(() => {}) // whoever asked hears of it
+    return turn
+  }
+}
+
+/** A line for each thing: work on the same one runs in the order in which it was asked for. */
 export interface Turns {
   /** Runs the work once all before it under this key has ended, however that ended. It must not wait for another turn. */
   take<T>(key: string, work: () => Promise<T> | T): Promise<T>

@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { startSignedInService, type SignedInService } from '../../tests/signed-in-service.ts'
-import type { ServiceApi } from '../service/service-api.ts'
+import { callThrough, type ServiceApi } from '../service/service-api.ts'
 import { createPlayer } from '../library/test/library-fixture.ts'
 import { createUserFonts } from './user-fonts.ts'
 
@@ -52,8 +52,8 @@ test('a font whose bytes are not the ones that were uploaded is left out', async
   const record = { id: 'a-1', familyName: 'Other', sha256: '0'.repeat(64), originalFilename: 'a.ttf' }
   const fonts = fontsOf({
     ...cloud.api,
-    call: async () => ({ ok: true, status: 200, body: [record, { ...record, id: '../a' }] }),
-    request: async () => new Response('other bytes'),
+    call: callThrough(async () => ({ ok: true, status: 200, body: [record, { ...record, id: '../a' }] })),
+    file: async () => new Response('other bytes'),
   })
   expect(await fonts.sync()).toEqual([])
   expect(files()).toEqual(['catalog.json'])

@@ -7,9 +7,9 @@ import type { FontUploadProblem } from '../../shared/bridge/captions.ts'
 import { parseJson } from '../../shared/parse-json.ts'
 import { createJsonFile } from '../files/json-file.ts'
 import { replaceFile } from '../files/replace-file.ts'
-import { apiPath, type ServiceApi } from '../service/service-api.ts'
+import type { Failure, ServiceApi } from '../service/service-api.ts'
 
-const fontRecord = z.looseObject({
+const fontRecord = z.object({
   id: z.string(),
   familyName: z.string(),
   sha256: z.string(),
@@ -54,12 +54,14 @@ const REASON_OF_STATUS: Readonly<Record<number, FontUploadProblem>> = {
   429: 'rate-limited',
 }
 
-async function readRefusal(response: Response) {
-  const body = await response.text().catch(() => '')
+/** Holds the code, which comes with a text. */
+const REFUSAL_LENGTH = 2000
+
+function readRefusal({ status, message }: Failure) {
   // Not every failure comes from the service itself.
-  const code = z.object({ code: z.string() }).safeParse(parseJson(body)).data?.code
+  const code = z.object({ code: z.string() }).safeParse(parseJson(message)).data?.code
   const known = code !== undefined && Object.hasOwn(REASON_OF_CODE, code) ? REASON_OF_CODE[code] : undefined
-  return { code, excerpt: body.slice(0, 200), reason: known ?? REASON_OF_STATUS[response.status] ?? 'failed' }
+  return { code, reason: known ?? REASON_OF_STATUS[status] ?? 'failed' }
 }
 
 export function createUserFonts({ userData, api }: { userData: string; api: ServiceApi }): UserFonts {
@@ -79,7 +81,7 @@ export function createUserFonts({ userData, api }: { userData: string; api: Serv
   const list = () => (api.isSignedIn() ? catalogue.current.filter(({ file }) => existsSync(file)) : [])
 
   async function download(font: FontRecord): Promise<UserFont | undefined> {
-    const response = await api.request(apiPath`/api/fonts/${font.id}/file`)
+    const response = await api.file('GET /api/fonts/:fontId/file', { fontId: font.id })
     if (!response?.ok) return undefined
     const bytes = new Uint8Array(await response.arrayBuffer())
     if (createHash('sha256').update(bytes).digest('hex') !== font.sha256) {
@@ -110,12 +112,11 @@ export function createUserFonts({ userData, api }: { userData: string; api: Serv
   }
 
   async function syncNow() {
-    const answer = await api.call('GET', '/api/fonts')
-    if (!answer.ok || !Array.isArray(answer.body)) return list()
+    const answer = await api.call('GET /api/fonts', {}, { answer: z.array(fontRecord.nullable().catch(null)) })
+    if (!answer.ok) return list()
     await mkdir(folder, { recursive: true })
     const fonts: UserFont[] = []
-    for (const value of answer.body) {
-      const { data: font } = fontRecord.safeParse(value)
+    for (const font of answer.body) {
       const copy = font && (await localCopy(font))
       if (copy) fonts.push(copy)
     }
@@ -133,19 +134,17 @@ export function createUserFonts({ userData, api }: { userData: string; api: Serv
         console.warn('[fonts] upload skipped: not signed in')
         return { ok: false, reason: 'signed-out' }
       }
-      const form = new FormData()
-      const type = endingOf(fileName) === '.otf' ? 'font/otf' : 'font/ttf'
-      form.set('file', new Blob([Uint8Array.from(bytes)], { type }), fileName)
-      form.set('licensed', String(licensed))
-      const response = await api.request('/api/fonts', { method: 'POST', body: form })
-      if (!response) {
+      const contentType = endingOf(fileName) === '.otf' ? 'font/otf' : 'font/ttf'
+      const form = { file: { name: fileName, contentType, bytes }, licensed: licensed ? 'true' : 'false' } as const
+      const answer = await api.call('POST /api/fonts', { form }, { excerpt: REFUSAL_LENGTH })
+      if (!answer.ok && answer.status === 0) {
         console.warn('[fonts] upload could not reach the server')
         return { ok: false, reason: 'offline' }
       }
-      if (!response.ok) {
-        const { code = 'none', excerpt, reason } = await readRefusal(response)
-        const { status } = response
-        const body = JSON.stringify(excerpt)
+      if (!answer.ok) {
+        const { code = 'none', reason } = readRefusal(answer)
+        const { status, message } = answer
+        const body = JSON.stringify(message.slice(0, 200))
         console.warn(`[fonts] upload refused: HTTP ${status}, code ${code}, reason ${reason}, body ${body}`)
         return { ok: false, reason }
       }
@@ -153,7 +152,7 @@ export function createUserFonts({ userData, api }: { userData: string; api: Serv
       return { ok: true }
     },
     async remove(id) {
-      const { ok } = await api.call('DELETE', apiPath`/api/fonts/${id}`)
+      const { ok } = await api.call('DELETE /api/fonts/:fontId', { fontId: id })
       if (ok) await sync()
       return ok
     },

@@ -27,7 +27,7 @@ interface SidecarFolders {
 
 /** The sidecars that this repository brings itself, for machines without the native programs. */
 const ownPrograms: Readonly<Record<SidecarName, string>> = {
-  'kestova-desktop-capture': 'sidecar/capture-sidecar.ts',
+  'kestova-desktop-capture': 'sidecar/window-reader.ts',
   'kestova-input': 'input/input-reader.ts',
 }
 export type SidecarName = 'kestova-desktop-capture' | 'kestova-input'

@@ -30,7 +30,8 @@ export function createLibraryPart(
   const { serviceUrl } = configuration
   const { accessToken, accountKey } = tokens
 
-  const gameCatalogue = createGameCatalogue({ serviceUrl, accessToken })
+  const service = createServiceApi({ serviceUrl, accessToken, session: tokens.session, renewed: tokens.renewed })
+  const gameCatalogue = createGameCatalogue(service)
   const gameIcons = createGameIconStore({
     userDataFolder: app.folders.userData,
     catalogue: gameCatalogue,
@@ -42,7 +43,6 @@ export function createLibraryPart(
   const folders = mediaFolders(app.folders)
   const mediaTools = createMediaTools(app.folders)
   const ffmpegPath = () => mediaTools.find()[0]
-  const service = createServiceApi({ serviceUrl, accessToken, session: tokens.session, renewed: tokens.renewed })
   const vodIndex = createVodIndex({ userData: app.folders.userData })
   const library = createClipLibrary({
     folders,

@@ -1,12 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { stat } from 'node:fs/promises'
-import { readCounted } from './send-file.ts'
+import { readCounted } from './read-counted.ts'
 
-export interface FormFile {
-  path: string
+interface NamedFile {
   name: string
   contentType: string
 }
+export interface DiskFile extends NamedFile {
+  path: string
+}
+export type FormFile = DiskFile | (NamedFile & { bytes: Uint8Array })
 
 /** A form whose file is read while it is sent. */
 export interface StreamedForm {
@@ -19,20 +22,23 @@ const quoted = (name: string) => name.replace(/["\r\n]/g, (character) => encodeU
 /** A form with a file and some texts. */
 export async function fileForm(
   file: FormFile,
-  texts: Readonly<Record<string, string | number>>,
+  texts: Readonly<Record<string, string | number | undefined>>,
 ): Promise<StreamedForm> {
-  const { size } = await stat(file.path)
+  const size = 'path' in file ? (await stat(file.path)).size : file.bytes.length
   const boundary = `kestova-${randomUUID()}`
   const part = (name: string) => `--${boundary}\r\nContent-Disposition: form-data; name="${name}"`
   const head = Buffer.from(
     `${part('file')}; filename="${quoted(file.name)}"\r\nContent-Type: ${file.contentType}\r\n\r\n`,
   )
-  const fields = Object.entries(texts).map(([name, value]) => `${part(name)}\r\n\r\n${value}\r\n`)
+  const fields = Object.entries(texts)
+    .filter(([, value]) => value !== undefined)
+    .map(([name, value]) => `${part(name)}\r\n\r\n${value}\r\n`)
   const tail = Buffer.from(`\r\n${fields.join('')}--${boundary}--\r\n`)
 
   async function* content() {
     yield head
-    yield* readCounted({ path: file.path, size })
+    if ('path' in file) yield* readCounted({ path: file.path, size })
+    else yield file.bytes
     yield tail
   }
   return {

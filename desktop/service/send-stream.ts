@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 
 export interface StreamedRequest {
-  method: 'PUT' | 'POST'
+  method: string
   /** With the content's length. */
   headers: Readonly<Record<string, string | number>>
   /** Read as fast as it is sent; a failure in it ends the request. */

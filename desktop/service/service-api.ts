@@ -1,6 +1,11 @@
+import type { z } from 'zod'
+import type { Answer as AnswerTo, CallName, Form, Question } from '../../shared/service/calls.ts'
+import { defined } from '../../shared/defined.ts'
 import { messageOf } from '../../shared/message-of.ts'
+import { parseJson } from '../../shared/parse-json.ts'
 import { steadyFetch } from '../files/steady-fetch.ts'
-import type { StreamedForm } from './file-form.ts'
+import { fileForm, type FormFile } from './file-form.ts'
+import type { Reading } from './reading.ts'
 import { sendStream } from './send-stream.ts'
 
 /** A failure of the service's or, with status 0, of the way to it. */
@@ -10,17 +15,30 @@ export interface Failure {
   message: string
 }
 
-export type Answer = { ok: true; status: number; body: unknown } | Failure
+export type Answer<Body = unknown> = { ok: true; status: number; body: Body } | Failure
 
 export interface CallOptions {
-  json?: object | undefined
-  headers?: Record<string, string> | undefined
+  /** By it the service knows a call that is repeated, and does only once what it asks. */
+  requestKey?: string | undefined
+  /** In nobody's name, whoever is signed in. */
+  asGuest?: boolean
   signal?: AbortSignal | undefined
-  /** A minute, when not given. */
+  /** A minute, when not given. Forms take as long as they take. */
   timeoutMs?: number | undefined
   /** How much of a failure's text the answer repeats. */
   excerpt?: number | undefined
 }
+
+/** The same question as the client's, but files need not be in memory. */
+export type HostQuestion<Name extends CallName> = Omit<Question<Name>, 'form'> &
+  ([Form<Name>] extends [never]
+    ? object
+    : { form: { [Field in keyof Form<Name>]: Form<Name>[Field] extends File ? FormFile : Form<Name>[Field] } })
+
+/** Without a schema, nothing is read of the answer. */
+export type ReadOptions<Name, Schema extends z.ZodType> = CallOptions & { answer?: Schema & Reading<Name, Schema> }
+
+type FileName = { [Name in CallName]: [AnswerTo<Name>] extends [Blob] ? Name : never }[CallName]
 
 /**
  * Calls the service as the signed-in player, with a new token where it refuses the old one. No call throws, and none is
@@ -30,11 +48,17 @@ export interface ServiceApi {
   isSignedIn(): boolean
   /** Aborted once the player of now has signed out: what was begun for them ends then. */
   session(): AbortSignal
-  call(method: 'GET' | 'POST' | 'PATCH' | 'DELETE', path: string, options?: CallOptions): Promise<Answer>
-  /** Sends a form with a file of any size. It is made anew for each try. */
-  postForm(path: string, makeForm: () => Promise<StreamedForm>): Promise<Answer>
-  /** The raw answer, for files; nothing when signed out or out of reach. */
-  request(path: string, init?: RequestInit): Promise<Response | undefined>
+  /**
+   * `call('GET /api/jobs/:jobId', { jobId }, { answer: z.object({ status: z.string() }) })`. An answer that does not fit
+   * its schema is a failure with the status that it came with.
+   */
+  call<const Name extends CallName, Schema extends z.ZodType = z.ZodUndefined>(
+    name: Name,
+    question: HostQuestion<Name>,
+    options?: ReadOptions<Name, Schema>,
+  ): Promise<Answer<z.output<Schema>>>
+  /** A file, as it comes; nothing when signed out or out of reach. */
+  file<const Name extends FileName>(name: Name, question: HostQuestion<Name>): Promise<Response | undefined>
 }
 
 export interface ServiceApiOptions {
@@ -58,12 +82,14 @@ const LOST = new Set([0, 408, 502, 504])
  * its time to answer has none a moment later.
  */
 export const isLost = (answer: Answer): boolean => !answer.ok && LOST.has(answer.status) && answer.message !== TIMED_OUT
-export const reasonOf = (error: unknown, otherwise: string) => messageOf(error) || otherwise
+/** What was answered; only when the service is out of reach does the log say so. */
+export function bodyOf<Body>(answer: Answer<Body>, trouble: string): Body | undefined {
+  if (answer.ok) return answer.body
+  if (answer.status === 0) console.warn(trouble, answer.message)
+  return undefined
+}
 
-/** A path of the service. What is put into it stays one part of it, whatever it holds. */
-export const apiPath = (texts: TemplateStringsArray, ...ids: readonly string[]) =>
-  // Encoded or not, dots alone would climb to another path.
-  String.raw({ raw: texts }, ...ids.map((id) => (/^\.*$/.test(id) ? '-' : encodeURIComponent(id))))
+export const reasonOf = (error: unknown, otherwise: string) => messageOf(error) || otherwise
 
 /** Ids become parts of file names. */
 export const isPlainId = (id: string) => /^[\w-]{1,128}$/.test(id)
@@ -73,9 +99,38 @@ export function failureOf(error: unknown, signal?: AbortSignal): Failure {
   return failed(error instanceof Error && error.name === 'TimeoutError' ? TIMED_OUT : reasonOf(error, 'network error'))
 }
 
-function answerOf(status: number, text: string, excerpt: number): Answer {
+/** One part of a path, whatever it holds. Encoded or not, dots alone would climb to another path. */
+const pathPart = (value: string) => (/^\.*$/.test(value) ? '-' : encodeURIComponent(value))
+
+/** A call on its way. */
+export interface Sending extends CallOptions {
+  method: string
+  path: string
+  body?: unknown
+  form?: { file: FormFile } & Record<string, string | number | undefined>
+}
+
+function sendingOf(name: string, question: object): Sending {
+  const [method = 'GET', route = '/'] = name.split(' ')
+  const { body, form, query = {}, ...values } = question as Partial<Sending> & { query?: Record<string, string> }
+  const path = route.replace(/:(\w+)\*?/g, (_, each: string) => pathPart(String(Object(values)[each])))
+  const search = new URLSearchParams(defined(query))
+  return { method, path: search.size > 0 ? `${path}?${search}` : path, ...defined({ body, form }) }
+}
+
+/** The typed call over whatever sends it. */
+export const callThrough = (send: (sending: Sending) => Promise<Answer>): ServiceApi['call'] =>
+  async function call(name, question, { answer: schema, ...options } = {}) {
+    const answer = await send({ ...options, ...sendingOf(name, question) })
+    if (!answer.ok) return answer
+    const read = schema?.safeParse(answer.body)
+    if (read && !read.success) return failed('The answer could not be read', answer.status)
+    return { ...answer, body: read?.data as z.output<NonNullable<typeof schema>> }
+  }
+
+function answerOf(status: number, text: string, excerpt = 200): Answer {
   if (status < 200 || status >= 300) return failed(text.slice(0, excerpt), status)
-  return { ok: true, status, body: text ? JSON.parse(text) : undefined }
+  return { ok: true, status, body: parseJson(text) }
 }
 
 const authorization = (token: string) => ({ authorization: `Bearer ${token}` })
@@ -87,52 +142,58 @@ export function createServiceApi(options: ServiceApiOptions): ServiceApi {
 
   /** Nothing while nobody is signed in. */
   async function asPlayer<Result extends { status: number } | undefined>(
-    send: (token: string) => Promise<Result>,
+    ask: (token: string) => Promise<Result>,
   ): Promise<Result | undefined> {
     const token = accessToken()
     if (!token) return undefined
     const player = session()
-    const answer = await send(token)
+    const answer = await ask(token)
     const next = answer?.status === 401 ? await renewed(token) : undefined
-    return next && !player.aborted ? send(next) : answer
+    return next && !player.aborted ? ask(next) : answer
+  }
+
+  async function sendForm({ file, ...texts }: NonNullable<Sending['form']>, sending: Sending, own: object) {
+    const { headers, content } = await fileForm(file, texts)
+    const { method, path, signal, excerpt } = sending
+    const { status, text } = await sendStream(
+      serviceUrl + path,
+      { method, headers: { ...headers, ...own }, content },
+      signal,
+    )
+    return answerOf(status, text, excerpt)
+  }
+
+  async function sendJson({ method, path, body, signal, excerpt, ...sending }: Sending, own: object) {
+    const timeout = AbortSignal.timeout(sending.timeoutMs ?? CALL_TIMEOUT_MS)
+    const response = await fetch(serviceUrl + path, {
+      method,
+      signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
+      headers: { ...own, ...(body !== undefined && { 'content-type': 'application/json' }) },
+      ...(body !== undefined && { body: JSON.stringify(body) }),
+    })
+    return answerOf(response.status, await response.text(), excerpt)
+  }
+
+  async function send(sending: Sending): Promise<Answer> {
+    const { form, requestKey, asGuest, signal } = sending
+    async function sendAs(token?: string) {
+      const own = { ...(token && authorization(token)), ...(requestKey && { 'idempotency-key': requestKey }) }
+      try {
+        return await (form ? sendForm(form, sending, own) : sendJson(sending, own))
+      } catch (error) {
+        return failureOf(error, signal)
+      }
+    }
+    return asGuest ? sendAs() : ((await asPlayer(sendAs)) ?? notSignedIn())
   }
 
   return {
     isSignedIn: () => accessToken() !== undefined,
     session,
-    async call(method, path, { json, headers, signal, timeoutMs = CALL_TIMEOUT_MS, excerpt = 200 } = {}) {
-      async function send(token: string): Promise<Answer> {
-        const timeout = AbortSignal.timeout(timeoutMs)
-        try {
-          const response = await fetch(serviceUrl + path, {
-            method,
-            signal: signal ? AbortSignal.any([signal, timeout]) : timeout,
-            headers: { ...headers, ...authorization(token), ...(json && { 'content-type': 'application/json' }) },
-            ...(json && { body: JSON.stringify(json) }),
-          })
-          return answerOf(response.status, await response.text(), excerpt)
-        } catch (error) {
-          return failureOf(error, signal)
-        }
-      }
-      return (await asPlayer(send)) ?? notSignedIn()
-    },
-    async postForm(path, makeForm) {
-      async function send(token: string): Promise<Answer> {
-        try {
-          const { headers, content } = await makeForm()
-          const request = { method: 'POST', headers: { ...headers, ...authorization(token) }, content } as const
-          const { status, text } = await sendStream(serviceUrl + path, request)
-          return answerOf(status, text, 200)
-        } catch (error) {
-          return failureOf(error)
-        }
-      }
-      return (await asPlayer(send)) ?? notSignedIn()
-    },
-    request: (path, { headers, ...init } = {}) =>
+    call: callThrough(send),
+    file: (name, question) =>
       asPlayer((token) =>
-        steadyFetch(serviceUrl + path, { ...init, headers: { ...headers, ...authorization(token) } }).catch(
+        steadyFetch(serviceUrl + sendingOf(name, question).path, { headers: authorization(token) }).catch(
           () => undefined,
         ),
       ),

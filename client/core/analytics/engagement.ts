@@ -1,23 +1,15 @@
+import type { EngagedEntity, EngagementEvent } from '../../../shared/service/config.ts'
+import { ask } from '../service/ask.ts'
 import { createBatchQueue } from '../service/batch-queue.ts'
-import { optionalAuthJsonConfig } from '../service/http.ts'
 import { onSessionEnd } from '../session/teardown.ts'
+
+export type { EngagedEntity } from '../../../shared/service/config.ts'
 
 const TAB_KEY = 'kestova_analytics_session_id'
 
-interface EngagementEvent {
-  entityId: string
-  entityType: EngagedEntity
-  eventType: 'IMPRESSION' | 'CLICK' | 'VOTE' | 'DETAIL_VIEW' | 'DETAIL_DWELL_MS' | 'WATCH_MS'
-  sessionId: string
-  valueMs?: number
-}
-export type EngagedEntity = 'POST' | 'GAME' | 'PLAYLIST' | 'ARTICLE'
-
 const queue = createBatchQueue<EngagementEvent>({
   name: 'Analytics',
-  path: '/api/analytics/events/batch',
-  field: 'events',
-  headers: optionalAuthJsonConfig,
+  send: (events, options) => ask('POST /api/analytics/events/batch', { body: { events } }, options),
 })
 // Whoever signs in next would be told to have done all this.
 onSessionEnd('engagement events', queue.clear)

@@ -1,15 +1,12 @@
-import { api, authJsonConfig, optionalAuthJsonConfig } from '../service/http.ts'
+import type { Body, Query } from '../../../shared/service/calls.ts'
+import { ask } from '../service/ask.ts'
 
-export interface SignupCode {
-  /** As it is written by its owner. */
-  readonly code: string
-  readonly holderDisplayName?: string | null
-}
+export type { SignupCode } from '../../../shared/service/account.ts'
 
-/** Finds a code by itself, or by the profile that a new player came from. */
-export const lookupCode = async (query: { code?: string; profile?: string }) =>
-  (await api.get<SignupCode | ''>('/api/signup-codes/lookup', { ...optionalAuthJsonConfig(), query })) || undefined
+/** Finds a code by itself, or by the profile that a new player came from. Answers nothing for one that is not there. */
+export const lookupCode = (query: Query<'GET /api/signup-codes/lookup'>) =>
+  ask('GET /api/signup-codes/lookup', { query }, { needs: { nothingOr: { code: '' } } })
 
 /** Tells the service who brought this new player. */
-export const attributeSignup = (attribution: { code?: string; referredByDisplayName?: string }) =>
-  api.post('/api/signup-codes/attribute', attribution, authJsonConfig())
+export const attributeSignup = (body: Body<'POST /api/signup-codes/attribute'>) =>
+  ask('POST /api/signup-codes/attribute', { body })

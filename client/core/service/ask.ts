@@ -1,21 +1,16 @@
-import type { Answer, Body, CallName, Form, PathNames, Query } from '../../../shared/service/calls.ts'
-import { api, HttpError, optionalAuthConfig, path, type RequestOptions, withRequestKey } from './http.ts'
+import type { Answer, CallName, Question } from '../../../shared/service/calls.ts'
+import { api, HttpError, type HttpResponse, optionalAuthConfig, path, type RequestOptions } from './http.ts'
 import { usable, type Needs } from './needs.ts'
 
-type Given<Word extends string, Value> = [Value] extends [never] ? object : { readonly [W in Word]: Value }
-type Optional<Word extends string, Value> = [Value] extends [never] ? object : { readonly [W in Word]?: Value }
-
-/** The values of the path, the body or form, and the query that a call takes, and no others. */
-export type Question<Name extends CallName> = Readonly<Record<PathNames<Name>, string | number>> &
-  Given<'body', Body<Name>> &
-  Given<'form', Form<Name>> &
-  Optional<'query', Query<Name>>
+export type { Question } from '../../../shared/service/calls.ts'
 
 export interface AskOptions extends Pick<RequestOptions, 'signal' | 'keepalive' | 'timeoutMs' | 'onProgress'> {
   /** By it the service knows a call that is repeated, and does only once what it asks. */
   requestKey?: string | undefined
   /** Without the player's name, though they are signed in. */
   asGuest?: boolean
+  /** The kind of file that is wanted, such as "text/markdown". */
+  accept?: string
 }
 
 /** An answer that is read names what the client can't do without, a file only that it is one. */
@@ -42,6 +37,29 @@ function formOf(fields: Readonly<Record<string, string | Blob | undefined>>): Fo
   return form
 }
 
+/** The whole response, with nothing said of what it needs to have. */
+export function responseTo<const Name extends CallName>(
+  name: Name,
+  question: Question<Name>,
+  { requestKey, asGuest, accept, ...options }: AskOptions & Pick<RequestOptions, 'responseType'> = {},
+): Promise<HttpResponse<unknown>> {
+  const [method = 'GET', route = '/'] = name.split(' ')
+  const { body, form, query, ...values } = question as Record<string, unknown>
+  const headers = {
+    ...(asGuest ? {} : optionalAuthConfig().headers),
+    ...(accept && { Accept: accept }),
+    ...(requestKey && { 'Idempotency-Key': requestKey }),
+  }
+  return api.request({
+    ...options,
+    headers,
+    method,
+    path: fill(route, values),
+    body: form ? formOf(form as Parameters<typeof formOf>[0]) : body,
+    query: query as NonNullable<RequestOptions['query']>,
+  })
+}
+
 /**
  * Asks the service in the player's name, if there is one: `ask('GET /api/playlists/:playlistId', { playlistId }, { needs:
  * { title: '' } })`. Fails with what the service said, and when the answer lacks what is needed of it.
@@ -51,21 +69,11 @@ export async function ask<const Name extends CallName>(
   question: Question<Name>,
   ...[options]: Reading<Answer<Name>>
 ): Promise<[Answer<Name>] extends [never] ? void : Answer<Name>> {
-  const [method = 'GET', route = '/'] = name.split(' ')
-  const { body, form, query, ...values } = question as Record<string, unknown>
-  const { requestKey, asGuest, needs, ...rest } = (options ?? {}) as AllOptions
-  const auth = asGuest ? { headers: {} } : optionalAuthConfig()
-  const { data, status } = await api.request<unknown>({
-    ...rest,
-    ...(requestKey ? withRequestKey(auth, requestKey) : auth),
-    method,
-    path: fill(route, values),
-    body: form ? formOf(form as Parameters<typeof formOf>[0]) : body,
-    query: query as NonNullable<RequestOptions['query']>,
-  })
+  const { needs, ...rest } = (options ?? {}) as AllOptions
+  const { data, status } = await responseTo(name, question, rest)
   const found = needs === undefined ? data : usable(data, needs)
   if (needs !== undefined && found === undefined) {
     throw new HttpError(`The answer to ${name} lacks what is needed of it`, { status })
   }
-  return found as Awaited<ReturnType<typeof ask<Name>>>
+  return (found ?? undefined) as Awaited<ReturnType<typeof ask<Name>>>
 }

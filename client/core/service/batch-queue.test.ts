@@ -1,8 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeService } from '../../test/fakes.ts'
 import { createBatchQueue } from './batch-queue.ts'
+import { api } from './http.ts'
 
-const OPTIONS = { name: 'Test', path: '/api/seen', field: 'seen', headers: () => ({}) }
+const OPTIONS = {
+  name: 'Test',
+  send: (seen: readonly number[]) => api.request({ method: 'POST', path: '/api/seen', body: { seen } }),
+}
 const PACE = { batchSize: 100, gapMs: 1000, kept: 200 }
 
 beforeEach(() => void vi.useFakeTimers())

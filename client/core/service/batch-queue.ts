@@ -1,16 +1,14 @@
 import { promiseTimeout } from '@vueuse/core'
-import { api, failureText, httpStatusOf, type RequestOptions } from './http.ts'
+import type { AskOptions } from './ask.ts'
+import { failureText, httpStatusOf } from './http.ts'
 
 const FULL = 20
 const LONGEST_WAIT_MS = 5000
 
-interface BatchQueueOptions {
+interface BatchQueueOptions<Entry> {
   /** Begins its lines in the log. */
   name: string
-  path: string
-  /** The entries' name in the request's body. */
-  field: string
-  headers(): RequestOptions
+  send(entries: readonly Entry[], options?: AskOptions): Promise<unknown>
   /** One request after the other, and what a passing failure held up is sent again. Else all goes at once, and once. */
   pace?: {
     batchSize: number
@@ -27,7 +25,7 @@ function isPassing(error: unknown) {
 }
 
 /** Tells the service in few requests what happens often: when enough has come together, and when the page is left. */
-export function createBatchQueue<Entry>({ name, path, field, headers, pace }: BatchQueueOptions) {
+export function createBatchQueue<Entry>({ name, send, pace }: BatchQueueOptions<Entry>) {
   const { batchSize = Infinity, gapMs = 0, kept = 0 } = pace ?? {}
   let waiting: Entry[] = []
   let sentAt = -Infinity
@@ -35,16 +33,13 @@ export function createBatchQueue<Entry>({ name, path, field, headers, pace }: Ba
   let next: Promise<void> | undefined
   let timer: ReturnType<typeof setInterval> | undefined
 
-  const post = (entries: readonly Entry[], options?: RequestOptions) =>
-    api.post(path, { [field]: entries }, { ...headers(), ...options })
-
   async function sendBatch(): Promise<boolean> {
     const queue = waiting // `clear` begins another one, to which nothing returns
     const batch = queue.splice(0, batchSize)
     if (batch.length === 0) return false
     sentAt = performance.now()
     try {
-      await post(batch)
+      await send(batch)
       return true
     } catch (error) {
       const returns = pace !== undefined && isPassing(error)
@@ -82,7 +77,7 @@ export function createBatchQueue<Entry>({ name, path, field, headers, pace }: Ba
 
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState !== 'hidden') return
-    while (waiting.length > 0) post(waiting.splice(0, batchSize), { keepalive: true }).catch(() => {})
+    while (waiting.length > 0) send(waiting.splice(0, batchSize), { keepalive: true }).catch(() => {})
   })
 
   return {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fakeService } from '../../test/fakes.ts'
-import { browseCommunity } from './browse.ts'
+import { browseReviews } from './browse.ts'
 
 test.each([
   [{ search: '  ', games: [], scope: null }, ''],
@@ -10,6 +10,6 @@ test.each([
   ],
 ])('%o asks only for what is chosen', async (chosen, query) => {
   const service = fakeService({})
-  await browseCommunity('reviews', { page: 0, size: 3, sort: 'RECENT', ...chosen })
+  await browseReviews({ page: 0, size: 3, sort: 'RECENT', ...chosen })
   expect(service.calls[0]?.name).toBe(`GET /api/community/browse/reviews?page=0&size=3&sort=RECENT${query}`)
 })

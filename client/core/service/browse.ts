@@ -1,9 +1,9 @@
-import { api, optionalAuthJsonConfig } from './http.ts'
-import type { Page, ReadResult } from './page.ts'
+import type { BrowsedGame, BrowseFields } from '../../../shared/service/search.ts'
+import { ask } from './ask.ts'
 import { orNull, readResult } from './quiet.ts'
+import { PERSON, PLAYLIST, POST, REVIEW } from './record-needs.ts'
 
-/** What players can look through, by the service's names. */
-type BrowseKind = 'posts' | 'users' | 'playlists' | 'reviews' | 'articles' | 'styles'
+export type { BrowsedGame } from '../../../shared/service/search.ts'
 
 export interface BrowseQuery {
   readonly page: number
@@ -16,42 +16,51 @@ export interface BrowseQuery {
   readonly games?: readonly string[]
 }
 
-/** A game of which there is something to see. */
-export interface BrowsedGame {
-  readonly externalGameId: string
-  readonly name: string
-  readonly count: number
-}
+const asked = ({ scope, search, games, ...query }: BrowseQuery): { query: BrowseFields } => ({
+  query: {
+    ...query,
+    scope: scope ?? undefined,
+    search: search?.trim() || undefined,
+    games: games?.join(',') || undefined,
+  },
+})
 
-/** One page of what the community has made. */
-export const browseCommunity = <Item>(
-  kind: BrowseKind,
-  { page, size, sort, scope, search, games }: BrowseQuery,
-): Promise<ReadResult<Page<Item>>> =>
+// Each answers one page of what the community has made.
+
+export const browsePosts = (query: BrowseQuery) =>
   readResult(
-    api.get(`/api/community/browse/${kind}`, {
-      ...optionalAuthJsonConfig(),
-      query: {
-        page,
-        size,
-        sort,
-        scope: scope ?? undefined,
-        search: search?.trim() || undefined,
-        games: games?.join(',') || undefined,
-      },
-    }),
-    `Error browsing community ${kind}:`,
+    ask('GET /api/community/browse/posts', asked(query), { needs: { content: [POST] } }),
+    'Error browsing community posts:',
   )
 
-/** Null when they can't be read. */
+export const browseUsers = (query: BrowseQuery) =>
+  readResult(
+    ask('GET /api/community/browse/users', asked(query), { needs: { content: [{ user: PERSON }] } }),
+    'Error browsing community users:',
+  )
+
+export const browsePlaylists = (query: BrowseQuery) =>
+  readResult(
+    ask('GET /api/community/browse/playlists', asked(query), { needs: { content: [PLAYLIST] } }),
+    'Error browsing community playlists:',
+  )
+
+export const browseReviews = (query: BrowseQuery) =>
+  readResult(
+    ask('GET /api/community/browse/reviews', asked(query), { needs: { content: [REVIEW] } }),
+    'Error browsing community reviews:',
+  )
+
+/** The games that they are about. Null when they can't be read. */
 export const browseGames = (
   kind: 'posts' | 'playlists' | 'reviews',
   search: string,
 ): Promise<readonly BrowsedGame[] | null> =>
   orNull(
-    api.get(`/api/community/browse/${kind}/games`, {
-      ...optionalAuthJsonConfig(),
-      query: { search: search.trim() || undefined },
-    }),
+    ask(
+      `GET /api/community/browse/${kind}/games`,
+      { query: { search: search.trim() || undefined } },
+      { needs: [{ externalGameId: '', name: '', count: 0 }] },
+    ),
     `Error loading ${kind} games:`,
   )

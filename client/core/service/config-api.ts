@@ -1,13 +1,10 @@
-import { api, path } from './http.ts'
+import type { AppConfigKey } from '../../../shared/service/config.ts'
+import { ask } from './ask.ts'
 import { logged } from './quiet.ts'
 
-export type AppConfigKey = 'PROMO_MESSAGE' | 'GAME_JAM_ACTIVE' | 'FRONTEND_VERSION' | 'DESKTOP_MIN_VERSION'
-
-export interface AppConfigEntry {
-  value?: string | null
-}
+export type { AppConfigEntry, AppConfigKey } from '../../../shared/service/config.ts'
 
 export const getAppConfigData = (key: AppConfigKey) =>
-  logged(api.get<AppConfigEntry>(path`/api/config/${key}`), 'Failed to fetch app config data:')
+  logged(ask('GET /api/config/:key', { key }, { asGuest: true, needs: {} }), 'Failed to fetch app config data:')
 
-export const getFeatureFlags = () => api.get<Readonly<Record<string, unknown>>>('/api/config/features')
+export const getFeatureFlags = () => ask('GET /api/config/features', {}, { asGuest: true, needs: {} })

@@ -2,11 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeService } from '../../test/fakes.ts'
 import {
   api,
-  authJsonConfig,
   connectSession,
   failureText,
   isRateLimited,
   onRefused,
+  optionalAuthConfig,
   path,
   type RefreshResult,
 } from './http.ts'
@@ -41,6 +41,9 @@ beforeEach(() => {
 })
 afterEach(() => connectSession())
 
+const send = async (method: string, route: string) =>
+  (await api.request({ method, path: route, ...optionalAuthConfig() })).data
+
 /** Lets only the new token in. */
 const guarded = (request: RequestInit) =>
   new Headers(request.headers).get('authorization') === 'Bearer new' ? { ok: true } : 401
@@ -62,7 +65,7 @@ test('a player whom staff keep from writing hears until when; any other refusal 
   onRefused(refused)
   for (const body of [{ code: 'SUSPENDED', until: '2027-01-08T00:00:00.000Z' }, { code: 'FORBIDDEN' }]) {
     vi.stubGlobal('fetch', async () => Response.json(body, { status: 403 }))
-    await expect(api.post('/a', {}, authJsonConfig())).rejects.toMatchObject({ status: 403 })
+    await expect(send('POST', '/a')).rejects.toMatchObject({ status: 403 })
   }
   expect(silenced.mock.calls).toEqual([['2027-01-08T00:00:00.000Z']])
   expect(refused).toHaveBeenCalledOnce()
@@ -74,7 +77,7 @@ test('a burst of refused calls brings one refresh, and every call its answer', a
   const once = refresh.getMockImplementation()
   refresh.mockImplementation(() => (running ??= once?.() ?? Promise.resolve('transient')))
 
-  const answers = await Promise.all(['/a', '/b', '/a'].map((route) => api.get(route, authJsonConfig())))
+  const answers = await Promise.all(['/a', '/b', '/a'].map((route) => send('GET', route)))
   expect(answers).toEqual([{ ok: true }, { ok: true }, { ok: true }])
   expect(service.calls).toHaveLength(6)
   expect(reauthenticate).not.toHaveBeenCalled()
@@ -88,13 +91,13 @@ test('a refused call is not repeated in the name of whoever has signed in meanwh
       return 401
     },
   })
-  await expect(api.post('/a', {}, authJsonConfig())).rejects.toMatchObject({ status: 401 })
+  await expect(send('POST', '/a')).rejects.toMatchObject({ status: 401 })
   expect([service.calls.length, refresh.mock.calls.length, reauthenticate.mock.calls.length]).toEqual([1, 0, 0])
 })
 
 test('a call that is refused again after the refresh ends the session once', async () => {
   const service = fakeService({ 'GET /a': 401 })
-  const calls = await Promise.allSettled([api.get('/a', authJsonConfig()), api.get('/a', authJsonConfig())])
+  const calls = await Promise.allSettled([send('GET', '/a'), send('GET', '/a')])
   expect(calls.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
   expect(service.calls).toHaveLength(4)
   expect(reauthenticate).toHaveBeenCalledTimes(1)
@@ -107,7 +110,7 @@ test.each([
 ] as const)('a refresh that ends as %s asks %i times for a new sign-in', async (result, times) => {
   const service = fakeService({ 'GET /a': 401 })
   refresh.mockResolvedValue(result)
-  await expect(api.get('/a', authJsonConfig())).rejects.toMatchObject({ status: 401 })
+  await expect(send('GET', '/a')).rejects.toMatchObject({ status: 401 })
   expect(service.calls).toHaveLength(1)
   expect(reauthenticate).toHaveBeenCalledTimes(times)
 })
@@ -118,7 +121,7 @@ test.each(['while the session is restored', 'while nobody is signed in'])(
     fakeService({ 'GET /a': 401 })
     if (when.includes('restored')) isRestoring = true
     else token = ''
-    await expect(api.get('/a', authJsonConfig())).rejects.toMatchObject({ status: 401 })
+    await expect(send('GET', '/a')).rejects.toMatchObject({ status: 401 })
     expect(refresh).not.toHaveBeenCalled()
   },
 )
@@ -126,7 +129,7 @@ test.each(['while the session is restored', 'while nobody is signed in'])(
 test('a failure tells its status and message, and nothing of the request', async () => {
   token = 'secret-token'
   fakeService({ 'GET /a': 429 })
-  const error = await api.get('/a', authJsonConfig()).catch((failure: unknown) => failure)
+  const error = await send('GET', '/a').catch((failure: unknown) => failure)
   expect(isRateLimited(error)).toBe(true)
   expect(failureText(error)).toMatch(/^429 /)
   expect(JSON.stringify(error) + String((error as Error).stack)).not.toContain('secret-token')

@@ -126,17 +126,9 @@ export interface HttpResponse<Body> {
 }
 
 const bearer = () => ({ Authorization: `Bearer ${session.token()}` })
-const bearerIfSignedIn = (): Record<string, string> => (session.token() ? bearer() : {})
-
-export const authJsonConfig = () => ({ headers: { ...bearer(), 'Content-Type': 'application/json' } })
-export const optionalAuthJsonConfig = () => ({
-  headers: { ...bearerIfSignedIn(), 'Content-Type': 'application/json' },
-})
-export const authMultipartConfig = () => ({ headers: { ...bearer(), 'Content-Type': 'multipart/form-data' } })
-export const optionalAuthConfig = () => ({ headers: bearerIfSignedIn() })
-/** By the key the service knows a request that is repeated, and does only once what it asks. */
-export const withRequestKey = ({ headers }: Pick<RequestOptions, 'headers'>, key: string) => ({
-  headers: { ...headers, 'Idempotency-Key': key },
+/** In the player's name, if there is one. */
+export const optionalAuthConfig = (): { headers: Record<string, string> } => ({
+  headers: session.token() ? bearer() : {},
 })
 
 function addressOf({ path: route, query = {} }: Request): string {
@@ -150,14 +142,9 @@ function addressOf({ path: route, query = {} }: Request): string {
 }
 
 function contentOf({ body, headers = {} }: Request): Pick<RequestInit, 'headers' | 'body'> {
-  if (!(body instanceof FormData || body instanceof Blob)) {
-    return body === undefined
-      ? { headers }
-      : { headers: { 'Content-Type': 'application/json', ...headers }, body: JSON.stringify(body) }
-  }
   // Only the browser knows the boundary that it writes between the parts of a form.
-  const { 'Content-Type': type, ...others } = headers
-  return { headers: body instanceof Blob && type ? headers : others, body }
+  if (body === undefined || body instanceof FormData) return { headers, ...(body && { body }) }
+  return { headers: { 'Content-Type': 'application/json', ...headers }, body: JSON.stringify(body) }
 }
 
 async function readBody(response: Response, wanted: RequestOptions['responseType']): Promise<unknown> {
@@ -166,9 +153,10 @@ async function readBody(response: Response, wanted: RequestOptions['responseType
   if (response.ok && /\bhtml\b/.test(type)) throw new HttpError('A web page answered in place of the service')
   if (response.ok && wanted === 'blob') return response.blob()
   const text = await response.text()
+  if (text === '') return undefined
   if (!/\bjson\b/.test(type)) return text
   try {
-    return text === '' ? undefined : JSON.parse(text)
+    return JSON.parse(text)
   } catch {
     throw new HttpError('The answer could not be read', { status: response.status })
   }
@@ -179,8 +167,8 @@ function refusalText(data: unknown, response: Response): string {
   return typeof message === 'string' && message ? message : response.statusText || `Status ${response.status}`
 }
 
-async function send<Body>(request: Request, patienceMs: number): Promise<HttpResponse<Body>> {
-  const { timeoutMs = patienceMs, onProgress } = request
+async function send<Body>(request: Request): Promise<HttpResponse<Body>> {
+  const { timeoutMs = DEFAULT_TIMEOUT_MS, onProgress } = request
   const timeout = AbortSignal.timeout(timeoutMs)
   const address = addressOf(request)
   try {
@@ -226,10 +214,10 @@ async function canReplay(token: string): Promise<boolean> {
   return result === 'refreshed'
 }
 
-async function sendAsUser<Body>(request: Request, timeoutMs: number): Promise<HttpResponse<Body>> {
+async function sendAsUser<Body>(request: Request): Promise<HttpResponse<Body>> {
   const token = request.headers?.['Authorization']?.replace('Bearer ', '')
   try {
-    return await send<Body>(request, timeoutMs)
+    return await send<Body>(request)
   } catch (error) {
     if (isSilenced(error)) session.silenced(error.data.until)
     else if (httpStatusOf(error) === 403) void refused.trigger()
@@ -242,37 +230,13 @@ async function sendAsUser<Body>(request: Request, timeoutMs: number): Promise<Ht
     if (!token || !(await canReplay(token))) throw error
   }
   try {
-    return await send<Body>({ ...request, headers: { ...request.headers, ...bearer() } }, timeoutMs)
+    return await send<Body>({ ...request, headers: { ...request.headers, ...bearer() } })
   } catch (error) {
     if (httpStatusOf(error) === 401 && session.isOwn(token)) await reauthenticateOnce()
     throw error
   }
 }
 
-function createHttpClient(timeoutMs: number) {
-  const request = <Body>(details: Request) => sendAsUser<Body>(details, timeoutMs)
-  const withBody =
-    (method: string) =>
-    async <Body = unknown>(route: string, body?: unknown, options: RequestOptions = {}): Promise<Body> =>
-      (await request<Body>({ ...options, method, path: route, body })).data
-  const withoutBody =
-    (method: string) =>
-    async <Body = unknown>(route: string, options: RequestOptions = {}): Promise<Body> =>
-      (await request<Body>({ ...options, method, path: route })).data
-
-  return {
-    /** Answers status and headers too; all others answer the body alone. */
-    request,
-    get: withoutBody('GET'),
-    post: withBody('POST'),
-    put: withBody('PUT'),
-    patch: withBody('PATCH'),
-    /** Some resources take a body with it: `request` sends one. */
-    delete: withoutBody('DELETE'),
-  }
-}
-export type HttpClient = ReturnType<typeof createHttpClient>
-
-export const api = createHttpClient(DEFAULT_TIMEOUT_MS)
-/** For uploads, renders and other calls that may run long. */
-export const longTimeoutApi = createHttpClient(LONG_TIMEOUT_MS)
+/** Sends any request to the service. Screens ask it by `ask`, which knows what it offers. */
+export const api = { request: sendAsUser }
+export type HttpClient = typeof api

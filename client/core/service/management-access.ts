@@ -1,11 +1,7 @@
 import { readonly, ref } from 'vue'
-import { api, authJsonConfig, failureText, httpStatusOf } from './http.ts'
-
-/** What a member of the staff may do in the management console. */
-export interface ManagementAccess {
-  /** `admin`, `media` or `readStats`; there may be others one day, which open nothing here. */
-  readonly role: string
-}
+import type { ManagementAccess } from '../../../shared/service/management/index.ts'
+import { ask } from './ask.ts'
+import { failureText, httpStatusOf } from './http.ts'
 
 export type ManagementAnswer =
   | { readonly status: 'granted'; readonly access: ManagementAccess }
@@ -14,7 +10,7 @@ export type ManagementAnswer =
 /** Asks whether this player may open the management console, and as what. Never fails. */
 export async function resolveMgmtAccess(): Promise<ManagementAnswer> {
   try {
-    return { status: 'granted', access: await api.get<ManagementAccess>('/api/management', authJsonConfig()) }
+    return { status: 'granted', access: await ask('GET /api/management', {}, { needs: { role: '' } }) }
   } catch (error) {
     if (httpStatusOf(error) === 403) return { status: 'forbidden' }
     console.error('Could not validate management access:', failureText(error))

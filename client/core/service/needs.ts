@@ -18,7 +18,7 @@ type Example<Value> = Value extends string
       : Value extends readonly (infer Row)[]
         ? readonly [] | readonly [Example<Row>]
         : Value extends object
-          ? { readonly [Name in keyof Value]?: Example<NonNullable<Value[Name]>> }
+          ? { readonly [Name in keyof Value]?: Example<NonNullable<Value[Name]>> | Needs<Value[Name]> }
           : never
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>

@@ -1,12 +1,13 @@
 import { watchDebounced } from '@vueuse/core'
 import { computed, reactive, ref, shallowRef, watch, type Ref, type WatchSource } from 'vue'
 import type { Page, ReadResult } from './page.ts'
+import type { NothingToShow } from './quiet.ts'
 
 const TYPING_MS = 300
 
 interface NumberedListOptions<Item> {
   /** Reads one page of what the screen shows now; `search` is trimmed, and empty without one. */
-  read(page: number, size: number, search: string): Promise<ReadResult<Page<Item>>>
+  read(page: number, size: number, search: string): Promise<ReadResult<Page<Item>, NothingToShow>>
   size?: number
   /** Where the list begins, for a page whose address says so. */
   start?: { readonly page?: number; readonly search?: string }

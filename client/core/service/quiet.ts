@@ -67,7 +67,11 @@ export const settled = <Data>(call: Promise<Data>): Promise<ReadResult<Data, Not
     (error: unknown) => ({ status: GONE.get(httpStatusOf(error) as 403) ?? ('error' as const) }),
   )
 
-/** The same, for something that may be gone: that is no failure, and not logged. */
+/** The same for a call that answers null when it fails. */
+export const unlessNull = <Data>(call: Promise<Data | null>): Promise<ReadResult<Data>> =>
+  call.then((data) => (data === null ? { status: 'error' } : { status: 'ok', data }))
+
+/** A read of something that may be gone: that is no failure, and not logged. */
 export async function findResult<Data>(
   call: Promise<Data>,
   failure: string,
@@ -99,9 +103,12 @@ const retryOnceWhen =
 /** The service takes only so many calls at once; a moment later it may take this one. */
 export const retryOnceOn429 = retryOnceWhen(isRateLimited)
 
-const LOST_ANSWER = new Set([undefined, 408, 502, 504])
-/** Whether the service may have done what the call asked, though its answer never came. */
-export const isAnswerLost = (error: unknown): boolean => LOST_ANSWER.has(httpStatusOf(error))
+const LOST_ANSWER = new Set([408, 502, 504])
+/** Whether the service may have done what the call asked, though its answer never came, or can't be read. */
+export function isAnswerLost(error: unknown): boolean {
+  const status = httpStatusOf(error) ?? 0
+  return status < 300 || LOST_ANSWER.has(status)
+}
 /** For calls that the service knows again by their key: it may have done what they ask though no answer came. */
 export const retryOnceWhenLost = retryOnceWhen(isAnswerLost)
 

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
 import { nextTick, ref } from 'vue'
 import { inSetup } from '../../test/in-setup.ts'
 import { announceReconnection } from './connection.ts'
@@ -18,6 +19,8 @@ function byHand() {
     },
   }
 }
+
+beforeEach(() => setActivePinia(createPinia()))
 
 test('only the newest question counts', async () => {
   const { read, answer } = byHand()
@@ -52,4 +55,16 @@ test('a failed read is tried again once the service is back', async () => {
   expect(shown.status).toBe('loading')
   await answer(1, 'there')
   expect(shown.data).toBe('there')
+})
+
+test('what a change has answered is not undone by a read that began before it', async () => {
+  const { answers, read, answer } = byHand()
+  const shown = inSetup(() => useRead(read))
+  await answer(0, 'old')
+  void shown.refresh()
+  shown.put('changed')
+  await answer(1, 'old')
+  expect([shown.data, answers.length]).toEqual(['changed', 3])
+  await answer(2, 'changed, and more')
+  expect(shown.data).toBe('changed, and more')
 })

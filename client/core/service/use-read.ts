@@ -11,6 +11,8 @@ export interface Read<Data, Failure extends string = 'error'> {
   load(): Promise<void>
   /** The same question anew, while the page goes on showing what it has. */
   refresh(): Promise<void>
+  /** What a change has answered shows at once. A read that is on its way may not know of it, and begins anew. */
+  put(data: Data): void
 }
 
 interface ReadOptions {
@@ -33,11 +35,14 @@ export function useRead<Data, Failure extends string = 'error'>(
   const data = shallowRef() as ShallowRef<Data | undefined>
   const status = ref<Read<Data, string>['status']>(isLazy ? 'idle' : 'loading')
   let question = 0
+  let answered = 0
 
   async function refresh() {
     const mine = ++question
     const answer = await read()
-    if (mine !== question || (answer.status === 'error' && status.value === 'ok')) return
+    if (mine !== question) return
+    answered = mine
+    if (answer.status === 'error' && status.value === 'ok') return
     data.value = 'data' in answer ? answer.data : undefined
     status.value = answer.status
   }
@@ -48,8 +53,14 @@ export function useRead<Data, Failure extends string = 'error'>(
     await refresh()
   }
 
+  function put(changed: Data) {
+    data.value = changed
+    status.value = 'ok'
+    if (answered !== question) void refresh()
+  }
+
   watch([() => session.currentUser?.userId, by], () => status.value !== 'idle' && load(), { immediate: true })
   onReconnected(() => status.value !== 'idle' && (status.value === 'error' ? load() : refresh()))
 
-  return reactive({ data, status, load, refresh }) as Read<Data, Failure>
+  return reactive({ data, status, load, refresh, put }) as Read<Data, Failure>
 }

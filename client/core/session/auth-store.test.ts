@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { useUnsaved } from '../navigation/draft-guard.ts'
-import { api, authJsonConfig } from '../service/http.ts'
+import { ask } from '../service/ask.ts'
 import { toastBus, type ToastMessage } from '../toast/toast-bus.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 import { useSignInPrompt } from './sign-in-prompt.ts'
@@ -274,14 +274,14 @@ test('a browser whose session has ended leaves for the sign-in page only when no
   const signinRedirect = vi.fn<() => Promise<void>>(async () => {})
   const users = { getUser: async () => undefined, signinSilent: async () => undefined, signinRedirect, settings: {} }
   vi.doMock('./oidc-manager.ts', () => ({ getUserManager: () => users }))
-  fakeService({ 'POST /api/playlists': 401 })
+  fakeService({ 'POST /api/users/u2/block': 401 })
   const store = useAuthenticationStore()
   store.token = 'ended'
   const editor = effectScope()
   editor.run(() => useUnsaved(() => true))
   for (const isGone of [false, true]) {
     if (isGone) editor.stop()
-    await expect(api.post('/api/playlists', {}, authJsonConfig())).rejects.toThrow('401')
+    await expect(ask('POST /api/users/:userId/block', { userId: 'u2' })).rejects.toThrow('401')
     expect([store.isAuthenticated, signinRedirect.mock.calls.length]).toEqual([!isGone, Number(isGone)])
   }
 })

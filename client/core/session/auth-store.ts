@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed } from 'vue'
+import type { PlayerChanges } from '../../../shared/service/account.ts'
 import { appTranslate, currentLocale } from '../../i18n/index.ts'
 import { resetAnalytics } from '../analytics/analytics.ts'
 import { getBridge, getPhone, isDesktop, isNative, isPhone } from '../build.ts'
@@ -8,7 +9,7 @@ import { hasUnsaved, leaveDrafts } from '../navigation/draft-guard.ts'
 import { openPhoneBrowser } from '../phone/browser.ts'
 import { connectSession, failureText } from '../service/http.ts'
 import { isAnswerLost } from '../service/quiet.ts'
-import { createTurns } from '../service/turns.ts'
+import { createQueue } from '../../../shared/turns.ts'
 import { useKestovaToast } from '../toast/use-kestova-toast.ts'
 import type { CurrentUser } from './account.ts'
 import { syncAdEmail } from './ad-email.ts'
@@ -188,7 +189,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     return (await refresh.refreshAccessToken()) === 'refreshed'
   }
 
-  const inTurn = createTurns()
+  const inTurn = createQueue()
 
   const refreshCurrentUser = () =>
     inTurn(async () => {
@@ -223,7 +224,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     })
   }
 
-  const updateCurrentUser = (changes: Partial<CurrentUser>) =>
+  const updateCurrentUser = (changes: PlayerChanges) =>
     changeCurrentUser(
       (userId) => useUsersApi().updateUser(userId, changes),
       (user) => Object.entries(changes).every(([name, value]) => user[name as keyof CurrentUser] === value),

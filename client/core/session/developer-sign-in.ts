@@ -1,40 +1,22 @@
-import { useConfig } from '../config.ts'
-import { failureText } from '../service/http.ts'
-import type { AuthenticatedAccount } from './account.ts'
+import { ask } from '../service/ask.ts'
+import { failureText, httpStatusOf } from '../service/http.ts'
 
-interface DeveloperAnswer {
-  token: string
-  /** In seconds. */
-  expiresIn: number
-  accountId: string
-  email: string
-}
-
-export interface DeveloperSignIn {
-  token: string
-  tokenExpiry: number
-  account: AuthenticatedAccount
-}
-
-export async function signInAsDeveloper(admin: boolean): Promise<DeveloperSignIn | undefined> {
+/** Nothing when the service doesn't allow it, after a line in the log. */
+export async function signInAsDeveloper(admin: boolean) {
   try {
-    const response = await fetch(`${useConfig().serviceUrl}/api/dev/login`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ admin }),
-    })
-    if (!response.ok) {
-      console.error('Dev login failed:', response.status, await response.text())
-      return undefined
-    }
-    const { token, expiresIn, accountId, email }: DeveloperAnswer = await response.json()
+    const needs = { token: '', expiresIn: 0, accountId: '', email: '' } as const
+    const { token, expiresIn, accountId, email } = await ask(
+      'POST /api/dev/login',
+      { body: { admin } },
+      { asGuest: true, needs },
+    )
     return {
       token,
       tokenExpiry: Date.now() + expiresIn * 1000,
       account: { accountId, email, pictureLink: '', authBio: '' },
     }
   } catch (error) {
-    console.error('Dev login error:', failureText(error))
+    console.error(httpStatusOf(error) ? 'Dev login failed:' : 'Dev login error:', failureText(error))
     return undefined
   }
 }

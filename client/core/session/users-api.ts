@@ -1,68 +1,36 @@
-import { api, authJsonConfig, failureText, path } from '../service/http.ts'
-import type { CurrentUser } from './account.ts'
+import type { NewPlayer, PlayerChanges, StreamerAnswer } from '../../../shared/service/account.ts'
+import { ask } from '../service/ask.ts'
+import { isDone, logged, quietly } from '../service/quiet.ts'
 
-export type StreamerAnswer = 'ACCEPTED' | 'SNOOZED' | 'DECLINED'
+export type { StreamerAnswer } from '../../../shared/service/account.ts'
 
-export function useUsersApi() {
-  return {
-    async attemptAuthenticatedRequest(): Promise<boolean> {
-      try {
-        await api.get('/api/users/authenticated', authJsonConfig())
-        return true
-      } catch {
-        return false
-      }
-    },
+const CURRENT_USER = { userId: '' } as const
 
-    async sendDesktopDownloadEmail(): Promise<void> {
-      await api.post('/api/users/me/desktop-download-email', {}, authJsonConfig())
-    },
-
-    /** Fails with 404 while the account has no player. */
-    async getAuthenticatedUser(): Promise<CurrentUser> {
-      const user = await api.get<CurrentUser | undefined>('/api/users/authorized', authJsonConfig())
-      if (!user?.userId) throw new Error('The service named no player')
-      return user
-    },
-
-    async updateUserLocale(locale: string): Promise<void> {
-      await api.patch('/api/users/me/locale', { locale }, authJsonConfig())
-    },
-
-    updateUser: (userId: string, changes: Partial<CurrentUser>) =>
-      api.patch<CurrentUser>(path`/api/users/${userId}`, changes, authJsonConfig()),
-
-    async createUser(record: Readonly<Record<string, unknown>>): Promise<CurrentUser> {
-      try {
-        return await api.post<CurrentUser>('/api/users', record, authJsonConfig())
-      } catch (error) {
-        console.error('Failed to create user:', failureText(error))
-        throw error
-      }
-    },
-
-    /** Keeps what the player says when asked about recording their streams. */
-    answerStreamerPrompt: (userId: string, answer: StreamerAnswer) =>
-      api.patch<CurrentUser>(path`/api/users/${userId}/streamer-prompt`, { answer }, authJsonConfig()),
-
-    async deleteAccount(userId: string): Promise<boolean> {
-      try {
-        await api.delete(path`/api/users/${userId}`, authJsonConfig())
-        return true
-      } catch (error) {
-        console.error('Failed to delete user account', failureText(error))
-        return false
-      }
-    },
-
-    /** True when the name is taken; an unreachable service never blocks the form. */
-    async userDisplayNameExists(displayName: string): Promise<boolean> {
-      try {
-        return await api.get<boolean>(path`/api/users/exists/${displayName}`)
-      } catch (error) {
-        console.error('Failed to check if display name exists', failureText(error))
-        return false
-      }
-    },
-  }
-}
+/** What answers yes or no says no when it fails; everything else fails with what the service said. */
+export const useUsersApi = () => ({
+  attemptAuthenticatedRequest: () =>
+    ask('GET /api/users/authenticated', {}).then(
+      () => true,
+      () => false,
+    ),
+  sendDesktopDownloadEmail: () => ask('POST /api/users/me/desktop-download-email', {}),
+  /** Fails with 404 while the account has no player. */
+  getAuthenticatedUser: () => ask('GET /api/users/authorized', {}, { needs: CURRENT_USER }),
+  updateUserLocale: (locale: string) => ask('PATCH /api/users/me/locale', { body: { locale } }),
+  updateUser: (userId: string, changes: PlayerChanges) =>
+    ask('PATCH /api/users/:userId', { userId, body: changes }, { needs: CURRENT_USER }),
+  createUser: (player: NewPlayer) =>
+    logged(ask('POST /api/users', { body: player }, { needs: CURRENT_USER }), 'Failed to create user:'),
+  /** Keeps what the player says when asked about recording their streams. */
+  answerStreamerPrompt: (userId: string, answer: StreamerAnswer) =>
+    ask('PATCH /api/users/:userId/streamer-prompt', { userId, body: { answer } }, { needs: CURRENT_USER }),
+  deleteAccount: (userId: string) =>
+    isDone(ask('DELETE /api/users/:userId', { userId }), 'Failed to delete user account'),
+  /** True when the name is taken; an unreachable service never blocks the form. */
+  userDisplayNameExists: (displayName: string) =>
+    quietly(
+      ask('GET /api/users/exists/:displayName', { displayName }, { asGuest: true, needs: false }),
+      'Failed to check if display name exists',
+      () => false,
+    ),
+})

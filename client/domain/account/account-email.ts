@@ -1,16 +1,9 @@
 import { captureEvent } from '../../core/analytics/analytics.ts'
-import { api, authJsonConfig, httpStatusOf, isRateLimited, optionalAuthJsonConfig } from '../../core/service/http.ts'
+import { ask } from '../../core/service/ask.ts'
+import { httpStatusOf, isRateLimited } from '../../core/service/http.ts'
 import { unlessDone } from '../../core/service/quiet.ts'
 
-/** Where Kestova writes to: an address counts once the link that it was sent has been opened. */
-export interface EmailStatus {
-  /** The confirmed one. */
-  readonly email: string | null
-  /** Still waits for its link to be opened. */
-  readonly pendingEmail: string | null
-  /** The player may set it here. */
-  readonly editable: boolean
-}
+export type { EmailStatus } from '../../../shared/service/account.ts'
 
 type SubmitFailure = 'rate_limited' | 'invalid' | 'error'
 export type ConfirmFailure = 'invalid' | 'expired' | 'error'
@@ -28,10 +21,10 @@ export function emailSubmitErrorKind(error: unknown): SubmitFailure {
 const confirmFailures: Readonly<Record<number, ConfirmFailure>> = { 404: 'invalid', 410: 'expired' }
 
 export const useAccountEmailApi = () => ({
-  getStatus: () => api.get<EmailStatus>('/api/users/me/email', authJsonConfig()),
-  requestConfirmation: (email: string) => api.patch<EmailStatus>('/api/users/me/email', { email }, authJsonConfig()),
+  getStatus: () => ask('GET /api/users/me/email', {}, { needs: {} }),
+  requestConfirmation: (email: string) => ask('PATCH /api/users/me/email', { body: { email } }, { needs: {} }),
   /** Works for visitors, too: the mail may be read on another machine. */
-  confirm: (token: string) => api.post<void>('/api/users/email/confirm', { token }, optionalAuthJsonConfig()),
+  confirm: (token: string) => ask('POST /api/users/email/confirm', { body: { token } }),
 })
 
 /** Has a link sent to the address, and counts it. Fails as the service does. */

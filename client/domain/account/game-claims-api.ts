@@ -1,22 +1,11 @@
-import { api, authJsonConfig } from '../../core/service/http.ts'
+import type { NewGameClaim } from '../../../shared/service/account.ts'
+import { ask } from '../../core/service/ask.ts'
 
-/** A player says that a game is theirs; our team looks into it. */
-export interface GameClaim {
-  readonly claimId: string
-  readonly game: { readonly name: string }
-  readonly status: 'PENDING' | 'APPROVED' | 'REJECTED'
-  readonly createdAt: string
-  readonly reviewNote?: string | null
-}
+export type { GameClaim } from '../../../shared/service/account.ts'
 
-export interface NewGameClaim {
-  readonly externalGameId: string
-  readonly proofUrl: string
-  readonly contactEmail?: string
-  readonly message?: string
-}
+const CLAIM = { claimId: '', game: { name: '' } } as const
 
 export const useGameClaimsApi = () => ({
-  submitClaim: (claim: NewGameClaim) => api.post<GameClaim>('/api/game-claims', claim, authJsonConfig()),
-  listMyClaims: () => api.get<readonly GameClaim[]>('/api/game-claims/mine', authJsonConfig()),
+  submitClaim: (claim: NewGameClaim) => ask('POST /api/game-claims', { body: claim }, { needs: CLAIM }),
+  listMyClaims: () => ask('GET /api/game-claims/mine', {}, { needs: [CLAIM] }),
 })

@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
-import type { CurrentUser } from '../../core/session/account.ts'
+import type { PlayerSettings } from '../../../shared/service/account.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 
@@ -14,12 +14,12 @@ interface Words {
  * One choice that is kept in the player's own record. It shows what the player has just chosen until the service has
  * answered, and from then on what is stored.
  */
-export function useOwnSetting<Name extends keyof CurrentUser>(
+export function useOwnSetting<Name extends keyof PlayerSettings>(
   name: Name,
-  unset: NonNullable<CurrentUser[Name]>,
+  unset: PlayerSettings[Name],
   { saved, failed }: Words,
 ) {
-  type Value = NonNullable<CurrentUser[Name]>
+  type Value = PlayerSettings[Name]
   const { t } = useI18n()
   const toast = useKestovaToast()
   const session = useAuthenticationStore()

@@ -1,14 +1,10 @@
-import { api, authJsonConfig } from '../../core/service/http.ts'
+import { ask } from '../../core/service/ask.ts'
 import { shortLinkBase } from '../share/share-links.ts'
 
-/** A player's own code: whoever signs up with it counts toward them. */
-export interface OwnSignupCode {
-  readonly code: string
-  readonly signupCount: number
-}
+export type { OwnSignupCode } from '../../../shared/service/account.ts'
 
 /** Nothing for players without one. */
-export const getMySignupCode = async () =>
-  (await api.get<OwnSignupCode | ''>('/api/signup-codes/mine', authJsonConfig())) || undefined
+export const getMySignupCode = () =>
+  ask('GET /api/signup-codes/mine', {}, { needs: { nothingOr: { code: '', signupCount: 0 } } })
 
 export const signupLink = (code: string) => `${shortLinkBase()}/?ref=${code}`

@@ -1,6 +1,5 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
-import { failureText } from '../../core/service/http.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useAchievementsApi, type AchievementProgress } from './achievements-api.ts'
 import { onTourVisitReported } from './tour-visits.ts'
@@ -42,8 +41,8 @@ export const useAchievementProgressStore = defineStore('achievementProgress', ()
       if (own !== generation) return
       items.value = progress
       loadedFor.value = userId
-    } catch (error) {
-      console.error('Error loading achievement progress:', failureText(error))
+    } catch {
+      // What is shown stays.
     } finally {
       if (own === generation) loadingFor.value = ''
     }

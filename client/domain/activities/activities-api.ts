@@ -1,164 +1,131 @@
-import {
-  api,
-  authJsonConfig,
-  authMultipartConfig,
-  longTimeoutApi,
-  optionalAuthJsonConfig,
-  path,
-  withRequestKey,
-} from '../../core/service/http.ts'
-import type { Page } from '../../core/service/page.ts'
+import type {
+  ActivityFields,
+  ActivityFilters,
+  ActivitySort,
+  ActivityStatus,
+  Application,
+  NewActivity,
+} from '../../../shared/service/activities.ts'
+import { ask } from '../../core/service/ask.ts'
+import { LONG_TIMEOUT_MS } from '../../core/service/http.ts'
 import { logged, readResult, unlessGone } from '../../core/service/quiet.ts'
-import {
-  isActivityId,
-  type Activity,
-  type ActivityPrivacy,
-  type ActivityStatus,
-  type ActivityType,
-  type JoinInstructionType,
-  type MembershipStatus,
-  type RosterEntry,
-  type SeedingMode,
-} from './activity.ts'
+import { PERSON } from '../../core/service/record-needs.ts'
+import { isActivityId } from './activity.ts'
 
-export type ActivitySort = 'NEW' | 'OLD' | 'EXPIRING' | 'POPULAR'
+export type {
+  ActivityFields,
+  ActivityFilters,
+  ActivitySort,
+  Application,
+  NewActivity,
+} from '../../../shared/service/activities.ts'
 
-/** What is left out does not narrow the list. */
-export interface ActivityFilters {
-  readonly sort: ActivitySort
-  readonly status?: ActivityStatus | undefined
-  readonly privacy?: ActivityPrivacy | undefined
-  readonly hasDiscord?: true | undefined
-  readonly minTotalPlayers?: number | undefined
-  readonly maxTotalPlayers?: number | undefined
-  readonly minRemainingPlayers?: number | undefined
-  readonly maxRemainingPlayers?: number | undefined
-  readonly streamingNow?: true | undefined
-}
-
-/** What a host may change later. */
-export interface ActivityFields {
-  readonly title: string
-  readonly description: string
-  readonly desiredMemberCount: number
-  readonly joinInstructionType: JoinInstructionType
-  readonly joinInstructionValue: string
-  readonly showHostStream: boolean
-  readonly queueEnabled: boolean
-  /** Write it with `writeServiceTime`. */
-  readonly expiresAt: string
-}
-
-export interface NewActivity extends Omit<ActivityFields, 'description' | 'expiresAt'> {
-  readonly externalGameId: string
-  readonly privacy: ActivityPrivacy
-  readonly hostParticipating: boolean
-  readonly activityType?: ActivityType
-  readonly bracketSeedingMode?: SeedingMode
-  readonly description?: string
-  readonly expiresAt?: string
-  readonly questions?: readonly { readonly prompt: string }[]
-}
-
-export interface Application {
-  readonly answers?: readonly { readonly questionId: string; readonly answer: string }[]
-}
-
-const memberPath = (activityId: string, memberId: string) => path`/api/activities/${activityId}/members/${memberId}`
+const ACTIVITY = { id: '', host: PERSON, desiredMemberCount: 0, joinedCount: 0 } as const
+const FULL_ACTIVITY = {
+  ...ACTIVITY,
+  hostStream: { nothingOr: { twitchLogin: '', viewerCount: 0 } },
+  members: [PERSON],
+  questions: [{ id: '' }],
+} as const
 
 /** All calls but the lists fail with what the service said, after a line in the log. */
 export const useActivitiesApi = () => ({
   getActivities: (page: number, size: number, filters: ActivityFilters, gameIds: readonly string[] = []) =>
     readResult(
-      api.get<Page<Activity>>('/api/activities', {
-        ...optionalAuthJsonConfig(),
-        query: { page, size, ...filters, ...(gameIds.length > 0 && { gameIds: gameIds.join(',') }) },
-      }),
+      ask(
+        'GET /api/activities',
+        { query: { page, size, ...filters, gameIds: gameIds.join(',') || undefined } },
+        { needs: { content: [ACTIVITY] } },
+      ),
       'Error fetching activities:',
     ),
   getMyHostedActivities: (page: number, size: number, sort?: ActivitySort) =>
     readResult(
-      api.get<Page<Activity>>('/api/activities/hosted', { ...authJsonConfig(), query: { page, size, sort } }),
+      ask('GET /api/activities/hosted', { query: { page, size, sort } }, { needs: { content: [ACTIVITY] } }),
       'Error fetching hosted activities:',
     ),
   getMyJoinedActivities: (page: number, size: number, sort?: ActivitySort) =>
     readResult(
-      api.get<Page<Activity>>('/api/activities/joined', { ...authJsonConfig(), query: { page, size, sort } }),
+      ask('GET /api/activities/joined', { query: { page, size, sort } }, { needs: { content: [ACTIVITY] } }),
       'Error fetching joined activities:',
     ),
   getActivity: (idOrSlug: string) =>
     isActivityId(idOrSlug)
-      ? logged(
-          api.get<Activity>(path`/api/activities/${idOrSlug}`, optionalAuthJsonConfig()),
-          'Error fetching activity:',
-        )
+      ? logged(ask('GET /api/activities/:id', { id: idOrSlug }, { needs: FULL_ACTIVITY }), 'Error fetching activity:')
       : logged(
-          api.get<Activity>(path`/api/activities/slug/${idOrSlug}`, optionalAuthJsonConfig()),
+          ask('GET /api/activities/slug/:slug', { slug: idOrSlug }, { needs: FULL_ACTIVITY }),
           'Error fetching activity by slug:',
         ),
   /** With the same key it is made once, however often it is asked for. */
-  createActivity: (activity: NewActivity, key: string = crypto.randomUUID()) =>
+  createActivity: (activity: NewActivity, requestKey: string = crypto.randomUUID()) =>
     logged(
-      api.post<Activity>('/api/activities', activity, withRequestKey(authJsonConfig(), key)),
+      ask('POST /api/activities', { body: activity }, { requestKey, needs: FULL_ACTIVITY }),
       'Error creating activity:',
     ),
   updateActivity: (id: string, changes: Partial<ActivityFields>) =>
-    logged(api.patch<Activity>(path`/api/activities/${id}`, changes, authJsonConfig()), 'Error updating activity:'),
+    logged(
+      ask('PATCH /api/activities/:id', { id, body: changes }, { needs: FULL_ACTIVITY }),
+      'Error updating activity:',
+    ),
   changeStatus: (id: string, status: ActivityStatus) =>
     logged(
-      api.patch<Activity>(path`/api/activities/${id}/status`, { status }, authJsonConfig()),
+      ask('PATCH /api/activities/:id/status', { id, body: { status } }, { needs: FULL_ACTIVITY }),
       'Error changing activity status:',
     ),
   setActivitySlug: (id: string, slug: string) =>
     logged(
-      api.patch<Activity>(path`/api/activities/${id}/slug`, { slug }, authJsonConfig()),
+      ask('PATCH /api/activities/:id/slug', { id, body: { slug } }, { needs: FULL_ACTIVITY }),
       'Error setting activity slug:',
     ),
-  uploadActivityImage(id: string, image: File) {
-    const form = new FormData()
-    form.append('file', image, image.name)
-    return logged(
-      longTimeoutApi.patch<Activity>(path`/api/activities/${id}/image`, form, authMultipartConfig()),
+  uploadActivityImage: (id: string, image: File) =>
+    logged(
+      ask(
+        'PATCH /api/activities/:id/image',
+        { id, form: { file: image } },
+        { needs: FULL_ACTIVITY, timeoutMs: LONG_TIMEOUT_MS },
+      ),
       'Error uploading activity image:',
-    )
-  },
+    ),
   removeActivityImage: (id: string) =>
-    logged(api.delete<Activity>(path`/api/activities/${id}/image`, authJsonConfig()), 'Error removing activity image:'),
+    logged(ask('DELETE /api/activities/:id/image', { id }, { needs: FULL_ACTIVITY }), 'Error removing activity image:'),
   deleteActivity: (id: string) =>
-    logged(unlessGone(api.delete(path`/api/activities/${id}`, authJsonConfig())), 'Error deleting activity:'),
-  /** Who is in already stays where they are, so that it may be asked again. */
+    logged(unlessGone(ask('DELETE /api/activities/:id', { id })), 'Error deleting activity:'),
   joinActivity: (id: string, application: Application = {}) =>
     logged(
-      api.post<{ readonly status: MembershipStatus }>(path`/api/activities/${id}/join`, application, authJsonConfig()),
+      ask('POST /api/activities/:id/join', { id, body: application }, { needs: { status: '' } }),
       'Error joining activity:',
     ),
-  /** Also takes back an application, or a place in the queue. */
   leaveActivity: (id: string) =>
-    logged(unlessGone(api.delete(path`/api/activities/${id}/membership`, authJsonConfig())), 'Error leaving activity:'),
+    logged(unlessGone(ask('DELETE /api/activities/:id/membership', { id })), 'Error leaving activity:'),
   setHostParticipating: (id: string, participating: boolean) =>
     logged(
-      api.patch(path`/api/activities/${id}/host-participation`, { participating }, authJsonConfig()),
+      ask('PATCH /api/activities/:id/host-participation', { id, body: { participating } }),
       'Error updating host participation:',
     ),
   getRoster: (id: string) =>
     logged(
-      api.get<readonly RosterEntry[]>(path`/api/activities/${id}/members`, authJsonConfig()),
+      ask('GET /api/activities/:id/members', { id }, { needs: [{ id: '', createdAt: '', user: PERSON }] }),
       'Error fetching activity roster:',
     ),
-  /** Who is let in while there is no spot goes to the queue: the answer tells. */
   reviewApplication: (id: string, memberId: string, status: 'JOINED' | 'REJECTED') =>
     logged(
-      api.patch<RosterEntry>(memberPath(id, memberId), { status }, authJsonConfig()),
+      ask('PATCH /api/activities/:id/members/:memberId', { id, memberId, body: { status } }, { needs: { status: '' } }),
       'Error reviewing application:',
     ),
-  /** The first gets the spot of the second, who leaves for good. */
   swapQueuedMember: (id: string, queuedId: string, displacedMemberId: string) =>
     logged(
-      api.patch(`${memberPath(id, queuedId)}/swap`, { displacedMemberId }, authJsonConfig()),
+      ask('PATCH /api/activities/:id/members/:memberId/swap', {
+        id,
+        memberId: queuedId,
+        body: { displacedMemberId },
+      }),
       'Error swapping queued member:',
     ),
   verifyMember: (id: string, memberId: string) =>
-    logged(api.patch(`${memberPath(id, memberId)}/verify`, {}, authJsonConfig()), 'Error verifying member:'),
+    logged(
+      ask('PATCH /api/activities/:id/members/:memberId/verify', { id, memberId, body: {} }),
+      'Error verifying member:',
+    ),
   removeMember: (id: string, memberId: string) =>
-    logged(unlessGone(api.delete(memberPath(id, memberId), authJsonConfig())), 'Error removing member:'),
+    logged(unlessGone(ask('DELETE /api/activities/:id/members/:memberId', { id, memberId })), 'Error removing member:'),
 })

@@ -1,14 +1,13 @@
-import { api, authJsonConfig, path } from '../../core/service/http.ts'
+import { ask } from '../../core/service/ask.ts'
+import { logged } from '../../core/service/quiet.ts'
+import { PERSON } from '../../core/service/record-needs.ts'
 
-export interface BlockedUser {
-  readonly userId: string
-  readonly displayName: string
-  readonly profilePictureLink: string | null
-  readonly blockedAt: string
-}
+export type { BlockedUser } from '../../../shared/service/people.ts'
 
+/** Every call fails with what the service said. Changes say so in the log, too, reads where their answer shows. */
 export const useBlockApi = () => ({
-  block: (userId: string) => api.post<void>(path`/api/users/${userId}/block`, undefined, authJsonConfig()),
-  unblock: (userId: string) => api.delete<void>(path`/api/users/${userId}/block`, authJsonConfig()),
-  listBlocked: () => api.get<readonly BlockedUser[]>('/api/users/me/blocked', authJsonConfig()),
+  block: (userId: string) => logged(ask('POST /api/users/:userId/block', { userId }), 'Failed to block a player:'),
+  unblock: (userId: string) =>
+    logged(ask('DELETE /api/users/:userId/block', { userId }), 'Failed to unblock a player:'),
+  listBlocked: () => ask('GET /api/users/me/blocked', {}, { needs: [PERSON] }),
 })

@@ -1,96 +1,92 @@
-import { api, authJsonConfig, authMultipartConfig, path, withRequestKey } from '../../core/service/http.ts'
-import type { Page } from '../../core/service/page.ts'
-import { logged } from '../../core/service/quiet.ts'
-import type { BlogPost, BlogPostStatus } from './blog-post.ts'
-
-/** What a writer sends; the service gives the post its place in the review. */
-export interface BlogDraft {
-  readonly title: string
-  readonly markdownBody: string
-  /** Left out, the stored cover stays. */
-  readonly coverImageFileName?: string
-}
-
-export interface LikeState {
-  readonly likeCount: number
-  readonly liked: boolean
-}
+import type { BlogDraft, BlogPostStatus } from '../../../shared/service/blog.ts'
+import { ask } from '../../core/service/ask.ts'
+import { logged, readResult } from '../../core/service/quiet.ts'
+import { BLOG_POST } from './blog-post.ts'
 
 const UPLOAD_MS = 5 * 60_000
+/** What is changed was read before. */
+const WORDS = { ...BLOG_POST, title: '', markdownBody: '' } as const
+const LIKES = { likeCount: 0 } as const
 
-function upload(address: string, file: File, failure: string) {
-  const form = new FormData()
-  form.append('file', file)
-  return logged(api.post<string>(address, form, { ...authMultipartConfig(), timeoutMs: UPLOAD_MS }), failure)
-}
-
-/** Every call that fails rejects. */
+/** Every call but `getMyBookmarks` fails with what the service said, after a line in the log. */
 export const useBlogApi = () => ({
   /** Answers the picture's address. */
-  uploadInlineImage: (file: File) => upload('/api/blog/posts/images', file, 'Error uploading inline image:'),
-  /** Answers the name of the stored file. */
-  uploadCoverImage: (file: File) => upload('/api/blog/posts/cover-image', file, 'Error uploading cover image:'),
-  /** Sent again with the same key, because its answer was lost, it makes one post. */
-  createBlogPost: (post: BlogDraft, requestKey: string) =>
+  uploadInlineImage: (file: File) =>
     logged(
-      api.post<BlogPost>('/api/blog/posts', post, withRequestKey(authJsonConfig(), requestKey)),
-      'Error creating blog post:',
+      ask('POST /api/blog/posts/images', { form: { file } }, { needs: '', timeoutMs: UPLOAD_MS }),
+      'Error uploading inline image:',
     ),
+  /** Answers the name of the stored file. */
+  uploadCoverImage: (file: File) =>
+    logged(
+      ask('POST /api/blog/posts/cover-image', { form: { file } }, { needs: '', timeoutMs: UPLOAD_MS }),
+      'Error uploading cover image:',
+    ),
+  /** Sent again with the same key, because its answer was lost, it makes one post. */
+  createBlogPost: (post: Required<BlogDraft>, requestKey: string) =>
+    logged(ask('POST /api/blog/posts', { body: post }, { requestKey }), 'Error creating blog post:'),
   updateBlogPost: (id: string, changes: BlogDraft) =>
-    logged(api.patch<BlogPost>(path`/api/blog/posts/${id}`, changes, authJsonConfig()), 'Error updating blog post:'),
+    logged(ask('PATCH /api/blog/posts/:id', { id, body: changes }), 'Error updating blog post:'),
   getBlogPostForEdit: (id: string) =>
-    logged(api.get<BlogPost>(path`/api/blog/posts/${id}/edit`, authJsonConfig()), 'Error fetching blog post for edit:'),
+    logged(ask('GET /api/blog/posts/:id/edit', { id }, { needs: WORDS }), 'Error fetching blog post for edit:'),
   getMyBlogPosts: (page: number, size: number, sort: string) =>
     logged(
-      api.get<Page<BlogPost>>('/api/blog/posts/my', { ...authJsonConfig(), query: { page, size, sort } }),
+      ask('GET /api/blog/posts/my', { query: { page, size, sort } }, { needs: { content: [BLOG_POST] } }),
       'Error fetching my blog posts:',
     ),
   getBlogPosts: (page: number, size: number, status: BlogPostStatus | '', sort: string) =>
     logged(
-      api.get<Page<BlogPost>>('/api/blog/posts', {
-        ...authJsonConfig(),
-        query: { page, size, status: status || undefined, sort: sort || undefined },
-      }),
+      ask(
+        'GET /api/blog/posts',
+        { query: { page, size, status: status || undefined, sort: sort || undefined } },
+        { needs: { content: [BLOG_POST] } },
+      ),
       'Error fetching blog posts:',
     ),
   getBlogPostById: (id: string) =>
-    logged(api.get<BlogPost>(path`/api/blog/posts/${id}`, authJsonConfig()), 'Error fetching blog post:'),
+    logged(ask('GET /api/blog/posts/:id', { id }, { needs: BLOG_POST }), 'Error fetching blog post:'),
   reviewBlogPost: (id: string, status: 'APPROVED' | 'DENIED') =>
-    logged(api.patch(path`/api/blog/posts/${id}/status`, { status }, authJsonConfig()), 'Error reviewing blog post:'),
+    logged(ask('PATCH /api/blog/posts/:id/status', { id, body: { status } }), 'Error reviewing blog post:'),
   setBlogPostsArchived: (postIds: readonly string[], archived: boolean) =>
     logged(
-      api.patch<{ updatedIds: readonly string[]; skippedIds: readonly string[] }>(
-        '/api/blog/posts/archive',
-        { postIds, archived },
-        authJsonConfig(),
+      ask(
+        'PATCH /api/blog/posts/archive',
+        { body: { postIds, archived } },
+        { needs: { updatedIds: [], skippedIds: [] } },
       ),
       'Error updating blog post archive state:',
     ),
 
   // What everybody may do goes without the player's name, also for those who are signed in.
   getBlogPostBySlug: (slug: string) =>
-    logged(api.get<BlogPost>(path`/api/blog/posts/slug/${slug}`), 'Error fetching blog post by slug:'),
+    logged(
+      ask('GET /api/blog/posts/slug/:slug', { slug }, { asGuest: true, needs: BLOG_POST }),
+      'Error fetching blog post by slug:',
+    ),
   /** Takes a like back, too. */
   likeBlogPost: (id: string) =>
-    logged(api.post<LikeState>(path`/api/blog/posts/${id}/like`), 'Error liking blog post:'),
+    logged(ask('POST /api/blog/posts/:id/like', { id }, { asGuest: true, needs: LIKES }), 'Error liking blog post:'),
   getLikeStatus: (id: string) =>
-    logged(api.get<LikeState>(path`/api/blog/posts/${id}/like/status`), 'Error getting like status:'),
+    logged(
+      ask('GET /api/blog/posts/:id/like/status', { id }, { asGuest: true, needs: LIKES }),
+      'Error getting like status:',
+    ),
 
   addBookmark: (id: string) =>
     logged(
-      api.post<{ bookmarked: boolean }>(path`/api/blog/posts/${id}/bookmark`, {}, authJsonConfig()),
+      ask('POST /api/blog/posts/:id/bookmark', { id, body: {} }, { needs: { bookmarked: false } }),
       'Error bookmarking blog post:',
     ),
   removeBookmark: (id: string) =>
-    logged(api.delete(path`/api/blog/posts/${id}/bookmark`, authJsonConfig()), 'Error removing bookmark:'),
+    logged(ask('DELETE /api/blog/posts/:id/bookmark', { id }), 'Error removing bookmark:'),
   getBookmarkStatus: (id: string) =>
     logged(
-      api.get<{ bookmarked: boolean }>(path`/api/blog/posts/${id}/bookmark/status`, authJsonConfig()),
+      ask('GET /api/blog/posts/:id/bookmark/status', { id }, { needs: { bookmarked: false } }),
       'Error getting bookmark status:',
     ),
   getMyBookmarks: (page: number, size: number) =>
-    logged(
-      api.get<Page<BlogPost>>('/api/blog/bookmarks', { ...authJsonConfig(), query: { page, size } }),
+    readResult(
+      ask('GET /api/blog/bookmarks', { query: { page, size } }, { needs: { content: [BLOG_POST] } }),
       'Error fetching bookmarks:',
     ),
 })

@@ -1,35 +1,27 @@
-import { browseCommunity, type BrowseQuery } from '../../core/service/browse.ts'
-import type { Person } from '../people/person.ts'
+import type { BlogPost } from '../../../shared/service/blog.ts'
+import { ask } from '../../core/service/ask.ts'
+import type { BrowseQuery } from '../../core/service/browse.ts'
+import { readResult } from '../../core/service/quiet.ts'
+import { PERSON } from '../../core/service/record-needs.ts'
 
-export type BlogPostStatus = 'PENDING' | 'APPROVED' | 'DENIED' | 'ARCHIVED'
+export type { BlogPost, BlogPostStatus, FullBlogPost } from '../../../shared/service/blog.ts'
 
-/** An article of the blog; the public reads it at `/resources/…`. */
-export interface BlogPost {
-  readonly id: string
-  readonly slug: string
-  readonly title: string
-  readonly excerpt?: string | null
-  readonly markdownBody?: string
-  /** The text as the service renders it, to be cleaned before it is shown. */
-  readonly renderedHtml?: string | null
-  readonly coverImageFileName?: string | null
-  readonly coverImageLink?: string | null
-  readonly status: BlogPostStatus
-  readonly likeCount: number
-  /** Said in lists only. */
-  readonly likedByCurrentUser?: boolean | null
-  readonly createdAt: string
-  readonly approvedAt?: string | null
-  readonly owningUser: Person
-}
+export const BLOG_POST = { id: '', likeCount: 0, owningUser: PERSON } as const
 
 export const isEditable = ({ status }: Pick<BlogPost, 'status'>) => status === 'PENDING' || status === 'APPROVED'
 
 export const ARTICLE_SORTS = ['RECENT', 'ALPHABETICAL'] as const
 export type ArticleSort = (typeof ARTICLE_SORTS)[number]
 
-export const browseArticles = (query: BrowseQuery & { readonly sort: ArticleSort }) =>
-  browseCommunity<BlogPost>('articles', query)
+export const browseArticles = ({ search, page, size, sort }: BrowseQuery & { readonly sort: ArticleSort }) =>
+  readResult(
+    ask(
+      'GET /api/community/browse/articles',
+      { query: { page, size, sort, search: search?.trim() || undefined } },
+      { needs: { content: [BLOG_POST] } },
+    ),
+    'Error browsing community articles:',
+  )
 
 /** When it came out; before that, when it was written. */
 export const publishedAt = ({ approvedAt, createdAt }: Pick<BlogPost, 'approvedAt' | 'createdAt'>) =>

@@ -1,4 +1,7 @@
+import type { StorageUse } from '../../../shared/service/clips.ts'
 import { midnight } from '../../core/time/relative-time.ts'
+
+export type { StorageUse } from '../../../shared/service/clips.ts'
 
 const MEBIBYTE = 1_048_576
 const MEGABYTE = 1e6
@@ -79,11 +82,6 @@ function storageParts(bytes: number, locale: string): { number: string; unit: st
 export function storageSize(bytes: number, locale: string): string {
   const { number, unit } = storageParts(bytes, locale)
   return `${number} ${unit}`
-}
-
-export interface StorageUse {
-  usedBytes: number
-  limitBytes: number
 }
 
 /** For texts that name both sizes. */

@@ -1,94 +1,82 @@
+import type { ApplicationStatus, JobPosting, JobPostingFields } from '../../../shared/service/careers.ts'
+import { ask, responseTo } from '../../core/service/ask.ts'
 import { fileNameFromDisposition } from '../../core/service/file-name.ts'
-import {
-  api,
-  authJsonConfig,
-  optionalAuthConfig,
-  optionalAuthJsonConfig,
-  path,
-  withRequestKey,
-} from '../../core/service/http.ts'
-import type { Page } from '../../core/service/page.ts'
 import { logged } from '../../core/service/quiet.ts'
-import type { ApplicationStatus, JobApplication, JobPosting, JobPostingFields, NewApplication } from './job.ts'
+import type { NewApplication } from './job.ts'
 
 const TRANSFER_MS = 5 * 60_000
-
-function formOf(application: NewApplication) {
-  const { applicantName, email, phone, coverLetter, usCitizen, stateOfResidence, notes, resume } = application
-  const form = new FormData()
-  const fields = { applicantName, email, phone, coverLetter, usCitizen: String(usCitizen), stateOfResidence, notes }
-  for (const [name, value] of Object.entries(fields)) if (value) form.append(name, value)
-  form.append('resume', resume)
-  return form
-}
+const JOB = { id: '', title: '', description: '', postDate: '' } as const
 
 async function download(id: string) {
-  const { data: blob, headers } = await api.request<Blob>({
-    ...authJsonConfig(),
-    method: 'GET',
-    path: path`/api/careers/applications/${id}/resume`,
-    responseType: 'blob',
-    timeoutMs: TRANSFER_MS,
-  })
-  return { blob, fileName: fileNameFromDisposition(headers.get('content-disposition')) ?? 'resume' }
+  const { data, headers } = await responseTo(
+    'GET /api/careers/applications/:id/resume',
+    { id },
+    { responseType: 'blob', timeoutMs: TRANSFER_MS },
+  )
+  return { blob: data as Blob, fileName: fileNameFromDisposition(headers.get('content-disposition')) ?? 'resume' }
 }
 
-/** Every call that fails rejects. */
+/** Every call fails with what the service said, after a line in the log. */
 export const useCareersApi = () => ({
   /** Sent again with the same key, because its answer was lost, it counts once. */
   createJobPosting: (posting: JobPostingFields, requestKey: string) =>
-    logged(
-      api.post<JobPosting>('/api/careers/jobs', posting, withRequestKey(authJsonConfig(), requestKey)),
-      'Error creating job posting:',
-    ),
+    logged(ask('POST /api/careers/jobs', { body: posting }, { requestKey }), 'Error creating job posting:'),
   updateJobPosting: (id: string, changes: Partial<JobPostingFields>) =>
-    logged(
-      api.patch<JobPosting>(path`/api/careers/jobs/${id}`, changes, authJsonConfig()),
-      'Error updating job posting:',
-    ),
+    logged(ask('PATCH /api/careers/jobs/:id', { id, body: changes }), 'Error updating job posting:'),
   getManagedJobPostings: (page: number, size: number, status: JobPosting['status'] | '', sort: string) =>
     logged(
-      api.get<Page<JobPosting>>('/api/careers/jobs', {
-        ...authJsonConfig(),
-        query: { page, size, status: status || undefined, sort: sort || undefined },
-      }),
+      ask(
+        'GET /api/careers/jobs',
+        { query: { page, size, status: status || undefined, sort: sort || undefined } },
+        { needs: { content: [JOB] } },
+      ),
       'Error fetching managed job postings:',
     ),
   getPublicJobPostings: (page: number, size: number, sort: string) =>
     logged(
-      api.get<Page<JobPosting>>('/api/careers/jobs', {
-        ...optionalAuthJsonConfig(),
-        query: { page, size, sort: sort || undefined },
-      }),
+      ask('GET /api/careers/jobs', { query: { page, size, sort: sort || undefined } }, { needs: { content: [JOB] } }),
       'Error fetching job postings:',
     ),
   getJobPosting: (id: string) =>
-    logged(api.get<JobPosting>(path`/api/careers/jobs/${id}`, optionalAuthJsonConfig()), 'Error fetching job posting:'),
-  submitApplication: (jobId: string, application: NewApplication) =>
+    logged(ask('GET /api/careers/jobs/:id', { id }, { needs: JOB }), 'Error fetching job posting:'),
+  submitApplication: (id: string, { requestKey, ...application }: NewApplication) =>
     logged(
-      api.post(path`/api/careers/jobs/${jobId}/applications`, formOf(application), {
-        ...withRequestKey(optionalAuthConfig(), application.requestKey),
-        timeoutMs: TRANSFER_MS,
-      }),
+      ask(
+        'POST /api/careers/jobs/:id/applications',
+        {
+          id,
+          form: {
+            ...application,
+            phone: application.phone || undefined,
+            coverLetter: application.coverLetter || undefined,
+            usCitizen: application.usCitizen ? 'true' : 'false',
+            notes: application.notes || undefined,
+          },
+        },
+        { requestKey, timeoutMs: TRANSFER_MS },
+      ),
       'Error submitting job application:',
     ),
   getApplications: (page: number, size: number, jobPostingId: string, status: ApplicationStatus | '', sort: string) =>
     logged(
-      api.get<Page<JobApplication>>('/api/careers/applications', {
-        ...authJsonConfig(),
-        query: {
-          page,
-          size,
-          jobPostingId: jobPostingId || undefined,
-          status: status || undefined,
-          sort: sort || undefined,
+      ask(
+        'GET /api/careers/applications',
+        {
+          query: {
+            page,
+            size,
+            jobPostingId: jobPostingId || undefined,
+            status: status || undefined,
+            sort: sort || undefined,
+          },
         },
-      }),
+        { needs: { content: [{ id: '' }] } },
+      ),
       'Error fetching job applications:',
     ),
   updateApplicationStatus: (id: string, status: ApplicationStatus) =>
     logged(
-      api.patch<JobApplication>(path`/api/careers/applications/${id}/status`, { status }, authJsonConfig()),
+      ask('PATCH /api/careers/applications/:id/status', { id, body: { status } }, { needs: { status: '' } }),
       'Error updating application status:',
     ),
   downloadResume: (id: string) => logged(download(id), 'Error downloading resume:'),

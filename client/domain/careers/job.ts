@@ -1,32 +1,13 @@
-export interface JobPosting {
-  readonly id: string
-  readonly title: string
-  /** Markdown. */
-  readonly description: string
-  readonly status: 'OPEN' | 'CLOSED'
-  readonly salary?: string | null
-  /** A day, such as "2026-03-04". */
-  readonly postDate: string
-}
-export type JobPostingFields = Omit<JobPosting, 'id'>
+import type { ApplicationStatus } from '../../../shared/service/careers.ts'
 
-export const APPLICATION_STATUSES = ['NEW', 'REVIEWED', 'REJECTED', 'ACCEPTED'] as const
-export type ApplicationStatus = (typeof APPLICATION_STATUSES)[number]
+export type { ApplicationStatus, JobApplication, JobPosting } from '../../../shared/service/careers.ts'
 
-export interface JobApplication {
-  readonly id: string
-  readonly jobTitle: string
-  readonly applicantName: string
-  readonly email: string
-  readonly phone?: string | null
-  readonly coverLetter?: string | null
-  readonly notes?: string | null
-  readonly usCitizen: boolean
-  /** In two letters. */
-  readonly stateOfResidence: string
-  readonly status: ApplicationStatus
-  readonly createdAt: string
-}
+export const APPLICATION_STATUSES = [
+  'NEW',
+  'REVIEWED',
+  'REJECTED',
+  'ACCEPTED',
+] as const satisfies readonly ApplicationStatus[]
 
 /** What somebody who applies sends; empty texts are left out. */
 export interface NewApplication {

@@ -1,51 +1,19 @@
 import { promiseTimeout } from '@vueuse/core'
-import {
-  api,
-  authJsonConfig,
-  failureText,
-  httpStatusOf,
-  isRateLimited,
-  path,
-  withRequestKey,
-} from '../../core/service/http.ts'
+import type { ClipFilters, ClipKind, ClipPostFields, CloudClip } from '../../../shared/service/clips.ts'
+import type { Post } from '../../../shared/service/posts.ts'
+import { ask } from '../../core/service/ask.ts'
+import { failureText, httpStatusOf, isRateLimited } from '../../core/service/http.ts'
 import { findResult, isDone, isGone, orNull, quietly, retryOnceWhenLost } from '../../core/service/quiet.ts'
-import type { StorageUse } from '../captures/formats.ts'
-import type { CloudClip, SharedClip } from './cloud-clip.ts'
 import { cloudLibraryErrorStatus, type CloudPostFailure } from './cloud-limits.ts'
 
-const BASE = '/api/cloud-clips'
+export type { CloudAllowance, ExperienceCount, GameCount, KindCounts } from '../../../shared/service/clips.ts'
+
 const FILMSTRIP_WAITS_MS = [0, 1500, 2500, 4000, 6000]
 const FILMSTRIP_REFUSALS = new Set([401, 403, 404])
 
-export interface CloudLibraryFilters {
-  game?: string | undefined
-  sort?: 'newest' | 'oldest' | 'game' | 'size' | 'duration' | undefined
-  ugc?: string | undefined
-  render?: boolean | undefined
-  media?: 'IMAGE' | 'VIDEO' | undefined
-  search?: string | undefined
-}
-
-export interface CloudAllowance extends StorageUse {
-  ownedUsed: number
-  receivedUsed: number
-}
-
-export interface GameCount {
-  name: string
-  count: number
-}
-
-export interface ExperienceCount {
-  gameName: string
-  ugc: NonNullable<CloudClip['ugc']>
-  count: number
-}
-
-export type KindCounts = Readonly<Record<'screenshots' | 'clips' | 'renders', number>>
 export type CloudTrimFailure = 'bad-range' | 'not-ready' | 'out-of-storage' | 'not-yours' | 'too-many' | 'error'
 export type CloudTrim = { status: 'accepted'; clip: CloudClip } | { status: CloudTrimFailure }
-export type CloudPost = { status: 'ok'; post: unknown } | { status: CloudPostFailure }
+export type CloudPost = { status: 'ok'; post: Post } | { status: CloudPostFailure }
 
 const trimFailures: Readonly<Record<number, CloudTrimFailure>> = {
   400: 'bad-range',
@@ -54,26 +22,21 @@ const trimFailures: Readonly<Record<number, CloudTrimFailure>> = {
   403: 'not-yours',
 }
 
-/** The service makes one post for each `requestKey`, however often it is asked. */
-function posted(route: string, body: object, requestKey: string, failure: string): Promise<CloudPost> {
-  const options = withRequestKey(authJsonConfig(), requestKey)
-  return quietly(
-    retryOnceWhenLost(() => api.post(route, body, options)).then((post) => ({ status: 'ok' as const, post })),
+export const CLIP = { cloudClipId: '', clipUrl: '', createdAt: '' } as const
+const POST = { postId: '' } as const
+
+const readClip = (cloudClipId: string) => ask('GET /api/cloud-clips/:cloudClipId', { cloudClipId }, { needs: CLIP })
+
+const posted = (publish: () => Promise<Post>, failure: string): Promise<CloudPost> =>
+  quietly(
+    retryOnceWhenLost(publish).then((post) => ({ status: 'ok' as const, post })),
     failure,
     (error) => ({ status: cloudLibraryErrorStatus(error) }),
   )
-}
 
-const counts = <Count>(kind: string, render?: boolean, media?: 'IMAGE' | 'VIDEO') =>
-  api.get<Count[]>(`${BASE}/me/${kind}`, { ...authJsonConfig(), query: { render, media } })
-
-async function askForFilmstrip(id: string): Promise<{ url?: string | undefined; isFinal: boolean }> {
+async function askForFilmstrip(cloudClipId: string): Promise<{ url?: string | undefined; isFinal: boolean }> {
   try {
-    const { filmstripUrl } = await api.post<Pick<CloudClip, 'filmstripUrl'>>(
-      path`/api/cloud-clips/${id}/filmstrip`,
-      undefined,
-      authJsonConfig(),
-    )
+    const { filmstripUrl } = await ask('POST /api/cloud-clips/:cloudClipId/filmstrip', { cloudClipId }, { needs: {} })
     return { url: filmstripUrl, isFinal: Boolean(filmstripUrl) }
   } catch (error) {
     if (FILMSTRIP_REFUSALS.has(httpStatusOf(error) ?? 0)) {
@@ -88,26 +51,33 @@ async function askForFilmstrip(id: string): Promise<{ url?: string | undefined; 
 /** The player's clips on the service. No call fails: each answers a value, or null, false or a status. */
 export function useCloudClipApi() {
   return {
-    library: (page: number, size: number, filters: CloudLibraryFilters = {}) =>
+    library: (page: number, size: number, filters: ClipFilters = {}) =>
       orNull(
-        api.get<CloudClip[]>(BASE, { ...authJsonConfig(), query: { page, size, ...filters } }),
+        ask('GET /api/cloud-clips', { query: { page, size, ...filters } }, { needs: [CLIP] }),
         'Failed to load the cloud clip library:',
       ),
     /** Of all clips, unless told of which. */
-    libraryGames: (render?: boolean, media?: 'IMAGE' | 'VIDEO') =>
-      orNull(counts<GameCount>('games', render, media), 'Failed to load the cloud clip game counts:'),
-    libraryUgc: (render: boolean, media?: 'IMAGE' | 'VIDEO') =>
-      orNull(counts<ExperienceCount>('ugc', render, media), 'Failed to load the cloud clip experience counts:'),
+    libraryGames: (kind: ClipKind = {}) =>
+      orNull(
+        ask('GET /api/cloud-clips/me/games', { query: kind }, { needs: [{ name: '', count: 0 }] }),
+        'Failed to load the cloud clip game counts:',
+      ),
+    libraryUgc: (kind: ClipKind) =>
+      orNull(
+        ask('GET /api/cloud-clips/me/ugc', { query: kind }, { needs: [{ ugc: {}, count: 0 }] }),
+        'Failed to load the cloud clip experience counts:',
+      ),
     libraryKinds: () =>
-      orNull(api.get<KindCounts>(`${BASE}/me/kinds`, authJsonConfig()), 'Failed to load the cloud clip kind counts:'),
-    get: (id: string) =>
-      orNull(api.get<CloudClip>(path`/api/cloud-clips/${id}`, authJsonConfig()), 'Failed to load a cloud clip:'),
+      orNull(
+        ask('GET /api/cloud-clips/me/kinds', {}, { needs: { screenshots: 0, clips: 0, renders: 0 } }),
+        'Failed to load the cloud clip kind counts:',
+      ),
+    get: (id: string) => orNull(readClip(id), 'Failed to load a cloud clip:'),
     /** Tells a clip that is gone from an answer that did not come. */
-    find: (id: string) =>
-      findResult(api.get<CloudClip>(path`/api/cloud-clips/${id}`, authJsonConfig()), 'Failed to load a cloud clip:'),
+    find: (id: string) => findResult(readClip(id), 'Failed to load a cloud clip:'),
     allowance: () =>
       orNull(
-        api.get<CloudAllowance>(`${BASE}/me/allowance`, authJsonConfig()),
+        ask('GET /api/cloud-clips/me/allowance', {}, { needs: { usedBytes: 0, limitBytes: 0 } }),
         'Failed to load the cloud clip allowance:',
       ),
 
@@ -125,27 +95,28 @@ export function useCloudClipApi() {
       return null
     },
 
-    setPinned: (id: string, pinned: boolean) =>
+    setPinned: (cloudClipId: string, pinned: boolean) =>
       orNull(
-        api.patch<CloudClip>(path`/api/cloud-clips/${id}/pin`, { pinned }, authJsonConfig()),
+        ask('PATCH /api/cloud-clips/:cloudClipId/pin', { cloudClipId, body: { pinned } }, { needs: CLIP }),
         'Failed to change the pinned state of a cloud clip:',
       ),
-    setTitle: (id: string, title: string) =>
+    setTitle: (cloudClipId: string, title: string) =>
       orNull(
-        api.patch<CloudClip>(path`/api/cloud-clips/${id}/title`, { title }, authJsonConfig()),
+        ask('PATCH /api/cloud-clips/:cloudClipId/title', { cloudClipId, body: { title } }, { needs: CLIP }),
         'Failed to rename a cloud clip:',
       ),
-    remove: (id: string) =>
-      isGone(api.delete(path`/api/cloud-clips/${id}`, authJsonConfig()), 'Failed to delete a cloud clip:'),
+    remove: (cloudClipId: string) =>
+      isGone(ask('DELETE /api/cloud-clips/:cloudClipId', { cloudClipId }), 'Failed to delete a cloud clip:'),
 
-    publishAsPost: (id: string, body: object, requestKey: string) =>
-      posted(path`/api/posts/clip/library/${id}`, body, requestKey, 'Failed to publish a cloud clip as a post:'),
-    /** The clips stand in the post in the order of their ids. */
-    publishClipsAsPost: (cloudClipIds: readonly string[], body: object, requestKey: string) =>
+    /** The service makes one post for each `requestKey`, however often it is asked. */
+    publishAsPost: (cloudClipId: string, body: ClipPostFields, requestKey: string) =>
       posted(
-        '/api/posts/clip/library',
-        { ...body, cloudClipIds },
-        requestKey,
+        () => ask('POST /api/posts/clip/library/:cloudClipId', { cloudClipId, body }, { requestKey, needs: POST }),
+        'Failed to publish a cloud clip as a post:',
+      ),
+    publishClipsAsPost: (cloudClipIds: readonly string[], fields: ClipPostFields, requestKey: string) =>
+      posted(
+        () => ask('POST /api/posts/clip/library', { body: { ...fields, cloudClipIds } }, { requestKey, needs: POST }),
         'Failed to publish cloud clips as a post:',
       ),
 
@@ -153,14 +124,12 @@ export function useCloudClipApi() {
      * The part becomes a clip of its own, which is still being made when the answer comes. Tries with the same
      * `requestKey` make one.
      */
-    trim: (id: string, startSeconds: number, endSeconds: number, requestKey: string): Promise<CloudTrim> => {
-      const options = withRequestKey(authJsonConfig(), requestKey)
-      const part = { startSeconds, endSeconds }
+    trim: (cloudClipId: string, startSeconds: number, endSeconds: number, requestKey: string): Promise<CloudTrim> => {
+      const question = { cloudClipId, body: { startSeconds, endSeconds } }
       return quietly(
-        retryOnceWhenLost(() => api.post<CloudClip>(path`/api/cloud-clips/${id}/trim`, part, options)).then((clip) => ({
-          status: 'accepted' as const,
-          clip,
-        })),
+        retryOnceWhenLost(() =>
+          ask('POST /api/cloud-clips/:cloudClipId/trim', question, { requestKey, needs: CLIP }),
+        ).then((clip) => ({ status: 'accepted' as const, clip })),
         'Failed to trim a cloud clip:',
         (error) => ({
           status: isRateLimited(error) ? 'too-many' : (trimFailures[httpStatusOf(error) ?? 0] ?? 'error'),
@@ -168,20 +137,25 @@ export function useCloudClipApi() {
       )
     },
 
-    createShareLink: (id: string) =>
+    createShareLink: (cloudClipId: string) =>
       orNull(
-        api
-          .post<{ shareToken: string }>(path`/api/cloud-clips/${id}/share-link`, {}, authJsonConfig())
-          .then(({ shareToken }) => shareToken),
+        ask(
+          'POST /api/cloud-clips/:cloudClipId/share-link',
+          { cloudClipId, body: {} },
+          { needs: { shareToken: '' } },
+        ).then(({ shareToken }) => shareToken),
         'Failed to create a cloud clip share link:',
       ),
-    revokeShareLink: (id: string) =>
+    revokeShareLink: (cloudClipId: string) =>
       isDone(
-        api.delete(path`/api/cloud-clips/${id}/share-link`, authJsonConfig()),
+        ask('DELETE /api/cloud-clips/:cloudClipId/share-link', { cloudClipId }),
         'Failed to revoke a cloud clip share link:',
       ),
     /** Open to everybody who has the link. */
-    shared: (token: string) =>
-      orNull(api.get<SharedClip>(path`/api/cloud-clips/shared/${token}`), 'Failed to load a shared cloud clip:'),
+    shared: (shareToken: string) =>
+      orNull(
+        ask('GET /api/cloud-clips/shared/:shareToken', { shareToken }, { asGuest: true, needs: { clipUrl: '' } }),
+        'Failed to load a shared cloud clip:',
+      ),
   }
 }

@@ -32,7 +32,8 @@ test('the desktop’s own record fills what the service does not know', () => {
     tracks: { micStreamIndex: 1, micMixGain: 0.5, facecam: {} },
     captions: [1, 2],
   })
-  expect(cloudClipToLibraryClip(clipWith({ durationSec: 0, manifest: noted }))).toMatchObject({
+  const ugc = { platformExperienceId: '7', name: 'Lantern Tycoon' }
+  expect(cloudClipToLibraryClip(clipWith({ durationSec: 0, manifest: noted, ugc }))).toMatchObject({
     id: 'c1',
     filePath: '',
     game: 'Saltmere',
@@ -43,6 +44,7 @@ test('the desktop’s own record fills what the service does not know', () => {
     micMixGain: 0.5,
     hasFacecam: true,
     captionCount: 2,
+    ugc: { platform: 'ROBLOX', platformExperienceId: '7' },
   })
   const damaged = cloudClipToLibraryClip(clipWith({ manifest: '{ broken' }))
   expect([damaged.game, damaged.sourceId, 'durationSec' in damaged]).toEqual(['', 'cloud', false])

@@ -1,45 +1,10 @@
 import { defined } from '../../../shared/defined.ts'
-import type { ClipExperience, LibraryClip, ScreenshotRecord } from '../../../shared/records/library.ts'
+import type { LibraryClip, ScreenshotRecord } from '../../../shared/records/library.ts'
 import { renderedSuffixOf } from '../../../shared/rendered-names.ts'
+import type { CloudClip } from '../../../shared/service/clips.ts'
 import { OWN_SOURCE, type LibraryItem } from '../captures/items.ts'
 
-/** A clip or screenshot that the service keeps for a player. */
-export interface CloudClip {
-  cloudClipId: string
-  clipUrl: string
-  posterUrl?: string
-  filmstripUrl?: string
-  title?: string
-  gameName?: string
-  ugc?: ClipExperience
-  /** The desktop's own record of the clip, as JSON. */
-  manifest?: string
-  durationSec?: number
-  capturedAt?: string
-  createdAt: string
-  sizeBytes: number
-  /** How it came here: "SHARE_CONNECT" from a friend, "STREAM_VOD" from a stream, else from the player. */
-  origin: string
-  /** Everything but these two is still being made. */
-  status: 'READY' | 'FAILED' | (string & {})
-  mediaKind: 'IMAGE' | 'VIDEO'
-  safetyStatus: string
-  render?: boolean
-  postId?: string
-  pinned: boolean
-  contentHash?: string
-  sharedByDisplayName?: string
-  shareToken?: string
-}
-
-/** What somebody sees of a clip who has its link. */
-export interface SharedClip extends Pick<
-  CloudClip,
-  'mediaKind' | 'clipUrl' | 'posterUrl' | 'title' | 'gameName' | 'capturedAt' | 'durationSec'
-> {
-  ownerDisplayName: string
-  ownerProfilePictureLink?: string | null
-}
+export type { CloudClip, SharedClip } from '../../../shared/service/clips.ts'
 
 export type CloudClipTab = 'renders' | 'screenshots' | 'clips'
 
@@ -144,7 +109,7 @@ export function cloudClipToLibraryClip(clip: CloudClip, sourceName = CLOUD_SOURC
     thumbnailUrl: clip.posterUrl || undefined,
     durationSec: cloudClipDuration(clip),
     game: cloudClipGameName(clip) ?? '',
-    ugc: clip.ugc,
+    ugc: clip.ugc && { ...clip.ugc, platform: 'ROBLOX' as const },
     title: clip.title ?? '',
     capturedAt: cloudClipDate(clip),
     fileSize: clip.sizeBytes,

@@ -1,7 +1,6 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
-import { failureText } from '../../core/service/http.ts'
-import { unlessDone } from '../../core/service/quiet.ts'
+import { readResult, unlessDone } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useFollowStore } from '../follows/index.ts'
 import { useConnectionsApi } from './connections-api.ts'
@@ -17,12 +16,8 @@ export const useConnectionStore = defineStore('connection', () => {
 
   async function fetchPendingIncomingCount() {
     const asked = ++question
-    try {
-      const count = await api.getIncomingRequestCount()
-      if (asked === question) pendingIncomingCount.value = count
-    } catch (error) {
-      console.error('Failed to fetch pending incoming count:', failureText(error))
-    }
+    const answer = await readResult(api.getIncomingRequestCount(), 'Failed to fetch pending incoming count:')
+    if (asked === question && answer.status === 'ok') pendingIncomingCount.value = answer.data
   }
 
   const incrementPendingCount = () => void pendingIncomingCount.value++

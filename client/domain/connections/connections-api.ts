@@ -1,61 +1,43 @@
-import { api, authJsonConfig, path } from '../../core/service/http.ts'
-import type { Page } from '../../core/service/page.ts'
-import type { FollowStatus } from '../follows/index.ts'
-import type { Person } from '../people/person.ts'
+import type { ConnectionSort } from '../../../shared/service/people.ts'
+import { ask } from '../../core/service/ask.ts'
+import { logged } from '../../core/service/quiet.ts'
+import { PERSON } from '../../core/service/record-needs.ts'
 
-/** A player who waits to be let in, or who has yet to let this player in. */
-export interface ConnectionRequest extends Person {
-  readonly requestId: string
-  readonly bio: string | null
-  readonly createdAt: string
-  readonly mutualConnectionCount: number
-  /** Null while the other one has yet to answer. */
-  readonly connectionCount: number | null
-}
+export type { Connection, ConnectionRequest, ConnectionSort } from '../../../shared/service/people.ts'
 
-/** A friend: two players who follow each other. */
-export interface Connection extends Person {
-  readonly connectionId: string
-  readonly bio: string | null
-  readonly mutualConnectionCount: number
-  readonly connectedAt: string
-}
+const FRIENDS = { content: [PERSON] } as const
+const REQUESTS = { content: [{ ...PERSON, requestId: '' }] } as const
 
-export type ConnectionSort = 'RECENT' | 'NAME' | 'MOST_SHARED_WITH'
-
-const ROOT = '/api/connections'
-const REQUESTS = `${ROOT}/requests`
-
-const requestsOf =
-  (side: 'incoming' | 'outgoing') =>
-  (page = 0, size = 20) =>
-    api.get<Page<ConnectionRequest>>(`${REQUESTS}/${side}`, { ...authJsonConfig(), query: { page, size } })
-
+/** Every call fails with what the service said. Changes say so in the log, too, reads where their answer shows. */
 export const useConnectionsApi = () => ({
-  sendRequest: (userId: string) => api.post<void>(REQUESTS + path`/${userId}`, undefined, authJsonConfig()),
+  sendRequest: (userId: string) =>
+    logged(ask('POST /api/connections/requests/:userId', { userId }), 'Failed to send a follow request:'),
   acceptRequest: (requestId: string) =>
-    api.post<void>(REQUESTS + path`/${requestId}/accept`, undefined, authJsonConfig()),
-  denyRequest: (requestId: string) => api.post<void>(REQUESTS + path`/${requestId}/deny`, undefined, authJsonConfig()),
-  cancelRequest: (requestId: string) => api.delete<void>(REQUESTS + path`/${requestId}`, authJsonConfig()),
-  getIncomingRequests: requestsOf('incoming'),
-  getOutgoingRequests: requestsOf('outgoing'),
+    logged(
+      ask('POST /api/connections/requests/:requestId/accept', { requestId }),
+      'Failed to accept a follow request:',
+    ),
+  denyRequest: (requestId: string) =>
+    logged(ask('POST /api/connections/requests/:requestId/deny', { requestId }), 'Failed to deny a follow request:'),
+  cancelRequest: (requestId: string) =>
+    logged(ask('DELETE /api/connections/requests/:requestId', { requestId }), 'Failed to cancel a follow request:'),
+  getIncomingRequests: (page = 0, size = 20) =>
+    ask('GET /api/connections/requests/incoming', { query: { page, size } }, { needs: REQUESTS }),
+  getOutgoingRequests: (page = 0, size = 20) =>
+    ask('GET /api/connections/requests/outgoing', { query: { page, size } }, { needs: REQUESTS }),
   async getIncomingRequestCount() {
-    const { count } = await api.get<{ count: number }>(`${REQUESTS}/incoming/count`, authJsonConfig())
+    const { count } = await ask('GET /api/connections/requests/incoming/count', {}, { needs: { count: 0 } })
     return count
   },
 
   getConnections: (page = 0, size = 20, search = '', sort: ConnectionSort = 'RECENT') =>
-    api.get<Page<Connection>>(ROOT, {
-      ...authJsonConfig(),
-      query: { page, size, sort, search: search || undefined },
-    }),
+    ask('GET /api/connections', { query: { page, size, sort, search: search || undefined } }, { needs: FRIENDS }),
   getUserConnections: (userId: string, page = 0, size = 20) =>
-    api.get<Page<Connection>>(ROOT + path`/users/${userId}`, { ...authJsonConfig(), query: { page, size } }),
-  removeConnection: (userId: string) => api.delete<void>(ROOT + path`/${userId}`, authJsonConfig()),
-  getConnectionStatus: (userId: string) => api.get<FollowStatus>(ROOT + path`/status/${userId}`, authJsonConfig()),
+    ask('GET /api/connections/users/:userId', { userId, query: { page, size } }, { needs: FRIENDS }),
+  removeConnection: (userId: string) =>
+    logged(ask('DELETE /api/connections/:userId', { userId }), 'Failed to remove connection:'),
+  getConnectionStatus: (userId: string) =>
+    ask('GET /api/connections/status/:userId', { userId }, { needs: { userId: '' } }),
   getConnectionStatusBatch: (userIds: readonly string[]) =>
-    api.get<Record<string, FollowStatus>>(`${ROOT}/status`, {
-      ...authJsonConfig(),
-      query: { userIds: userIds.join(',') },
-    }),
+    ask('GET /api/connections/status', { query: { userIds: userIds.join(',') } }, { needs: {} }),
 })

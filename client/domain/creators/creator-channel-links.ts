@@ -1,11 +1,9 @@
-/** Where creators post, in the order in which forms offer them and in which an unknown link is recognised. */
-export const CREATOR_CHANNEL_PLATFORMS = ['TWITCH', 'YOUTUBE', 'INSTAGRAM', 'TIKTOK'] as const
-export type ChannelPlatform = (typeof CREATOR_CHANNEL_PLATFORMS)[number]
+import type { ChannelPlatform } from '../../../shared/service/creators.ts'
 
-export interface CreatorChannel {
-  readonly platform: ChannelPlatform
-  readonly url: string
-}
+export type { ChannelPlatform, CreatorChannel } from '../../../shared/service/creators.ts'
+
+/** Where creators post, in the order in which forms offer them and in which an unknown link is recognised. */
+export const CREATOR_CHANNEL_PLATFORMS: readonly ChannelPlatform[] = ['TWITCH', 'YOUTUBE', 'INSTAGRAM', 'TIKTOK']
 
 const HOSTS = { TWITCH: 'twitch.tv', YOUTUBE: 'youtube.com', INSTAGRAM: 'instagram.com', TIKTOK: 'tiktok.com' }
 

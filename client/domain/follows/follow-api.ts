@@ -1,40 +1,29 @@
-import { api, authJsonConfig, optionalAuthConfig, path } from '../../core/service/http.ts'
-import type { Page } from '../../core/service/page.ts'
-import type { Person } from '../people/person.ts'
+import { ask } from '../../core/service/ask.ts'
+import { logged } from '../../core/service/quiet.ts'
+import { PERSON } from '../../core/service/record-needs.ts'
 
-/** How the signed-in player and another one stand to each other. */
-export interface FollowStatus {
-  userId: string
-  following: boolean
-  followedBy: boolean
-  /** Set while the other one has yet to let this player in. */
-  outgoingRequestId: string | null
-  incomingRequestId: string | null
-}
+export type { FollowEntry, FollowStatus } from '../../../shared/service/people.ts'
 
-export interface FollowEntry extends Person {
-  readonly followedAt: string
-}
+const STATUS = { userId: '' } as const
+const PEOPLE = { content: [PERSON] } as const
 
-const listOf =
-  (kind: 'followers' | 'following') =>
-  (userId: string, page = 0, size = 20, search = '') =>
-    api.get<Page<FollowEntry>>(path`/api/follows/users/${userId}/${kind}`, {
-      ...optionalAuthConfig(),
-      query: { page, size, search: search || undefined },
-    })
+const listQuery = (page = 0, size = 20, search = '') => ({ page, size, search: search || undefined })
+type Place = Parameters<typeof listQuery>
 
+/** Every call fails with what the service said. Changes say so in the log, too, reads where their answer shows. */
 export const useFollowApi = () => ({
-  follow: (userId: string) => api.post<FollowStatus>(path`/api/follows/${userId}`, undefined, authJsonConfig()),
+  follow: (userId: string) =>
+    logged(ask('POST /api/follows/:userId', { userId }, { needs: STATUS }), 'Failed to follow a player:'),
   /** Takes an open request back, too. */
-  unfollow: (userId: string) => api.delete<FollowStatus>(path`/api/follows/${userId}`, authJsonConfig()),
-  removeFollower: (userId: string) => api.delete<void>(path`/api/follows/followers/${userId}`, authJsonConfig()),
-  getStatus: (userId: string) => api.get<FollowStatus>(path`/api/follows/status/${userId}`, authJsonConfig()),
+  unfollow: (userId: string) =>
+    logged(ask('DELETE /api/follows/:userId', { userId }, { needs: STATUS }), 'Failed to unfollow a player:'),
+  removeFollower: (userId: string) =>
+    logged(ask('DELETE /api/follows/followers/:userId', { userId }), 'Failed to remove a follower:'),
+  getStatus: (userId: string) => ask('GET /api/follows/status/:userId', { userId }, { needs: STATUS }),
   getStatusBatch: (userIds: readonly string[]) =>
-    api.get<Record<string, FollowStatus>>('/api/follows/status', {
-      ...authJsonConfig(),
-      query: { userIds: userIds.join(',') },
-    }),
-  getFollowers: listOf('followers'),
-  getFollowing: listOf('following'),
+    ask('GET /api/follows/status', { query: { userIds: userIds.join(',') } }, { needs: {} }),
+  getFollowers: (userId: string, ...place: Place) =>
+    ask('GET /api/follows/users/:userId/followers', { userId, query: listQuery(...place) }, { needs: PEOPLE }),
+  getFollowing: (userId: string, ...place: Place) =>
+    ask('GET /api/follows/users/:userId/following', { userId, query: listQuery(...place) }, { needs: PEOPLE }),
 })

@@ -1,8 +1,7 @@
 import { defineStore } from 'pinia'
 import { ref } from 'vue'
 import { productEvents } from '../../core/analytics/product-events.ts'
-import { failureText } from '../../core/service/http.ts'
-import { unlessDone } from '../../core/service/quiet.ts'
+import { quietly, unlessDone } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useFollowApi, type FollowStatus } from './follow-api.ts'
 
@@ -38,25 +37,19 @@ export const useFollowStore = defineStore('follow', () => {
     return status
   }
 
-  async function fetchStatus(userId: string): Promise<FollowStatus | null> {
-    try {
-      return keepIn(statusCache.value, await api.getStatus(userId))
-    } catch (error) {
-      console.error('Failed to fetch follow status:', failureText(error))
-      return null
-    }
+  function fetchStatus(userId: string): Promise<FollowStatus | null> {
+    const cache = statusCache.value
+    const read = api.getStatus(userId).then((status) => keepIn(cache, status))
+    return quietly(read, 'Failed to fetch follow status:', () => null)
   }
 
-  async function fetchStatusBatch(userIds: readonly string[]): Promise<Record<string, FollowStatus>> {
+  function fetchStatusBatch(userIds: readonly string[]): Promise<Readonly<Record<string, FollowStatus>>> {
     const cache = statusCache.value
-    try {
-      const statuses = await api.getStatusBatch(userIds)
+    const read = api.getStatusBatch(userIds).then((statuses) => {
       for (const status of Object.values(statuses)) keepIn(cache, status)
       return statuses
-    } catch (error) {
-      console.error('Failed to fetch follow statuses:', failureText(error))
-      return {}
-    }
+    })
+    return quietly(read, 'Failed to fetch follow statuses:', () => ({}))
   }
 
   const statusIf = (userId: string, isDone: (status: FollowStatus) => boolean) => async () => {

@@ -1,34 +1,38 @@
-import { api, failureText, path } from '../../core/service/http.ts'
+import type { GameHit, GameMatch } from '../../../shared/service/games.ts'
+import { ask } from '../../core/service/ask.ts'
+import { quietly } from '../../core/service/quiet.ts'
+import { GAME } from '../../core/service/record-needs.ts'
 import type { Game } from './game.ts'
 
-/** What a search of the service finds: not every hit holds a game. */
-export interface GameHit {
-  readonly externalGame?: Game | null
-}
+export type { GameHit, GameMatch } from '../../../shared/service/games.ts'
 
 export const gamesOf = (hits: readonly GameHit[]): Game[] => hits.flatMap(({ externalGame }) => externalGame ?? [])
 
-/** What is known of one name; `iconPending` while its icon is still being made. */
-export type GameMatch = Partial<Game> & { readonly iconPending?: boolean }
+/** The catalogue is open to everyone. */
+const LIST = { asGuest: true, needs: [GAME] } as const
 
+/** Every call but `searchGamesUnified` fails as the service says. */
 export const useGamesApi = () => ({
-  getExternalGame: (id: string) => api.get<Game>(path`/api/games/external/${id}`),
+  getExternalGame: (externalGameId: string) =>
+    ask('GET /api/games/external/:externalGameId', { externalGameId }, { asGuest: true, needs: GAME }),
 
   getExternalGames: (page = 0, size = 20, source?: string) =>
-    api.get('/api/games/external', { query: { page, size, source: source || undefined } }),
+    ask('GET /api/games/external', { query: { page, size, source } }, LIST),
 
   searchExternalGames: (query: string, source?: string) =>
-    api.get<readonly Game[]>('/api/games/external/search', { query: { query, source: source || undefined } }),
+    ask('GET /api/games/external/search', { query: { query, source } }, LIST),
 
-  /** Never fails: a search without an answer found nothing. */
-  async searchGamesUnified(query: string, page = 0, size = 10): Promise<readonly Game[]> {
-    try {
-      return gamesOf(await api.get('/api/games/search/unified', { query: { query, page, size } }))
-    } catch (error) {
-      console.error('Error searching games:', failureText(error))
-      return []
-    }
-  },
+  /** A search without an answer found nothing. */
+  searchGamesUnified: (query: string, page = 0, size = 10) =>
+    quietly(
+      ask(
+        'GET /api/games/search/unified',
+        { query: { query, page, size } },
+        { asGuest: true, needs: [{ externalGame: { nothingOr: GAME } }] },
+      ).then(gamesOf),
+      'Error searching games:',
+      (): Game[] => [],
+    ),
 
   /** Answers by name; names that nobody knows are left out. */
   async searchExternalGamesBatch(
@@ -37,6 +41,6 @@ export const useGamesApi = () => ({
   ): Promise<Readonly<Record<string, GameMatch>>> {
     if (names.length === 0) return {}
     const query = { unmatchedIcons: unmatchedIcons || undefined }
-    return api.post('/api/games/external/search/batch', names, { query })
+    return ask('POST /api/games/external/search/batch', { query, body: names }, { asGuest: true, needs: {} })
   },
 })

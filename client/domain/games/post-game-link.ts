@@ -1,16 +1,8 @@
 import type { RouteLocationNormalizedLoaded, RouteLocationRaw } from 'vue-router'
+import type { PostGame } from '../../../shared/service/games.ts'
 import { gamePath } from './game.ts'
 
-/** The game of a post. */
-export interface PostGame {
-  readonly gameTitle?: string | null
-  readonly gameIconLink?: string | null
-  readonly gameCoverImageLink?: string | null
-  readonly hashtag?: string | null
-  readonly externalGameId?: string | null
-  /** The game has a page of its own. */
-  readonly pathlumeEligible?: boolean
-}
+export type { PostGame } from '../../../shared/service/games.ts'
 
 /** Where a post's game leads: to its hashtag, or from there on to its own page. */
 export function postGameLinkTarget(

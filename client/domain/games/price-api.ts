@@ -1,46 +1,19 @@
+import type { GameBundle, PriceDeal, PriceRequest } from '../../../shared/service/games.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
-import { failureText, httpStatusOf, isTimedOut, longTimeoutApi } from '../../core/service/http.ts'
-import { orNull } from '../../core/service/quiet.ts'
+import { ask } from '../../core/service/ask.ts'
+import { failureText, httpStatusOf, isTimedOut, LONG_TIMEOUT_MS } from '../../core/service/http.ts'
+import { quietly } from '../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
 
-export interface PriceRequest {
-  /** The caller's own; the answer stands under it. */
-  readonly key: string
-  readonly title: string
-  /** In whole units of its currency. */
-  readonly originalPrice?: number
-  readonly steamAppId?: string
-}
-
-export interface PriceDeal {
-  readonly url: string
-  readonly gameTitle: string
-  readonly price: number
-  readonly currency: string
-  readonly regularPrice: number | null
-  /** In percent. */
-  readonly cut: number | null
-  readonly historicalLow: boolean
-  readonly expiry: string | null
-  readonly shopId: number | null
-  readonly shopName: string | null
-}
-
-/** Several games for one price. */
-export interface GameBundle {
-  readonly url: string
-  readonly title: string
-  readonly pageName?: string | null
-  readonly price: number | null
-  readonly currency: string | null
-  readonly expiry: string | null
-}
+export type { GameBundle, PriceDeal, PriceRequest } from '../../../shared/service/games.ts'
 
 export type PriceDeals = Readonly<Record<string, readonly PriceDeal[]>>
 
 const BATCH_SIZE = 200
 const GAP_MS = 400
 const ATTEMPTS = 3
+/** Shops are asked only now, and everyone may know what they ask. */
+const PATIENT = { timeoutMs: LONG_TIMEOUT_MS, asGuest: true } as const
 
 const spaced = createSpacedQueue(GAP_MS)
 /** All screens share one allowance: requests start a little apart, but don't wait for each other's answer. */
@@ -52,7 +25,7 @@ const isWorthAnother = (error: unknown) => !isTimedOut(error) && (httpStatusOf(e
 async function askForPrices(games: readonly PriceRequest[], attempt = 1): Promise<PriceDeals> {
   await nextTurn()
   try {
-    return await longTimeoutApi.post('/api/price/batch', { games })
+    return await ask('POST /api/price/batch', { body: { games } }, { ...PATIENT, needs: {} })
   } catch (error) {
     if (attempt === ATTEMPTS || !isWorthAnother(error)) throw error
     return askForPrices(games, attempt + 1)
@@ -85,9 +58,15 @@ export const useGamePriceApi = () => ({
     return Object.assign({}, ...answers)
   },
 
-  async getGameBundles(title: string, steamAppId?: string): Promise<readonly GameBundle[]> {
-    const asked = { title, ...(steamAppId && { steamAppId }) }
-    const bundles = longTimeoutApi.post<readonly GameBundle[]>('/api/price/bundles', asked)
-    return (await orNull(bundles, 'Error fetching bundle data:')) ?? []
-  },
+  /** None when that can't be found out. */
+  getGameBundles: (title: string, steamAppId?: string) =>
+    quietly(
+      ask(
+        'POST /api/price/bundles',
+        { body: { title, ...(steamAppId && { steamAppId }) } },
+        { ...PATIENT, needs: [{ url: '', title: '' }] },
+      ),
+      'Error fetching bundle data:',
+      (): readonly GameBundle[] => [],
+    ),
 })

@@ -1,37 +1,20 @@
 import type { IntegrationPlatform } from '../../../shared/integrations.ts'
+import type { Query } from '../../../shared/service/calls.ts'
 import { isDesktop, isPhone } from '../../core/build.ts'
-import { api, authJsonConfig, path, type RequestOptions } from '../../core/service/http.ts'
+import { ask } from '../../core/service/ask.ts'
 import { logged } from '../../core/service/quiet.ts'
-import type { CurrentUser } from '../../core/session/account.ts'
 
-interface Redirect {
-  /** Where the player agrees to the link. */
-  redirectUrl?: unknown
+export type { TwitchStatus } from '../../../shared/service/integrations.ts'
+
+const CONNECT = 'GET /api/users/:userId/integrations/:platform/connect'
+
+async function startLink(userId: string, platform: IntegrationPlatform, query: Query<typeof CONNECT>) {
+  const { redirectUrl } = await ask(CONNECT, { userId, platform, query }, { needs: {} })
+  return redirectUrl ?? undefined
 }
 
-export interface TwitchStatus {
-  linked: boolean
-  /** The link may also set markers on the player's streams. */
-  markersScopeGranted?: boolean
-  twitchUsername?: string | null
-  /** False when Twitch keeps none of the player's streams. */
-  pastBroadcastsAvailable?: boolean | null
-  /** The player may record streams, whether Twitch is linked or not. */
-  vodImportEnabled?: boolean
-}
-
-const redirectOf = ({ redirectUrl }: Redirect) => (typeof redirectUrl === 'string' ? redirectUrl : undefined)
-
-async function startLink(userId: string, platform: IntegrationPlatform, query: NonNullable<RequestOptions['query']>) {
-  const answer = await api.get<Redirect>(path`/api/users/${userId}/integrations/${platform}/connect`, {
-    ...authJsonConfig(),
-    query,
-  })
-  return redirectOf(answer)
-}
-
-/** For the log. Failures of the others stay out of it. */
-const NAMES: Readonly<Partial<Record<IntegrationPlatform, string>>> = {
+/** For the log. */
+const NAMES: Readonly<Record<IntegrationPlatform, string>> = {
   steam: 'Steam',
   twitch: 'Twitch',
   discord: 'Discord',
@@ -40,32 +23,34 @@ const NAMES: Readonly<Partial<Record<IntegrationPlatform, string>>> = {
   itchio: 'Itch.io',
   roblox: 'Roblox',
   xbox: 'Xbox',
-}
-
-const told = <Answer>(call: Promise<Answer>, platform: IntegrationPlatform, failure: (name: string) => string) => {
-  const name = NAMES[platform]
-  return name ? logged(call, failure(name)) : call
+  minecraft: 'Minecraft',
 }
 
 const twitchQuery = () => ({ mobile: isPhone(), desktop: isDesktop() })
 
+// Every call fails with what the service said.
+
 /** Answers the page on which the player agrees to the link. */
 export const connectAccount = (platform: IntegrationPlatform, userId: string) =>
-  told(
+  logged(
     startLink(userId, platform, platform === 'twitch' ? twitchQuery() : { mobile: isPhone() }),
-    platform,
-    (name) => `Failed to initiate ${name} account connection:`,
+    `Failed to initiate ${NAMES[platform]} account connection:`,
+  )
+export const reconnectTwitchAccount = (userId: string) =>
+  logged(
+    startLink(userId, 'twitch', { ...twitchQuery(), reconnect: true }),
+    'Failed to initiate Twitch account connection:',
   )
 
 /** Answers the player's record, without the link and all that came with it. */
 export const disconnectAccount = (platform: IntegrationPlatform, userId: string) =>
-  told(
-    api.delete<CurrentUser>(path`/api/users/${userId}/integrations/${platform}`, authJsonConfig()),
-    platform,
-    (name) => `Failed to disconnect ${name} account:`,
+  logged(
+    ask('DELETE /api/users/:userId/integrations/:platform', { userId, platform }, { needs: { userId: '' } }),
+    `Failed to disconnect ${NAMES[platform]} account:`,
   )
 
-export const reconnectTwitchAccount = (userId: string) =>
-  startLink(userId, 'twitch', { ...twitchQuery(), reconnect: true })
 export const getTwitchStatus = (userId: string) =>
-  api.get<TwitchStatus>(path`/api/users/${userId}/integrations/twitch/status`, authJsonConfig())
+  logged(
+    ask('GET /api/users/:userId/integrations/twitch/status', { userId }, { needs: {} }),
+    'Error reading Twitch status:',
+  )

@@ -1,14 +1,11 @@
-import { api, authMultipartConfig } from '../../core/service/http.ts'
+import { ask } from '../../core/service/ask.ts'
 import { logged } from '../../core/service/quiet.ts'
 
 export const useDescriptionImageApi = () => ({
-  /** For pictures inside texts that players write. Answers the stored picture's address. */
-  uploadDescriptionImage(file: File): Promise<string> {
-    const form = new FormData()
-    form.append('file', file)
-    return logged(
-      api.post<string>('/api/descriptions/images', form, authMultipartConfig()),
+  /** For pictures inside texts that players write. Answers the stored picture's address, or fails after a line in the log. */
+  uploadDescriptionImage: (file: File) =>
+    logged(
+      ask('POST /api/descriptions/images', { form: { file } }, { needs: '' }),
       'Error uploading description image:',
-    )
-  },
+    ),
 })

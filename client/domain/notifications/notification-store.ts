@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import type { NotificationChannel } from '../../../shared/notification-channels.ts'
 import { failureText } from '../../core/service/http.ts'
-import { createTurns } from '../../core/service/turns.ts'
+import { createQueue } from '../../../shared/turns.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import type { Person } from '../people/person.ts'
@@ -96,10 +96,10 @@ export const useNotificationStore = defineStore('notification', () => {
     const hasCome = await quietly(operation, async () => {
       const page = await api.getFeed({ cursor, filter: filter.value })
       if (current !== generation) return
-      take(page)
       nextCursor.value = page.nextCursor
       hasMore.value = page.hasMore
       unreadCount.value = page.unreadCount
+      take(page)
       for (const apply of changes) apply()
     })
     if (current !== generation) return
@@ -116,7 +116,7 @@ export const useNotificationStore = defineStore('notification', () => {
       const firstKnown = arrived.findIndex(({ id }) => known.has(id))
       const missing = firstKnown < 0 ? arrived : arrived.slice(0, firstKnown)
       items.value = [...missing, ...page.items]
-      page.unreadCount += missing.filter(({ readAt }) => !readAt).length
+      unreadCount.value += missing.filter(({ readAt }) => !readAt).length
     })
   }
 
@@ -187,7 +187,7 @@ export const useNotificationStore = defineStore('notification', () => {
     return true
   }
 
-  const inTurn = createTurns()
+  const inTurn = createQueue()
   /** Answers whether it worked. */
   function keepPreferences(operation: string, call: () => Promise<NotificationPreferences>) {
     const session = epoch

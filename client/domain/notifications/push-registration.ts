@@ -1,8 +1,10 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
+import type { PushDevice } from '../../../shared/service/notifications.ts'
 import { getPhone } from '../../core/build.ts'
 import type { PhonePushMessage } from '../../core/phone/runtime.ts'
-import { api, authJsonConfig, failureText } from '../../core/service/http.ts'
+import { ask } from '../../core/service/ask.ts'
+import { failureText } from '../../core/service/http.ts'
 import { logged } from '../../core/service/quiet.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { onBeforeLogout, onSessionEnd } from '../../core/session/teardown.ts'
@@ -10,26 +12,21 @@ import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 
 const LONGEST_TOKEN = 500
 
-export type PushPlatform = 'IOS' | 'ANDROID'
+export type PushPlatform = PushDevice['platform']
 type PushError = 'REGISTER_FAILED' | 'UNREGISTER_FAILED' | 'PERMISSION_DENIED' | 'PERMISSION_FAILED'
 
-interface DeviceToken {
-  token: string
-  platform: PushPlatform
-}
-
-export async function registerDeviceToken(device: DeviceToken) {
+export async function registerDeviceToken(device: PushDevice) {
   const { length } = device.token
   if (length < 1 || length > LONGEST_TOKEN) {
     throw new Error(`Invalid FCM token length: ${length} (must be 1-${LONGEST_TOKEN} chars)`)
   }
-  await logged(api.post('/api/notifications/devices', device, authJsonConfig()), 'Failed to register device token:')
+  await logged(ask('POST /api/notifications/devices', { body: device }), 'Failed to register device token:')
 }
 
 export async function unregisterDeviceToken(token: string) {
   if (!token) throw new Error('Cannot unregister an empty FCM token')
   await logged(
-    api.post('/api/notifications/devices/unregister', { token }, authJsonConfig()),
+    ask('POST /api/notifications/devices/unregister', { body: { token } }),
     'Failed to unregister device token:',
   )
 }
@@ -55,7 +52,7 @@ export const usePushNotificationStore = defineStore('pushNotification', () => {
   const currentToken = ref<string>()
   const lastRegisteredAt = ref<number>()
   const lastError = ref<PushError>()
-  const pendingTokenForRegistration = ref<DeviceToken>()
+  const pendingTokenForRegistration = ref<PushDevice>()
 
   async function registerToken(token: string, platform: PushPlatform): Promise<boolean> {
     if (!useAuthenticationStore().isAuthenticated) {

@@ -1,63 +1,18 @@
 import { isRecord } from '../../../shared/is-record.ts'
-import { api, authJsonConfig, failureText, HttpError, httpStatusOf, path } from '../../core/service/http.ts'
+import type { SwipeAction, SwipeChoice } from '../../../shared/service/pathlume.ts'
+import { ask } from '../../core/service/ask.ts'
+import { failureText, HttpError, httpStatusOf } from '../../core/service/http.ts'
 import type { ReadResult } from '../../core/service/page.ts'
 import { isGone } from '../../core/service/quiet.ts'
-import type { SwipeAction, SwipeCard, SwipeQuota } from './swipe-card.ts'
+import { GAME } from '../../core/service/record-needs.ts'
 
-export type PoolStatus = 'NONE' | 'BUILDING' | 'READY' | 'PENDING_SIGNALS' | 'NO_INVENTORY'
-
-export interface Recommendations {
-  readonly items?: readonly SwipeCard[]
-  readonly quota?: SwipeQuota
-  readonly poolStatus?: PoolStatus
-  readonly poolSource?: string
-  readonly recommendationsPending?: boolean
-  readonly estimatedReadyAt?: string | null
-}
-
-export interface LikedSwipe {
-  readonly swipeId: string
-  readonly gameId: string
-  readonly gameType: string
-  readonly action: SwipeAction
-  readonly createdAt: string
-  readonly gameTitle: string | null
-  readonly coverImageLink: string | null
-  readonly storeLink: string | null
-}
-
-/** How far the service has learned what the player likes. */
-export interface TasteProgress {
-  readonly likes: number
-  /** Likes that it takes. */
-  readonly threshold: number
-  /** What it found out, as a key of the texts. */
-  readonly personality: string | null
-}
-
-/** A game that two friends both like. */
-export interface CoopMatch {
-  readonly gameId: string
-  readonly gameType: string
-  readonly matchedAt: string
-  readonly game: SwipeCard
-}
-
-export interface SwipeReceipt {
-  /** Was counted before. */
-  readonly duplicate?: boolean
-}
-
-interface CoopSwipeReceipt extends SwipeReceipt {
-  readonly matched?: boolean
-  readonly matchedGameId?: string | null
-}
-
-interface SwipeChoice {
-  readonly gameId: string
-  readonly gameType: string
-  readonly action: SwipeAction
-}
+export type {
+  CoopMatch,
+  LikedSwipe,
+  PoolStatus,
+  Recommendations,
+  TasteProgress,
+} from '../../../shared/service/pathlume.ts'
 
 export type Refusal = 'unauthorized' | 'forbidden' | 'rate_limited' | 'error'
 /** What the service says once the day's swipes are used up. */
@@ -102,53 +57,71 @@ async function swipeAnswerOf<Data>(call: Promise<Data>, failure: string): Promis
   return refusal ?? answer
 }
 
-const deckOf = (userId: string) => path`/api/pathlume/swipe/${userId}`
+const CARD = { externalGame: { nothingOr: GAME } } as const
+const QUOTA = { used: 0, remaining: 0 } as const
 
-/** The player's own deck. */
+/** The player's own deck. Each call answers how it went. */
 export const useSwipeApi = () => ({
   getSwipeRecommendations: (userId: string, count = 20) =>
     answerOf(
-      api.get<Recommendations>(deckOf(userId), { ...authJsonConfig(), query: { count } }),
+      ask(
+        'GET /api/pathlume/swipe/:userId',
+        { userId, query: { count } },
+        { needs: { items: [CARD], quota: { nothingOr: QUOTA } } },
+      ),
       'Error fetching swipe recommendations:',
     ),
   recordSwipe: (userId: string, swipe: SwipeChoice) =>
-    swipeAnswerOf(api.post<null>(deckOf(userId), swipe, authJsonConfig()), 'Error recording swipe:'),
+    swipeAnswerOf(
+      ask('POST /api/pathlume/swipe/:userId', { userId, body: swipe }).then(() => undefined),
+      'Error recording swipe:',
+    ),
   getSwipeHistory: (userId: string, action: SwipeAction = 'LIKE', limit = 10) =>
     answerOf(
-      api.get<{ readonly items?: readonly LikedSwipe[] }>(`${deckOf(userId)}/history`, {
-        ...authJsonConfig(),
-        query: { action, limit },
-      }),
+      ask(
+        'GET /api/pathlume/swipe/:userId/history',
+        { userId, query: { action, limit } },
+        { needs: { items: [{ swipeId: '' }] } },
+      ),
       'Error fetching swipe history:',
     ),
   getSwipePersonality: (userId: string) =>
     answerOf(
-      api.get<TasteProgress>(`${deckOf(userId)}/personality`, authJsonConfig()),
+      ask('GET /api/pathlume/swipe/:userId/personality', { userId }, { needs: { likes: 0, threshold: 0 } }),
       'Error fetching swipe personality:',
     ),
 })
 
-const coop = (partnerId: string) => path`/api/pathlume/coop/${partnerId}`
-
-/** The deck that a player shares with a friend. */
+/** The deck that a player shares with a friend. Each call answers how it went. */
 export const useCoopApi = () => ({
   getCoOpDeck: (partnerId: string) =>
     answerOf(
-      api.get<{ readonly recommendations?: readonly SwipeCard[] }>(`${coop(partnerId)}/deck`, authJsonConfig()),
+      ask(
+        'GET /api/pathlume/coop/:partnerId/deck',
+        { partnerId },
+        { needs: { recommendations: { nothingOr: [CARD] } } },
+      ),
       'Error fetching co-op deck:',
     ),
   getCoOpQuota: () =>
-    answerOf(api.get<SwipeQuota>('/api/pathlume/coop/quota', authJsonConfig()), 'Error fetching co-op quota:'),
+    answerOf(ask('GET /api/pathlume/coop/quota', {}, { needs: QUOTA }), 'Error fetching co-op quota:'),
   recordCoOpSwipe: (partnerId: string, swipe: SwipeChoice) =>
     swipeAnswerOf(
-      api.post<CoopSwipeReceipt>(`${coop(partnerId)}/swipe`, swipe, authJsonConfig()),
+      ask('POST /api/pathlume/coop/:partnerId/swipe', { partnerId, body: swipe }, { needs: {} }),
       'Error recording co-op swipe:',
     ),
   getCoOpMatches: (partnerId: string, limit = 50) =>
     answerOf(
-      api.get<readonly CoopMatch[]>(`${coop(partnerId)}/matches`, { ...authJsonConfig(), query: { limit } }),
+      ask(
+        'GET /api/pathlume/coop/:partnerId/matches',
+        { partnerId, query: { limit } },
+        { needs: [{ gameId: '', game: CARD }] },
+      ),
       'Error fetching co-op matches:',
     ),
   removeCoOpMatch: (partnerId: string, gameId: string) =>
-    isGone(api.delete(coop(partnerId) + path`/matches/${gameId}`, authJsonConfig()), 'Error removing co-op match:'),
+    isGone(
+      ask('DELETE /api/pathlume/coop/:partnerId/matches/:gameId', { partnerId, gameId }),
+      'Error removing co-op match:',
+    ),
 })

@@ -105,7 +105,7 @@ test('a deck whose next cards fail to come is no empty one', async () => {
 test('friends: a match is told once, and a game that the friend passed stays away', async () => {
   const COOP = '/api/pathlume/coop/bo'
   const { answers } = fakeService({
-    [`GET ${COOP}/deck`]: { recommendations: cards('abcd') },
+    [`GET ${COOP}/deck`]: { recommendations: [{ gameType: 'EXTERNAL', externalGame: null }, ...cards('abcd')] },
     'GET /api/pathlume/coop/quota': { used: 3, remaining: 17, resetsAt: '' },
     [`GET ${COOP}/matches?limit=50`]: [],
     [`POST ${COOP}/swipe`]: { duplicate: true, matched: true, matchedGameId: 'a' },

@@ -1,6 +1,7 @@
 import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
 import { computed, ref, shallowRef, watch } from 'vue'
-import type { SwipeAnswer, SwipeReceipt } from './pathlume-api.ts'
+import type { CoopSwipeReceipt } from '../../../shared/service/pathlume.ts'
+import type { SwipeAnswer } from './pathlume-api.ts'
 import { cardId, type SwipeCard, type SwipeQuota, type SwipeResult } from './swipe-card.ts'
 
 const COOLDOWN_MS = 1100
@@ -57,7 +58,8 @@ export function createSwipeDeck(renew: () => unknown) {
   )
   watch(isQuotaExhausted, (isExhausted) => (isExhausted ? clock.resume() : clock.pause()))
 
-  const isNew = (card: SwipeCard) => !swiped.has(cardId(card)) && !dropped.has(cardId(card))
+  /** A card without a game could never be answered. */
+  const isNew = (card: SwipeCard) => cardId(card) !== '' && !swiped.has(cardId(card)) && !dropped.has(cardId(card))
 
   function remove(id: string) {
     items.value = items.value.filter((card) => cardId(card) !== id)
@@ -85,7 +87,7 @@ export function createSwipeDeck(renew: () => unknown) {
     },
     add(cards: readonly SwipeCard[]) {
       const known = new Set(items.value.map(cardId))
-      items.value = [...items.value, ...cards.filter((card) => cardId(card) && !known.has(cardId(card)) && isNew(card))]
+      items.value = [...items.value, ...cards.filter((card) => !known.has(cardId(card)) && isNew(card))]
     },
     /** Call it when asking the service: the count that it answers knows nothing of later swipes. */
     startCount() {
@@ -103,7 +105,7 @@ export function createSwipeDeck(renew: () => unknown) {
     },
 
     /** Takes the card away at once and lets `send` tell the service; `onDone` hears its answer. */
-    async swipe<Receipt extends SwipeReceipt | null>(
+    async swipe<Receipt extends CoopSwipeReceipt | undefined>(
       card: SwipeCard,
       send: () => Promise<SwipeAnswer<Receipt>>,
       onDone: (receipt: Receipt) => void,

@@ -43,11 +43,10 @@ export const useSwipeRecommendationStore = defineStore('pathlume-swipe-store', (
   }
 
   function take(answer: Recommendations, count: ReturnType<typeof startCount>) {
-    const { items = [] } = answer
     const isFresh = poolStatus.value !== 'READY' && answer.poolStatus === 'READY'
-    if (isFresh) replace(items)
-    else add(items)
-    count(answer.quota)
+    if (isFresh) replace(answer.items)
+    else add(answer.items)
+    count(answer.quota ?? undefined)
     poolStatus.value = answer.poolStatus ?? 'NONE'
     poolSource.value = answer.poolSource ?? 'NONE'
     recommendationsPending.value = answer.recommendationsPending ?? false

@@ -27,7 +27,7 @@ export function createTaste(currentUser: () => string | null) {
     if (asked !== visit) return
     swipeHistoryLoading.value = false
     if (answer.status !== 'ok') return
-    recentLikedSwipes.value = answer.data.items ?? []
+    recentLikedSwipes.value = answer.data.items
     swipeHistoryLoaded.value = true
   }
 

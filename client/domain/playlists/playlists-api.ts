@@ -3,6 +3,7 @@ import { ask } from '../../core/service/ask.ts'
 import { httpStatusOf, LONG_TIMEOUT_MS } from '../../core/service/http.ts'
 import type { ReadResult } from '../../core/service/page.ts'
 import { isGone, logged } from '../../core/service/quiet.ts'
+import { PLAYLIST } from '../../core/service/record-needs.ts'
 import { ownPlaylistChanged } from './own-playlist-changes.ts'
 
 export type { PlaylistFields } from '../../../shared/service/playlists.ts'
@@ -19,8 +20,6 @@ export interface PlaylistQuery {
 
 const filters = ({ title, userId }: PlaylistQuery) => ({ 'titleFilter.equals': title, 'userFilter.equals': userId })
 
-const OWN_PLAYLIST = { playlistId: '', title: '' } as const
-const PLAYLIST = { ...OWN_PLAYLIST, user: { userId: '', displayName: '' } } as const
 const FULL_PLAYLIST = { ...PLAYLIST, items: [{ playlistItemId: '' }] } as const
 
 const readPlaylist = (playlistId: string) =>
@@ -53,7 +52,7 @@ export const usePlaylistApi = () => ({
   },
   getMyPlaylists: (externalGameId: string) =>
     logged(
-      ask('GET /api/playlists/my', { query: { externalGameId } }, { needs: [OWN_PLAYLIST] }),
+      ask('GET /api/playlists/my', { query: { externalGameId } }, { needs: [{ playlistId: '', title: '' }] }),
       'Error fetching my playlists:',
     ),
   getLikedPlaylists: (page = 0, size = 20) =>
@@ -74,7 +73,7 @@ export const usePlaylistApi = () => ({
     ),
   updatePlaylist: (playlistId: string, fields: PlaylistFields) =>
     logged(
-      ask('PATCH /api/playlists/:playlistId', { playlistId, body: fields }, { needs: FULL_PLAYLIST }),
+      ask('PATCH /api/playlists/:playlistId', { playlistId, body: fields }, { needs: {} }),
       'Error updating playlist:',
     ),
   updatePlaylistItems: (playlistId: string, items: readonly (NewItem & { readonly sortOrder: number })[]) =>

@@ -76,7 +76,7 @@ test('what the service did counts, though its answer was lost, and a playlist is
   const { service, sheet } = await open([{ ...playlist, playlistId: 'p1' }], {
     'POST /api/playlists': ({ headers }) => {
       keys.push(new Headers(headers).get('idempotency-key'))
-      return { playlistId: 'p2' }
+      return { playlistId: 'p2', title: 'Later', items: [], user: { userId: 'me', displayName: 'me' } }
     },
   })
   service.answers[mine] = [{ ...playlist, playlistId: 'p1', containsGame: true }]

@@ -1,7 +1,8 @@
 import { computed, reactive, ref, watch, type Ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { productEvents } from '../../core/analytics/product-events.ts'
-import { retryOnceWhenLost } from '../../core/service/quiet.ts'
+import { retryOnceWhenLost, settled } from '../../core/service/quiet.ts'
+import { useRead } from '../../core/service/use-read.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { type OwnPlaylist, playlistLimit } from './playlist.ts'
 import { usePlaylistApi } from './playlists-api.ts'
@@ -23,8 +24,6 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
   const toast = useKestovaToast()
   const api = usePlaylistApi()
 
-  const playlists = ref<OwnPlaylist[]>([])
-  const state = ref<'loading' | 'done' | 'error'>('loading')
   /** Playlists whose change the service has yet to answer. */
   const changing = reactive(new Set<string>())
   const isNaming = ref(false)
@@ -35,24 +34,14 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
   /** What happens from one opening to its closing; work that is still under way then belongs to it, too. */
   const newOpening = () => ({ game: game(), savedTo: new Set<string>(), work: new Set<Promise<unknown>>() })
   let opening = newOpening()
-  let newestLoad = 0
   /** The playlist that is to be made. Until it has the game, a new try makes no second one. */
   let wish: { readonly title: string; readonly requestKey: string } | undefined
 
-  async function load() {
-    const own = ++newestLoad
-    state.value = 'loading'
-    try {
-      const answer = await api.getMyPlaylists(opening.game.externalGameId)
-      if (own !== newestLoad) return
-      playlists.value = answer.filter(({ locked }) => !locked)
-      state.value = 'done'
-    } catch {
-      if (own !== newestLoad) return
-      state.value = 'error'
-      toast.showError(t('toast.playlist.loadFailed'))
-    }
-  }
+  const playlists = useRead(() => settled(api.getMyPlaylists(opening.game.externalGameId)), { isLazy: true })
+  watch(
+    () => playlists.status,
+    (status) => !['loading', 'ok'].includes(status) && toast.showError(t('toast.playlist.loadFailed')),
+  )
 
   /** Puts the game in, or takes it out. */
   async function setHeld(playlistId: string, held: typeof opening.game, isWanted: boolean) {
@@ -66,17 +55,22 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
     }
   }
 
+  /** The list may have been read anew meanwhile, and know it. */
+  function showHeld(playlistId: string, containsGame: boolean) {
+    const { data = [] } = playlists
+    const changed = data.find((each) => each.playlistId === playlistId)
+    if (!changed || changed.containsGame === containsGame) return
+    const itemCount = changed.itemCount + (containsGame ? 1 : -1)
+    playlists.put(data.map((each) => (each === changed ? { ...each, containsGame, itemCount } : each)))
+  }
+
   async function change({ playlistId, containsGame }: OwnPlaylist) {
     const { game: changed, savedTo } = opening
     changing.add(playlistId)
     try {
       await setHeld(playlistId, changed, !containsGame)
       savedTo[containsGame ? 'delete' : 'add'](playlistId)
-      // The list may have been read anew meanwhile, with the change or without, or for another game.
-      const shown = playlists.value.find((each) => each.playlistId === playlistId)
-      if (opening.game === changed && shown?.containsGame === containsGame) {
-        Object.assign(shown, { containsGame: !containsGame, itemCount: shown.itemCount + (containsGame ? -1 : 1) })
-      }
+      if (opening.game === changed) showHeld(playlistId, !containsGame)
       toast.showSuccess(t(`toast.playlist.${containsGame ? 'removedFromPlaylist' : 'savedToPlaylist'}`))
     } catch {
       toast.showError(t(`toast.playlist.${containsGame ? 'removeFailed' : 'saveFailed'}`))
@@ -99,7 +93,7 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
       toast.showSuccess(t('toast.playlist.savedToPlaylist'))
       stopNaming()
       newTitle.value = ''
-      if (isOpen.value) await load()
+      if (isOpen.value) await playlists.refresh()
     } catch {
       toast.showError(t('toast.playlist.createFailed'))
     } finally {
@@ -129,8 +123,7 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
     (opens, wasOpen) => {
       if (opens) {
         opening = newOpening()
-        playlists.value = []
-        void load()
+        void playlists.load()
       } else if (wasOpen) void end(opening)
     },
     { immediate: true },
@@ -138,13 +131,12 @@ export function useSaveToPlaylist({ isOpen, game, onSaved }: Options) {
 
   return {
     playlists,
-    state,
+    shown: computed(() => (playlists.data ?? []).filter(({ locked }) => !locked)),
     changing,
     isNaming,
     newTitle,
     isCreating,
     canCreate,
-    load,
     toggle(playlist: OwnPlaylist) {
       if (!changing.has(playlist.playlistId) && !isFullFor(playlist)) keep(change(playlist))
     },

@@ -9,7 +9,7 @@ import { usePostFlowStore } from './post-flow.ts'
 const PUBLISH = 'POST /api/posts/clip/library'
 const EDIT = 'PATCH /api/posts/post-1'
 const draft = { clips: [{ cloudClipId: 'clip-1' } as CloudClip], caption: '  ', gameName: null }
-const post = { postId: 'post-1', status: 'PROCESSING', author: {} }
+const post = { postId: 'post-1', status: 'PROCESSING', author: { userId: 'ada', displayName: 'ada' }, media: [] }
 
 function signIn(userId: string) {
   const session = useAuthenticationStore()

@@ -1,15 +1,7 @@
 import { createEventHook } from '@vueuse/core'
-import { defined } from '../../../shared/defined.ts'
+import type { ReactionKind } from '../../../shared/service/posts.ts'
 import { exploreReturn } from '../../core/navigation/explore-return.ts'
-import {
-  api,
-  authJsonConfig,
-  authMultipartConfig,
-  optionalAuthJsonConfig,
-  path,
-  withRequestKey,
-} from '../../core/service/http.ts'
-import type { Page, ReadResult } from '../../core/service/page.ts'
+import { ask } from '../../core/service/ask.ts'
 import {
   findResult,
   isDone,
@@ -20,44 +12,16 @@ import {
   retryOnceOn429,
   retryOnceWhenLost,
 } from '../../core/service/quiet.ts'
-import { type DevicePostFailure, devicePostErrorStatus, devicePostTimeoutMs } from '../cloud/index.ts'
-import type { StorageUse } from '../captures/formats.ts'
-import type { PostGame } from '../games/post-game-link.ts'
-import type { Person } from '../people/person.ts'
-import type { Post, ReactionCounts, ReactionKind } from './post.ts'
+import { PERSON, POST } from '../../core/service/record-needs.ts'
+import { devicePostErrorStatus, devicePostTimeoutMs } from '../cloud/index.ts'
 
-export interface ReactionResult {
-  liked: boolean
-  likeCount: number
-  reactionType?: ReactionKind | null
-  reactionCounts?: ReactionCounts | null
-}
+export type { Reactor, ReactionResult, RepostResult } from '../../../shared/service/posts.ts'
 
-export interface RepostResult {
-  reposted: boolean
-  repostCount: number
-}
+const POSTS = { content: [POST] } as const
+const REACTION = { liked: false, likeCount: 0 } as const
+const REPOST = { reposted: false, repostCount: 0 } as const
 
-export interface Reactor {
-  user: Person
-  reactionType: ReactionKind
-}
-
-const change = <Answer>(address: string, body: object, failure: string) =>
-  orNull(
-    retryOnceOn429(() => api.patch<Answer>(address, body, authJsonConfig())),
-    failure,
-  )
-
-const list = <Item>(address: string, query: Record<string, string | number | undefined>, failure: string) =>
-  readResult(api.get<Page<Item>>(address, { ...optionalAuthJsonConfig(), query }), failure)
-
-function formOf(file: File, caption: string) {
-  const form = new FormData()
-  form.append('file', file, file.name)
-  if (caption.trim()) form.append('caption', caption.trim())
-  return form
-}
+const change = <Answer>(call: () => Promise<Answer>, failure: string) => orNull(retryOnceOn429(call), failure)
 
 const deletions = createEventHook<string>()
 /** Tells the lists which post the player has deleted: by the time of the answer, the card where they did may be gone. */
@@ -72,6 +36,9 @@ async function noted(postId: string, leaves: boolean, call: Promise<boolean>) {
 
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 
+const getPostById = (postId: string) =>
+  findResult(ask('GET /api/posts/:postId', { postId }, { needs: POST }), 'Error fetching post:')
+
 /** Posts, and what readers do with them. No call fails: each answers a value, or null, false or a status. */
 export const usePostsApi = () => ({
   /**
@@ -83,78 +50,108 @@ export const usePostsApi = () => ({
     caption: string,
     onProgress?: (share: number) => void,
     requestKey: string = crypto.randomUUID(),
-  ): Promise<ReadResult<Post, DevicePostFailure>> => {
-    const route = file.type.startsWith('video/') ? '/api/posts/clip' : '/api/posts'
-    const options = {
-      ...withRequestKey(authMultipartConfig(), requestKey),
-      timeoutMs: devicePostTimeoutMs(file.size),
-      onProgress,
-    }
-    return quietly(
-      retryOnceWhenLost(() => api.post<Post>(route, formOf(file, caption), options)).then((data) => ({
-        status: 'ok' as const,
-        data,
-      })),
+  ) =>
+    quietly(
+      retryOnceWhenLost(() =>
+        ask(
+          file.type.startsWith('video/') ? 'POST /api/posts/clip' : 'POST /api/posts',
+          { form: { file, caption: caption.trim() || undefined } },
+          { requestKey, timeoutMs: devicePostTimeoutMs(file.size), onProgress, needs: POST },
+        ),
+      ).then((data) => ({ status: 'ok' as const, data })),
       'Error posting from device:',
       (error) => ({ status: devicePostErrorStatus(error) }),
-    )
-  },
+    ),
 
-  likePost: (id: string) => change<ReactionResult>(path`/api/posts/${id}/like`, {}, 'Error liking post:'),
-  unlikePost: (id: string) => change<ReactionResult>(path`/api/posts/${id}/unlike`, {}, 'Error unliking post:'),
-  reactToPost: (id: string, type: ReactionKind) =>
-    change<ReactionResult>(path`/api/posts/${id}/react`, { type }, 'Error reacting to post:'),
-  repostPost: (id: string) => change<RepostResult>(path`/api/posts/${id}/repost`, {}, 'Error reposting post:'),
-  unrepostPost: (id: string) => change<RepostResult>(path`/api/posts/${id}/unrepost`, {}, 'Error removing repost:'),
+  likePost: (postId: string) =>
+    change(() => ask('PATCH /api/posts/:postId/like', { postId, body: {} }, { needs: REACTION }), 'Error liking post:'),
+  unlikePost: (postId: string) =>
+    change(
+      () => ask('PATCH /api/posts/:postId/unlike', { postId, body: {} }, { needs: REACTION }),
+      'Error unliking post:',
+    ),
+  reactToPost: (postId: string, type: ReactionKind) =>
+    change(
+      () => ask('PATCH /api/posts/:postId/react', { postId, body: { type } }, { needs: REACTION }),
+      'Error reacting to post:',
+    ),
+  repostPost: (postId: string) =>
+    change(
+      () => ask('PATCH /api/posts/:postId/repost', { postId, body: {} }, { needs: REPOST }),
+      'Error reposting post:',
+    ),
+  unrepostPost: (postId: string) =>
+    change(
+      () => ask('PATCH /api/posts/:postId/unrepost', { postId, body: {} }, { needs: REPOST }),
+      'Error removing repost:',
+    ),
 
-  editPost: (id: string, caption: string, title?: string) =>
+  editPost: (postId: string, caption: string, title?: string) =>
     orNull(
-      api.patch<Post>(path`/api/posts/${id}`, defined({ caption, title }), authJsonConfig()),
+      ask('PATCH /api/posts/:postId', { postId, body: { caption, title } }, { needs: POST }),
       'Error editing post:',
     ),
-  async deletePost(id: string) {
-    const deletion = api.delete(path`/api/posts/${id}`, authJsonConfig())
-    const isDeleted = await noted(id, true, isGone(deletion, 'Error deleting post:'))
-    if (isDeleted) void deletions.trigger(id)
+  async deletePost(postId: string) {
+    const deletion = ask('DELETE /api/posts/:postId', { postId })
+    const isDeleted = await noted(postId, true, isGone(deletion, 'Error deleting post:'))
+    if (isDeleted) void deletions.trigger(postId)
     return isDeleted
   },
-  hidePost: (id: string) =>
-    noted(id, true, isDone(api.post(path`/api/posts/${id}/hide`, undefined, authJsonConfig()), 'Error hiding post:')),
-  unhidePost: (id: string) =>
-    noted(id, false, isDone(api.delete(path`/api/posts/${id}/hide`, authJsonConfig()), 'Error unhiding post:')),
+  hidePost: (postId: string) =>
+    noted(postId, true, isDone(ask('POST /api/posts/:postId/hide', { postId }), 'Error hiding post:')),
+  unhidePost: (postId: string) =>
+    noted(postId, false, isDone(ask('DELETE /api/posts/:postId/hide', { postId }), 'Error unhiding post:')),
   /** Nobody misses a view that was not counted. */
-  recordView: (id: string) => void api.post(path`/api/posts/${id}/views`, undefined, authJsonConfig()).catch(() => {}),
+  recordView: (postId: string) => void ask('POST /api/posts/:postId/views', { postId }).catch(() => {}),
 
-  getMyPostStats: () => readResult(api.get('/api/posts/me/stats', authJsonConfig()), 'Error fetching my post stats:'),
+  getMyPostStats: () =>
+    readResult(
+      ask('GET /api/posts/me/stats', {}, { needs: { postCount: 0, viewCount: 0, likeCount: 0 } }),
+      'Error fetching my post stats:',
+    ),
   getMyStorageUsage: () =>
-    readResult(api.get<StorageUse>('/api/posts/me/storage', authJsonConfig()), 'Error fetching my storage usage:'),
+    readResult(
+      ask('GET /api/posts/me/storage', {}, { needs: { usedBytes: 0, limitBytes: 0 } }),
+      'Error fetching my storage usage:',
+    ),
 
-  getPostById: (id: string) =>
-    findResult(api.get<Post>(path`/api/posts/${id}`, optionalAuthJsonConfig()), 'Error fetching post:'),
+  getPostById,
   /** Links name a post by its id or by its slug. */
-  findPost: (idOrSlug: string) => {
-    const address = UUID.test(idOrSlug) ? path`/api/posts/${idOrSlug}` : path`/api/posts/slug/${idOrSlug}`
-    return findResult(api.get<Post>(address, optionalAuthJsonConfig()), 'Error fetching post:')
-  },
+  findPost: (idOrSlug: string) =>
+    UUID.test(idOrSlug)
+      ? getPostById(idOrSlug)
+      : findResult(
+          ask('GET /api/posts/slug/:slug', { slug: idOrSlug }, { needs: POST }),
+          'Error fetching post by slug:',
+        ),
   getPostsByUser: (userId: string, page = 0, size = 20) =>
-    list<Post>(path`/api/posts/by-user/${userId}`, { page, size }, 'Error fetching user posts:'),
+    readResult(
+      ask('GET /api/posts/by-user/:userId', { userId, query: { page, size } }, { needs: POSTS }),
+      'Error fetching user posts:',
+    ),
   getPostsByHashtag: (hashtag: string, page = 0, size = 20, ugc?: string) =>
-    list<Post>(path`/api/posts/by-hashtag/${hashtag}`, { page, size, ugc }, 'Error fetching hashtag posts:'),
-  getPostReactors: (id: string, type?: ReactionKind, page = 0, size = 20) =>
-    list<Reactor>(path`/api/posts/${id}/reactions`, { type, page, size }, 'Error fetching post reactions:'),
-  /** Null when no game goes by this hashtag. */
+    readResult(
+      ask('GET /api/posts/by-hashtag/:hashtag', { hashtag, query: { page, size, ugc } }, { needs: POSTS }),
+      'Error fetching hashtag posts:',
+    ),
+  getPostReactors: (postId: string, type?: ReactionKind, page = 0, size = 20) =>
+    readResult(
+      ask(
+        'GET /api/posts/:postId/reactions',
+        { postId, query: { type, page, size } },
+        { needs: { content: [{ user: PERSON }] } },
+      ),
+      'Error fetching post reactions:',
+    ),
+  /** Nothing when no game goes by this hashtag. */
   getHashtagGame: (hashtag: string) =>
     readResult(
-      api
-        .get<PostGame | undefined>(path`/api/posts/by-hashtag/${hashtag}/game`, optionalAuthJsonConfig())
-        .then((game) => game || null),
+      ask('GET /api/posts/by-hashtag/:hashtag/game', { hashtag }, { needs: { nothingOr: {} } }),
       'Error fetching hashtag game:',
     ),
   getPostCountByUser: (userId: string) =>
     quietly(
-      api
-        .get<number | undefined>(path`/api/posts/by-user/${userId}/count`, optionalAuthJsonConfig())
-        .then((count) => Number(count) || 0),
+      ask('GET /api/posts/by-user/:userId/count', { userId }, { needs: { nothingOr: 0 } }).then((count) => count || 0),
       'Error fetching user post count:',
       () => 0,
     ),

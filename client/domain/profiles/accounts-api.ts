@@ -1,117 +1,64 @@
-import { api, authJsonConfig, longTimeoutApi, optionalAuthJsonConfig, path } from '../../core/service/http.ts'
-import type { CarStyle, IntegrationKey } from './integration-data.ts'
+import type { AccountOffers, AccountSettings, ServerStatus } from '../../../shared/service/integrations.ts'
+import { ask } from '../../core/service/ask.ts'
+import { LONG_TIMEOUT_MS } from '../../core/service/http.ts'
+import { logged } from '../../core/service/quiet.ts'
+import type { IntegrationKey } from './integration-data.ts'
 
-/** What players let others see of each linked account. */
-export interface AccountSettings {
-  discord: {
-    showProfile: boolean
-    suggestConnections?: boolean
-    favoriteServerIds?: readonly string[]
-    /** Links that let others join, by server. */
-    serverInvites?: Readonly<Record<string, string>>
-  }
-  epicGames: { showProfile: boolean; favoriteCarStyle?: CarStyle | null }
-  itchio: { showProfile: boolean; showPublishedGames?: boolean; selectedGameIds?: readonly string[] }
-  minecraft: { showProfile: boolean; showSkin?: boolean; favoriteServerAddress?: string | null }
-  roblox: { showProfile: boolean; showExperiences?: boolean; showAvatar?: boolean }
-  twitch: {
-    showProfile: boolean
-    showFollowerCount?: boolean
-    showSubscriberCount?: boolean
-    showUpcomingStreams?: boolean
-    showChannelLink?: boolean
-  }
-  xbox: { showProfile: boolean; showGamerscore?: boolean }
-  youtube: {
-    showProfile: boolean
-    showRecentVideos?: boolean
-    selectedPlaylistIds?: readonly string[]
-    sharedVideoMode?: 'LATEST_LONG_FORM' | 'PICKED'
-    sharedVideoId?: string | null
-    sharedVideoOnProfile?: boolean
-    showChannelLink?: boolean
-    channelTrailerId?: string | null
-  }
-}
+export type { AccountSettings } from '../../../shared/service/integrations.ts'
+
 /** Steam has a showcase in place of settings. */
 export type AccountWithSettings = keyof AccountSettings
 
-/** What an account offers to choose from, asked of its platform just now. */
-export interface AccountOffers {
-  discord: AccountSettings['discord'] & {
-    liveData?: {
-      availableServers?: readonly {
-        readonly id: string
-        readonly name: string
-        readonly iconUrl?: string | null
-        readonly memberCount?: number | null
-      }[]
-    }
-  }
-  itchio: AccountSettings['itchio'] & {
-    liveData?: {
-      availableGames?: readonly { readonly gameId: string; readonly title: string; readonly coverUrl?: string | null }[]
-    }
-  }
-  youtube: AccountSettings['youtube'] & {
-    liveData?: {
-      availableVideos?: readonly {
-        readonly videoId: string
-        readonly title: string
-        readonly thumbnailUrl?: string | null
-        readonly durationSeconds?: number | null
-      }[]
-      availablePlaylists?: readonly { readonly playlistId: string; readonly title: string }[]
-    }
-  }
-}
+const accountOf = (userId: string, account: AccountWithSettings) => ({
+  userId,
+  platform: account === 'epicGames' ? 'epic-games' : account,
+})
 
-export interface ServerCheck {
-  readonly online: boolean
-  readonly reason?: 'refused' | 'unresolved' | 'unreachable'
-  readonly playersOnline?: number
-  readonly playersMax?: number
-}
-
-export interface ServerStatus {
-  readonly online: boolean
-  readonly playersOnline?: number
-  readonly playersMax?: number
-  readonly version?: string
-  readonly icon?: string
-  readonly motd?: readonly {
-    readonly text: string
-    readonly color?: string
-    readonly bold?: boolean
-    readonly italic?: boolean
-    readonly underlined?: boolean
-    readonly strikethrough?: boolean
-    readonly obfuscated?: boolean
-  }[]
-}
-
-const segmentOf = (account: IntegrationKey) => (account === 'epicGames' ? 'epic-games' : account)
-const addressOf = (userId: string, account: IntegrationKey) =>
-  path`/api/users/${userId}/integrations/${segmentOf(account)}/profile-data`
-
-/** Every call but `getServerStatus` fails with what the service said. */
+/** Every call but `getServerStatus` fails with what the service said. The service answers for the account that is asked for. */
 export const accountsApi = {
   getSettings: <Account extends AccountWithSettings>(userId: string, account: Account) =>
-    longTimeoutApi.get<AccountSettings[Account]>(addressOf(userId, account), authJsonConfig()),
+    logged(
+      ask('GET /api/users/:userId/integrations/:platform/profile-data', accountOf(userId, account), {
+        needs: {},
+        timeoutMs: LONG_TIMEOUT_MS,
+      }) as Promise<AccountSettings[Account]>,
+      'Error reading account settings:',
+    ),
   updateSettings: <Account extends AccountWithSettings>(
     userId: string,
     account: Account,
     settings: Partial<AccountSettings[Account]>,
-  ) => api.patch<AccountSettings[Account]>(addressOf(userId, account), settings, authJsonConfig()),
+  ) =>
+    logged(
+      ask('PATCH /api/users/:userId/integrations/:platform/profile-data', {
+        ...accountOf(userId, account),
+        body: settings,
+      }),
+      'Error updating account settings:',
+    ),
+  /** The settings, and what the account has to choose from. */
   getOffers: <Account extends keyof AccountOffers>(userId: string, account: Account) =>
-    longTimeoutApi.get<AccountOffers[Account]>(`${addressOf(userId, account)}/live`, authJsonConfig()),
+    logged(
+      ask('GET /api/users/:userId/integrations/:platform/profile-data/live', accountOf(userId, account), {
+        needs: {},
+        timeoutMs: LONG_TIMEOUT_MS,
+      }) as Promise<AccountSettings[Account] & { readonly liveData?: AccountOffers[Account] }>,
+      'Error reading account offers:',
+    ),
   checkMinecraftServer: (userId: string, address: string) =>
-    api.post<ServerCheck>(`${addressOf(userId, 'minecraft')}/server-check`, { address }, authJsonConfig()),
+    logged(
+      ask(
+        'POST /api/users/:userId/integrations/minecraft/profile-data/server-check',
+        { userId, body: { address } },
+        { needs: { online: false } },
+      ),
+      'Error checking Minecraft server:',
+    ),
   /** The owner's favourite Minecraft server; null when nobody can tell. */
-  getServerStatus: (userId: string) =>
-    api
-      .get<ServerStatus>(path`/api/users/${userId}/integrations/minecraft/server-status`, optionalAuthJsonConfig())
-      .catch(() => null),
+  getServerStatus: (userId: string): Promise<ServerStatus | null> =>
+    ask('GET /api/users/:userId/integrations/minecraft/server-status', { userId }, { needs: { online: false } }).catch(
+      () => null,
+    ),
 }
 
 /** Shows the account's box or hides it; all its other settings stay. */

@@ -1,49 +1,53 @@
-import {
-  api,
-  authJsonConfig,
-  authMultipartConfig,
-  longTimeoutApi,
-  optionalAuthJsonConfig,
-  path,
-} from '../../core/service/http.ts'
-import { findResult, isGone, logged } from '../../core/service/quiet.ts'
-import type { Game } from '../games/game.ts'
-import type { NowPlaying, Profile, UserTag } from './profile.ts'
+import type { NewTag } from '../../../shared/service/profiles.ts'
+import { ask } from '../../core/service/ask.ts'
+import { LONG_TIMEOUT_MS } from '../../core/service/http.ts'
+import { findResult, logged, unlessGone } from '../../core/service/quiet.ts'
+import { GAME, PERSON } from '../../core/service/record-needs.ts'
 
 /** The pictures at the top of a profile, by their paths. */
 export type ProfilePicture = 'profile-picture' | 'banner'
 
-/** Reads tell a missing player from a failure; changes fail with what the service said. */
+/** `findProfile` tells a missing player from a failure; every other call fails with what the service said. */
 export const useProfilesApi = () => ({
   findProfile: (displayName: string) =>
     findResult(
-      api.get<Profile>(path`/api/users/by-displayname/${displayName}/profile`, optionalAuthJsonConfig()),
+      ask('GET /api/users/by-displayname/:name/profile', { name: displayName }, { needs: PERSON }),
       'Error fetching user:',
     ),
-  getProfile: (userId: string) => api.get<Profile>(path`/api/users/${userId}/profile`, optionalAuthJsonConfig()),
+  getProfile: (userId: string) =>
+    logged(ask('GET /api/users/:userId/profile', { userId }, { needs: PERSON }), 'Error refreshing user:'),
   /** Nothing when the player plays nothing. */
   getNowPlaying: (userId: string) =>
-    api.get<NowPlaying | undefined>(path`/api/users/${userId}/now-playing`, optionalAuthJsonConfig()),
+    logged(
+      ask('GET /api/users/:userId/now-playing', { userId }, { needs: { nothingOr: { gameName: '' } } }),
+      'Error fetching now playing:',
+    ),
   /** Games of which the service knows that the player owns them. */
   getVerifiedGames: (userId: string) =>
     logged(
-      api.get<readonly { readonly game: Game }[]>(path`/api/users/${userId}/verified-games`, optionalAuthJsonConfig()),
+      ask('GET /api/users/:userId/verified-games', { userId }, { needs: [{ game: GAME }] }),
       'Error loading verified games:',
     ),
-  updateProfile: (userId: string, changes: Partial<Profile>) =>
-    api.patch<Profile>(path`/api/users/${userId}`, changes, authJsonConfig()),
   setFavoriteGame: (userId: string, externalGameId: string) =>
-    api.patch(path`/api/users/${userId}/favorite-game`, { externalGameId }, authJsonConfig()),
-  clearFavoriteGame: (userId: string) => api.delete(path`/api/users/${userId}/favorite-game`, authJsonConfig()),
-  uploadPicture(userId: string, picture: ProfilePicture, file: Blob, fileName: string) {
-    const form = new FormData()
-    form.append('file', file, fileName)
-    return longTimeoutApi.patch(path`/api/users/${userId}/${picture}`, form, authMultipartConfig())
-  },
+    logged(
+      ask('PATCH /api/users/:userId/favorite-game', { userId, body: { externalGameId } }),
+      'Error setting favorite game:',
+    ),
+  clearFavoriteGame: (userId: string) =>
+    logged(ask('DELETE /api/users/:userId/favorite-game', { userId }), 'Error removing favorite game:'),
+  uploadPicture: (userId: string, picture: ProfilePicture, image: Blob, fileName: string) =>
+    logged(
+      ask(
+        `PATCH /api/users/:userId/${picture}`,
+        { userId, form: { file: new File([image], fileName, { type: image.type }) } },
+        { timeoutMs: LONG_TIMEOUT_MS },
+      ),
+      `Error uploading ${picture}:`,
+    ),
   removePicture: (userId: string, picture: ProfilePicture) =>
-    api.delete(path`/api/users/${userId}/${picture}`, authJsonConfig()),
-  setTag: (userId: string, tag: Omit<UserTag, 'userTagId'>) =>
-    api.patch(path`/api/users/${userId}/tag`, tag, authJsonConfig()),
+    logged(ask(`DELETE /api/users/:userId/${picture}`, { userId }), `Error removing ${picture}:`),
+  setTag: (userId: string, tag: NewTag) =>
+    logged(ask('PATCH /api/users/:userId/tag', { userId, body: tag }), 'Error setting the tag:'),
   removeTag: (userId: string) =>
-    isGone(api.delete(path`/api/users/${userId}/tag`, authJsonConfig()), 'Error removing the tag:'),
+    logged(unlessGone(ask('DELETE /api/users/:userId/tag', { userId })), 'Error removing the tag:'),
 })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { groupLinksByHeader, isCopyOnlyLink, looksLikeHandle, type ProfileLink } from './links/profile-links.ts'
+import type { Profile } from './profile.ts'
 import { shownBlocks } from './shared-blocks.ts'
 import { contrastRatio } from './theme/colors.ts'
 import { applyAccent, applyPalette, setBackgroundType, THEME_PRESETS, themesEqual } from './theme/theme.ts'
@@ -44,7 +45,7 @@ test('links stand under their headers, and the featured one above all', () => {
 
 test('a running stream comes first, with the featured link that leads to it', () => {
   const content = { hasContent: () => true, isLive: true }
-  const layouts = [{ widgetKey: 'LINKS', displayOrder: 0, hidden: false }]
+  const layouts = [{ widgetKey: 'LINKS' as const, displayOrder: 0, hidden: false }]
   const keys = (more: object) => shownBlocks({ layouts, ...content, ...more }).map(({ key, preview }) => preview ?? key)
   expect(keys({ featuredChannel: 'TWITCH_STREAM' })).toEqual([
     'big',
@@ -57,12 +58,12 @@ test('a running stream comes first, with the featured link that leads to it', ()
 })
 
 test('boxes stand where their owner put them, and the others behind', () => {
-  const profile = {
+  const profile: Profile = {
     userId: 'ada',
     displayName: 'Ada',
     integrationData: { xbox: { xboxGamertag: 'Ada' } },
     profileWidgetLayouts: [
-      { widgetKey: 'POSTS', displayOrder: 0, size: 'SMALL' as const, hidden: false },
+      { widgetKey: 'POSTS', displayOrder: 0, size: 'SMALL', hidden: false },
       { widgetKey: 'XBOX', displayOrder: 1, hidden: true },
       { widgetKey: 'ACHIEVEMENTS', displayOrder: 2, hidden: true },
     ],
@@ -90,11 +91,11 @@ test('nothing that a player writes into a theme gets into a page’s styles', ()
   const evil = 'red; background: url(https://spy.example)'
   const theme = {
     pageBackgroundType: 'gradient' as const,
-    pageBackgroundGradientType: evil,
+    pageBackgroundGradientType: evil as 'linear-gradient',
     pageBackgroundGradientAngle: evil,
     pageBackgroundGradientColorStart: evil,
     pageCardBackground: evil,
-    pageCardBorderStyle: evil,
+    pageCardBorderStyle: evil as 'solid',
     pageCardBorderSize: evil,
     avatarBorderRadius: evil,
     contentCardAccentColor: evil,

@@ -1,8 +1,16 @@
+import type { SharedBlockKey } from '../../../shared/service/profiles.ts'
 import type { SharedBlockLayout } from './profile.ts'
 
+export type { SharedBlockKey } from '../../../shared/service/profiles.ts'
+
 /** What the shared profile is made of, in its usual order. */
-export const SHARED_BLOCKS = ['YOUTUBE_VIDEO', 'TWITCH_STREAM', 'FEATURED_LINK', 'LINKS', 'DISCORD_SERVERS'] as const
-export type SharedBlockKey = (typeof SHARED_BLOCKS)[number]
+export const SHARED_BLOCKS: readonly SharedBlockKey[] = [
+  'YOUTUBE_VIDEO',
+  'TWITCH_STREAM',
+  'FEATURED_LINK',
+  'LINKS',
+  'DISCORD_SERVERS',
+]
 type MediaBlock = Extract<SharedBlockKey, 'YOUTUBE_VIDEO' | 'TWITCH_STREAM'>
 
 export const isMediaBlock = (key: SharedBlockKey): key is MediaBlock =>

@@ -1,8 +1,10 @@
+import type { WidgetKey } from '../../../shared/service/profiles.ts'
 import { GRID_STYLES, type GridStyle } from './theme/theme.ts'
 import type { IntegrationKey } from './integration-data.ts'
 import { countVisibleLinks, type LinkIntegration } from './links/profile-links.ts'
 import type { Profile, WidgetLayout } from './profile.ts'
 
+export type { WidgetKey } from '../../../shared/service/profiles.ts'
 export type WidgetSize = 'SMALL' | 'LARGE'
 
 interface Definition {
@@ -40,9 +42,8 @@ export const PROFILE_WIDGETS = {
   EPIC_GAMES: box('epicGames', 'brand-fortnite', '#0078f2', 'SMALL', 'epicGames'),
   ROBLOX: box('roblox', 'brand-roblox', '#e2231a', 'SMALL', 'roblox'),
   ITCHIO: box('itchio', 'device-gamepad-2', '#fa5c5c', 'SMALL', 'itchio'),
-} as const satisfies Readonly<Record<string, Definition>>
+} as const satisfies Readonly<Record<WidgetKey, Definition>>
 
-export type WidgetKey = keyof typeof PROFILE_WIDGETS
 export const WIDGET_KEYS = Object.keys(PROFILE_WIDGETS) as readonly WidgetKey[]
 export const isWidgetKey = (key: unknown): key is WidgetKey =>
   typeof key === 'string' && Object.hasOwn(PROFILE_WIDGETS, key)

@@ -1,34 +1,11 @@
 import { useI18n } from 'vue-i18n'
-import {
-  api,
-  authJsonConfig,
-  failureText,
-  httpStatusOf,
-  optionalAuthJsonConfig,
-  path,
-} from '../../core/service/http.ts'
+import type { ReportRequest } from '../../../shared/service/reports.ts'
+import { ask } from '../../core/service/ask.ts'
+import { failureText, httpStatusOf } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 
-/** What players may report; guests only posts and comments. */
-export type ReportTarget =
-  | 'POST'
-  | 'COMMENT'
-  | 'RATING'
-  | 'PLAYLIST'
-  | 'ACTIVITY'
-  | 'BLOG_POST'
-  | 'CLOUD_CLIP'
-  | 'STYLE_PACK'
-  | 'STYLE_SOUND'
-  | 'USER_PROFILE'
-
-export interface ReportRequest {
-  readonly targetType: ReportTarget
-  readonly targetId: string
-  readonly reportReason: string
-  readonly reportDescription: string | null
-}
+export type { ReportReason, ReportTarget } from '../../../shared/service/reports.ts'
 
 type Refusal = 'duplicate' | 'sanctioned' | 'rateLimited' | 'notFound' | 'error'
 export type ReportOutcome =
@@ -42,7 +19,7 @@ const REFUSALS: Readonly<Record<number, Refusal>> = {
   404: 'notFound',
 }
 
-async function outcomeOf(sending: Promise<{ reportId?: string } | undefined>): Promise<ReportOutcome> {
+async function outcomeOf(sending: Promise<{ reportId?: string | null } | undefined>): Promise<ReportOutcome> {
   try {
     const reportId = (await sending)?.reportId
     return { result: 'created', ...(reportId && { reportId }) }
@@ -53,15 +30,18 @@ async function outcomeOf(sending: Promise<{ reportId?: string } | undefined>): P
   }
 }
 
-const createReport = (request: ReportRequest) => outcomeOf(api.post('/api/content-reports', request, authJsonConfig()))
+const RECEIPT = { nothingOr: {} } as const
 
-const createGuestReport = (request: ReportRequest) =>
-  outcomeOf(api.post('/api/guest/reports', request, optionalAuthJsonConfig()))
+const createReport = (body: ReportRequest) => outcomeOf(ask('POST /api/content-reports', { body }, { needs: RECEIPT }))
+
+/** Guests are offered to report nothing else. */
+const createGuestReport = (body: ReportRequest) =>
+  outcomeOf(ask('POST /api/guest/reports', { body: body as ReportRequest<'POST'> }, { needs: RECEIPT }))
 
 /** A report that is gone counts as withdrawn; one that a moderator has acted on stays. */
 async function withdrawReport(reportId: string): Promise<'withdrawn' | 'actioned' | 'error'> {
   try {
-    await api.delete(path`/api/content-reports/${reportId}`, authJsonConfig())
+    await ask('DELETE /api/content-reports/:reportId', { reportId })
     return 'withdrawn'
   } catch (error) {
     const status = httpStatusOf(error)

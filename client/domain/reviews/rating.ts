@@ -1,33 +1,13 @@
+import type { Rating } from '../../../shared/service/reviews.ts'
 import { formatGamePlatforms, gameSourceLabel } from '../games/game-sources.ts'
-import type { Game } from '../games/game.ts'
-import type { Person } from '../people/person.ts'
+
+export type { Rating, ReviewItem } from '../../../shared/service/reviews.ts'
 
 export const MAX_STARS = 5
-
-/** What one player thinks of one game. Players read it as a review. */
-export interface Rating {
-  readonly ratingId: string
-  readonly slug?: string | null
-  /** In stars, from 0 to 5; players give whole ones. */
-  readonly rating: number
-  readonly comment?: string | null
-  /** The shop or console on which its writer plays the game. */
-  readonly playedOn?: string | null
-  readonly createdAt: string
-  readonly user: Person
-  readonly externalGame?: Game | null
-}
 
 /** The service finds a review by either. */
 export const reviewPath = ({ slug, ratingId }: Pick<Rating, 'slug' | 'ratingId'>) =>
   `/reviews/${encodeURIComponent(slug || ratingId)}`
-
-/** A rating with the talk about it, as the feed and Explore list it. */
-export interface ReviewItem {
-  readonly rating: Rating
-  readonly reviewerFollowerCount?: number | null
-  commentCount?: number | null
-}
 
 /** With one decimal, as the player writes it: "4.0" or "4,0". */
 export const formatScore = (rating: number, locale: string) =>

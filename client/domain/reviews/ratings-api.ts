@@ -1,99 +1,75 @@
-import { api, authJsonConfig, optionalAuthJsonConfig, path, withRequestKey } from '../../core/service/http.ts'
-import { findResult, isGone, logged, orNull } from '../../core/service/quiet.ts'
+import type { Rating, RatingFields, RatingQuery } from '../../../shared/service/reviews.ts'
+import { ask } from '../../core/service/ask.ts'
+import { findResult, isGone, logged, quietly } from '../../core/service/quiet.ts'
+import { RATING } from '../../core/service/record-needs.ts'
 import { ownReviewChanged } from './own-review-changes.ts'
-import type { Rating } from './rating.ts'
-
-/** How many players gave 1, 2, 3, 4 and 5 stars; a missing one counts 0. */
-export type RatingDistribution = Readonly<Partial<Record<'1' | '2' | '3' | '4' | '5', number>>>
-
-export interface RatingFields {
-  readonly rating: number
-  readonly comment?: string
-  /** Null: the game is sold in no shop. */
-  readonly playedOn?: string | null
-}
-
-interface RatingPage {
-  readonly page?: number
-  readonly size?: number
-  /** Fields and directions, such as "rating,desc"; the first counts most. */
-  readonly sort?: string | readonly string[]
-}
-
-const query = ({ page = 0, size = 10, sort }: RatingPage = {}) => ({ page, size, sort })
 
 function announce(rating: Rating): Rating {
   void ownReviewChanged.trigger({ ratingId: rating.ratingId, rating })
   return rating
 }
 
-/** Reads of a player's own ratings carry the sign-in: a private player's are for few. */
+/**
+ * Reads carry the sign-in: a private player's ratings are for few. Every call but `getCurrentUserRatingForExternalGame`,
+ * `getReviewBySlug` and `deleteRating` fails with what the service said, after a line in the log.
+ */
 export const useRatingApi = () => ({
   getRatingDistributionByExternalGameId: (externalGameId: string) =>
     logged(
-      api.get<RatingDistribution>(
-        path`/api/ratings/external-game/${externalGameId}/distribution`,
-        optionalAuthJsonConfig(),
-      ),
+      ask('GET /api/ratings/external-game/:externalGameId/distribution', { externalGameId }, { needs: {} }),
       'Error fetching rating distribution by external game:',
     ),
-  getRatingsByExternalGameId: (externalGameId: string, page?: RatingPage) =>
+  getRatingsByExternalGameId: (externalGameId: string, { page = 0, size = 10, sort }: RatingQuery = {}) =>
     logged(
-      api.get<readonly Rating[]>(path`/api/ratings/external-game/${externalGameId}`, {
-        ...optionalAuthJsonConfig(),
-        query: query(page),
-      }),
+      ask(
+        'GET /api/ratings/external-game/:externalGameId',
+        { externalGameId, query: { page, size, sort } },
+        { needs: [RATING] },
+      ),
       'Error fetching ratings by external game:',
     ),
   getRatingCountByExternalGameId: (externalGameId: string) =>
     logged(
-      api.get<number>(path`/api/ratings/external-game/${externalGameId}/count`, optionalAuthJsonConfig()),
+      ask('GET /api/ratings/external-game/:externalGameId/count', { externalGameId }, { needs: 0 }),
       'Error fetching rating count by external game:',
     ),
   /** Null when there is none, and when that can't be found out. */
-  getCurrentUserRatingForExternalGame: async (externalGameId: string) =>
-    (await orNull(
-      api.get<Rating | undefined>(path`/api/ratings/external-game/${externalGameId}/current-user`, authJsonConfig()),
+  getCurrentUserRatingForExternalGame: (externalGameId: string): Promise<Rating | null> =>
+    quietly(
+      ask(
+        'GET /api/ratings/external-game/:externalGameId/current-user',
+        { externalGameId },
+        { needs: { nothingOr: RATING } },
+      ).then((rating) => rating ?? null),
       'Error getting current user rating for external game:',
-    )) || null,
-  getRatingsByUserId: (userId: string, page?: RatingPage) =>
+      () => null,
+    ),
+  getRatingsByUserId: (userId: string, { page = 0, size = 10, sort }: RatingQuery = {}) =>
     logged(
-      api.get<readonly Rating[]>(path`/api/ratings/user/${userId}`, {
-        ...optionalAuthJsonConfig(),
-        query: query(page),
-      }),
+      ask('GET /api/ratings/user/:userId', { userId, query: { page, size, sort } }, { needs: [RATING] }),
       'Error fetching ratings by user:',
     ),
   getRatingCountByUserId: (userId: string) =>
     logged(
-      api.get<number>(path`/api/ratings/user/${userId}/count`, optionalAuthJsonConfig()),
+      ask('GET /api/ratings/user/:userId/count', { userId }, { needs: 0 }),
       'Error fetching rating count by user:',
     ),
   getRatingById: (ratingId: string) =>
-    logged(api.get<Rating>(path`/api/ratings/${ratingId}`, optionalAuthJsonConfig()), 'Error fetching rating:'),
+    logged(ask('GET /api/ratings/:ratingId', { ratingId }, { needs: RATING }), 'Error fetching rating:'),
   /** By its slug or its id; it may be gone. */
   getReviewBySlug: (slug: string) =>
-    findResult(
-      api.get<Rating>(path`/api/ratings/slug/${slug}`, optionalAuthJsonConfig()),
-      'Error fetching review by slug:',
-    ),
+    findResult(ask('GET /api/ratings/slug/:slug', { slug }, { needs: RATING }), 'Error fetching review by slug:'),
   /** With the same key it is made once, however often it is asked for. */
-  createRating: (fields: RatingFields & { readonly externalGameId: string }, key: string = crypto.randomUUID()) =>
+  createRating: (body: RatingFields & { readonly externalGameId: string }, requestKey: string = crypto.randomUUID()) =>
+    logged(ask('POST /api/ratings', { body }, { requestKey, needs: RATING }).then(announce), 'Error creating rating:'),
+  updateRating: (ratingId: string, body: RatingFields) =>
     logged(
-      api.post<Rating>('/api/ratings', fields, withRequestKey(authJsonConfig(), key)).then(announce),
-      'Error creating rating:',
-    ),
-  updateRating: (ratingId: string, fields: RatingFields) =>
-    logged(
-      api.patch<Rating>(path`/api/ratings/${ratingId}`, fields, authJsonConfig()).then(announce),
+      ask('PATCH /api/ratings/:ratingId', { ratingId, body }, { needs: RATING }).then(announce),
       'Error updating rating:',
     ),
   /** False when it may still be there. */
   async deleteRating(ratingId: string) {
-    const isDeleted = await isGone(
-      api.delete(path`/api/ratings/${ratingId}`, authJsonConfig()),
-      'Error deleting rating:',
-    )
+    const isDeleted = await isGone(ask('DELETE /api/ratings/:ratingId', { ratingId }), 'Error deleting rating:')
     if (isDeleted) void ownReviewChanged.trigger({ ratingId })
     return isDeleted
   },

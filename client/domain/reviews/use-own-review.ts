@@ -1,30 +1,17 @@
-import { shallowRef, watch } from 'vue'
+import { computed } from 'vue'
+import { useRead } from '../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { ownReviewChanged } from './own-review-changes.ts'
-import type { Rating } from './rating.ts'
 import { useRatingApi } from './ratings-api.ts'
 
 /** What the player thinks of a game, once they have said so. */
 export function useOwnReview(gameId: () => string) {
   const { getCurrentUserRatingForExternalGame } = useRatingApi()
   const session = useAuthenticationStore()
-  const ownReview = shallowRef<Rating | null>(null)
+  const findOwn = async () =>
+    session.isAuthenticated && gameId() ? getCurrentUserRatingForExternalGame(gameId()) : null
+  const own = useRead(async () => ({ status: 'ok' as const, data: await findOwn() }), { by: gameId })
+  ownReviewChanged.on(own.refresh)
 
-  async function find() {
-    const asked = gameId()
-    if (!session.isAuthenticated || !asked) return
-    const found = await getCurrentUserRatingForExternalGame(asked)
-    if (asked === gameId()) ownReview.value = found
-  }
-  watch(
-    () => [gameId(), session.isAuthenticated],
-    () => {
-      ownReview.value = null
-      void find()
-    },
-    { immediate: true },
-  )
-  ownReviewChanged.on(find)
-
-  return { ownReview }
+  return { ownReview: computed(() => own.data ?? null) }
 }

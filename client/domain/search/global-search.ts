@@ -1,37 +1,38 @@
+import type { SearchResult } from '../../../shared/service/search.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
-import { api, optionalAuthJsonConfig } from '../../core/service/http.ts'
+import { ask } from '../../core/service/ask.ts'
+import { optionalAuthConfig } from '../../core/service/http.ts'
 import { logged } from '../../core/service/quiet.ts'
+import { GAME, PERSON, PLAYLIST, POST, RATING } from '../../core/service/record-needs.ts'
 import { createSpacedQueue } from '../../core/service/spaced-queue.ts'
 import type { Game } from '../games/game.ts'
-import { type GameHit, gamesOf } from '../games/games-api.ts'
-import type { Person } from '../people/person.ts'
+import { gamesOf } from '../games/games-api.ts'
+
+export type { SearchResult } from '../../../shared/service/search.ts'
 
 const GAP_MS = 300
-
-/** What a search over everything finds. The games come in one of two forms. */
-export interface SearchResult {
-  readonly users: readonly Person[]
-  readonly posts: readonly unknown[]
-  readonly playlists: readonly unknown[]
-  readonly reviews: readonly unknown[]
-  readonly hashtags: readonly string[]
-  readonly unifiedGames?: readonly GameHit[]
-  readonly externalGames?: readonly Game[]
-}
+const HIT = { externalGame: { nothingOr: GAME } } as const
+const RESULT = {
+  users: [PERSON],
+  posts: [POST],
+  playlists: [PLAYLIST],
+  reviews: [RATING],
+  hashtags: [''],
+  unifiedGames: { nothingOr: [HIT] },
+  externalGames: { nothingOr: [GAME] },
+} as const
 
 const inTurn = createSpacedQueue(GAP_MS)
 const running = createSharedTasks<SearchResult>()
 
 /** Searches go out one after another; one that is asked for again while it runs is made once. */
-export function globalSearch(query: string): Promise<SearchResult> {
-  const options = optionalAuthJsonConfig()
-  return running.share(JSON.stringify([options.headers, query]), () => {
-    const search = inTurn(() => api.get<SearchResult>('/api/search/global', { ...options, query: { query } }))
+export const globalSearch = (query: string): Promise<SearchResult> =>
+  running.share(JSON.stringify([optionalAuthConfig(), query]), () => {
+    const search = inTurn(() => ask('GET /api/search/global', { query: { query } }, { needs: RESULT }))
     return logged(search, 'Error performing global search:')
   })
-}
 
 export async function searchGames(query: string, page: number, size: number): Promise<Game[]> {
-  const search = api.get<readonly GameHit[]>('/api/games/search/unified', { query: { query, page, size } })
+  const search = ask('GET /api/games/search/unified', { query: { query, page, size } }, { asGuest: true, needs: [HIT] })
   return gamesOf(await logged(search, 'Error searching games:'))
 }

@@ -1,9 +1,4 @@
-/** What the player has answered so far when asked about streaming. */
-export interface StreamerPromptAnswers {
-  streamerPromptState?: 'UNSEEN' | 'SNOOZED' | 'ACCEPTED' | 'DECLINED' | null
-  streamerPromptSnoozeCount?: number | null
-  streamerPromptSnoozedUntil?: string | null
-}
+import type { StreamerPromptAnswers } from '../../../shared/service/account.ts'
 
 const MOST_SNOOZES = 2
 

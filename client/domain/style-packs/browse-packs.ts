@@ -1,26 +1,23 @@
-import { browseCommunity, type BrowseQuery } from '../../core/service/browse.ts'
-import type { PackDetail } from './community-packs.ts'
+import type { PageQuery } from '../../../shared/service/pages.ts'
+import { ask } from '../../core/service/ask.ts'
+import { readResult } from '../../core/service/quiet.ts'
+
+export type { PackCard } from '../../../shared/service/style-packs.ts'
 
 export const PACK_SORTS = ['POPULAR', 'RECENT', 'ALPHABETICAL'] as const
-export type PackSort = (typeof PACK_SORTS)[number]
+type PackSort = (typeof PACK_SORTS)[number]
 
-/** A template in the gallery. */
-export interface PackCard {
-  packId: string
-  name: string
-  posterUrl?: string
-  videoUrl?: string
-  format: string
-  durationSec?: number
-  /** What its rules wait for. */
-  triggers: readonly unknown[]
-  elementCount: number
-  triggerCount: number
-  saveCount: number
-  savedVersionNumber: number | null
-  forkedFrom?: PackDetail['forkedFrom']
-  author?: PackDetail['author']
-}
+const CARD = { packId: '', triggers: [] } as const
 
-export const browseStylePacks = (query: BrowseQuery & { readonly sort: PackSort }) =>
-  browseCommunity<PackCard>('styles', query)
+export const browseStylePacks = ({
+  search,
+  ...query
+}: PageQuery & { readonly sort: PackSort; readonly search: string }) =>
+  readResult(
+    ask(
+      'GET /api/community/browse/styles',
+      { query: { ...query, search: search.trim() || undefined } },
+      { needs: { content: [CARD] } },
+    ),
+    'Error browsing community styles:',
+  )

@@ -11,7 +11,10 @@ function signIn(userId: string) {
   session.currentUser = { userId, displayName: userId }
 }
 
-const libraryOf = (sourcePackId: string) => ({ own: [{ sourcePackId, draftDefinition: null }], saved: [] })
+const libraryOf = (sourcePackId: string) => ({
+  own: [{ packId: sourcePackId, sourcePackId, draftDefinition: null }],
+  saved: [],
+})
 
 beforeEach(() => {
   localStorage.clear()

@@ -1,130 +1,26 @@
 import { createEventHook } from '@vueuse/core'
 import { shallowRef } from 'vue'
+import type { OwnPack, PackVisibility, PublishRequest } from '../../../shared/service/style-packs.ts'
 import { getBridge } from '../../core/build.ts'
-import {
-  api,
-  authJsonConfig,
-  HttpError,
-  httpStatusOf,
-  optionalAuthJsonConfig,
-  path,
-  type RequestOptions,
-  watchPlayer,
-  withRequestKey,
-} from '../../core/service/http.ts'
+import { ask } from '../../core/service/ask.ts'
+import { failureText, HttpError, httpStatusOf, watchPlayer } from '../../core/service/http.ts'
 import { retryOnceWhenLost } from '../../core/service/quiet.ts'
 import { beginAttempt } from '../../core/session/attempts.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { sourceHash } from './source-hash.ts'
 
+export type {
+  OwnPack,
+  PackDetail,
+  PackPreview,
+  PackVersion,
+  PackVisibility,
+  PublishQuota,
+  PublishRequest,
+} from '../../../shared/service/style-packs.ts'
+
 /** The templates that players share on the service. */
-
-export type PackVisibility = 'PUBLIC' | 'UNLISTED' | 'PRIVATE'
-export type PreviewStatus = 'PENDING' | 'READY' | 'FAILED'
-
-/** A template that the player has published, or copied from another's. */
-export interface OwnPack {
-  packId: string
-  /** Of the template on the player's computer. */
-  sourcePackId: string
-  name: string
-  visibility: PackVisibility
-  status: 'ACTIVE' | 'REMOVED'
-  latestVersionNumber: number | null
-  latestSourceHash: string | null
-  latestPreviewStatus: PreviewStatus | null
-  listedVersionNumber: number | null
-  /** A copy that the player's computer does not have yet. */
-  draftDefinition: unknown
-  forkedFrom: unknown
-}
-
-/** Another player's template that this one uses. */
-export interface SavedPack {
-  packId: string
-  versionNumber: number
-  listedVersionNumber: number | null
-  authorDisplayName: string | null
-  removed: boolean
-  definition: unknown
-  posterUrl?: string
-}
-
-export interface PackPreview {
-  demoClipId: string
-  status: PreviewStatus
-  videoUrl?: string
-  posterUrl?: string
-  label: string
-  gameName?: string
-  headlineMoment?: string
-  failureReason?: string
-}
-
-export interface PackDetail {
-  packId: string
-  name: string
-  description?: string
-  status: 'ACTIVE' | 'REMOVED'
-  owner: boolean
-  visibility: PackVisibility
-  sourcePackId?: string
-  /** Only its owner is told; `version` is the one that is shown. */
-  latestVersionNumber?: number | null
-  version?: {
-    versionId: string
-    versionNumber: number
-    createdAt: string
-    previewStatus: PreviewStatus
-    previewStale: boolean
-  }
-  savedVersionNumber: number | null
-  listedVersionNumber: number | null
-  saveCount: number
-  forkCount: number
-  author?: {
-    userId: string
-    displayName: string
-    profilePictureLink?: string
-    staff?: boolean
-    verified?: boolean
-  } | null
-  forkedFrom?: {
-    packId?: string
-    name?: string
-    versionNumber: number
-    authorDisplayName?: string
-    posterUrl?: string
-    removed: boolean
-  }
-  definition?: Readonly<Record<string, unknown>>
-  assetUrls?: Readonly<Record<string, string>>
-  previews: PackPreview[]
-}
-
-export interface PackVersion {
-  versionId: string
-  versionNumber: number
-  createdAt: string
-  note?: string
-  previewStatus: PreviewStatus
-  listed: boolean
-}
-
-export interface PublishQuota {
-  publishesLeftToday: number
-  dailyLimit: number
-  cooldownSeconds: number
-  waitSeconds: number
-}
-
-export interface PublishRequest {
-  source: string
-  visibility: PackVisibility
-  note?: string
-  packId?: string
-}
 
 /** What the service found wrong with a template. */
 export interface PackRejection {
@@ -139,7 +35,9 @@ export type PackAnswer<Data> =
   | { status: 'conflict' | 'rate-limited'; message: string }
   | { status: 'rejected'; rejection: PackRejection }
 
-const BASE = '/api/style-packs'
+const PACK = { packId: '' } as const
+const SHOWN_PACK = { ...PACK, previews: [{ demoClipId: '' }] } as const
+const LIBRARY = { own: [{ ...PACK, sourcePackId: '' }], saved: [PACK] } as const
 
 const isRejection = (data: unknown): data is PackRejection =>
   (data as Partial<PackRejection> | undefined)?.code === 'STYLE_PACK_REJECTED'
@@ -160,6 +58,7 @@ async function answerOf<Data>(call: () => Promise<Data>): Promise<PackAnswer<Dat
       case 400:
         return isRejection(data) ? { status: 'rejected', rejection: data } : { status: 'error' }
       default:
+        console.warn('[stylepacks] the gallery could not be asked', failureText(error))
         return { status: 'error' }
     }
   }
@@ -176,45 +75,45 @@ async function change<Data>(call: () => Promise<Data>) {
 }
 
 /** Makes one thing, however often the player has to try. */
-async function makeOnce<Data>(thing: string, call: (options: RequestOptions) => Promise<Data>) {
+async function makeOnce<Data>(thing: string, call: (options: { requestKey: string }) => Promise<Data>) {
   const { requestKey, end } = beginAttempt(thing, {})
-  const answer = await change(() => call(withRequestKey(authJsonConfig(), requestKey)))
+  const answer = await change(() => call({ requestKey }))
   if (answer.status === 'ok') end()
   return answer
 }
 
 /** No call fails: each answers how it ended. */
 export const stylePackApi = {
-  getDetail: (packId: string) =>
-    answerOf(() => api.get<PackDetail>(path`/api/style-packs/${packId}`, optionalAuthJsonConfig())),
+  getDetail: (packId: string) => answerOf(() => ask('GET /api/style-packs/:packId', { packId }, { needs: SHOWN_PACK })),
   getVersions: (packId: string) =>
-    answerOf(() => api.get<PackVersion[]>(path`/api/style-packs/${packId}/versions`, optionalAuthJsonConfig())),
-  getLibrary: () =>
-    answerOf(() => api.get<{ own: OwnPack[]; saved: SavedPack[] }>(`${BASE}/library`, authJsonConfig())),
-  getPublishQuota: () => answerOf(() => api.get<PublishQuota>(`${BASE}/publish-quota`, authJsonConfig())),
+    answerOf(() => ask('GET /api/style-packs/:packId/versions', { packId }, { needs: [{ versionId: '' }] })),
+  getLibrary: () => answerOf(() => ask('GET /api/style-packs/library', {}, { needs: LIBRARY })),
+  getPublishQuota: () => answerOf(() => ask('GET /api/style-packs/publish-quota', {}, { needs: { waitSeconds: 0 } })),
   publish: async (request: PublishRequest) =>
     makeOnce(`publish ${await sourceHash(JSON.stringify(request))}`, (options) =>
-      api.post<PackDetail>(BASE, request, options),
+      ask('POST /api/style-packs', { body: request }, { ...options, needs: PACK }),
     ),
   save: (packId: string, versionNumber?: number) =>
     change(() =>
-      api.post<PackDetail>(
-        path`/api/style-packs/${packId}/save`,
-        versionNumber === undefined ? {} : { versionNumber },
-        authJsonConfig(),
+      ask(
+        'POST /api/style-packs/:packId/save',
+        { packId, body: versionNumber === undefined ? {} : { versionNumber } },
+        { needs: SHOWN_PACK },
       ),
     ),
-  unsave: (packId: string) => change(() => api.delete(path`/api/style-packs/${packId}/save`, authJsonConfig())),
+  unsave: (packId: string) => change(() => ask('DELETE /api/style-packs/:packId/save', { packId })),
   fork: (packId: string) =>
-    makeOnce(`fork ${packId}`, (options) => api.post<PackDetail>(path`/api/style-packs/${packId}/fork`, {}, options)),
+    makeOnce(`fork ${packId}`, (options) =>
+      ask('POST /api/style-packs/:packId/fork', { packId, body: {} }, { ...options, needs: PACK }),
+    ),
   setVisibility: (packId: string, visibility: PackVisibility) =>
-    change(() => api.patch<PackDetail>(path`/api/style-packs/${packId}`, { visibility }, authJsonConfig())),
+    change(() => ask('PATCH /api/style-packs/:packId', { packId, body: { visibility } }, { needs: SHOWN_PACK })),
   retryPreview: (packId: string, versionNumber: number) =>
     answerOf(() =>
-      api.post<PackDetail>(
-        path`/api/style-packs/${packId}/versions/${versionNumber}/preview-retry`,
-        {},
-        authJsonConfig(),
+      ask(
+        'POST /api/style-packs/:packId/versions/:versionNumber/preview-retry',
+        { packId, versionNumber, body: {} },
+        { needs: SHOWN_PACK },
       ),
     ),
 }

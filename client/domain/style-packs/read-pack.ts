@@ -1,6 +1,7 @@
 import type { StylePackSummary } from '../../../shared/bridge/style-packs.ts'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { getBridge } from '../../core/build.ts'
+import { failureText } from '../../core/service/http.ts'
 import { resolveStyleAssets } from './style-assets.ts'
 
 export interface ReadPack {
@@ -12,6 +13,17 @@ export interface ReadPack {
 /** As they were at that time. */
 const known = new Map<string, { updatedAtMs: number; read: Promise<ReadPack> }>()
 
+/** Without them the template is drawn all the same, but read anew the next time. */
+async function findPictures(packId: string, ids: readonly string[]) {
+  try {
+    return await resolveStyleAssets(ids)
+  } catch (error) {
+    console.warn('[stylepacks] could not find the pictures of a template', failureText(error))
+    known.delete(packId)
+    return {}
+  }
+}
+
 async function read(id: string): Promise<ReadPack> {
   const answer = await getBridge()?.stylePacks.get(id)
   if (!answer?.ok) throw new Error(`"${id}" cannot be read`)
@@ -21,7 +33,7 @@ async function read(id: string): Promise<ReadPack> {
   const { border } = pack.facecam
   const pictureIds = pack.elements.flatMap((each) => (each.type === 'image' ? each.assetId : []))
   if (border?.kind === 'image') pictureIds.push(border.assetId)
-  return { pack, assetUrls: await resolveStyleAssets(pictureIds).catch(() => ({})) }
+  return { pack, assetUrls: await findPictures(id, pictureIds) }
 }
 
 /** A template with all that it takes to draw it; it is read anew only when it has changed. */

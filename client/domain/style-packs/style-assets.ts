@@ -1,111 +1,69 @@
+import type { SharedSound, StyleAsset } from '../../../shared/service/style-assets.ts'
 import type { SoundRef } from '../../../shared/style-packs/pack.ts'
-import { api, authJsonConfig, authMultipartConfig, longTimeoutApi, path } from '../../core/service/http.ts'
+import { ask } from '../../core/service/ask.ts'
+import { LONG_TIMEOUT_MS } from '../../core/service/http.ts'
+import { readResult } from '../../core/service/quiet.ts'
 
-/** The pictures and sounds that players have uploaded for their templates. */
+export type { ResolvedSound, StyleAsset } from '../../../shared/service/style-assets.ts'
+export { SOUND_CATEGORIES, type SoundCategory } from '../../../shared/style-packs/sound-categories.ts'
 
-export interface StyleImage {
-  id: string
-  url: string
-  originalFilename: string
-  width?: number
-  height?: number
-}
+/**
+ * The pictures and sounds that players have uploaded for their templates. Every call fails with what the service said, and
+ * whoever calls writes into the log what could not be done.
+ */
 
-export interface StyleSound {
-  id: string
-  url: string
-  name: string
-  durationMs: number
-  sizeBytes: number
-  communityShared: boolean
-  originalFilename: string
-  createdAt: string
-}
+export type StyleSound = ReturnType<typeof soundOf<StyleAsset>>
+export type CommunitySound = ReturnType<typeof soundOf<SharedSound>>
 
-export type SoundSource = 'own' | 'community' | 'kestova' | 'published'
+const IMAGE = { id: '' } as const
+const SOUND = { id: '', originalFilename: '' } as const
 
-/** A sound that this player can hear in a template. */
-export interface ResolvedSound {
-  /** What `soundKey` makes of its reference. */
-  key: string
-  name: string
-  durationMs: number
-  url: string
-  source: SoundSource
-}
+/** Older sounds have no name or length of their own. */
+const soundOf = <Sound extends StyleAsset>(sound: Sound) => ({
+  ...sound,
+  name: sound.name || sound.originalFilename,
+  durationMs: sound.durationMs ?? 0,
+})
 
-export interface CommunitySound extends StyleSound {
-  authorId: string
-  authorHandle?: string
-}
-
-/** Of the service's own sounds, in the order in which screens show them. */
-export const SOUND_CATEGORIES = ['MEME', 'HYPE', 'IMPACT', 'UI', 'OTHER'] as const
-export type SoundCategory = (typeof SOUND_CATEGORIES)[number]
-export interface KestovaSound {
-  slug: string
-  name: string
-  durationMs: number
-  url: string
-}
-
-const BASE = '/api/style-assets'
-
-function formOf(fields: Readonly<Record<string, string | File>>) {
-  const form = new FormData()
-  for (const [name, value] of Object.entries(fields)) form.append(name, value)
-  return form
-}
-
-export const listStyleAssets = () => api.get<StyleImage[]>(BASE, authJsonConfig())
+export const listStyleAssets = () => ask('GET /api/style-assets', {}, { needs: [IMAGE] })
 export const uploadStyleAsset = (file: File) =>
-  longTimeoutApi.post<StyleImage>(BASE, formOf({ file }), authMultipartConfig())
+  ask('POST /api/style-assets', { form: { file } }, { needs: IMAGE, timeoutMs: LONG_TIMEOUT_MS })
 /** Of a picture or a sound. */
-export const deleteStyleAsset = (id: string) => api.delete(path`/api/style-assets/${id}`, authJsonConfig())
+export const deleteStyleAsset = (assetId: string) => ask('DELETE /api/style-assets/:assetId', { assetId })
 
 /** Which of these pictures the service no longer has. */
 export async function findMissingStyleAssets(ids: readonly string[]): Promise<readonly string[]> {
-  const { missing } = await api.post<{ missing?: unknown }>(`${BASE}/missing`, { ids }, authJsonConfig())
-  return Array.isArray(missing) ? missing.filter((id) => typeof id === 'string') : []
+  return (await ask('POST /api/style-assets/missing', { body: { ids } }, { needs: { missing: [] } })).missing
 }
 
 /** The addresses of these pictures by their ids, without those that the service no longer has. */
 export async function resolveStyleAssets(ids: readonly string[]): Promise<Readonly<Record<string, string>>> {
   if (ids.length === 0) return {}
-  const { urls } = await api.post<{ urls?: unknown }>(`${BASE}/resolve`, { ids }, authJsonConfig())
-  const known = Object.entries(urls ?? {}).filter((entry): entry is [string, string] => typeof entry[1] === 'string')
-  return Object.fromEntries(known)
+  return (await ask('POST /api/style-assets/resolve', { body: { ids } }, { needs: { urls: {} } })).urls
 }
-
-type SoundAnswer = Omit<StyleSound, 'name' | 'durationMs'> & { name?: string | null; durationMs?: number | null }
-
-/** Older sounds have no name or length of their own. */
-const soundOf = ({ name, durationMs, ...sound }: SoundAnswer): StyleSound => ({
-  ...sound,
-  name: name || sound.originalFilename,
-  durationMs: durationMs ?? 0,
-})
 
 export const styleSoundsApi = {
   listOwnSounds: async () =>
-    (await api.get<SoundAnswer[]>(BASE, { ...authJsonConfig(), query: { kind: 'SOUND' } })).map(soundOf),
+    (await ask('GET /api/style-assets', { query: { kind: 'SOUND' } }, { needs: [SOUND] })).map(soundOf),
   uploadSound: async (file: File, shared: boolean) => {
-    const form = formOf({ file, shared: String(shared) })
-    return soundOf(await longTimeoutApi.post<SoundAnswer>(`${BASE}/sounds`, form, authMultipartConfig()))
+    const form = { file, shared: shared ? 'true' : 'false' } as const
+    return soundOf(await ask('POST /api/style-assets/sounds', { form }, { needs: SOUND, timeoutMs: LONG_TIMEOUT_MS }))
   },
-  updateSound: async (id: string, changes: Partial<Pick<StyleSound, 'name' | 'communityShared'>>) =>
-    soundOf(await api.patch<SoundAnswer>(path`/api/style-assets/${id}`, changes, authJsonConfig())),
+  updateSound: async (assetId: string, changes: { readonly name?: string; readonly communityShared?: boolean }) =>
+    soundOf(await ask('PATCH /api/style-assets/:assetId', { assetId, body: changes }, { needs: SOUND })),
   deleteSound: deleteStyleAsset,
-  communitySounds: (text: string, cursor?: string) =>
-    api.get<{ items: CommunitySound[]; nextCursor?: string | null }>('/api/community-sounds', {
-      ...authJsonConfig(),
-      query: { q: text.trim() || undefined, cursor },
-    }),
+  async communitySounds(text: string, cursor?: string) {
+    const query = { q: text.trim() || undefined, cursor }
+    const { items, nextCursor } = await ask('GET /api/community-sounds', { query }, { needs: { items: [SOUND] } })
+    return { items: items.map(soundOf), nextCursor }
+  },
   kestovaSounds: () =>
-    api.get<{ categories: { category: SoundCategory; sounds: KestovaSound[] }[] }>(
-      '/api/kestova-sounds',
-      authJsonConfig(),
+    readResult(
+      ask('GET /api/kestova-sounds', {}, { needs: { categories: [{ sounds: [{ slug: '', name: '' }] }] } }),
+      '[stylepacks] could not load Kestova sounds',
     ),
   resolveSounds: async (refs: readonly SoundRef[]) =>
-    refs.length === 0 ? [] : api.post<ResolvedSound[]>('/api/style-sounds/resolve', { refs }, authJsonConfig()),
+    refs.length === 0
+      ? []
+      : ask('POST /api/style-sounds/resolve', { body: { refs } }, { needs: [{ key: '', name: '' }] }),
 }

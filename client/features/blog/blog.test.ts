@@ -3,6 +3,7 @@ import { createHead } from '@unhead/vue/client'
 import { createPinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import ArticleView from './article/ArticleView.vue'
@@ -46,6 +47,16 @@ test('an article that is gone differs from a service that fails, which can be as
   const other = mount(ArticleView, { props: { slug: 'a' }, ...plugins() })
   await flushPromises()
   expect(other.text()).toContain('Article not found')
+})
+
+test('a guest who signs in may edit at once, if they are one of the writers', async () => {
+  fakeService({ 'GET /api/blog/posts/slug/a': post, 'GET /api/management': { role: 'media' } })
+  const page = mount(ArticleView, { props: { slug: 'a' }, ...plugins() })
+  await flushPromises()
+  expect(page.text()).not.toContain('Edit Article')
+  useAuthenticationStore().currentUser = { userId: 'u', displayName: 'Ada' }
+  await flushPromises()
+  expect(page.text()).toContain('Edit Article')
 })
 
 test('another article is edited in a form of its own, and keeps its cover unless there is a new one', async () => {

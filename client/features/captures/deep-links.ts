@@ -2,10 +2,10 @@ import { ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { LibraryItem } from '../../domain/captures/items.ts'
 import { usePostClipResume } from '../../domain/posts/compose/post-clip.ts'
-import type { CloudCopies } from './library/cloud-copies.ts'
-import type { LocalCaptures } from './library/local-captures.ts'
-import { tabOfClip, type LibraryView } from './library/use-library-view.ts'
-import type { Viewer } from './viewer.ts'
+import type { CloudCopies } from './cloud/cloud-copies.ts'
+import type { LocalCaptures } from './disk/local-captures.ts'
+import type { Viewer } from './editing/viewer.ts'
+import { tabOfClip, type LibraryView } from './list/use-library-view.ts'
 
 interface DeepLinksOptions {
   view: LibraryView

@@ -15,10 +15,17 @@ test.each([
   expect(resumeProblem({ name, size })).toBe(problem)
 })
 
-const job = (title: string) => ({ title, description: 'Play.', status: 'OPEN', salary: null, postDate: '2026-03-01' })
+const job = (title: string) => ({
+  id: title,
+  title,
+  description: 'Play.',
+  status: 'OPEN',
+  salary: null,
+  postDate: '2026-03-01',
+})
 
-test('the editor of another job holds nothing of the one before', async () => {
-  fakeService({ 'GET /api/careers/jobs/1': job('First'), 'GET /api/careers/jobs/2': job('Second') })
+test('the editor of another job holds nothing of the one before, and stays when that failed', async () => {
+  fakeService({ 'GET /api/careers/jobs/1': 500, 'GET /api/careers/jobs/2': job('Second') })
   const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] })
   const page = mount(JobPostingPage, { props: { id: '1' }, global: { plugins: [testI18n(), router] } })
   await page.setProps({ id: '2' })

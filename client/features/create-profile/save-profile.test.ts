@@ -31,6 +31,7 @@ function openSaving() {
 
 test.each([
   { what: 'no answer comes, though the player was made', creates: [503], reads: [player], ends: 'Marrow' },
+  { what: 'the answer tells nothing of the player', creates: [200], reads: [player], ends: 'Marrow' },
   { what: 'nobody says so before the second try', creates: [503, 409], reads: [503, player], ends: 'Marrow' },
   { what: 'another window was quicker', creates: [409], reads: [player], ends: 'Marrow' },
   { what: 'the name is taken', creates: [409], reads: [404], ends: 409 },
@@ -42,7 +43,7 @@ test.each([
   const { calls, count } = fakeService({
     [CREATE]: () => nextCreate.next().value ?? 500,
     'GET /api/users/authorized': () => nextRead.next().value ?? 500,
-    'PATCH /api/notifications/preferences': {},
+    'PATCH /api/notifications/preferences': { rows: [] },
   })
   const session = useAuthenticationStore()
   session.token = 'token'

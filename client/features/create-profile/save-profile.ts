@@ -1,5 +1,6 @@
 import { promiseTimeout } from '@vueuse/core'
 import { useI18n } from 'vue-i18n'
+import type { NewPlayer } from '../../../shared/service/account.ts'
 import { useFeatureFlagStore } from '../../core/service/feature-flags.ts'
 import { failureText, httpStatusOf } from '../../core/service/http.ts'
 import type { CurrentUser } from '../../core/session/account.ts'
@@ -33,13 +34,13 @@ export function useProfileSaving(profile: NewProfile) {
   }
   if (profile.mode === 'update') void readConsents()
 
-  async function create(record: Readonly<Record<string, unknown>>, attempt = 1): Promise<CurrentUser> {
+  async function create(player: NewPlayer, attempt = 1): Promise<CurrentUser> {
     try {
-      return await users.createUser(record)
+      return await users.createUser(player)
     } catch (error) {
-      const status = httpStatusOf(error)
+      const status = httpStatusOf(error) ?? 0
       const isConflict = status === 409
-      if (status !== undefined && status < 500 && !isConflict) throw error
+      if (status >= 300 && status < 500 && !isConflict) throw error
       try {
         return await users.getAuthenticatedUser() // made though no answer came, or from another window
       } catch (reading) {
@@ -48,30 +49,26 @@ export function useProfileSaving(profile: NewProfile) {
       }
       if (attempt === TRIES) throw error
       await promiseTimeout(PAUSE_MS * attempt)
-      return create(record, attempt + 1)
+      return create(player, attempt + 1)
     }
   }
 
   function save(): Promise<CurrentUser> {
-    const { fields, birth } = profile
+    const { mode, fields, birth } = profile
+    if (birth.kind !== 'ok') throw new Error('The birthday is missing')
     const bio = fields.bio.trim()
-    const birthDate = birth.kind === 'ok' ? birth.day : undefined
-    const pronouns = fields.pronouns && { pronouns: fields.pronouns }
-    if (profile.mode === 'create')
+    const about = { birthDate: birth.day, ...(fields.pronouns && { pronouns: fields.pronouns }) }
+    if (mode === 'create') {
       return create({
+        ...about,
         displayName: fields.displayName.trim(),
         locale: locale.value,
-        birthDate,
         ...(bio && { bio }),
-        ...pronouns,
       })
+    }
     const user = session.currentUser
-    if (!user || !birthDate) throw new Error('No profile is loaded to update')
-    return users.updateUser(user.userId, {
-      birthDate,
-      ...(bio && bio !== user.bio?.trim() && { bio }),
-      ...pronouns,
-    })
+    if (!user) throw new Error('No profile is loaded to update')
+    return users.updateUser(user.userId, { ...about, ...(bio && bio !== user.bio?.trim() && { bio }) })
   }
 
   async function savePicture({ userId }: CurrentUser): Promise<boolean> {

@@ -17,6 +17,7 @@ const LIBRARY = (page: number) => `GET /api/cloud-clips?page=${page}&size=24&sor
 
 const clip = (number: number, facts: object = {}) => ({
   cloudClipId: `clip-${number}`,
+  clipUrl: `https://files/clip-${number}.mp4`,
   title: `Clip ${number}`,
   gameName: number === 1 ? 'Saltmere' : 'Driftline 88',
   createdAt: '2026-05-02T12:00:00Z',

@@ -1,50 +1,27 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed } from 'vue'
+import { useRead } from '../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { type CreatorStatus, mayApply, useCreatorsApi } from '../../domain/creators/creators-api.ts'
 
 /** What the page offers the viewer. */
 export type CreatorOffer = CreatorStatus['state'] | 'LOGGED_OUT' | 'FAILED' | 'LOADING'
 
-/** Where the viewer stands; asked anew for each player who signs in. */
+/** Where the viewer stands. */
 export function useCreatorStatus() {
   const session = useAuthenticationStore()
   const { getMyStatus } = useCreatorsApi()
-  const userId = computed(() => session.currentUser?.userId)
-  const status = shallowRef<CreatorStatus>()
-  const hasFailed = ref(false)
-
-  async function load() {
-    const asker = userId.value
-    if (!asker) {
-      status.value = undefined
-      return
-    }
-    hasFailed.value = false
-    try {
-      const answer = await getMyStatus()
-      if (asker === userId.value) status.value = answer
-    } catch {
-      if (asker === userId.value) hasFailed.value = true
-    }
-  }
-  watch(
-    userId,
-    () => {
-      status.value = undefined
-      void load()
-    },
-    { immediate: true },
+  const read = useRead<CreatorStatus, 'error' | 'signed-out'>(async () =>
+    session.currentUser ? getMyStatus() : { status: 'signed-out' },
   )
-
   // Staff may have decided meanwhile.
-  useEventListener(window, 'focus', load)
+  useEventListener(window, 'focus', read.refresh)
 
   const offer = computed<CreatorOffer>(() => {
-    if (!userId.value) return 'LOGGED_OUT'
-    if (!status.value) return hasFailed.value ? 'FAILED' : 'LOADING'
-    return mayApply(status.value) ? 'NOT_APPLIED' : status.value.state
+    if (!session.currentUser) return 'LOGGED_OUT'
+    if (!read.data) return read.status === 'error' ? 'FAILED' : 'LOADING'
+    return mayApply(read.data) ? 'NOT_APPLIED' : read.data.state
   })
-  return { status, offer, load }
+  return { status: computed(() => read.data), offer, load: read.load, refresh: read.refresh }
 }
 export type CreatorStanding = ReturnType<typeof useCreatorStatus>

@@ -1,26 +1,19 @@
-import { browseCommunity, type BrowseQuery } from '../../core/service/browse.ts'
+import type { PlayerEntry } from '../../../shared/service/search.ts'
+import {
+  browsePlaylists,
+  browsePosts,
+  type BrowseQuery,
+  browseReviews,
+  browseUsers,
+} from '../../core/service/browse.ts'
 import type { Page, ReadResult } from '../../core/service/page.ts'
 import type { Game } from '../../domain/games/game.ts'
-import type { Person } from '../../domain/people/person.ts'
 import type { Playlist } from '../../domain/playlists/playlist.ts'
 import type { Post } from '../../domain/posts/post.ts'
-import type { IntegrationKey } from '../../domain/profiles/integration-data.ts'
-import type { ProfileTheme } from '../../domain/profiles/theme/theme.ts'
 import type { ReviewItem } from '../../domain/reviews/rating.ts'
 import type { BrowseTab } from './explore-query.ts'
 
-type LinkFlags = { readonly [Key in IntegrationKey as `has${Capitalize<Key>}`]?: boolean }
-
-/** A player as the list of players shows one. */
-export interface PlayerEntry {
-  readonly user: Person &
-    LinkFlags & { readonly profileTheme?: (ProfileTheme & { userCardAvatarBorderColor?: string | null }) | null }
-  /** Missing where the player keeps it to themselves. */
-  followerCount?: number | null
-  readonly postCount?: number | null
-  readonly bannerImageLink?: string | null
-  readonly recentPosts?: readonly { postId: string; imageUrl?: string | null; thumbHash?: string | null }[]
-}
+export type { PlayerEntry } from '../../../shared/service/search.ts'
 
 /** What each list holds. */
 export interface ExploreItems {
@@ -46,6 +39,7 @@ export function ownerId(item: ExploreItem): string | undefined {
   return 'user' in item ? item.user.userId : undefined
 }
 
-/** The service calls players users. */
+const browse = { posts: browsePosts, players: browseUsers, playlists: browsePlaylists, reviews: browseReviews }
+
 export const readItems = (tab: BrowseTab, query: BrowseQuery): Promise<ReadResult<Page<ExploreItem>>> =>
-  browseCommunity(tab === 'players' ? 'users' : tab, query)
+  browse[tab](query)

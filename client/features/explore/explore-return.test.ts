@@ -14,7 +14,8 @@ test.each([
   'after a change to one of their %s, the player comes back to a list that is read anew',
   async (loadedTab, change) => {
     setActivePinia(createPinia())
-    fakeService({ 'DELETE /api/playlists/p1': 204, 'PATCH /api/ratings/r1': { ratingId: 'r1', rating: 2 } })
+    const rating = { ratingId: 'r1', rating: 2, user: { userId: 'me', displayName: 'me' } }
+    fakeService({ 'DELETE /api/playlists/p1': 204, 'PATCH /api/ratings/r1': rating })
     history.replaceState({ position: 3, forward: '/p1' }, '')
     const leave = () => exploreReturn.stash({ loadedTab, userId: 'me', view: '{}' })
     leave()

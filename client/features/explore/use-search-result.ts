@@ -2,16 +2,10 @@ import { computed, ref, shallowRef } from 'vue'
 import { useBlockStore } from '../../domain/blocks/block-store.ts'
 import type { Game } from '../../domain/games/game.ts'
 import { gamesOf } from '../../domain/games/games-api.ts'
-import type { Playlist } from '../../domain/playlists/playlist.ts'
-import type { Post } from '../../domain/posts/post.ts'
-import type { Rating } from '../../domain/reviews/rating.ts'
 import { globalSearch, type SearchResult } from '../../domain/search/global-search.ts'
 
-/** What a search over everything found, with the records by their types. */
+/** What a search over everything found. */
 export interface FoundItems extends Omit<SearchResult, 'unifiedGames' | 'externalGames'> {
-  readonly posts: readonly Post[]
-  readonly playlists: readonly Playlist[]
-  readonly reviews: readonly Rating[]
   readonly games: readonly Game[]
 }
 
@@ -21,9 +15,9 @@ export interface SearchAnswer {
 }
 
 export async function searchEverything(text: string): Promise<SearchAnswer> {
-  const { unifiedGames, externalGames = [], ...others } = await globalSearch(text)
-  const games = unifiedGames ? gamesOf(unifiedGames) : externalGames
-  return { text, result: { ...(others as Omit<FoundItems, 'games'>), games } }
+  const { unifiedGames, externalGames, ...others } = await globalSearch(text)
+  const games = unifiedGames ? gamesOf(unifiedGames) : (externalGames ?? [])
+  return { text, result: { ...others, games } }
 }
 
 /** The answer to the search that the address names. `isRemoved`: the player hid the post, or deleted it. */

@@ -1,37 +1,29 @@
 import { promiseTimeout } from '@vueuse/core'
-import {
-  api,
-  authJsonConfig,
-  httpStatusOf,
-  isRateLimited,
-  optionalAuthJsonConfig,
-  path,
-} from '../../core/service/http.ts'
+import type { FeedCategory, FeedPage, FeedPreferences, FeedTab } from '../../../shared/service/feed.ts'
+import { ask } from '../../core/service/ask.ts'
+import { httpStatusOf, isRateLimited } from '../../core/service/http.ts'
 import type { ReadResult } from '../../core/service/page.ts'
 import { isDone, orNull, quietly, readResult } from '../../core/service/quiet.ts'
-import type { Person } from '../../domain/people/person.ts'
-import type { FeedItem } from './feed-item.ts'
+import { GAME, PERSON, PLAYLIST, POST, REVIEW } from '../../core/service/record-needs.ts'
+
+export type { FeedPage, FeedTab, StarterFeed } from '../../../shared/service/feed.ts'
 
 const PAGE_SIZE = 24
 const GUEST_GAP_MS = 300
 
-export type FeedTab = 'FOR_YOU' | 'FOLLOWING'
-
-export interface FeedPage {
-  readonly items: readonly FeedItem[]
-  /** Null at the end of the feed. */
-  readonly nextCursor: string | null
-  /** DEGRADED: only a part could be brought together. NEEDS_CONFIGURATION: the player has yet to choose categories. */
-  readonly railState?: 'DEGRADED' | 'NEEDS_CONFIGURATION' | null
-  /** Nothing new was left, so this page begins again from the top. */
-  readonly restarted?: boolean
-}
-
-export interface StarterFeed {
-  /** This player's feed still needs people in it. */
-  readonly starter: boolean
-  readonly creators: readonly { readonly user: Person }[]
-}
+/** What there is of an item can be shown. */
+const ITEM = {
+  itemType: '',
+  itemId: '',
+  post: { nothingOr: POST },
+  playlist: { nothingOr: PLAYLIST },
+  review: { nothingOr: REVIEW },
+  externalGame: { nothingOr: GAME },
+  article: { nothingOr: { id: '', slug: '', title: '' } },
+  activity: { nothingOr: { id: '', title: '', host: PERSON } },
+  stream: { nothingOr: { twitchLogin: '', streamer: PERSON } },
+} as const
+const PAGE = { items: [ITEM] } as const
 
 interface FeedQuery {
   tab: FeedTab
@@ -52,7 +44,7 @@ async function guestFeedSlot() {
 async function readGuestPage(cursor: string | undefined): Promise<FeedPage> {
   const read = async () => {
     await guestFeedSlot()
-    return api.get<FeedPage>('/api/guest/feed', { ...optionalAuthJsonConfig(), query: { limit: PAGE_SIZE, cursor } })
+    return ask('GET /api/guest/feed', { query: { limit: PAGE_SIZE, cursor } }, { needs: PAGE })
   }
   try {
     return await read()
@@ -62,37 +54,38 @@ async function readGuestPage(cursor: string | undefined): Promise<FeedPage> {
   }
 }
 
+/** No call fails: the starter feed is null when it can't be read, the others answer a status. */
 export const useFeedApi = () => ({
-  getFeed: ({ tab, cursor, refresh }: FeedQuery): Promise<ReadResult<FeedPage>> =>
+  getFeed: ({ tab, cursor, refresh }: FeedQuery) =>
     readResult(
-      api.get('/api/feed', {
-        ...authJsonConfig(),
-        query: { limit: PAGE_SIZE, tab, cursor, refresh: refresh || undefined },
-      }),
+      ask(
+        'GET /api/feed',
+        { query: { limit: PAGE_SIZE, tab, cursor, refresh: refresh || undefined } },
+        { needs: PAGE },
+      ),
       'Error fetching feed:',
     ),
   getGuestFeed: (cursor?: string) => readResult(readGuestPage(cursor), 'Error fetching guest feed:'),
   getStarterFeed: () =>
-    orNull(api.get<StarterFeed>('/api/feed/starter', optionalAuthJsonConfig()), 'Error fetching starter feed:'),
+    orNull(
+      ask('GET /api/feed/starter', {}, { needs: { creators: [{ user: PERSON }] } }),
+      'Error fetching starter feed:',
+    ),
 })
 
-/** What players do with the games that the feed recommends. */
+/** What players do with the games that the feed recommends. Neither fails: false when it was not recorded. */
 export const usePathlumeFeedApi = () => ({
   recordFeedClick: (userId: string, gameId: string, gameType: 'EXTERNAL', sessionId: string) =>
     isDone(
-      api.post(path`/api/pathlume/feed/${userId}/click`, { gameId, gameType, sessionId }, authJsonConfig()),
+      ask('POST /api/pathlume/feed/:userId/click', { userId, body: { gameId, gameType, sessionId } }),
       'Error recording feed click:',
     ),
   recordDismissal: (userId: string, gameId: string, gameType: 'EXTERNAL') =>
     isDone(
-      api.post(path`/api/pathlume/feed/${userId}/dismiss`, { gameId, gameType }, authJsonConfig()),
+      ask('POST /api/pathlume/feed/:userId/dismiss', { userId, body: { gameId, gameType } }),
       'Error recording dismissal:',
     ),
 })
-
-export interface FeedPreferences {
-  readonly categories: readonly string[]
-}
 
 /** A choice that the service doesn't take is an answer, not a failure. */
 function rejected(error: unknown) {
@@ -101,11 +94,14 @@ function rejected(error: unknown) {
 }
 
 export const useFeedPreferencesApi = () => ({
-  updateFeedPreferences: (categories: readonly string[]): Promise<ReadResult<FeedPreferences, 'rejected' | 'error'>> =>
+  updateFeedPreferences: (
+    categories: readonly FeedCategory[],
+  ): Promise<ReadResult<FeedPreferences, 'rejected' | 'error'>> =>
     quietly(
-      api
-        .patch<FeedPreferences>('/api/users/me/feed-preferences', { categories }, authJsonConfig())
-        .then((data) => ({ status: 'ok' as const, data }), rejected),
+      ask('PATCH /api/users/me/feed-preferences', { body: { categories } }, { needs: { categories: [] } }).then(
+        (data) => ({ status: 'ok' as const, data }),
+        rejected,
+      ),
       'Error saving feed preferences:',
       () => ({ status: 'error' }),
     ),

@@ -1,25 +1,17 @@
 import { useEventListener, useThrottleFn } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
+import type { FeedItem, Impression } from '../../../shared/service/feed.ts'
 import { isPhone } from '../../core/build.ts'
+import { ask } from '../../core/service/ask.ts'
 import { createBatchQueue } from '../../core/service/batch-queue.ts'
-import { authJsonConfig } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
-import type { FeedItem } from './feed-item.ts'
 import { feedItemKey } from './feed-rules.ts'
 
 const DWELL_MS = 1000
 const ENOUGH = 0.5
 const THRESHOLDS = Array.from({ length: 11 }, (_, step) => step / 20)
 const SCROLL_CHECK_MS = 200
-
-interface Impression {
-  readonly itemType: string
-  readonly itemId: string
-  /** From 0, in the whole list. */
-  position: number
-  readonly reasonCode?: string
-}
 
 interface Card {
   readonly impression: Impression
@@ -28,9 +20,7 @@ interface Card {
 
 const queue = createBatchQueue<Impression>({
   name: 'Feed impression',
-  path: '/api/feed/impressions',
-  field: 'impressions',
-  headers: authJsonConfig,
+  send: (impressions, options) => ask('POST /api/feed/impressions', { body: { impressions } }, options),
   pace: { batchSize: 100, gapMs: 1000, kept: 200 },
 })
 onSessionEnd('feed impressions', queue.clear)

@@ -9,7 +9,12 @@ import { useFeedItems } from './use-feed-items.ts'
 const HOME = 'GET /api/feed?limit=24&tab=FOR_YOU'
 const REFRESH = `${HOME}&refresh=true`
 
-const item = (itemId: string, authorId = 'somebody') => ({ itemType: 'ARTICLE', itemId, authorId, article: {} })
+const item = (itemId: string, authorId = 'somebody') => ({
+  itemType: 'ARTICLE',
+  itemId,
+  authorId,
+  article: { id: itemId, slug: itemId, title: itemId },
+})
 const repost = (itemId: string, userId: string) => ({ ...item(itemId), repostedBy: { userId, displayName: userId } })
 const pageOf = (items: object[], more = {}) => ({ items, nextCursor: null, ...more })
 

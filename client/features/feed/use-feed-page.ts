@@ -1,9 +1,11 @@
 import { until, useMediaQuery, useTimeoutFn } from '@vueuse/core'
-import { computed, nextTick, onMounted, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, nextTick, onMounted, onScopeDispose, ref, watch } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import { PHONE_LAYOUT_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
 import { useIntersectionSentinel } from '../../core/screen/intersection-sentinel.ts'
 import { usePullToRefresh } from '../../core/screen/pull-to-refresh.ts'
+import { unlessNull } from '../../core/service/quiet.ts'
+import { useRead } from '../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useAchievementProgressStore } from '../../domain/achievements/achievement-progress-store.ts'
 import { useBlockStore } from '../../domain/blocks/block-store.ts'
@@ -13,7 +15,7 @@ import { usePostList } from '../../domain/posts/list/use-post-list.ts'
 import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
 import { useAdPlaces } from '../../shell/ads/ad-places.ts'
 import { useMerchVisibility } from './bands/merch-visibility.ts'
-import { type FeedTab, type StarterFeed, useFeedApi } from './feed-api.ts'
+import { type FeedTab, useFeedApi } from './feed-api.ts'
 import type { ListedItem } from './feed-item.ts'
 import { useFeedActions } from './use-feed-actions.ts'
 import { useFeedImpressions } from './use-feed-impressions.ts'
@@ -91,8 +93,8 @@ export function useFeedPage() {
   const actions = useFeedActions({ feed, posts, overlays })
   const pull = usePullToRefresh(feed.refreshFeed)
 
-  const starter = shallowRef<StarterFeed | null>(null)
-  const creators = computed(() => (starter.value?.creators ?? []).filter(({ user }) => !blocks.isBlocked(user.userId)))
+  const starter = useRead(() => unlessNull(api.getStarterFeed()), { isLazy: true })
+  const creators = computed(() => (starter.data?.creators ?? []).filter(({ user }) => !blocks.isBlocked(user.userId)))
   const follows = useFollowToggle(() =>
     [...feed.items.value.flatMap(authorOf), ...creators.value.map(({ user }) => user.userId)].filter(
       (userId) => userId !== session.currentUser?.userId,
@@ -116,11 +118,9 @@ export function useFeedPage() {
   }
 
   async function start() {
-    const loading = startOver()
     top.start()
     end.start()
-    starter.value = await api.getStarterFeed()
-    await loading
+    await Promise.all([startOver(), starter.load()])
   }
 
   let startedAsGuest = false

@@ -1,28 +1,19 @@
-import { ref, shallowRef } from 'vue'
+import { settled } from '../../core/service/quiet.ts'
+import { useRead } from '../../core/service/use-read.ts'
 import type { Game } from '../../domain/games/game.ts'
 import { gameOffers, listPriceOf } from '../../domain/games/game-offers.ts'
-import { type PriceDeal, useGamePriceApi } from '../../domain/games/price-api.ts'
+import { useGamePriceApi } from '../../domain/games/price-api.ts'
 import { priceRequestOf } from '../../domain/games/prices/use-game-prices.ts'
+
+async function readDeals(game: Game) {
+  const originalPrice = listPriceOf(game)?.price
+  const request = { ...priceRequestOf(game), ...(originalPrice !== undefined && { originalPrice }) }
+  const answer = await useGamePriceApi().getGamePriceDealsBatch([request])
+  return answer[request.key] ?? []
+}
 
 /** What shops take off a game's price today. Nobody asks about a free one. */
 export function useGameDeals(game: Game) {
-  const deals = shallowRef<readonly PriceDeal[]>([])
-  const state = ref<'loading' | 'done' | 'error'>('done')
   const isFree = gameOffers(game).some(({ free }) => free)
-
-  async function load() {
-    state.value = 'loading'
-    const originalPrice = listPriceOf(game)?.price
-    const request = { ...priceRequestOf(game), ...(originalPrice !== undefined && { originalPrice }) }
-    try {
-      const answer = await useGamePriceApi().getGamePriceDealsBatch([request])
-      deals.value = answer[request.key] ?? []
-      state.value = 'done'
-    } catch {
-      state.value = 'error' // logged there
-    }
-  }
-  if (!isFree) void load()
-
-  return { deals, state, isFree, load }
+  return { isFree, deals: useRead(() => settled(readDeals(game)), { isLazy: isFree }) }
 }

@@ -1,11 +1,12 @@
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRouter } from 'vue-router'
 import { useAnalyticsTracking } from '../../core/analytics/engagement.ts'
 import { usePageHead } from '../../core/navigation/document-head.ts'
 import { findResult } from '../../core/service/quiet.ts'
+import { useRead } from '../../core/service/use-read.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
-import { type Game, gamePath } from '../../domain/games/game.ts'
+import { gamePath } from '../../domain/games/game.ts'
 import { useGamesApi } from '../../domain/games/games-api.ts'
 
 /** Tells how long the player looks at the game, from now until they leave the page. */
@@ -16,6 +17,7 @@ function useDwellTime(externalGameId: string) {
     if (since !== undefined) trackDetailDwell(externalGameId, 'GAME', performance.now() - since)
   })
   return () => {
+    if (since !== undefined) return
     since = performance.now()
     trackDetailView(externalGameId, 'GAME')
   }
@@ -28,33 +30,26 @@ export function useGame(externalGameId: string) {
   const toast = useKestovaToast()
   const { getExternalGame } = useGamesApi()
   const startDwell = useDwellTime(externalGameId)
-  const game = shallowRef<Game>()
-  const state = ref<'loading' | 'ok' | 'error'>('loading')
-  let hasLeft = false
-  onScopeDispose(() => (hasLeft = true))
+  const game = useRead(() => findResult(getExternalGame(externalGameId), 'Error fetching external game:'))
 
-  async function load() {
-    state.value = 'loading'
-    const answer = await findResult(getExternalGame(externalGameId), 'Error fetching external game:')
-    if (hasLeft) return
-    if (answer.status === 'not-found') {
-      await router.replace('/')
-      toast.showError(t('toast.gameDetails.error'))
-      return
-    }
-    state.value = answer.status
-    if (answer.status !== 'ok') return
-    game.value = answer.data
-    startDwell()
+  async function leave() {
+    await router.replace('/')
+    toast.showError(t('toast.gameDetails.error'))
   }
-  void load()
+  watch(
+    () => game.status,
+    (status) => {
+      if (status === 'ok') startDwell()
+      if (status === 'not-found') void leave()
+    },
+  )
 
   usePageHead({
-    title: () => game.value?.name,
-    description: () => game.value?.description?.trim() || undefined,
-    image: () => game.value?.storeImageUrl || undefined,
-    canonicalPath: () => game.value && gamePath(externalGameId),
+    title: () => game.data?.name,
+    description: () => game.data?.description?.trim() || undefined,
+    image: () => game.data?.storeImageUrl || undefined,
+    canonicalPath: () => game.data && gamePath(externalGameId),
   })
 
-  return { game, state, load }
+  return game
 }

@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { createMemoryHistory, createRouter } from 'vue-router'
-import { api } from '../../core/service/http.ts'
+import { ask } from '../../core/service/ask.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import ManagementPage from './ManagementPage.vue'
@@ -24,7 +24,7 @@ test('the console closes once the service refuses what the role opened', async (
   expect(page.find('management-layout-stub').exists()).toBe(true)
 
   answers['GET /api/management'] = 403
-  await expect(api.get('/api/metrics')).rejects.toMatchObject({ status: 403 })
+  await expect(ask('GET /api/metrics', {}, { needs: {} })).rejects.toMatchObject({ status: 403 })
   await flushPromises()
   expect([page.find('management-layout-stub').exists(), router.currentRoute.value.path]).toEqual([false, '/'])
 })

@@ -5,6 +5,7 @@ export const postRoutes: readonly AppRoute[] = [
     path: '/posts/:idOrSlug',
     name: 'post',
     component: () => import('./PostPage.vue'),
+    props: true,
     meta: { access: 'anyone', texts: ['social', 'follows', 'toast'], backLabel: 'post', title: 'Post' },
   },
 ]

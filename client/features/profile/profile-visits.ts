@@ -1,12 +1,10 @@
+import { ask } from '../../core/service/ask.ts'
 import { createBatchQueue } from '../../core/service/batch-queue.ts'
-import { authJsonConfig } from '../../core/service/http.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 
 const queue = createBatchQueue<{ targetUserId: string }>({
   name: 'Profile visit',
-  path: '/api/profile-visits',
-  field: 'visits',
-  headers: authJsonConfig,
+  send: (visits, options) => ask('POST /api/profile-visits', { body: { visits } }, options),
 })
 // Whoever signs in next would have made these visits.
 onSessionEnd('profile visits', queue.clear)

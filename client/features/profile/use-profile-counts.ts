@@ -1,4 +1,5 @@
-import { ref, watch } from 'vue'
+import { computed } from 'vue'
+import { useRead } from '../../core/service/use-read.ts'
 import { usePlaylistApi } from '../../domain/playlists/playlists-api.ts'
 import { usePostsApi } from '../../domain/posts/posts-api.ts'
 import { useRatingApi } from '../../domain/reviews/ratings-api.ts'
@@ -11,21 +12,17 @@ export function useProfileCounts(userId: () => string | undefined) {
   const { getPostCountByUser } = usePostsApi()
   const { getRatingCountByUserId } = useRatingApi()
   const { getPlaylistCount } = usePlaylistApi()
-  const counts = ref<Readonly<Record<keyof typeof UNKNOWN, number | null>>>(UNKNOWN)
 
-  watch(
-    userId,
-    async (id) => {
-      counts.value = UNKNOWN
-      if (!id) return
-      const [posts, ratings, playlists] = await Promise.all([
-        getPostCountByUser(id),
-        orUnknown(getRatingCountByUserId(id)),
-        orUnknown(getPlaylistCount({ userId: id })),
-      ])
-      if (id === userId()) counts.value = { posts, ratings, playlists }
-    },
-    { immediate: true },
-  )
-  return counts
+  async function readCounts() {
+    const id = userId()
+    if (!id) return UNKNOWN
+    const [posts, ratings, playlists] = await Promise.all([
+      getPostCountByUser(id),
+      orUnknown(getRatingCountByUserId(id)),
+      orUnknown(getPlaylistCount({ userId: id })),
+    ])
+    return { posts, ratings, playlists }
+  }
+  const read = useRead(async () => ({ status: 'ok' as const, data: await readCounts() }), { by: userId })
+  return computed(() => read.data ?? UNKNOWN)
 }

@@ -39,9 +39,9 @@ function useProfileHead() {
 export function useProfilePage() {
   const store = useProfileViewStore()
   const session = useAuthenticationStore()
-  const { status, load, refresh } = useViewedProfile()
+  const read = useViewedProfile()
   const address = useProfileAddress()
-  const visitor = useVisitorActions(refresh)
+  const visitor = useVisitorActions(read.refresh)
 
   const isNarrow = useIsMobile(SHEET_WIDTH)
   const isPhoneLayout = computed(() => isPhone() || isNarrow.value)
@@ -63,8 +63,7 @@ export function useProfilePage() {
   return {
     ...address,
     ...visitor,
-    status,
-    load,
+    read,
     shown,
     theme,
     editing,

@@ -1,9 +1,10 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRoute, useRouter } from 'vue-router'
-import { findResult } from '../../core/service/quiet.ts'
-import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { type NothingToShow, settled } from '../../core/service/quiet.ts'
+import { useRead } from '../../core/service/use-read.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import type { Profile } from '../../domain/profiles/profile.ts'
 import { useProfilesApi } from '../../domain/profiles/profiles-api.ts'
 import { useProfileViewStore } from './profile-view.ts'
 
@@ -13,60 +14,47 @@ const isSameName = (one: string, other: string) => one.toLowerCase() === other.t
 export function useViewedProfile() {
   const { t } = useI18n()
   const [route, router, toast] = [useRoute(), useRouter(), useKestovaToast()]
-  const session = useAuthenticationStore()
   const store = useProfileViewStore()
   const { findProfile, getProfile } = useProfilesApi()
-
-  const status = ref<'loading' | 'done' | 'error'>('loading')
   const nameInAddress = computed(() => String(route.params['displayName'] ?? ''))
-  /** Only the newest question counts. */
-  let question = 0
 
-  function leaveMissing() {
-    toast.showError(t('toast.userNotFound'))
-    void router.replace('/')
-  }
-
-  async function load() {
-    const asked = ++question
-    status.value = 'loading'
-    store.setViewedUser(undefined)
-    const answer = await findProfile(nameInAddress.value)
-    if (asked !== question) return
-    if (answer.status === 'ok') store.setViewedUser(answer.data)
-    if (answer.status === 'not-found') return leaveMissing()
-    status.value = answer.status === 'ok' ? 'done' : 'error'
-  }
-
-  /** Reads the shown player once more, after something has changed what this viewer may see. Their name may be new. */
-  async function refresh() {
-    const shown = store.viewedUser
-    if (!shown) return
-    const asked = ++question
-    const answer = await findResult(getProfile(shown.userId), 'Error refreshing user:')
-    if (asked !== question) return
-    if (answer.status === 'ok') store.viewedUser = answer.data
-    if (answer.status === 'not-found') leaveMissing()
-  }
+  store.setViewedUser(undefined)
+  /** Goes up when the address names somebody else, not when it writes the same name in another way. */
+  const visits = ref(0)
+  // Who shows already may have another name by now.
+  const read = useRead<Profile, NothingToShow>(
+    () => (store.viewedUser ? settled(getProfile(store.viewedUser.userId)) : findProfile(nameInAddress.value)),
+    { by: () => visits.value },
+  )
+  watch(
+    () => read.data,
+    (user, before) => {
+      if (user && before) store.viewedUser = user
+      else store.setViewedUser(user)
+    },
+    { flush: 'sync' },
+  )
+  watch(
+    () => read.status === 'not-found' || read.status === 'private',
+    (isMissing) => {
+      if (!isMissing) return
+      toast.showError(t('toast.userNotFound'))
+      void router.replace('/')
+    },
+  )
 
   function correctAddress() {
     const name = store.viewedUser?.displayName
     if (!name || !nameInAddress.value || name === nameInAddress.value) return
     void router.replace({ name: 'user-profile', params: { displayName: name }, query: route.query })
   }
-
-  void load()
   watch(nameInAddress, (name) => {
     if (!name) return // the page is being left
     if (store.viewedUser && isSameName(store.viewedUser.displayName, name)) correctAddress()
-    else void load()
+    else visits.value++
   })
   watch(() => store.viewedUser?.displayName, correctAddress)
-  watch(() => session.currentUser?.userId, refresh)
-  onScopeDispose(() => {
-    question++
-    store.setViewedUser(undefined)
-  })
+  onScopeDispose(() => store.setViewedUser(undefined))
 
-  return { status, load, refresh }
+  return read
 }

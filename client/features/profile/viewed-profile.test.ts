@@ -25,10 +25,11 @@ async function open(name: string, answers: Parameters<typeof fakeService>[0]) {
     ...answers,
   })
   const store = useProfileViewStore()
-  let page!: ReturnType<typeof useViewedProfile> & ReturnType<typeof useVisitorActions>
+  let read!: ReturnType<typeof useViewedProfile>
+  let page!: ReturnType<typeof useVisitorActions>
   const Screen = defineComponent(() => {
-    const viewed = useViewedProfile()
-    page = { ...viewed, ...useVisitorActions(() => void viewed.refresh()) }
+    read = useViewedProfile()
+    page = useVisitorActions(read.refresh)
     return () => null
   })
   const router = createRouter({
@@ -44,7 +45,7 @@ async function open(name: string, answers: Parameters<typeof fakeService>[0]) {
   }
   mount({ template: '<RouterView />' }, { global: { plugins: [testI18n(), router] } })
   await visit(name)
-  return { ...service, store, page, router, visit }
+  return { ...service, store, read, page, router, visit }
 }
 
 test('the address takes over how the player writes their name, after one read', async () => {
@@ -55,18 +56,18 @@ test('the address takes over how the player writes their name, after one read', 
 })
 
 test('only a player who is not there leads away; a failure can be tried again', async () => {
-  const { answers, page, router, visit } = await open('Brandt', { [pathOf('Brandt')]: 500 })
-  expect([page.status.value, router.currentRoute.value.path]).toEqual(['error', '/profile/Brandt'])
+  const { answers, read, router, visit } = await open('Brandt', { [pathOf('Brandt')]: 500 })
+  expect([read.status, router.currentRoute.value.path]).toEqual(['error', '/profile/Brandt'])
   answers[pathOf('Brandt')] = answerTo('Brandt')
-  await page.load()
-  expect(page.status.value).toBe('done')
+  await read.load()
+  expect(read.status).toBe('ok')
   await visit('nobody')
   expect(router.currentRoute.value.path).toBe('/')
 })
 
 test('a player who is gone by now leads away, too', async () => {
-  const { page, router } = await open('Ada', { [pathOf('Ada')]: answerTo('Ada'), 'GET /api/users/ada/profile': 404 })
-  await page.refresh()
+  const { read, router } = await open('Ada', { [pathOf('Ada')]: answerTo('Ada'), 'GET /api/users/ada/profile': 404 })
+  await read.refresh()
   await flushPromises()
   expect(router.currentRoute.value.path).toBe('/')
 })

@@ -8,7 +8,13 @@ import { useReview } from './use-review.ts'
 const REVIEW = 'GET /api/ratings/slug/a'
 const OTHERS = 'GET /api/community/browse/reviews?page=0&size=3&sort=RECENT&games=g1'
 
-const review = (ratingId: string) => ({ ratingId, externalGame: { externalGameId: 'g1' } })
+const review = (ratingId: string) => ({
+  ratingId,
+  rating: 4,
+  createdAt: '2026-03-01T12:00:00Z',
+  user: { userId: 'u1', displayName: 'ada' },
+  externalGame: { externalGameId: 'g1', name: 'Saltmere' },
+})
 const listed = (...ids: readonly string[]) => ({ content: ids.map((id) => ({ rating: review(id) })) })
 
 beforeEach(() => {
@@ -22,28 +28,27 @@ test.each([
   ['r1', ''],
 ])('of the game’s newest reviews %s, others than r1 show', async (newest, shown) => {
   fakeService({ [REVIEW]: review('r1'), [OTHERS]: listed(...newest.split(' ')) })
-  const { state, others } = effectScope().run(() => useReview('a'))!
-  await vi.waitFor(() => expect(state.value).toBe('ok'))
+  const { others } = effectScope().run(() => useReview('a'))!
   await vi.waitFor(() => expect(others.value.map(({ rating }) => rating.ratingId).join(' ')).toBe(shown))
 })
 
 test('a review that is gone differs from a service that fails, and can be tried again', async () => {
   const { answers } = fakeService({ [REVIEW]: 500 })
-  const { state, review: found, load } = effectScope().run(() => useReview('a'))!
-  await vi.waitFor(() => expect(state.value).toBe('error'))
+  const { review: read } = effectScope().run(() => useReview('a'))!
+  await vi.waitFor(() => expect(read.status).toBe('error'))
   answers[REVIEW] = 404
-  await load()
-  expect(state.value).toBe('not-found')
+  await read.load()
+  expect(read.status).toBe('not-found')
   answers[REVIEW] = review('r1')
-  await load() // without the others, which fail
-  expect([state.value, found.value?.ratingId]).toEqual(['ok', 'r1'])
+  await read.load() // without the others, which fail
+  expect([read.status, read.data?.ratingId]).toEqual(['ok', 'r1'])
 })
 
 test('a review that an editor over its page deletes goes from the page, too', async () => {
   const { answers } = fakeService({ [REVIEW]: review('r1'), 'DELETE /api/ratings/r1': {} })
-  const { state } = effectScope().run(() => useReview('a'))!
-  await vi.waitFor(() => expect(state.value).toBe('ok'))
+  const { review: read } = effectScope().run(() => useReview('a'))!
+  await vi.waitFor(() => expect(read.status).toBe('ok'))
   answers[REVIEW] = 404
   await useRatingApi().deleteRating('r1')
-  await vi.waitFor(() => expect(state.value).toBe('not-found'))
+  await vi.waitFor(() => expect(read.status).toBe('not-found'))
 })

@@ -1,6 +1,7 @@
-import { ref, shallowRef, watch } from 'vue'
-import { browseCommunity } from '../../core/service/browse.ts'
-import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { computed } from 'vue'
+import { browseReviews } from '../../core/service/browse.ts'
+import type { ReadResult } from '../../core/service/page.ts'
+import { useRead } from '../../core/service/use-read.ts'
 import { ownReviewChanged } from '../../domain/reviews/own-review-changes.ts'
 import type { Rating, ReviewItem } from '../../domain/reviews/rating.ts'
 import { useRatingApi } from '../../domain/reviews/ratings-api.ts'
@@ -10,43 +11,22 @@ const MAX_OTHERS = 2
 /** The review that a page shows, or why there is none, and what others say about its game. */
 export function useReview(slug: string) {
   const { getReviewBySlug } = useRatingApi()
-  const session = useAuthenticationStore()
-  const review = shallowRef<Rating>()
-  const others = shallowRef<readonly ReviewItem[]>([])
-  const state = ref<'loading' | 'ok' | 'not-found' | 'error'>('loading')
-  /** Only the newest load counts. */
-  let newest = 0
-
-  /** Reads it anew, while the page goes on showing what it has. */
-  async function refresh() {
-    const own = ++newest
-    const answer = await getReviewBySlug(slug)
-    if (own !== newest || (answer.status === 'error' && state.value === 'ok')) return
-    review.value = answer.status === 'ok' ? answer.data : undefined
-    state.value = answer.status
-    const found = await readOthers(review.value)
-    if (own === newest) others.value = found
-  }
-
-  function load() {
-    state.value = 'loading'
-    return refresh()
-  }
-  // Whoever signs in here may see what only friends see.
-  watch(() => session.currentUser?.userId, load, { immediate: true })
+  const review = useRead(() => getReviewBySlug(slug))
   ownReviewChanged.on(({ ratingId }) => {
-    if (ratingId === review.value?.ratingId) void refresh()
+    if (ratingId === review.data?.ratingId) void review.refresh()
   })
 
-  return { review, others, state, load }
+  const others = useRead(() => readOthers(review.data), { by: () => review.data?.ratingId })
+
+  return { review, others: computed(() => others.data ?? []) }
 }
 
 /** One more is asked for than is shown: the review itself may be among them. */
-async function readOthers(review: Rating | undefined): Promise<readonly ReviewItem[]> {
+async function readOthers(review: Rating | undefined): Promise<ReadResult<readonly ReviewItem[]>> {
   const gameId = review?.externalGame?.externalGameId
-  if (!gameId) return []
-  const query = { page: 0, size: MAX_OTHERS + 1, sort: 'RECENT', games: [gameId] }
-  const answer = await browseCommunity<ReviewItem>('reviews', query)
-  if (answer.status !== 'ok') return []
-  return answer.data.content.filter(({ rating }) => rating.ratingId !== review.ratingId).slice(0, MAX_OTHERS)
+  if (!gameId) return { status: 'ok', data: [] }
+  const answer = await browseReviews({ page: 0, size: MAX_OTHERS + 1, sort: 'RECENT', games: [gameId] })
+  if (answer.status !== 'ok') return answer
+  const others = answer.data.content.filter(({ rating }) => rating.ratingId !== review.ratingId)
+  return { status: 'ok', data: others.slice(0, MAX_OTHERS) }
 }

@@ -5,6 +5,7 @@ export const sharedClipRoutes: readonly AppRoute[] = [
     path: '/clips/shared/:shareToken',
     name: 'shared-clip',
     component: () => import('./SharedClipPage.vue'),
+    props: true,
     meta: { access: 'anyone', texts: ['pages.sharedClip', 'pages.addContent'], title: 'Shared clip' },
   },
 ]

@@ -1,55 +1,24 @@
-import { api, authJsonConfig, failureText } from '../../core/service/http.ts'
+import type { NewsDigest } from '../../../shared/service/site.ts'
+import { responseTo } from '../../core/service/ask.ts'
+import { usable } from '../../core/service/needs.ts'
+import type { ReadResult } from '../../core/service/page.ts'
+import { readResult } from '../../core/service/quiet.ts'
 
-/** A piece of news about a game that the player follows. */
-export interface NewsArticle {
-  readonly articleId: string
-  readonly title: string
-  readonly summary?: string | null
-  readonly url: string
-  readonly source: string
-  readonly gameId?: string | null
-  readonly externalGameId?: string | null
-  readonly gameTitle?: string | null
-  readonly imageUrl?: string | null
-  readonly gameCoverUrl?: string | null
-}
+export type { GeneralNews, NewsArticle, NewsDigest } from '../../../shared/service/site.ts'
 
-export interface GeneralNews {
-  readonly url: string
-  readonly title: string
-  readonly summary?: string | null
-  readonly imageUrl?: string | null
-}
+const DIGEST = {
+  articles: [{ articleId: '', title: '' }],
+  coveredGameIds: [],
+  generalNews: [{ url: '', title: '' }],
+} as const
+const REASONS: Readonly<Record<number, 'pending' | 'empty'>> = { 202: 'pending', 204: 'empty' }
 
-/** A week of news, made for one player. */
-export interface NewsDigest {
-  readonly generatedAt: string
-  readonly isoWeek: string
-  readonly articles: readonly NewsArticle[]
-  /** The same as one text: paragraphs with links. */
-  readonly prose: string | null
-  /** For each paragraph the game that it is about; null for an introduction. */
-  readonly coveredGameIds: readonly (string | null)[]
-  readonly generalNews: readonly GeneralNews[]
-}
-
-export type DigestAnswer =
-  | { readonly state: 'pending' | 'empty' | 'error' }
-  | { readonly state: 'ready'; readonly digest: NewsDigest }
-
-const [IN_THE_MAKING, NONE_YET] = [202, 204]
-
-export async function getLatestDigest(): Promise<DigestAnswer> {
-  try {
-    const { status, data: digest } = await api.request<NewsDigest>({
-      ...authJsonConfig(),
-      method: 'GET',
-      path: '/api/me/news-digest/latest',
-    })
-    if (status === IN_THE_MAKING) return { state: 'pending' }
-    return status === NONE_YET ? { state: 'empty' } : { state: 'ready', digest }
-  } catch (error) {
-    console.error('Error fetching news digest:', failureText(error))
-    return { state: 'error' }
-  }
+/** Nothing while the service is still writing it, and before the first one: only the status tells which. */
+export async function getLatestDigest(): Promise<ReadResult<NewsDigest, 'pending' | 'empty' | 'error'>> {
+  const answer = await readResult(responseTo('GET /api/me/news-digest/latest', {}), 'Error fetching news digest:')
+  if (answer.status !== 'ok') return answer
+  const reason = REASONS[answer.data.status]
+  if (reason) return { status: reason }
+  const digest = usable(answer.data.data, DIGEST) as NewsDigest | undefined
+  return digest ? { status: 'ok', data: digest } : { status: 'error' }
 }

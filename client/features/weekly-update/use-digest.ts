@@ -1,46 +1,27 @@
-import { useTimeoutFn } from '@vueuse/core'
-import { computed, ref, shallowRef } from 'vue'
-import { type DigestAnswer, getLatestDigest } from './digest.ts'
+import { promiseTimeout } from '@vueuse/core'
+import { onScopeDispose } from 'vue'
+import { useRead } from '../../core/service/use-read.ts'
+import { getLatestDigest } from './digest.ts'
 
 const POLL_MS = 3_000
 const MOST_POLLS = 60
 
 /** The newest digest. While the service is still writing it, it is asked for every few seconds, for three minutes. */
 export function useDigest() {
-  const answer = shallowRef<DigestAnswer>()
-  const isLoading = ref(true)
-  let polls = 0
-  let isGone = false
+  /** Only the newest question goes on asking. */
+  let newest = 0
+  onScopeDispose(() => newest++)
 
-  const wait = useTimeoutFn(poll, POLL_MS, { immediate: false })
-
-  async function read() {
-    const next = await getLatestDigest()
-    if (isGone) return
-    const isTooLong = next.state === 'pending' && polls >= MOST_POLLS
-    answer.value = isTooLong ? { state: 'error' } : next
-    if (answer.value.state === 'pending') wait.start()
+  async function readWritten() {
+    const mine = ++newest
+    for (let polls = 0; polls <= MOST_POLLS; polls++) {
+      if (polls > 0) await promiseTimeout(POLL_MS)
+      if (mine !== newest) break
+      const answer = await getLatestDigest()
+      if (answer.status !== 'pending') return answer
+    }
+    return { status: 'error' as const }
   }
 
-  async function poll() {
-    polls++
-    await read()
-  }
-
-  async function load() {
-    wait.stop()
-    polls = 0
-    isLoading.value = true
-    await read()
-    isLoading.value = false
-  }
-  void load()
-
-  return {
-    digest: computed(() => (answer.value?.state === 'ready' ? answer.value.digest : undefined)),
-    state: computed(() => (isLoading.value || !answer.value ? 'pending' : answer.value.state)),
-    isLoading,
-    load,
-    stop: () => (isGone = true),
-  }
+  return useRead(readWritten)
 }

@@ -1,4 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
@@ -54,7 +55,7 @@ test('a digest in the making is asked for until it is there, and no longer than 
   vi.useFakeTimers()
   const name = 'GET /api/me/news-digest/latest'
   const { answers, count } = fakeService({ [name]: 202 })
-  const page = mount(WeeklyUpdatePage, { global: { plugins: [testI18n()] } })
+  const page = mount(WeeklyUpdatePage, { global: { plugins: [testI18n(), createPinia()] } })
   await vi.advanceTimersByTimeAsync(400_000)
   expect([count(name), page.find('[role=alert]').exists()]).toEqual([61, true])
 

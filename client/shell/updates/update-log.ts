@@ -1,17 +1,11 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
+import type { UpdateNote } from '../../../shared/service/config.ts'
 import { replaysOneTimePrompts } from '../../core/one-time-prompts.ts'
-import { api, optionalAuthJsonConfig } from '../../core/service/http.ts'
+import { ask } from '../../core/service/ask.ts'
 import { readStored, writeStored } from '../../core/stored-values.ts'
 
 const SEEN_KEY = 'kestova.updateLogSeenVersion'
-
-export interface UpdateNote {
-  version: string
-  title: string
-  /** Markdown. */
-  body: string
-}
 
 /** What is new in this release, shown to each player once. */
 export const useUpdateLogStore = defineStore('updateLog', () => {
@@ -26,8 +20,8 @@ export const useUpdateLogStore = defineStore('updateLog', () => {
     if (loadState.value !== 'idle') return
     loadState.value = 'fetching'
     // No note is worth an error: the next start asks again.
-    const note = await api.get<UpdateNote | ''>('/api/update-log/current', optionalAuthJsonConfig()).catch(() => '')
-    current.value = (note as UpdateNote | '') || undefined
+    const note = ask('GET /api/update-log/current', {}, { needs: { nothingOr: { version: '' } } })
+    current.value = await note.catch(() => undefined)
     loadState.value = 'done'
   }
 

@@ -55,10 +55,11 @@ export function createClipDiagnostics(options: ClipDiagnosticsOptions): ClipDiag
   async function post(note: string | undefined): Promise<SendResult> {
     const records = store.unsent()
     const reports = records.map(({ sentAt: _, dismissedAt: __, ...report }) => report)
-    const answer = await service.call('POST', '/api/diagnostics/clip-failures', {
-      json: { note: note?.trim().slice(0, MAX_NOTE) || undefined, reports },
-      timeoutMs: SEND_TIMEOUT_MS,
-    })
+    const answer = await service.call(
+      'POST /api/diagnostics/clip-failures',
+      { body: { note: note?.trim().slice(0, MAX_NOTE) || undefined, reports } },
+      { timeoutMs: SEND_TIMEOUT_MS },
+    )
     if (!answer.ok) return answer
     await store.markSent(records.map(({ id }) => id))
     return { ok: true, status: answer.status }

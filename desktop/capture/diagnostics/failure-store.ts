@@ -11,6 +11,8 @@ const MOST_RECORDS = 8
 const failureRecord = z.looseObject({
   id: z.string(),
   reason: z.string(),
+  occurredAt: z.string(),
+  logTail: z.array(z.object({ at: z.string(), level: z.string(), message: z.string() })).catch([]),
   sentAt: z.string().optional(),
   dismissedAt: z.string().optional(),
 })

@@ -1,11 +1,11 @@
 import { win32 } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { z } from 'zod'
+import type { ServiceApi } from '../../service/service-api.ts'
 import { fullNameOf } from './game-names.ts'
 import { steamAppIdFor, steamInstallOf } from './steam-library.ts'
 
 const LOOKUP_TIMEOUT_MS = 4_000
-const UPLOAD_TIMEOUT_MS = 20_000
 const BUSY_PAUSE_MS = 1_100
 const TOO_MANY = 429
 /** The caller may succeed later: not signed in, too slow, too many at once. */
@@ -34,42 +34,23 @@ const text = z
   .transform((value) => value.trim() || undefined)
   .optional()
   .catch(undefined)
-const entry = z.object({
-  name: text,
-  externalGameId: text,
-  iconUrl: text,
-  iconPending: z.boolean().optional().catch(undefined),
-})
-const batchAnswer = z.record(z.string(), entry.nullable().catch(null))
-const uploadAnswer = z.object({ outcome: z.string() })
+const namedGame = z.object({ name: text, externalGameId: text })
+const entry = namedGame.extend({ iconUrl: text, iconPending: z.boolean().optional().catch(undefined) })
+const entries = z.record(z.string(), entry.nullable().catch(null))
+const offer = z.object({ outcome: z.string() }).catch({ outcome: 'ACCEPTED' })
 
-async function entryOf(response: Response, name: string) {
-  if (!response.ok) throw new Error(`catalog lookup answered ${response.status}`)
-  const answer = batchAnswer.parse(await response.json())
-  return Object.hasOwn(answer, name) ? (answer[name] ?? undefined) : undefined
-}
+const entryOf = (found: z.infer<typeof entries>, name: string) =>
+  Object.hasOwn(found, name) ? (found[name] ?? undefined) : undefined
 
-export function createGameCatalogue({
-  serviceUrl,
-  accessToken,
-}: {
-  serviceUrl: string
-  accessToken: () => string | undefined
-}): GameCatalogue {
+export function createGameCatalogue(service: Pick<ServiceApi, 'call'>): GameCatalogue {
   const names = new Map<string, string>()
   const games = new Map<string, CatalogueGame | undefined>()
   const appIds = new Map<string, string | undefined>()
   const steamGames = new Map<string, Partial<CatalogueGame> | undefined>()
 
-  const ask = (path: string, request: RequestInit = {}) =>
-    fetch(`${serviceUrl}/api/games/${path}`, { signal: AbortSignal.timeout(LOOKUP_TIMEOUT_MS), ...request })
-
-  const askForName = (name: string, query = '') =>
-    ask(`external/search/batch${query}`, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify([name]),
-    })
+  const lookup = { asGuest: true, timeoutMs: LOOKUP_TIMEOUT_MS }
+  const askForName = (name: string, query: { unmatchedIcons?: true } = {}) =>
+    service.call('POST /api/games/external/search/batch', { body: [name], query }, { ...lookup, answer: entries })
 
   async function appIdOf(path: string) {
     if (appIds.has(path)) return appIds.get(path)
@@ -86,77 +67,65 @@ export function createGameCatalogue({
       const known = names.get(name)
       if (known) return known
       const fullName = fullNameOf(name)
-      try {
-        const resolved = (await entryOf(await askForName(fullName), fullName))?.name ?? fullName
-        names.set(name, resolved)
-        return resolved
-      } catch {
-        return fullName
-      }
+      const answer = await askForName(fullName)
+      if (!answer.ok) return fullName
+      const resolved = entryOf(answer.body, fullName)?.name ?? fullName
+      names.set(name, resolved)
+      return resolved
     },
 
     async lookupGameByName(given) {
       const name = fullNameOf(given.trim())
       if (!name) return undefined
       if (games.has(name)) return games.get(name)
-      try {
-        const found = await entryOf(await askForName(name), name)
-        const game =
-          found?.externalGameId && found.name ? { externalGameId: found.externalGameId, name: found.name } : undefined
-        games.set(name, game)
-        return game
-      } catch {
-        return undefined
-      }
+      const answer = await askForName(name)
+      if (!answer.ok) return undefined
+      const found = entryOf(answer.body, name)
+      const game =
+        found?.externalGameId && found.name ? { externalGameId: found.externalGameId, name: found.name } : undefined
+      games.set(name, game)
+      return game
     },
 
     async steamCatalogEntry(path) {
       const appId = await appIdOf(path)
       if (!appId) return undefined
       if (steamGames.has(appId)) return steamGames.get(appId)
-      try {
-        const response = await ask(`external/steam/${appId}`)
-        if (!response.ok && response.status !== 404) return undefined
-        const found = response.ok ? entry.parse(await response.json()) : undefined
-        const game = found?.name
-          ? { name: found.name, ...(found.externalGameId && { externalGameId: found.externalGameId }) }
-          : undefined
-        steamGames.set(appId, game)
-        return game
-      } catch {
-        return undefined
-      }
+      const answer = await service.call(
+        'GET /api/games/external/steam/:appId',
+        { appId },
+        { ...lookup, answer: namedGame },
+      )
+      if (!answer.ok && answer.status !== 404) return undefined
+      const { name, externalGameId } = answer.ok ? answer.body : {}
+      const game = name ? { name, ...(externalGameId && { externalGameId }) } : undefined
+      steamGames.set(appId, game)
+      return game
     },
 
     async lookupUnmatchedIcons(name) {
-      const query = '?unmatchedIcons=true'
-      let response = await askForName(name, query)
-      if (response.status === TOO_MANY) {
+      const query = { unmatchedIcons: true } as const
+      let answer = await askForName(name, query)
+      if (answer.status === TOO_MANY) {
         await delay(BUSY_PAUSE_MS)
-        response = await askForName(name, query)
+        answer = await askForName(name, query)
       }
-      const found = await entryOf(response, name)
+      if (!answer.ok) throw new Error(`catalog lookup answered ${answer.status || answer.message}`)
+      const found = entryOf(answer.body, name)
       if (found?.iconUrl) return 'has-icon'
       return found?.iconPending ? 'pending' : 'none'
     },
 
     async uploadProcessIcon(gameName, executable, png) {
-      const token = accessToken()
-      if (!token) return undefined
-      const body = new FormData()
-      body.set('file', new Blob([Uint8Array.from(png)], { type: 'image/png' }), 'icon.png')
-      body.set('gameName', gameName)
-      body.set('executable', win32.basename(executable)) // the folders would tell who the player is
-      const response = await ask('process-icons', {
-        method: 'POST',
-        headers: { authorization: `Bearer ${token}` },
-        body,
-        signal: AbortSignal.timeout(UPLOAD_TIMEOUT_MS),
-      }).catch(() => undefined)
-      if (response?.ok)
-        return uploadAnswer.safeParse(await response.json().catch(() => undefined)).data?.outcome ?? 'ACCEPTED'
-      const isRefused = response && response.status >= 400 && response.status < 500
-      return isRefused && !PASSING_REFUSALS.has(response.status) ? 'REFUSED' : undefined
+      const form = {
+        file: { name: 'icon.png', contentType: 'image/png', bytes: png },
+        gameName,
+        executable: win32.basename(executable), // the folders would tell who the player is
+      }
+      const answer = await service.call('POST /api/games/process-icons', { form }, { answer: offer })
+      if (answer.ok) return answer.body.outcome
+      const isRefused = answer.status >= 400 && answer.status < 500
+      return isRefused && !PASSING_REFUSALS.has(answer.status) ? 'REFUSED' : undefined
     },
   }
 }

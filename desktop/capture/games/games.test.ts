@@ -8,6 +8,7 @@ import { pngSquareSize } from '../../../shared/png-square-size.ts'
 import { startService, type RunningService } from '../../../standins/service/service.ts'
 import { signInAs } from '../../../standins/service/sign-in-as.ts'
 import { isInGameFolder } from '../../platform/game-folders.ts'
+import { createServiceApi } from '../../service/service-api.ts'
 import { createChosenGames } from './chosen-games.ts'
 import { createClipGames } from './clip-games.ts'
 import { createGameCatalogue } from './game-catalogue.ts'
@@ -30,6 +31,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true })
 })
 
+const serviceApi = (serviceUrl = service.url) => createServiceApi({ serviceUrl, accessToken: () => token })
 const png = (width: number, height = width) =>
   iconToPng({ kind: 'bgra', width, height, pixels: Buffer.alloc(width * height * 4, 200) }) ?? Buffer.alloc(0)
 
@@ -82,7 +84,7 @@ function steamGame(name: string, appId: string) {
 
 test('the catalogue names games by program and by name, and asks once', async () => {
   const asked = vi.spyOn(globalThis, 'fetch')
-  const catalogue = createGameCatalogue({ serviceUrl: service.url, accessToken: () => token })
+  const catalogue = createGameCatalogue(serviceApi())
   const path = steamGame('reach', '9900101')
   for (const _ of [1, 2]) {
     expect(await catalogue.steamCatalogEntry(path)).toMatchObject({ name: 'Hollow Reach' })
@@ -93,7 +95,7 @@ test('the catalogue names games by program and by name, and asks once', async ()
   }
   expect(asked).toHaveBeenCalledTimes(4)
   asked.mockRestore()
-  const offline = createGameCatalogue({ serviceUrl: 'http://127.0.0.1:9', accessToken: () => token })
+  const offline = createGameCatalogue(serviceApi('http://127.0.0.1:9'))
   expect(await offline.resolveGameName('cs2')).toBe('Counter-Strike 2')
   expect(await offline.steamCatalogEntry(path)).toBeUndefined()
 })
@@ -101,7 +103,7 @@ test('the catalogue names games by program and by name, and asks once', async ()
 const createStore = (userDataFolder: string, onChanged = () => {}, genericIcons: string[] = []) =>
   createGameIconStore({
     userDataFolder,
-    catalogue: createGameCatalogue({ serviceUrl: service.url, accessToken: () => token }),
+    catalogue: createGameCatalogue(serviceApi()),
     canShare: () => token !== undefined,
     onChanged,
     genericIcons,

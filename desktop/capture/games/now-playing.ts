@@ -1,4 +1,5 @@
 import { nameKeyOf } from '../../../shared/game-title.ts'
+import { createServiceApi } from '../../service/service-api.ts'
 import type { GameCatalogue } from './game-catalogue.ts'
 
 const HEARTBEAT_MS = 60_000
@@ -73,28 +74,24 @@ export function createNowPlayingReporter({
   let stopped = false
   let failing = false
 
-  async function send(method: 'POST' | 'DELETE', token: string, body?: object) {
-    try {
-      const response = await fetch(`${serviceUrl}/api/users/me/now-playing`, {
-        method,
-        headers: { authorization: `Bearer ${token}`, ...(body && { 'content-type': 'application/json' }) },
-        ...(body && { body: JSON.stringify(body) }),
-        signal: AbortSignal.timeout(SEND_TIMEOUT_MS),
-      })
-      if (!response.ok && response.status !== TOO_MANY) throw new Error(`the service answered ${response.status}`)
-      if (response.ok) failing = false
-      return response.status
-    } catch (error) {
-      if (!failing) console.warn(`[now-playing] ${method} failed`, error)
-      failing = true
-      return undefined
-    }
+  /** Without a game, nothing is played any more. */
+  async function send(token: string, game?: Omit<Report, 'token'>) {
+    const service = createServiceApi({ serviceUrl, accessToken: () => token })
+    const answer = await (game
+      ? service.call('POST /api/users/me/now-playing', { body: game }, { timeoutMs: SEND_TIMEOUT_MS })
+      : service.call('DELETE /api/users/me/now-playing', {}, { timeoutMs: SEND_TIMEOUT_MS }))
+    const { ok, status } = answer
+    if (ok) failing = false
+    if (ok || status === TOO_MANY) return status
+    if (!failing) console.warn(`[now-playing] ${game ? 'POST' : 'DELETE'} failed`, answer.message || status)
+    failing = true
+    return undefined
   }
 
   async function clear() {
     const last = reported
     reported = undefined
-    if (last) await send('DELETE', accessToken() ?? last.token)
+    if (last) await send(accessToken() ?? last.token)
   }
 
   /** The service's own name for what is played; a window's title alone must agree with it. */
@@ -121,7 +118,7 @@ export function createNowPlayingReporter({
     const isNews = reported?.externalGameId !== externalGameId || reported.startedAt !== startedAt
     if (!isNews && !asked) return
 
-    const status = await send('POST', token, { externalGameId, startedAt })
+    const status = await send(token, { externalGameId, startedAt })
     if (status === TOO_MANY && asked !== 'retry') return resendLater()
     if (status === undefined || status === TOO_MANY || signOuts !== startedAfter.signOuts) return
     reported = { externalGameId, startedAt, token }
@@ -142,7 +139,7 @@ export function createNowPlayingReporter({
   async function sayFarewell() {
     const token = farewell
     farewell = undefined
-    if (token) await send('DELETE', token)
+    if (token) await send(token)
   }
 
   /** One update at a time; what changes meanwhile is taken up by one more. */

@@ -17,9 +17,9 @@ beforeEach(async () => {
   await cloud.reset()
   lostAnswers = 0
   player = createPlayer()
-  const call: ServiceApi['call'] = async (method, path, options) => {
-    const answer = await cloud.api.call(method, path, options)
-    return path.endsWith('/publish') && lostAnswers-- > 0 ? failed('socket hang up') : answer
+  const call: ServiceApi['call'] = async (name, question, options) => {
+    const answer = await cloud.api.call(name, question, options)
+    return name === PUBLISH && lostAnswers-- > 0 ? failed('socket hang up') : answer
   }
   library = player.open({ service: { ...cloud.api, call }, onUploadProgress: cloud.onUploadProgress })
   await makeClip(player.clip('kestova-clip-1700000000000.mp4'))

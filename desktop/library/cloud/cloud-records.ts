@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { apiPath, type Answer, type ServiceApi } from '../../service/service-api.ts'
+import type { CaptureFacts } from '../../../shared/service/clips.ts'
+import type { Answer, ServiceApi } from '../../service/service-api.ts'
 
 const text = z.string().min(1).optional().catch(undefined)
 
@@ -18,7 +19,7 @@ const row = z.object({
   /** JSON. */
   manifest: text,
   ugc: z
-    .object({ platform: text, platformExperienceId: z.string(), ugcExperienceId: text, name: text, iconUrl: text })
+    .object({ platformExperienceId: z.string(), ugcExperienceId: text, name: text, iconUrl: text })
     .optional()
     .catch(undefined),
   sharedByDisplayName: text,
@@ -33,13 +34,6 @@ export type CompanionRow = z.infer<typeof companionRow>
 export interface CloudCopyAnswer {
   cloudClipId: string | null
   checked: boolean
-}
-
-export interface CaptureFacts {
-  capturedAt?: string
-  durationSec?: number
-  gameName?: string
-  robloxUniverseId?: string
 }
 
 /** The player's cloud library as the service keeps it. */
@@ -61,45 +55,51 @@ export interface CloudRecords {
 const PAGE_SIZE = 100
 const MAX_PAGES = 10
 
-const rowsOf = <T>(schema: z.ZodType<T>, { ok, ...answer }: Answer): T[] =>
-  ok && 'body' in answer && Array.isArray(answer.body)
-    ? answer.body.flatMap((entry) => schema.safeParse(entry).data ?? [])
-    : []
+/** One that cannot be read is left out, but counts. */
+const rows = z.array(row.nullable().catch(null))
+const companionRows = z.array(companionRow.nullable().catch(null))
 
-function copyAnswer(answer: Answer): CloudCopyAnswer {
-  const found = answer.ok ? row.safeParse(answer.body).data : undefined
-  return { cloudClipId: found?.cloudClipId ?? null, checked: found !== undefined || answer.status === 404 }
-}
+const copyAnswer = (answer: Answer<CloudRow>): CloudCopyAnswer => ({
+  cloudClipId: answer.ok ? answer.body.cloudClipId : null,
+  checked: answer.ok || answer.status === 404,
+})
 
 export function createCloudRecords(api: ServiceApi): CloudRecords {
-  async function patch(cloudClipId: string, field: string, json: object) {
-    return (await api.call('PATCH', apiPath`/api/cloud-clips/${cloudClipId}/${field}`, { json })).ok
-  }
+  const read = (cloudClipId: string) => api.call('GET /api/cloud-clips/:cloudClipId', { cloudClipId }, { answer: row })
 
   return {
     async list() {
-      const rows: CloudRow[] = []
+      const found: CloudRow[] = []
       for (let page = 0; page < MAX_PAGES; page += 1) {
-        const answer = await api.call('GET', `/api/cloud-clips?page=${page}&size=${PAGE_SIZE}`)
-        if (!answer.ok || !Array.isArray(answer.body)) return { rows, complete: false }
-        rows.push(...rowsOf(row, answer))
-        if (answer.body.length < PAGE_SIZE) return { rows, complete: true }
+        const answer = await api.call('GET /api/cloud-clips', { query: { page, size: PAGE_SIZE } }, { answer: rows })
+        if (!answer.ok) return { rows: found, complete: false }
+        found.push(...answer.body.filter((each) => each !== null))
+        if (answer.body.length < PAGE_SIZE) return { rows: found, complete: true }
       }
-      return { rows, complete: false }
+      return { rows: found, complete: false }
     },
     async get(cloudClipId) {
-      const answer = await api.call('GET', apiPath`/api/cloud-clips/${cloudClipId}`)
-      return answer.ok ? row.safeParse(answer.body).data : undefined
+      const answer = await read(cloudClipId)
+      return answer.ok ? answer.body : undefined
     },
-    find: async (cloudClipId) => copyAnswer(await api.call('GET', apiPath`/api/cloud-clips/${cloudClipId}`)),
-    findByHash: async (hash) => copyAnswer(await api.call('GET', apiPath`/api/cloud-clips/by-hash/${hash}`)),
+    find: async (cloudClipId) => copyAnswer(await read(cloudClipId)),
+    findByHash: async (hash) =>
+      copyAnswer(await api.call('GET /api/cloud-clips/by-hash/:hash', { hash }, { answer: row })),
     async companions(cloudClipId) {
-      const answer = await api.call('GET', apiPath`/api/cloud-clips/${cloudClipId}/companions`)
-      return answer.ok ? rowsOf(companionRow, answer) : undefined
+      const answer = await api.call(
+        'GET /api/cloud-clips/:cloudClipId/companions',
+        { cloudClipId },
+        { answer: companionRows },
+      )
+      return answer.ok ? answer.body.filter((each) => each !== null) : undefined
     },
-    setTitle: (cloudClipId, title) => patch(cloudClipId, 'title', { title }),
-    setGame: (cloudClipId, gameName) => patch(cloudClipId, 'game', { gameName }),
-    setManifest: (cloudClipId, manifest) => patch(cloudClipId, 'manifest', { manifest }),
-    setCapture: (cloudClipId, facts) => patch(cloudClipId, 'capture', facts),
+    setTitle: async (cloudClipId, title) =>
+      (await api.call('PATCH /api/cloud-clips/:cloudClipId/title', { cloudClipId, body: { title } })).ok,
+    setGame: async (cloudClipId, gameName) =>
+      (await api.call('PATCH /api/cloud-clips/:cloudClipId/game', { cloudClipId, body: { gameName } })).ok,
+    setManifest: async (cloudClipId, manifest) =>
+      (await api.call('PATCH /api/cloud-clips/:cloudClipId/manifest', { cloudClipId, body: { manifest } })).ok,
+    setCapture: async (cloudClipId, facts) =>
+      (await api.call('PATCH /api/cloud-clips/:cloudClipId/capture', { cloudClipId, body: facts })).ok,
   }
 }

@@ -8,7 +8,7 @@ import { readDuration } from '../../media/clips/video-duration.ts'
 import { sendFile, type OnSent, type OutgoingFile } from '../../service/send-file.ts'
 import {
   aborted,
-  apiPath,
+  type Answer,
   failed,
   isLost,
   notSignedIn,
@@ -65,7 +65,7 @@ const SPARE_MS = 120_000
 const EXCERPT = 400
 
 const known = z.object({ alreadyInLibrary: z.string() })
-const ticketAnswer = z.object({
+const newUpload = z.object({
   uploadId: z.string().min(1),
   uploadUrl: z.string().min(1),
   contentType: z.string().min(1),
@@ -74,7 +74,9 @@ const ticketAnswer = z.object({
   companionUploadUrls: z.record(z.string(), z.string()).catch({}),
   posterUploadUrl: z.string().optional().catch(undefined),
 })
-type Ticket = z.infer<typeof ticketAnswer>
+type Ticket = z.infer<typeof newUpload>
+/** Null when it is neither. */
+const announced = z.union([known, newUpload]).nullable().catch(null)
 const committed = z.object({ cloudClipId: z.string() })
 
 interface Measured<File> {
@@ -83,6 +85,12 @@ interface Measured<File> {
 }
 
 const sizeOf = async (path: string) => (await stat(path).catch(() => undefined))?.size ?? 0
+
+/** The player may have given up while the call waited for its turn. */
+const unlessAborted =
+  <Body>(signal: AbortSignal | undefined, call: () => Promise<Answer<Body>>) =>
+  async () =>
+    signal?.aborted ? aborted() : call()
 
 export interface CloudUploads {
   /** Sends a file into the player's cloud library. */
@@ -103,7 +111,7 @@ export function createCloudUploads({
   now: () => number
 }): CloudUploads {
   const [announceInTurn, commitInTurn] = [createPacedCalls(), createPacedCalls()]
-  const cancel = (uploadId: string) => void api.call('DELETE', apiPath`/api/posts/clip/staged/${uploadId}`)
+  const cancel = (uploadId: string) => void api.call('DELETE /api/posts/clip/staged/:uploadId', { uploadId })
 
   async function makePoster({ filePath, contentType, ...upload }: CloudUpload, signal: AbortSignal | undefined) {
     const ffmpeg = ffmpegPath()
@@ -114,17 +122,6 @@ export function createCloudUploads({
       await writePoster(ffmpeg, { input: filePath, output: file, durationSec }, { signal }).catch(() => {})
     }
     return { file, size: await sizeOf(file) }
-  }
-
-  async function paced(
-    inTurn: ReturnType<typeof createPacedCalls>,
-    path: string,
-    json: object,
-    signal: AbortSignal | undefined,
-  ) {
-    return inTurn(async () =>
-      signal?.aborted ? aborted() : api.call('POST', path, { json, signal, excerpt: EXCERPT }),
-    )
   }
 
   const announce = (
@@ -138,7 +135,7 @@ export function createCloudUploads({
     const sent = companions.map(({ file: { filePath: _, ...companion }, size: sizeBytes }) =>
       defined({ ...companion, sizeBytes }),
     )
-    const json = defined({
+    const body = defined({
       filename,
       contentType,
       sizeBytes: size,
@@ -149,7 +146,8 @@ export function createCloudUploads({
       // An empty list tells the service to drop the old clip's.
       companions: sent.length > 0 || replacesCloudClipId ? sent : undefined,
     })
-    return paced(announceInTurn, '/api/cloud-clips/presign', json, signal)
+    const options = { answer: announced, signal, excerpt: EXCERPT }
+    return announceInTurn(unlessAborted(signal, () => api.call('POST /api/cloud-clips/presign', { body }, options)))
   }
 
   /** Companions go in order for as long as the addresses given out for them surely last. */
@@ -205,8 +203,10 @@ export function createCloudUploads({
     const { origin, render, replacesCloudClipId, title, manifest, capturedAt, gameName, robloxUniverseId } = upload
     const facts = { origin, render, replacesCloudClipId, title, manifest, capturedAt, gameName, robloxUniverseId }
     const durationSec = upload.durationSec > 0 ? upload.durationSec : undefined
-    const json = defined({ uploadId, ...facts, durationSec, contentHash: upload.contentHash })
-    const send = () => paced(commitInTurn, '/api/cloud-clips/commit', json, signal)
+    const body = defined({ uploadId, ...facts, durationSec, contentHash: upload.contentHash })
+    const options = { answer: committed, signal, excerpt: EXCERPT }
+    const send = () =>
+      commitInTurn(unlessAborted(signal, () => api.call('POST /api/cloud-clips/commit', { body }, options)))
     const answer = await send()
     return isLost(answer) && !signal?.aborted ? send() : answer
   }
@@ -229,22 +229,19 @@ export function createCloudUploads({
       const there = companions.filter((companion) => companion.size > 0)
       const poster = await makePoster(upload, signal)
       try {
-        const announced = await announce(upload, size, poster.size, there, signal)
-        if (!announced.ok) return { ...announced, phase: 'presign' }
-        const { data: same } = known.safeParse(announced.body)
-        if (same)
-          return { ok: true, status: announced.status, cloudClipId: same.alreadyInLibrary, alreadyInLibrary: true }
-        const { data: ticket } = ticketAnswer.safeParse(announced.body)
-        if (!ticket) return { ...failed('Malformed presign response'), phase: 'presign' }
+        const place = await announce(upload, size, poster.size, there, signal)
+        if (!place.ok) return { ...place, phase: 'presign' }
+        if (!place.body) return { ...failed('Malformed presign response'), phase: 'presign' }
+        if ('alreadyInLibrary' in place.body)
+          return { ok: true, status: place.status, cloudClipId: place.body.alreadyInLibrary, alreadyInLibrary: true }
 
-        const clip = { path: upload.filePath, size, contentType: ticket.contentType }
-        const sent = await transfer(ticket, clip, poster, there, controls)
-        const answer = sent.ok ? await commit(upload, ticket.uploadId, signal) : sent
-        const { data: done } = committed.safeParse(answer.ok && answer.body)
-        if (answer.ok && done) return { ok: true, status: answer.status, cloudClipId: done.cloudClipId }
-        cancel(ticket.uploadId)
-        const failure = answer.ok ? failed('Malformed commit response', answer.status) : answer
-        return { ...failure, phase: sent.ok ? 'commit' : 'transfer' }
+        const { uploadId, contentType } = place.body
+        const clip = { path: upload.filePath, size, contentType }
+        const sent = await transfer(place.body, clip, poster, there, controls)
+        const answer = sent.ok ? await commit(upload, uploadId, signal) : sent
+        if (answer.ok) return { ok: true, status: answer.status, cloudClipId: answer.body.cloudClipId }
+        cancel(uploadId)
+        return { ...answer, phase: sent.ok ? 'commit' : 'transfer' }
       } finally {
         await rm(poster.file, { force: true }).catch(() => {}) // the system clears its folder
       }

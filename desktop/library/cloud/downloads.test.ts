@@ -68,7 +68,7 @@ test('a clip comes to another machine with its camera, and the camera can be tak
 
   const { player, library } = await open()
   // Without its camera it does not come at all.
-  await cloud.disturb('GET /api/cloud-clips/:id/companions', { status: 503 })
+  await cloud.disturb('GET /api/cloud-clips/:cloudClipId/companions', { status: 503 })
   expect(await library.transfers.downloadCloudClips([cloudClipId])).toMatchObject([{ ok: false }])
   expect(filesBelow(player.home).filter((name) => name.endsWith('.mp4'))).toEqual([])
   expect(await library.transfers.downloadCloudClips([cloudClipId])).toMatchObject([{ ok: true, cloudClipId }])

@@ -6,10 +6,10 @@ const MAX_TRIES = 5
 const TOO_MANY_REQUESTS = 429
 
 /** Makes calls one after another with a pause between them, and again those for which the service had no time. */
-export function createPacedCalls(): (call: () => Promise<Answer>) => Promise<Answer> {
+export function createPacedCalls(): <Body>(call: () => Promise<Answer<Body>>) => Promise<Answer<Body>> {
   let free: Promise<unknown> = Promise.resolve()
 
-  function inTurn(call: () => Promise<Answer>) {
+  function inTurn<Body>(call: () => Promise<Answer<Body>>) {
     const answer = free.then(call)
     free = answer.then(() => wait(PAUSE_MS, undefined, { ref: false }))
     return answer

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, parse, resolve } from 'node:path'
+import { escapeMarkup } from '../../../shared/escape-markup.ts'
 import type { FileFilter } from '../runtime.ts'
-import { escapeHtml, pageOf } from './look.ts'
+import { pageOf } from './look.ts'
 import type { QuestionOptions } from './questions.ts'
 
 export interface FileChooserOptions {
@@ -52,7 +53,7 @@ interface Entry {
   size: number
 }
 
-const linkTo = (fields: Record<string, string>) => `?${escapeHtml(new URLSearchParams(fields).toString())}`
+const linkTo = (fields: Record<string, string>) => `?${escapeMarkup(new URLSearchParams(fields).toString())}`
 
 const sizeText = (bytes: number) =>
   bytes < 1e6
@@ -106,12 +107,12 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
   const folderOf = (form: URLSearchParams) => resolve(form.get('in') ?? options.startIn)
 
   const row = ({ name, path, isFolder, size }: Entry) => {
-    const text = `<span>${escapeHtml(name)}</span>`
+    const text = `<span>${escapeMarkup(name)}</span>`
     if (isFolder) return `<a class="folder" href="${linkTo({ in: path })}">${text}</a>`
     if (kind === 'save') {
       return `<a href="${linkTo({ in: dirname(path), name })}">${text}<small>${sizeText(size)}</small></a>`
     }
-    const input = `<input type="${kind === 'files' ? 'checkbox' : 'radio'}" name="file" value="${escapeHtml(path)}">`
+    const input = `<input type="${kind === 'files' ? 'checkbox' : 'radio'}" name="file" value="${escapeMarkup(path)}">`
     return `<label>${input}${text}<small>${sizeText(size)}</small></label>`
   }
 
@@ -131,7 +132,7 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
     ]
     const navigation = rooms.map(
       ([name = '', path = '']) =>
-        `<a ${path === folder ? 'class="here"' : ''} href="${linkTo({ in: path })}">${escapeHtml(name)}</a>`,
+        `<a ${path === folder ? 'class="here"' : ''} href="${linkTo({ in: path })}">${escapeMarkup(name)}</a>`,
     )
     const up =
       parse(folder).root === folder
@@ -139,25 +140,25 @@ export function fileChooserQuestion(options: FileChooserOptions): QuestionOption
         : `<a class="folder" href="${linkTo({ in: dirname(folder) })}"><span>..</span></a>`
     const list = entries.length > 0 ? entries.map(row).join('') : '<p class="empty">Nothing here to choose.</p>'
     const nameFields = {
-      save: `<input class="name" name="name" value="${escapeHtml(form.get('name') ?? suggestedName)}" autofocus>`,
+      save: `<input class="name" name="name" value="${escapeMarkup(form.get('name') ?? suggestedName)}" autofocus>`,
       folder: takesNewFolder ? '<input class="name" name="name" placeholder="New folder" aria-label="New folder">' : '',
       file: '',
       files: '',
     }
     const path = form.get('do') === 'choose' && kind === 'save' ? fileToSave(form) : undefined
-    const taken = path && `<input type="hidden" name="replace" value="${escapeHtml(path)}">`
+    const taken = path && `<input type="hidden" name="replace" value="${escapeMarkup(path)}">`
     const note = taken
-      ? `<bdi>${escapeHtml(basename(path))} is there already. Save again to replace it.</bdi>`
+      ? `<bdi>${escapeMarkup(basename(path))} is there already. Save again to replace it.</bdi>`
       : undefined
     return pageOf(
       title,
-      `<body><h1>${escapeHtml(title)}</h1>
+      `<body><h1>${escapeMarkup(title)}</h1>
 <form style="display: contents"><button name="do" value="choose" hidden></button>
-<input type="hidden" name="in" value="${escapeHtml(folder)}">
+<input type="hidden" name="in" value="${escapeMarkup(folder)}">
 <main><nav>${navigation.join('')}</nav><div class="list">${up}${list}</div></main>
-${taken ?? ''}<p class="path ${taken ? 'taken' : ''}">${note ?? `<bdi>${escapeHtml(folder)}</bdi>`}</p>
+${taken ?? ''}<p class="path ${taken ? 'taken' : ''}">${note ?? `<bdi>${escapeMarkup(folder)}</bdi>`}</p>
 <div class="buttons"><button class="quiet" name="do" value="cancel" data-cancel>Cancel</button>
-${nameFields[kind]}<button class="next" name="do" value="choose">${escapeHtml(button)}</button></div></form>`,
+${nameFields[kind]}<button class="next" name="do" value="choose">${escapeMarkup(button)}</button></div></form>`,
       STYLE,
     )
   }

@@ -1,3 +1,5 @@
+import { escapeMarkup } from '../../../shared/escape-markup.ts'
+
 /** The look of the runtime's own small windows, in the client's tokens. */
 
 const STYLE = /* css */ `
@@ -51,14 +53,10 @@ export const assets: Readonly<Record<string, { type: string; text: string }>> = 
   'keys.js': { type: 'text/javascript; charset=utf-8', text: KEYS },
 }
 
-const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
-
-export const escapeHtml = (text: string) => text.replaceAll(/[&<>"']/g, (char) => ENTITIES[char] ?? char)
-
 export const pageOf = (title: string, body: string, style = '') => `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
-<title>${escapeHtml(title)}</title>
+<title>${escapeMarkup(title)}</title>
 <link rel="stylesheet" href="/__ask/look.css">
 <style>${style}</style>
 <script src="/__ask/keys.js"></script>

@@ -1,5 +1,6 @@
+import { escapeMarkup } from '../../../shared/escape-markup.ts'
 import type { MessageBox } from '../runtime.ts'
-import { escapeHtml, pageOf } from './look.ts'
+import { pageOf } from './look.ts'
 import type { QuestionOptions } from './questions.ts'
 
 const WIDTH = 540
@@ -22,15 +23,15 @@ function buttonsOf({ buttons, defaultButton = 0, cancelButton }: MessageBox) {
   return order.map(({ label, index }) => {
     const isNext = index === defaultButton
     const looks = isNext ? 'class="next" autofocus' : index === cancelButton ? 'class="quiet" data-cancel' : ''
-    return `<button name="button" value="${index}" ${looks}>${escapeHtml(label)}</button>`
+    return `<button name="button" value="${index}" ${looks}>${escapeMarkup(label)}</button>`
   })
 }
 
 export function messageBoxQuestion(box: MessageBox): QuestionOptions<number> {
   const page = pageOf(
     box.title,
-    `<body><div class="row"><span class="mark ${box.type}"></span><h1>${escapeHtml(box.message)}</h1></div>
-${box.detail ? `<p>${escapeHtml(box.detail)}</p>` : ''}
+    `<body><div class="row"><span class="mark ${box.type}"></span><h1>${escapeMarkup(box.message)}</h1></div>
+${box.detail ? `<p>${escapeMarkup(box.detail)}</p>` : ''}
 <form class="buttons">${buttonsOf(box).join('')}</form>`,
   )
   return {

@@ -1,8 +1,9 @@
+import { escapeMarkup } from '../../../shared/escape-markup.ts'
 import { findProgram } from '../../processes/find-program.ts'
 import type { Display, Notices, Rectangle } from '../runtime.ts'
 import { runProgram } from '../system/run-program.ts'
 import { mainScreen } from '../windows/places.ts'
-import { escapeHtml, pageOf } from './look.ts'
+import { pageOf } from './look.ts'
 import type { QuestionOptions, Questions } from './questions.ts'
 
 type Notice = Parameters<Notices['show']>[0]
@@ -42,7 +43,7 @@ const heightOf = (body: string) => 52 + Math.ceil(body.length / 50) * 20
 function noticeQuestion({ title, body }: Notice, place: Partial<Rectangle>): QuestionOptions<boolean> {
   const page = pageOf(
     title,
-    `<body><a href="?clicked=1"><b>${escapeHtml(title)}</b><p>${escapeHtml(body)}</p></a>`,
+    `<body><a href="?clicked=1"><b>${escapeMarkup(title)}</b><p>${escapeMarkup(body)}</p></a>`,
     STYLE,
   )
   return {

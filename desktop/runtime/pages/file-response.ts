@@ -1,15 +1,8 @@
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { Readable } from 'node:stream'
+import { readByteRange } from '../../../shared/byte-range.ts'
 import { contentTypeOf } from '../../../shared/content-types.ts'
-
-/** First and last byte that a range asks for; undefined when the file has none of them, or several are asked for. */
-function parseRange(range: string, size: number): { start: number; end: number } | undefined {
-  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(range.trim()) ?? []
-  const start = first === '' ? Math.max(0, size - Number(last)) : Number(first)
-  const end = first === '' || last === '' ? size - 1 : Math.min(Number(last), size - 1)
-  return start <= end && (first !== '' || Number(last) > 0) ? { start, end } : undefined
-}
 
 /** Answers a file, or the part of it that is asked for; undefined when there is no such file. */
 export async function fileResponse(
@@ -34,8 +27,8 @@ export async function fileResponse(
   if (asked === null) {
     return new Response(body(0, file.size - 1), { headers: { ...all, 'content-length': String(file.size) } })
   }
-  const range = parseRange(asked, file.size)
-  if (!range) {
+  const range = readByteRange(asked, file.size)
+  if (!range || range === 'beyond') {
     const refusal = { 'content-range': `bytes */${file.size}`, 'accept-ranges': 'bytes' }
     return new Response(null, { status: 416, headers: refusal })
   }

@@ -132,10 +132,8 @@ export function createAchievementTracker(options: {
     if (isSame(deeds, before)) return false
 
     const backfill = account.backfill === true
-    const answer = await service.call('POST', '/api/achievements/progress', {
-      json: { deviceId, ...changes(deeds, before), backfill },
-      timeoutMs: REQUEST_TIMEOUT_MS,
-    })
+    const body = { deviceId, ...changes(deeds, before), backfill }
+    const answer = await service.call('POST /api/achievements/progress', { body }, { timeoutMs: REQUEST_TIMEOUT_MS })
     if (!answer.ok) {
       const { status, message } = answer
       if (status === TOO_MANY_REQUESTS) schedule(delays.sendMs)

@@ -1,4 +1,5 @@
 import { basename } from 'node:path'
+import { escapeMarkup } from '../../../shared/escape-markup.ts'
 import {
   frameCount,
   frameSizeOf,
@@ -23,10 +24,9 @@ const element = (
   attributes: Readonly<Record<string, string>> = {},
 ): XmlElement => ({ name, attributes, content: typeof content === 'number' ? String(content) : content })
 
-const ENTITIES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 /** Not even escaped may these stand in a document: one of them in a title, and no editor opens it. */
 const FORBIDDEN = /[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu
-const xmlEscape = (text: string) => text.replace(FORBIDDEN, '').replace(/[&<>"]/g, (each) => ENTITIES[each] ?? each)
+const xmlEscape = (text: string) => escapeMarkup(text.replace(FORBIDDEN, ''))
 
 function renderXmlLines({ name, attributes, content }: XmlElement, depth = 0): string[] {
   const indent = '  '.repeat(depth)

@@ -44,7 +44,7 @@ export const sentSocialMoments = (moments: readonly SocialMoment[], { segments }
   moments.flatMap(({ id, offsetMs, durationMs, score, category: kind }) => {
     const place = placeInStream(vodOffsetToWallMs(segments, offsetMs), startedMs)
     const payload = JSON.stringify({ durationMs, score: Math.round(score * 1000) / 1000 })
-    return place ? { externalId: clampText(id, 120), source: 'SOCIAL', ...place, kind, payload } : []
+    return place ? { externalId: clampText(id, 120), source: 'SOCIAL' as const, ...place, kind, payload } : []
   })
 
 export function sessionUpdate({ state, segments, gameNames, platform }: VodRecord) {
@@ -53,6 +53,6 @@ export function sessionUpdate({ state, segments, gameNames, platform }: VodRecor
     status: STATES[state],
     durationSec: Math.min(Math.round(vodDurationSec(segments)), MAX_OFFSET_MS / 1000),
     gameNames: games.length > 0 ? games.map((name) => clampText(name, 100)) : undefined,
-    platform: platform === 'twitch' ? 'TWITCH' : undefined,
+    platform: platform === 'twitch' ? ('TWITCH' as const) : undefined,
   })
 }

@@ -1,5 +1,5 @@
-import { expect, test, vi } from 'vitest'
-import type { Answer, ServiceApi } from '../../service/service-api.ts'
+import { expect, test } from 'vitest'
+import { type Answer, callThrough } from '../../service/service-api.ts'
 import { createServerSessions } from './server-sessions.ts'
 
 const stream = { sessionClientId: 'one', startedMs: 0 }
@@ -7,8 +7,12 @@ const refused = (status: number): Answer => ({ ok: false, status, message: '' })
 const created: Answer = { ok: true, status: 200, body: { streamSessionId: 'stream-1' } }
 
 function open(...answers: Answer[]) {
-  const call = vi.fn<ServiceApi['call']>(async () => answers.shift() ?? { ok: true, status: 204, body: undefined })
-  return { call, sessions: createServerSessions({ service: { call }, mayReport: () => true, retriesMs: [1, 1, 1] }) }
+  const sent: string[] = []
+  const call = callThrough(async ({ method, path }) => {
+    sent.push(`${method} ${path}`)
+    return answers.shift() ?? { ok: true, status: 204, body: undefined }
+  })
+  return { sent, sessions: createServerSessions({ service: { call }, mayReport: () => true, retriesMs: [1, 1, 1] }) }
 }
 
 test.each([
@@ -16,20 +20,17 @@ test.each([
   ['a service that stays away', Array.from({ length: 9 }, () => refused(503)), undefined, 4],
   ['a refusal', [refused(404), created], undefined, 1],
 ])('%s', async (_what, answers, id, calls) => {
-  const { call, sessions } = open(...answers)
+  const { sent, sessions } = open(...answers)
   expect(await sessions.ensureSession(stream)).toBe(id)
   expect(await sessions.ensureSession(stream)).toBe(id) // known, or too early for another attempt
-  expect(call).toHaveBeenCalledTimes(calls)
+  expect(sent).toHaveLength(calls)
 })
 
 test('a stream that ends while its session is being made closes that session', async () => {
-  const { call, sessions } = open(created)
+  const { sent, sessions } = open(created)
   const [id, isClosed] = await Promise.all([sessions.ensureSession(stream), sessions.updateSession(stream, {})])
   expect([id, isClosed]).toEqual(['stream-1', true])
-  expect(call.mock.calls.map(([method, path]) => `${method} ${path}`)).toEqual([
-    'POST /api/stream-sessions',
-    'PATCH /api/stream-sessions/stream-1',
-  ])
+  expect(sent).toEqual(['POST /api/stream-sessions', 'PATCH /api/stream-sessions/stream-1'])
 })
 
 test.each([

@@ -1,9 +1,9 @@
 import { stat } from 'node:fs/promises'
 import { z } from 'zod'
 import { steadyFetch } from '../../files/steady-fetch.ts'
-import { readCounted } from '../../service/send-file.ts'
+import { readCounted } from '../../service/read-counted.ts'
 import { sendStream } from '../../service/send-stream.ts'
-import { apiPath, type ServiceApi } from '../../service/service-api.ts'
+import type { Answer, ServiceApi } from '../../service/service-api.ts'
 import type { SoundWindow } from './sound-scores.ts'
 
 const uploadPlace = z.object({ uploadId: z.string().min(1), uploadUrl: z.url({ protocol: /^https?$/ }) })
@@ -38,28 +38,28 @@ export const NOT_SIGNED_IN = 'not-signed-in'
 export const UNKNOWN_SCAN = 'the API answered 404'
 
 export function createSocialScansApi(service: Pick<ServiceApi, 'isSignedIn' | 'call'>): SocialScansApi {
-  async function ask(method: 'GET' | 'POST', path: string, json?: object) {
+  async function bodyOf<Body>(call: () => Promise<Answer<Body>>): Promise<Body> {
     if (!service.isSignedIn()) throw new Error(NOT_SIGNED_IN)
-    const answer = await service.call(method, path, { json })
+    const answer = await call()
     if (answer.ok) return answer.body
-    throw new Error(answer.status > 0 ? `the API answered ${answer.status}` : answer.message)
+    throw new Error(answer.status >= 400 ? `the API answered ${answer.status}` : answer.message)
   }
 
   return {
     async upload(path, durationSec, signal) {
       const { size } = await stat(path)
-      const announced = { durationSeconds: Math.max(1, Math.ceil(durationSec)), bytes: size }
-      const place = uploadPlace.parse(await ask('POST', '/api/social-scans/uploads', announced))
+      const body = { durationSeconds: Math.max(1, Math.ceil(durationSec)), bytes: size }
+      const place = await bodyOf(() =>
+        service.call('POST /api/social-scans/uploads', { body }, { answer: uploadPlace }),
+      )
       const headers = { 'Content-Type': 'audio/ogg', 'Content-Length': size }
       const request = { method: 'PUT' as const, headers, content: readCounted({ path, size }) }
       const { status } = await sendStream(place.uploadUrl, request, signal)
       if (status < 200 || status >= 300) throw new Error(`the upload answered ${status}`)
       return place.uploadId
     },
-    async start(uploadId) {
-      await ask('POST', apiPath`/api/social-scans/${uploadId}/start`, {})
-    },
-    status: async (uploadId) => scanStatus.parse(await ask('GET', apiPath`/api/social-scans/${uploadId}`)),
+    start: (scanId) => bodyOf(() => service.call('POST /api/social-scans/:scanId/start', { scanId, body: {} })),
+    status: (scanId) => bodyOf(() => service.call('GET /api/social-scans/:scanId', { scanId }, { answer: scanStatus })),
     async fetchWindows(resultUrl, startMs, signal) {
       const response = await steadyFetch(resultUrl, { signal })
       if (!response.ok) throw new Error(`the scores answered ${response.status}`)

@@ -14,6 +14,7 @@ import { createPlayer, type Player } from '../../library/test/library-fixture.ts
 import { writeCaptionsLayer } from '../../media/captions/captions-layer.ts'
 import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../../media/test/clips.ts'
 import { audioStreams, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
+import { callThrough, notSignedIn } from '../../service/service-api.ts'
 import { createStylePackStore, type StylePackStore } from '../packs/pack-store.ts'
 import { createOverlays } from './create-overlays.ts'
 
@@ -99,7 +100,9 @@ const openOverlays = () =>
     folders: player.folders,
     service: {
       isSignedIn: () => isSignedIn,
-      call: async (_, path, { json } = {}) => ({ ok: true, status: 200, body: answer(path, json) }),
+      call: callThrough(async ({ path, body }) =>
+        isSignedIn ? { ok: true, status: 200, body: answer(path, body as object) } : notSignedIn(),
+      ),
     },
     accountKey: () => account,
     store,

@@ -6,7 +6,7 @@ import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { STYLE_PACK_PARSE_OPTIONS } from '../../../shared/style-packs/pack-text.ts'
 import type { PackPlan } from '../../../shared/style-packs/planning.ts'
 import type { RenderJobAnswer, RenderJobRequest } from '../../../shared/style-packs/render-request.ts'
-import { apiPath, type ServiceApi } from '../../service/service-api.ts'
+import type { ServiceApi } from '../../service/service-api.ts'
 
 /** The films that the service makes of what moves. */
 export interface RenderJobs {
@@ -73,10 +73,9 @@ export function renderJobRequest(
 export function createRenderJobs(service: Pick<ServiceApi, 'call'>): RenderJobs {
   return {
     async start(request) {
-      const answer = await service.call('POST', '/api/render-jobs', { json: request })
-      const { data } = startedJobs.safeParse(answer.ok ? answer.body : undefined)
-      if (data) return { ...data, enqueued: data.enqueued ?? request.overlays.length }
-      if (!answer.ok && answer.status === 0) {
+      const answer = await service.call('POST /api/render-jobs', { body: request }, { answer: startedJobs })
+      if (answer.ok) return { ...answer.body, enqueued: answer.body.enqueued ?? request.overlays.length }
+      if (answer.status === 0) {
         console.warn('[overlays] could not reach the backend to enqueue', answer.message)
         return 'unreachable'
       }
@@ -84,11 +83,12 @@ export function createRenderJobs(service: Pick<ServiceApi, 'call'>): RenderJobs 
       return 'refused'
     },
     async state(jobId) {
-      const answer = await service.call('GET', apiPath`/api/jobs/${jobId}`)
-      const { data } = job.safeParse(answer.ok ? answer.body : undefined)
-      if (data?.status === 'FAILED') return { state: 'lost' }
-      if (data?.status !== 'SUCCEEDED') return { state: 'pending' }
-      const result = film.safeParse(parseJson(data.result ?? '')).data
+      const answer = await service.call('GET /api/jobs/:jobId', { jobId }, { answer: job })
+      if (!answer.ok) return { state: 'pending' }
+      const { status, result: place } = answer.body
+      if (status === 'FAILED') return { state: 'lost' }
+      if (status !== 'SUCCEEDED') return { state: 'pending' }
+      const result = film.safeParse(parseJson(place ?? '')).data
       const hasExpired = result?.expiresAt ? new Date(result.expiresAt).getTime() <= Date.now() : false
       return result && !hasExpired ? { state: 'ready', url: result.url } : { state: 'lost' }
     },

@@ -5,7 +5,7 @@ import type { StylePackSummary } from '../../../shared/bridge/style-packs.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { PACK_FORMATS, type StylePack } from '../../../shared/style-packs/pack.ts'
-import { apiPath, type ServiceApi } from '../../service/service-api.ts'
+import { bodyOf, type ServiceApi } from '../../service/service-api.ts'
 import { clipLength, displayName, type PlanStyleRender } from './plan-style.ts'
 import { renderJobRequest, webAddress } from './render-jobs.ts'
 import type { StyleApplies } from './style-applies.ts'
@@ -62,14 +62,6 @@ const startedQuote = z.object({
 export function createRenderQuotes(options: RenderQuotesOptions): RenderQuotes {
   const { service, packs, clips, planStyle, applies } = options
 
-  async function read(path: string): Promise<unknown> {
-    if (!service.isSignedIn()) return undefined
-    const answer = await service.call('GET', path)
-    if (answer.ok) return answer.body
-    if (answer.status === 0) console.warn(`[overlays] could not reach ${path}`, answer.message)
-    return undefined
-  }
-
   async function planClip(clipId: string, loaded: { pack: StylePack; source: string } | undefined, handle?: string) {
     const clip = clips.withCloudId(clipId)
     const unavailable = (reason: string, skipped = 0) => ({ clipId, unavailable: reason, skipped })
@@ -87,17 +79,18 @@ export function createRenderQuotes(options: RenderQuotesOptions): RenderQuotes {
 
   async function adopt(quoteId: string): Promise<AdoptedClip[]> {
     if (!uuid.safeParse(quoteId).success) return []
-    const { data } = startedQuote.safeParse(await read(apiPath`/api/render-quotes/${quoteId}`))
-    if (!data) return []
-    const { packId, format } = data
+    const answer = await service.call('GET /api/render-quotes/:quoteId', { quoteId }, { answer: startedQuote })
+    const quote = bodyOf(answer, `[overlays] could not reach /api/render-quotes/${quoteId}`)
+    if (!quote) return []
+    const { packId, format } = quote
     const adopted: AdoptedClip[] = []
-    for (const { clipBasename, ...work } of data.clips) {
+    for (const { clipBasename, ...work } of quote.clips) {
       const clip = clips.named(clipBasename)[0]
       if (!clip) continue
       const status = await applies.adopt(clip, { ...work, applyId: quoteId, packId, format })
       adopted.push({ clipId: clip.id, clipName: displayName(clip), status })
     }
-    if (adopted.length > 0) await service.call('POST', apiPath`/api/render-quotes/${quoteId}/adopted`, { json: {} })
+    if (adopted.length > 0) await service.call('POST /api/render-quotes/:quoteId/adopted', { quoteId, body: {} })
     return adopted
   }
 
@@ -106,8 +99,9 @@ export function createRenderQuotes(options: RenderQuotesOptions): RenderQuotes {
       if (!service.isSignedIn() || !uuid.safeParse(quoteId).success) return false
       const loaded = packId === undefined ? undefined : await packs.load(packId)
       const planned = await Promise.all(clipIds.slice(0, MOST_CLIPS).map((id) => planClip(id, loaded, handle)))
-      const answer = await service.call('POST', apiPath`/api/render-quotes/${quoteId}/plan`, {
-        json: {
+      const answer = await service.call('POST /api/render-quotes/:quoteId/plan', {
+        quoteId,
+        body: {
           pack: loaded ? { id: loaded.pack.id, name: loaded.pack.name, format: loaded.pack.format } : null,
           packs: (await packs.list()).map(({ id, name }) => ({ id, name })),
           clips: planned,
@@ -120,9 +114,10 @@ export function createRenderQuotes(options: RenderQuotesOptions): RenderQuotes {
     },
     adopt,
     async catchUp() {
-      const quoteIds = ids.parse(await read('/api/render-quotes/unadopted'))
+      const answer = await service.call('GET /api/render-quotes/unadopted', {}, { answer: ids })
+      const quoteIds = bodyOf(answer, '[overlays] could not reach /api/render-quotes/unadopted')
       const adopted: AdoptedClip[] = []
-      for (const quoteId of quoteIds) adopted.push(...(await adopt(quoteId)))
+      for (const quoteId of quoteIds ?? []) adopted.push(...(await adopt(quoteId)))
       return adopted
     },
   }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import type { PlannedOverlay } from '../../../shared/style-packs/planning.ts'
 import { soundKey } from '../../../shared/style-packs/timing.ts'
-import type { ServiceApi } from '../../service/service-api.ts'
+import { bodyOf, type ServiceApi } from '../../service/service-api.ts'
 
 /** What templates use of the service's: sounds and pictures. Each answer is missing while the service does not give it. */
 export interface StyleAssets {
@@ -16,30 +16,22 @@ export interface StyleAssets {
 
 const TIMEOUT_MS = 10_000
 
-const soundLengths = z.array(z.looseObject({ key: z.string(), durationMs: z.unknown() })).catch([])
-const missingAssets = z.object({ missing: z.array(z.unknown()) }).catch({ missing: [] })
-const assetUrls = z.object({ urls: z.record(z.string(), z.unknown()) }).catch({ urls: {} })
+const soundLengths = z.array(z.object({ key: z.string(), durationMs: z.number().catch(0) })).catch([])
+const missingAssets = z.object({ missing: z.array(z.string().nullable().catch(null)) }).catch({ missing: [] })
+const assetUrls = z.object({ urls: z.record(z.string(), z.string().nullable().catch(null)) }).catch({ urls: {} })
 
-export function createStyleAssets(service: Pick<ServiceApi, 'isSignedIn' | 'call'>): StyleAssets {
-  async function ask<T>(path: string, json: object, answer: z.ZodType<T>, trouble: string): Promise<T | undefined> {
-    if (!service.isSignedIn()) return undefined
-    const { ok, status, ...rest } = await service.call('POST', path, { json, timeoutMs: TIMEOUT_MS })
-    if (ok && 'body' in rest) return answer.parse(rest.body)
-    if (status === 0) console.warn(trouble, rest)
-    return undefined
-  }
-
+export function createStyleAssets(service: Pick<ServiceApi, 'call'>): StyleAssets {
   return {
     async resolveStyleSounds({ sounds }) {
       const refs = new Map(sounds.map(({ sound }) => [soundKey(sound), sound]))
       if (refs.size === 0) return new Map()
-      const trouble = '[sounds] could not resolve the pack’s sounds'
-      const found = await ask('/api/style-sounds/resolve', { refs: [...refs.values()] }, soundLengths, trouble)
+      const body = { refs: [...refs.values()] }
+      const options = { answer: soundLengths, timeoutMs: TIMEOUT_MS }
+      const answer = await service.call('POST /api/style-sounds/resolve', { body }, options)
+      const found = bodyOf(answer, '[sounds] could not resolve the pack’s sounds')
       if (!found) return undefined
       return new Map(
-        found.flatMap(({ key, durationMs }) =>
-          refs.has(key) && typeof durationMs === 'number' && durationMs > 0 ? [[key, durationMs / 1000]] : [],
-        ),
+        found.flatMap(({ key, durationMs }) => (refs.has(key) && durationMs > 0 ? [[key, durationMs / 1000]] : [])),
       )
     },
 
@@ -47,16 +39,17 @@ export function createStyleAssets(service: Pick<ServiceApi, 'isSignedIn' | 'call
       const elements = overlays.flatMap((overlay) => overlay.elements)
       const ids = [...new Set(elements.flatMap((element) => ('assetId' in element ? [element.assetId] : [])))]
       if (ids.length === 0) return []
-      const trouble = '[overlays] could not probe the pack’s image assets'
-      const answer = await ask('/api/style-assets/missing', { ids }, missingAssets, trouble)
-      return answer?.missing.filter((id) => typeof id === 'string')
+      const options = { answer: missingAssets, timeoutMs: TIMEOUT_MS }
+      const answer = await service.call('POST /api/style-assets/missing', { body: { ids } }, options)
+      const found = bodyOf(answer, '[overlays] could not probe the pack’s image assets')
+      return found?.missing.filter((id) => id !== null)
     },
 
     async resolveStyleAsset(assetId) {
-      const trouble = '[overlays] could not resolve the pack’s camera border'
-      const answer = await ask('/api/style-assets/resolve', { ids: [assetId] }, assetUrls, trouble)
-      const url = answer?.urls[assetId]
-      return typeof url === 'string' ? url : undefined
+      const options = { answer: assetUrls, timeoutMs: TIMEOUT_MS }
+      const answer = await service.call('POST /api/style-assets/resolve', { body: { ids: [assetId] } }, options)
+      const found = bodyOf(answer, '[overlays] could not resolve the pack’s camera border')
+      return found?.urls[assetId] ?? undefined
     },
   }
 }

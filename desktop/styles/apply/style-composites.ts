@@ -6,7 +6,7 @@ import type { ClipManifest, ManifestCaption } from '../../../shared/records/clip
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { refused } from '../../../shared/refused.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
-import { createTurns } from '../../../shared/turns.ts'
+import { createQueue } from '../../../shared/turns.ts'
 import { fingerprint, isSamePrint } from '../../files/file-print.ts'
 import { createJobFolders } from '../../files/job-folders.ts'
 import { copyBytes } from '../../files/move-file.ts'
@@ -94,7 +94,7 @@ export function createStyleComposites(options: StyleCompositesOptions): StyleCom
   const makeFolder = createJobFolders(options.workFolder)
   const running = createSharedTasks<StyleComposite>()
   /** Each render uses all processors that it can get. */
-  const turns = createTurns()
+  const inTurn = createQueue()
 
   /** What the template is laid over: the clip, or what is kept of it without its camera or captions. */
   function sourceOf(clip: LibraryClip, record: ApplyRecord, manifest: ClipManifest | undefined) {
@@ -166,7 +166,7 @@ export function createStyleComposites(options: StyleCompositesOptions): StyleCom
       if (overlays.length === 0 && record.sounds.length === 0 && !hasText && !changesClip(others))
         return refused(captionsSkipped ? SKIPPED[captionsSkipped] : 'no-overlays')
 
-      const added = await turns.take('render', async () =>
+      const added = await inTurn(async () =>
         isPlanned(clip, record) ? render(clip, record, { ffmpeg, overlays, heard }, signal) : 'clip-changed',
       )
       if (typeof added === 'string') return refused(added)

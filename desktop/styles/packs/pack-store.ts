@@ -11,7 +11,7 @@ import { defined } from '../../../shared/defined.ts'
 import { type Refused, refused } from '../../../shared/refused.ts'
 import { type StylePack, textOf } from '../../../shared/style-packs/pack.ts'
 import { loadStylePackYaml } from '../../../shared/style-packs/pack-text.ts'
-import { createTurns } from '../../../shared/turns.ts'
+import { createQueue } from '../../../shared/turns.ts'
 import { replaceFile } from '../../files/replace-file.ts'
 import { builtinPacks } from './builtin-packs.ts'
 import { createCommunityCopies } from './community-copies.ts'
@@ -93,8 +93,7 @@ export function createStylePackStore({ folder }: { folder: string }): StylePackS
   const community = createCommunityCopies({ folder: join(folder, 'community') })
   const readSummary = createSummaries()
   // Two changes at once could choose the same free id.
-  const turns = createTurns()
-  const inTurn = <T>(work: () => Promise<T>) => turns.take('packs', work)
+  const inTurn = createQueue()
 
   const pathOf = (id: string) => (isCommunityId(id) ? community.pathOf(id) : join(folder, id + ENDING))
   const isTaken = (id: string) => isSystemId(id) || existsSync(pathOf(id))

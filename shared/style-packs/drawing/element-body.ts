@@ -1,3 +1,4 @@
+import { escapeMarkup } from '../../escape-markup.ts'
 import { ICON_STROKE_WIDTHS, ICON_VIEW_BOX, STYLE_PACK_ICON_PATHS } from '../icons.js'
 import type { PackElement, PackText } from '../pack.ts'
 import { fontFamilyStack } from './fonts.ts'
@@ -12,7 +13,7 @@ import {
   strokeInset,
   unitsToBoxPercent,
 } from './geometry.ts'
-import { escapeMarkup, px, styleText, tag } from './markup.ts'
+import { px, styleText, tag } from './markup.ts'
 
 /** What an element looks like, apart from where it stands. Editor, previews and finished videos all draw this. */
 

@@ -1,8 +1,6 @@
 /** Builds markup of values that strangers wrote. */
 
-const ENTITIES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-
-export const escapeMarkup = (text: string) => text.replaceAll(/[&<>"]/g, (letter) => ENTITIES[letter] ?? letter)
+import { escapeMarkup } from '../../escape-markup.ts'
 
 type Attributes = Readonly<Record<string, string | number | undefined>>
 

@@ -41,7 +41,7 @@ export function bracketRoutes(service: Service): Route[] {
         change(player, params.id, (bracket) => setMatchLive(bracket, idOfNamed(bracket, params.matchId), body.live)),
     ),
     // Drawn anew from the roster, with who has come or gone since.
-    route('PATCH /api/activities/:id/bracket/reset', { access }, ({ player, params }) =>
+    route('PATCH /api/activities/:id/bracket/reset', { access, body: z.object({}) }, ({ player, params }) =>
       change(player, params.id, () => undefined),
     ),
   ]

@@ -6,7 +6,7 @@ import { findGameById, isSameGame } from '../games/catalogue.ts'
 import { createOnce } from '../http/once.ts'
 import { pageOf } from '../http/paging.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
-import { reply, route, type Route } from '../http/router.ts'
+import { HANDLED, reply, route, sendJson, type Route } from '../http/router.ts'
 import { tellMentioned } from '../notifications/mentions.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import { takePicture } from '../profiles/take-picture.ts'
@@ -38,7 +38,6 @@ const newActivity = fields.extend({
   privacy: z.enum(['PUBLIC', 'PRIVATE']),
   hostParticipating: z.boolean(),
   activityType: z.enum(['STANDARD', 'TOURNAMENT']).default('STANDARD'),
-  // Hosts can't put the players into an order of their own yet.
   bracketSeedingMode: z.literal('ROSTER_ORDER').optional(),
   questions: z
     .array(z.object({ prompt: z.string().trim().min(1).max(500) }))
@@ -164,8 +163,10 @@ export function activityRoutes(service: Service): Route[] {
         if (running.length >= MAX_HOSTED) return undefined
         return make(player, requestKey, body)
       })
+      if (activity) return reply(201, view(activity, player))
       // Clients know it by this text.
-      return activity ? reply(201, view(activity, player)) : reply(409, 'Too Many Entities')
+      sendJson(call.response, 409, 'Too Many Entities')
+      return HANDLED
     }),
     route('PATCH /api/activities/:id', { access, body: fields.partial() }, ({ player, params, body }) => {
       const before = activities.findRunning(player, params.id)
@@ -251,7 +252,7 @@ export function activityRoutes(service: Service): Route[] {
         return memberView(service, roster.findIn(activity, member.id))
       },
     ),
-    route('PATCH /api/activities/:id/members/:memberId/verify', { access }, ({ player, params }) =>
+    route('PATCH /api/activities/:id/members/:memberId/verify', { access, body: z.object({}) }, ({ player, params }) =>
       memberView(service, roster.verify(findMember(player, params).member)),
     ),
     route('DELETE /api/activities/:id/members/:memberId', { access }, ({ player, params }) => {

@@ -1,3 +1,4 @@
+import type { FeatureUse } from '../../../shared/service/management/analytics.ts'
 import { chance } from '../data/sample-random.ts'
 
 /** What the service has on record of its players. */
@@ -40,7 +41,7 @@ const madeUp = (people: number, each: number, ...seed: readonly (string | number
   Math.floor(people * each * (0.7 + 0.6 * chance(...seed)) + chance('rest', ...seed))
 
 /** How often each feature was used, a count for each day. */
-export const featureUses = (days: readonly Day[]) => [
+export const featureUses = (days: readonly Day[]): FeatureUse[] => [
   ...Object.entries(unrecorded).map(([feature, each]) => ({
     feature,
     signedIn: days.map(({ day, playerCount }) => madeUp(playerCount, each, feature, day)),
@@ -51,6 +52,6 @@ export const featureUses = (days: readonly Day[]) => [
     feature,
     signedIn: days.map(({ countOf }) => countOf(feature)),
     guests: days.map(({ day, playerCount }) => madeUp(guestCount(playerCount), prompts[feature], feature, day)),
-    guestMeasure: 'SIGN_IN_PROMPTS',
+    guestMeasure: 'SIGN_IN_PROMPTS' as const,
   })),
 ]

@@ -1,9 +1,10 @@
+import type { OverwolfDay, OverwolfSnapshot } from '../../../shared/service/management/platform.ts'
 import { chance } from '../data/sample-random.ts'
 import { notFound } from '../http/refusal.ts'
 import { dayNumber, daysUpTo, writtenDay } from './days.ts'
-import { newestFigure, type OverwolfDay, type OverwolfStats } from './overwolf-stats.ts'
+import { newestFigure, type OverwolfStats } from './overwolf-stats.ts'
 
-type Row = Readonly<Record<string, unknown>>
+type Row = OverwolfSnapshot['rows'][number]
 
 interface Statistic {
   key: string

@@ -1,25 +1,8 @@
+import type { OverwolfCohort, OverwolfDay } from '../../../shared/service/management/platform.ts'
 import { chance } from '../data/sample-random.ts'
 import { dayNumber, dayOf, daysUpTo, writtenDay } from './days.ts'
 
 export type OverwolfStats = ReturnType<typeof createOverwolfStats>
-
-/** What the platform reports of one day; on some days it reports nothing. */
-export interface OverwolfDay {
-  date: string
-  installs: number | null
-  uninstalls: number | null
-  grossRevenue: number | null
-  grossArpdauCents: number | null
-  installBase: number | null
-  dau: number | null
-  /** Of the calendar month so far. */
-  mau: number | null
-}
-
-interface Cohort {
-  cohortDate: string
-  percent: number
-}
 
 const FIRST_DAY = dayNumber('2025-11-01')
 const FIRST_INSTALLS = 90
@@ -82,14 +65,14 @@ function retentionUpTo(last: number) {
   const cohorts = (interval: number, low: number, high: number, begins: (day: number) => boolean = () => true) =>
     daysUpTo(last - interval, COHORT_DAYS)
       .filter(begins)
-      .map((day): Cohort => ({
+      .map((day): OverwolfCohort => ({
         cohortDate: writtenDay(day),
         percent: Math.round(between(low, high, `day ${interval}`, day) * 10) / 10,
       }))
   return { d7: cohorts(7, 17, 26), d14: cohorts(14, 12, 19, isMonday), d30: cohorts(30, 8, 13, isFirstOfMonth) }
 }
 
-function retentionFigure(cohorts: readonly Cohort[], cohortUsers: number) {
+function retentionFigure(cohorts: readonly OverwolfCohort[], cohortUsers: number) {
   const [first, last] = [cohorts[0], cohorts.at(-1)]
   if (!first || !last) return null
   const percent = cohorts.reduce((sum, cohort) => sum + cohort.percent, 0) / cohorts.length

@@ -133,7 +133,7 @@ function readerRoutes(service: Service): Route[] {
     route('GET /api/blog/posts/:id/bookmark/status', { access: 'player' }, ({ player, params }) => ({
       bookmarked: articles.isBookmarked(player, articles.findFor(player, params.id)),
     })),
-    route('POST /api/blog/posts/:id/bookmark', { access: 'player' }, ({ player, params }) => {
+    route('POST /api/blog/posts/:id/bookmark', { access: 'player', body: z.object({}) }, ({ player, params }) => {
       articles.setBookmarked(player, articles.findFor(player, params.id).id, true)
       return { bookmarked: true }
     }),

@@ -29,7 +29,7 @@ export function articleCard({ files, people }: Topics, article: Article, address
     likedByCurrentUser: liked,
     createdAt,
     approvedAt,
-    owningUser: people.card(authorId),
+    owningUser: people.ownerCard(authorId),
   }
 }
 
@@ -48,6 +48,6 @@ export const articleInFeed = ({ files, people }: Topics, article: Article) => ({
   slug: article.slug,
   title: article.title,
   coverImageLink: files.address(article.cover),
-  authorName: people.card(article.authorId)?.displayName ?? null,
+  authorName: people.ownerCard(article.authorId).displayName,
   readMinutes: readMinutesOf(article.markdownBody),
 })

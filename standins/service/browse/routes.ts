@@ -8,25 +8,36 @@ import type { Service } from '../topics.ts'
 import { playerShelf, playlistShelf, postShelf, reviewShelf, type Shelf } from './shelves.ts'
 
 /** What the community has made, page by page, and the games that it is about. */
-export const browseRoutes = (service: Service): Route[] => [
-  ...routesOf('posts', postShelf(service)),
-  ...routesOf('users', playerShelf(service)),
-  ...routesOf('playlists', playlistShelf(service)),
-  ...routesOf('reviews', reviewShelf(service)),
-]
-
-function routesOf<Row>(kind: string, shelf: Shelf<Row>): Route[] {
-  const path = `/api/community/browse/${kind}`
+export function browseRoutes(service: Service): Route[] {
+  const [posts, playlists, reviews] = [postShelf(service), playlistShelf(service), reviewShelf(service)]
+  const access = 'visitor'
   return [
-    route(`GET ${path}`, { access: 'visitor' }, ({ player, query }) =>
-      pageOf(ordered(shelf, found(shelf, player, query), query.get('sort')), query, (row) => shelf.view(row, player)),
-    ),
-    route(`GET ${path}/games`, { access: 'visitor' }, ({ player, query }) => {
-      const search = plainText((query.get('search') ?? '').trim())
-      return countGames(shelf, player).filter(({ name }) => plainText(name).includes(search))
-    }),
+    route('GET /api/community/browse/posts', { access }, pagesOf(posts)),
+    route('GET /api/community/browse/users', { access }, pagesOf(playerShelf(service))),
+    route('GET /api/community/browse/playlists', { access }, pagesOf(playlists)),
+    route('GET /api/community/browse/reviews', { access }, pagesOf(reviews)),
+    route('GET /api/community/browse/posts/games', { access }, gamesOf(posts)),
+    route('GET /api/community/browse/playlists/games', { access }, gamesOf(playlists)),
+    route('GET /api/community/browse/reviews/games', { access }, gamesOf(reviews)),
   ]
 }
+
+interface Question {
+  readonly player: Viewer
+  readonly query: URLSearchParams
+}
+
+const pagesOf =
+  <Row, View>(shelf: Shelf<Row, View>) =>
+  ({ player, query }: Question) =>
+    pageOf(ordered(shelf, found(shelf, player, query), query.get('sort')), query, (row) => shelf.view(row, player))
+
+const gamesOf =
+  <Row>(shelf: Shelf<Row>) =>
+  ({ player, query }: Question) => {
+    const search = plainText((query.get('search') ?? '').trim())
+    return countGames(shelf, player).filter(({ name }) => plainText(name).includes(search))
+  }
 
 function found<Row>(shelf: Shelf<Row>, viewer: Viewer, query: URLSearchParams): readonly Row[] {
   const isOfCircle = query.get('scope') === 'CONNECTIONS'

@@ -8,7 +8,7 @@ import { reviewItemView } from '../reviews/views.ts'
 import type { Service } from '../topics.ts'
 
 /** One kind of thing that players can look through. */
-export interface Shelf<Row> {
+export interface Shelf<Row, View = unknown> {
   /** What the viewer may see, the newest first. */
   rowsFor(viewer: Viewer): readonly Row[]
   /** Whether it comes from the viewer's circle. */
@@ -17,7 +17,7 @@ export interface Shelf<Row> {
   gamesOf(row: Row): readonly (string | undefined)[]
   /** By the name of each order, the first is the usual one: higher numbers come first, then the newest. */
   readonly orders: Readonly<Record<string, (row: Row) => number>>
-  view(row: Row, viewer: Viewer): unknown
+  view(row: Row, viewer: Viewer): View
 }
 
 const HOUR_MS = 3_600_000
@@ -26,63 +26,67 @@ const newest = () => 0
 
 const likesOf = (post: Post) => reactionView(post, undefined).likeCount
 
-export const postShelf = (service: Service): Shelf<Post> => ({
-  rowsFor: (viewer) => service.posts.offeredTo(viewer),
-  isNear: (viewer, { authorId }) => service.follows.isFollowing(viewer, authorId),
-  textsOf: ({ title, caption }) => [title, caption],
-  gamesOf: ({ gameId }) => [gameId],
-  orders: {
-    TRENDING: (post) => likesOf(post) / (2 + (service.now() - Date.parse(post.createdAt)) / HOUR_MS) ** 1.5,
-    RECENT: newest,
-    POPULAR: likesOf,
-  },
-  view: (post, viewer) => postView(service, post, viewer),
-})
+export const postShelf = (service: Service) =>
+  ({
+    rowsFor: (viewer) => service.posts.offeredTo(viewer),
+    isNear: (viewer, { authorId }) => service.follows.isFollowing(viewer, authorId),
+    textsOf: ({ title, caption }) => [title, caption],
+    gamesOf: ({ gameId }) => [gameId],
+    orders: {
+      TRENDING: (post) => likesOf(post) / (2 + (service.now() - Date.parse(post.createdAt)) / HOUR_MS) ** 1.5,
+      RECENT: newest,
+      POPULAR: likesOf,
+    },
+    view: (post, viewer) => postView(service, post, viewer),
+  }) satisfies Shelf<Post>
 
 type Profile = ReturnType<Service['people']['listFor']>[number]
 
-export const playerShelf = ({ people, profiles, posts, follows, files }: Service): Shelf<Profile> => ({
-  rowsFor: (viewer) => people.listFor(viewer),
-  /** Whom the viewer may know: friends of friends. */
-  isNear: (viewer, { user: { userId } }) =>
-    viewer !== undefined &&
-    viewer.userId !== userId &&
-    !follows.isFollowing(viewer, userId) &&
-    follows.mutualFriendCount(viewer.userId, userId) > 0,
-  textsOf: ({ user }) => [user.displayName],
-  gamesOf: () => [],
-  orders: { POPULAR: ({ followerCount }) => followerCount ?? 0, RECENT: newest },
-  view(profile, viewer) {
-    const own = posts.visibleTo(viewer).filter(({ authorId }) => authorId === profile.user.userId)
-    const recentPosts = own.slice(0, RECENT_POSTS).map(({ postId, media: [first] }) => {
-      const picture = first?.poster ?? (first?.mediaType === 'IMAGE' ? first.file : undefined)
-      return { postId, imageUrl: picture ? files.address(picture) : null }
-    })
-    const { user } = profile
-    const theme = people.mayRead(viewer, user.userId) ? profiles.pageOf(user.userId).theme : undefined
-    const profileTheme = theme && { ...theme, userCardAvatarBorderColor: theme.avatarBorderColor }
-    return { ...profile, user: { ...user, profileTheme }, postCount: own.length, recentPosts }
-  },
-})
+export const playerShelf = ({ people, profiles, posts, follows, files }: Service) =>
+  ({
+    rowsFor: (viewer) => people.listFor(viewer),
+    /** Whom the viewer may know: friends of friends. */
+    isNear: (viewer, { user: { userId } }) =>
+      viewer !== undefined &&
+      viewer.userId !== userId &&
+      !follows.isFollowing(viewer, userId) &&
+      follows.mutualFriendCount(viewer.userId, userId) > 0,
+    textsOf: ({ user }) => [user.displayName],
+    gamesOf: () => [],
+    orders: { POPULAR: ({ followerCount }) => followerCount ?? 0, RECENT: newest },
+    view(profile, viewer) {
+      const own = posts.visibleTo(viewer).filter(({ authorId }) => authorId === profile.user.userId)
+      const recentPosts = own.slice(0, RECENT_POSTS).map(({ postId, media: [first] }) => {
+        const picture = first?.poster ?? (first?.mediaType === 'IMAGE' ? first.file : undefined)
+        return { postId, imageUrl: picture ? files.address(picture) : null }
+      })
+      const { user } = profile
+      const theme = people.mayRead(viewer, user.userId) ? profiles.pageOf(user.userId).theme : undefined
+      const profileTheme = theme && { ...theme, userCardAvatarBorderColor: theme.avatarBorderColor }
+      return { ...profile, user: { ...user, profileTheme }, postCount: own.length, recentPosts }
+    },
+  }) satisfies Shelf<Profile>
 
-export const playlistShelf = (service: Service): Shelf<Playlist> => ({
-  rowsFor: (viewer) =>
-    service.playlists
-      .visibleTo(viewer)
-      .filter(({ isPrivate }) => !isPrivate)
-      .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
-  isNear: (viewer, { ownerId }) => service.follows.isFollowing(viewer, ownerId),
-  textsOf: ({ title, description }) => [title, description],
-  gamesOf: ({ items }) => items.map(({ externalGameId }) => externalGameId),
-  orders: { POPULAR: ({ likerIds }) => likerIds.length, RECENT: newest },
-  view: (playlist, viewer) => playlistSummary(service, playlist, viewer),
-})
+export const playlistShelf = (service: Service) =>
+  ({
+    rowsFor: (viewer) =>
+      service.playlists
+        .visibleTo(viewer)
+        .filter(({ isPrivate }) => !isPrivate)
+        .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
+    isNear: (viewer, { ownerId }) => service.follows.isFollowing(viewer, ownerId),
+    textsOf: ({ title, description }) => [title, description],
+    gamesOf: ({ items }) => items.map(({ externalGameId }) => externalGameId),
+    orders: { POPULAR: ({ likerIds }) => likerIds.length, RECENT: newest },
+    view: (playlist, viewer) => playlistSummary(service, playlist, viewer),
+  }) satisfies Shelf<Playlist>
 
-export const reviewShelf = (service: Service): Shelf<Review> => ({
-  rowsFor: (viewer) => service.reviews.visibleTo(viewer),
-  isNear: (viewer, { userId }) => service.follows.isFollowing(viewer, userId),
-  textsOf: ({ comment }) => [comment],
-  gamesOf: ({ externalGameId }) => [externalGameId],
-  orders: { RECENT: newest, POPULAR: ({ rating }) => rating, LOWEST_RATED: ({ rating }) => -rating },
-  view: (review, viewer) => reviewItemView(service, review, viewer),
-})
+export const reviewShelf = (service: Service) =>
+  ({
+    rowsFor: (viewer) => service.reviews.visibleTo(viewer),
+    isNear: (viewer, { userId }) => service.follows.isFollowing(viewer, userId),
+    textsOf: ({ comment }) => [comment],
+    gamesOf: ({ externalGameId }) => [externalGameId],
+    orders: { RECENT: newest, POPULAR: ({ rating }) => rating, LOWEST_RATED: ({ rating }) => -rating },
+    view: (review, viewer) => reviewItemView(service, review, viewer),
+  }) satisfies Shelf<Review>

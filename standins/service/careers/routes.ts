@@ -5,7 +5,7 @@ import { asAttachment } from '../http/as-attachment.ts'
 import { createOnce } from '../http/once.ts'
 import { pageOf, sorted } from '../http/paging.ts'
 import { Refusal } from '../http/refusal.ts'
-import { checkBody, reply, route, type Route } from '../http/router.ts'
+import { checkBody, reply, route, type Handled, type Route } from '../http/router.ts'
 import { sendFile } from '../http/send-file.ts'
 import type { Service } from '../topics.ts'
 import { APPLICATION_STATUSES } from './records.ts'
@@ -65,7 +65,7 @@ export function careerRoutes({ careers }: Service): Route[] {
       { access: 'admin', body: z.object({ status: z.enum(APPLICATION_STATUSES) }) },
       ({ params, body }) => careers.view(careers.decide(params.id, body.status)),
     ),
-    route('GET /api/careers/applications/:id/resume', { access: 'admin' }, async (call) => {
+    route('GET /api/careers/applications/:id/resume', { access: 'admin' }, async (call): Promise<Handled> => {
       const { path, name } = await careers.resumeOf(call.params.id)
       return sendFile(call, path, { 'Content-Disposition': asAttachment(name), 'Cache-Control': 'no-store' })
     }),

@@ -32,7 +32,7 @@ const announcement = z.object({
   render: z.boolean().optional(),
   companions: z
     .array(
-      z.object({ kind: z.string(), sizeBytes: size, contentHash: hash.optional(), details: z.unknown().optional() }),
+      z.object({ kind: z.string(), sizeBytes: size, contentHash: hash.optional(), details: z.string().optional() }),
     )
     .max(4)
     .optional(),
@@ -173,9 +173,9 @@ export function clipRoutes(service: Service): Route[] {
     ),
     route('GET /api/cloud-clips/me/ugc', { access: 'player' }, ({ player, query }) => {
       const found = filtered(player, query)
-      return countBy(found, (clip) => clip.ugc?.ugcExperienceId).map(([id, count]) => {
-        const example = found.find(({ ugc }) => ugc?.ugcExperienceId === id)
-        return { gameName: example?.gameName, ugc: example?.ugc, count }
+      return countBy(found, (clip) => clip.ugc?.ugcExperienceId).flatMap(([id, count]) => {
+        const { ugc, gameName } = found.find((clip) => clip.ugc?.ugcExperienceId === id) ?? {}
+        return ugc ? { gameName, ugc, count } : []
       })
     }),
     route('GET /api/cloud-clips/me/kinds', { access: 'player' }, ({ player }) => {
@@ -218,51 +218,51 @@ export function clipRoutes(service: Service): Route[] {
       async ({ player, body }) => reply(201, view(await finishOnce(player, body))),
     ),
 
-    route('GET /api/cloud-clips/:id', { access: 'player' }, ({ player, params }) =>
-      view(clips.findOwn(player, params.id)),
+    route('GET /api/cloud-clips/:cloudClipId', { access: 'player' }, ({ player, params }) =>
+      view(clips.findOwn(player, params.cloudClipId)),
     ),
-    route('DELETE /api/cloud-clips/:id', { access: 'player' }, async ({ player, params }) => {
-      const clip = clips.findOwn(player, params.id)
+    route('DELETE /api/cloud-clips/:cloudClipId', { access: 'player' }, async ({ player, params }) => {
+      const clip = clips.findOwn(player, params.cloudClipId)
       clips.remove(clip)
       await uploads.discard(clip)
     }),
-    route('GET /api/cloud-clips/:id/companions', { access: 'player' }, ({ player, params }) =>
-      clips.findOwn(player, params.id).companions.map(({ file, ...companion }) => ({
+    route('GET /api/cloud-clips/:cloudClipId/companions', { access: 'player' }, ({ player, params }) =>
+      clips.findOwn(player, params.cloudClipId).companions.map(({ file, ...companion }) => ({
         ...companion,
         url: files.address(file),
       })),
     ),
     route(
-      'PATCH /api/cloud-clips/:id/title',
+      'PATCH /api/cloud-clips/:cloudClipId/title',
       { access: 'player', body: z.object({ title }) },
-      ({ player, params, body }) => change(player, params.id, body),
+      ({ player, params, body }) => change(player, params.cloudClipId, body),
     ),
     route(
-      'PATCH /api/cloud-clips/:id/game',
+      'PATCH /api/cloud-clips/:cloudClipId/game',
       { access: 'player', body: z.object({ gameName }) },
-      ({ player, params, body }) => change(player, params.id, body),
+      ({ player, params, body }) => change(player, params.cloudClipId, body),
     ),
     route(
-      'PATCH /api/cloud-clips/:id/manifest',
+      'PATCH /api/cloud-clips/:cloudClipId/manifest',
       { access: 'player', body: z.object({ manifest }) },
-      ({ player, params, body }) => change(player, params.id, body),
+      ({ player, params, body }) => change(player, params.cloudClipId, body),
     ),
     route(
-      'PATCH /api/cloud-clips/:id/capture',
+      'PATCH /api/cloud-clips/:cloudClipId/capture',
       { access: 'player', body: z.object(captureFacts) },
       ({ player, params, body: { robloxUniverseId, ...facts } }) =>
-        change(player, params.id, {
+        change(player, params.cloudClipId, {
           ...facts,
           ...(robloxUniverseId !== undefined && { ugc: findExperience(String(robloxUniverseId)) }),
         }),
     ),
     route(
-      'PATCH /api/cloud-clips/:id/pin',
+      'PATCH /api/cloud-clips/:cloudClipId/pin',
       { access: 'player', body: z.object({ pinned: z.boolean() }) },
-      ({ player, params, body }) => change(player, params.id, body),
+      ({ player, params, body }) => change(player, params.cloudClipId, body),
     ),
-    route('POST /api/cloud-clips/:id/filmstrip', { access: 'player' }, ({ player, params }) => {
-      const clip = clips.findOwn(player, params.id)
+    route('POST /api/cloud-clips/:cloudClipId/filmstrip', { access: 'player' }, ({ player, params }) => {
+      const clip = clips.findOwn(player, params.cloudClipId)
       if (clip.mediaKind === 'IMAGE') throw notFound('film')
       if (!clip.filmstrip) {
         void clipMedia
@@ -273,12 +273,12 @@ export function clipRoutes(service: Service): Route[] {
       return clip.filmstrip ? { filmstripUrl: files.address(clip.filmstrip) } : {}
     }),
     route(
-      'POST /api/cloud-clips/:id/trim',
+      'POST /api/cloud-clips/:cloudClipId/trim',
       { access: 'player', body: z.object({ startSeconds: z.number().nonnegative(), endSeconds: z.number() }) },
       async (call) => {
         const { player, params, body } = call
         const { startSeconds, endSeconds } = body
-        const clip = clips.findOwn(player, params.id)
+        const clip = clips.findOwn(player, params.cloudClipId)
         if (clip.status !== 'READY') throw new Refusal(409, 'NOT_READY', 'The clip is still being made')
         const isInside = startSeconds < endSeconds && endSeconds <= (clip.durationSec ?? Infinity) + 0.5
         if (!isInside || clip.mediaKind === 'IMAGE') throw new Refusal(400, 'BAD_RANGE', 'The clip has no such part')

@@ -56,27 +56,31 @@ export function clipSharingRoutes(service: Service): Route[] {
   const shareOnce = createOnce((requestKey) => shares.get(requestKey))
 
   return [
-    route('GET /api/cloud-clips/shared/:token', { access: 'anyone' }, ({ params }) =>
-      sharedClipView(service, clips.findByLink(params.token)),
+    route('GET /api/cloud-clips/shared/:shareToken', { access: 'anyone' }, ({ params }) =>
+      sharedClipView(service, clips.findByLink(params.shareToken)),
     ),
-    route('POST /api/cloud-clips/:id/share-link', { access: 'player' }, ({ player, params }) => {
-      const clip = clips.findOwn(player, params.id)
-      const shareToken = clip.shareToken ?? randomBytes(12).toString('base64url')
-      clips.change(clip, { shareToken })
-      return { shareToken }
+    route(
+      'POST /api/cloud-clips/:cloudClipId/share-link',
+      { access: 'player', body: z.object({}) },
+      ({ player, params }) => {
+        const clip = clips.findOwn(player, params.cloudClipId)
+        const shareToken = clip.shareToken ?? randomBytes(12).toString('base64url')
+        clips.change(clip, { shareToken })
+        return { shareToken }
+      },
+    ),
+    route('DELETE /api/cloud-clips/:cloudClipId/share-link', { access: 'player' }, ({ player, params }) => {
+      clips.change(clips.findOwn(player, params.cloudClipId), { shareToken: undefined })
     }),
-    route('DELETE /api/cloud-clips/:id/share-link', { access: 'player' }, ({ player, params }) => {
-      clips.change(clips.findOwn(player, params.id), { shareToken: undefined })
-    }),
-    route('GET /api/cloud-clips/:id/recipients', { access: 'player' }, ({ player, params }) => ({
-      recipientIds: clips.holdersOf(clips.findOwn(player, params.id)),
+    route('GET /api/cloud-clips/:cloudClipId/recipients', { access: 'player' }, ({ player, params }) => ({
+      recipientIds: clips.holdersOf(clips.findOwn(player, params.cloudClipId)),
     })),
     route(
-      'POST /api/cloud-clips/:id/share',
+      'POST /api/cloud-clips/:cloudClipId/share',
       { access: 'player', body: z.object({ recipientIds: z.array(z.string()).min(1).max(MAX_RECIPIENTS) }) },
       (call) => {
         const { player, params, body } = call
-        const clip = clips.findOwn(player, params.id)
+        const clip = clips.findOwn(player, params.cloudClipId)
         if (clip.origin === 'SHARE_CONNECT') throw forbidden('Clips from friends stay between you')
         return shareOnce(call, async (requestKey) => {
           const result = share(player, clip, body.recipientIds)

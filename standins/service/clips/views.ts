@@ -16,7 +16,7 @@ export function clipView({ files, people }: Pick<Service, 'files' | 'people'>, c
 /** The same for everybody who has its link. */
 export function sharedClipView({ files, people }: Pick<Service, 'files' | 'people'>, clip: CloudClip) {
   const { mediaKind, title, gameName, capturedAt, durationSec, file, poster, ownerId } = clip
-  const owner = people.card(ownerId)
+  const { displayName, profilePictureLink } = people.ownerCard(ownerId)
   return {
     mediaKind,
     title,
@@ -25,7 +25,7 @@ export function sharedClipView({ files, people }: Pick<Service, 'files' | 'peopl
     durationSec,
     clipUrl: files.address(file),
     posterUrl: poster && files.address(poster),
-    ownerDisplayName: owner?.displayName,
-    ownerProfilePictureLink: owner?.profilePictureLink,
+    ownerDisplayName: displayName,
+    ownerProfilePictureLink: profilePictureLink,
   }
 }

@@ -121,6 +121,7 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
   }
 
   const access = 'player'
+  const nothing = z.object({})
   return [
     route(`GET /api/${base}/:id/comments`, { access: 'visitor' }, ({ player, params, query }) => {
       targets.findCommented(player, targetOf(params.id))
@@ -145,10 +146,10 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
     route(`POST /api/${base}/:id/comments`, { access: 'author', body: newComment, perMinute: 30 }, (call) =>
       write(call, call.params.id, call.body),
     ),
-    route(`PATCH /api/${base}/:id/comments/:commentId/like`, { access }, ({ player, params }) =>
+    route(`PATCH /api/${base}/:id/comments/:commentId/like`, { access, body: nothing }, ({ player, params }) =>
       like(player, params.id, params.commentId, true),
     ),
-    route(`PATCH /api/${base}/:id/comments/:commentId/unlike`, { access }, ({ player, params }) =>
+    route(`PATCH /api/${base}/:id/comments/:commentId/unlike`, { access, body: nothing }, ({ player, params }) =>
       like(player, params.id, params.commentId, false),
     ),
     route(`DELETE /api/${base}/:id/comments/:commentId`, { access }, ({ player, params }) => {

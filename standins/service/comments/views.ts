@@ -9,7 +9,7 @@ export function commentView({ people, url }: Topics, comment: Comment, viewer: V
   return {
     commentId,
     parentCommentId,
-    author: people.card(authorId),
+    author: people.ownerCard(authorId),
     body,
     mentions: people.mentionedIn(body),
     gifUrl: gif && url + gif,
@@ -28,6 +28,6 @@ export function talkView({ people, comments }: Topics, target: CommentTarget, vi
     .toSorted((a, b) => b.likerIds.length - a.likerIds.length)
   return {
     commentCount: shown.length,
-    topComment: top ? { author: people.card(top.authorId), body: top.body } : undefined,
+    topComment: top ? { author: people.ownerCard(top.authorId), body: top.body } : undefined,
   }
 }

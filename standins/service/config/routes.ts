@@ -33,8 +33,8 @@ export const configRoutes = ({ config, events, updateLog }: Service): Route[] =>
   }),
 
   route('GET /api/update-log/current', { access: 'visitor' }, () => {
-    const { active, ...current } = updateLog.current() ?? {}
-    return active ? current : undefined
+    const log = updateLog.current()
+    return log?.active ? { version: log.version, title: log.title, body: log.body } : undefined
   }),
   route('GET /api/update-log/manage', { access: 'admin' }, () => updateLog.current()),
   route('PATCH /api/update-log/manage', { access: 'admin', body: note }, ({ body }) => updateLog.save(body)),

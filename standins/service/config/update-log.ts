@@ -1,18 +1,9 @@
+import type { UpdateLog } from '../../../shared/service/management/publishing.ts'
 import type { Store } from '../data/store.ts'
 import type { Circulars } from '../mail/circulars.ts'
 import type { People } from '../people/people.ts'
 
-/** What is new in a release. */
-export interface UpdateNote {
-  version: string
-  title: string
-  /** Markdown. */
-  body: string
-  /** Players get to see it. */
-  active: boolean
-}
-
-interface StoredNote extends UpdateNote {
+interface StoredNote extends UpdateLog {
   /** The versions of which everybody has had mail. */
   mailed: readonly string[]
 }
@@ -40,7 +31,7 @@ export function createUpdateLog(options: { store: Store; people: People; circula
     () => [sample],
   )
 
-  function mail({ title, body }: UpdateNote) {
+  function mail({ title, body }: UpdateLog) {
     const letter = { subject: title, text: body, isMarkdown: true, link: { label: 'Open Kestova', path: '/feed' } }
     for (const { userId } of people.cards()) {
       if (circulars.isWanted(userId, 'UPDATE_LOG')) circulars.send(userId, 'UPDATE_LOG', letter)
@@ -49,13 +40,13 @@ export function createUpdateLog(options: { store: Store; people: People; circula
 
   return {
     /** Also one that is not out yet. */
-    current(): UpdateNote | undefined {
+    current(): UpdateLog | undefined {
       const [stored] = notes.all()
       if (!stored) return undefined
       const { mailed: _mailed, ...note } = stored
       return note
     },
-    save(note: UpdateNote) {
+    save(note: UpdateLog) {
       const { mailed = [] } = notes.all()[0] ?? {}
       const isNews = note.active && !mailed.includes(note.version)
       notes.put({ ...note, mailed: isNews ? [...mailed, note.version] : mailed })

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { CreatorStatus } from '../../../shared/service/creators.ts'
 import type { Store } from '../data/store.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import type { Mailbox } from '../mail/mailbox.ts'
@@ -91,17 +92,19 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
     return membership
   }
 
-  function stateOf({ userId }: Player) {
+  function stateOf({ userId }: Player): CreatorStatus {
     const { status, term } = membershipOf(userId) ?? {}
-    if (status === 'ACTIVE') return { state: status, termNumber: term?.number, termEndsAt: term?.endsAt }
+    if (status === 'ACTIVE')
+      return { state: status, termNumber: term?.number ?? null, termEndsAt: term?.endsAt ?? null }
     // Nobody's term has ended who was invited and never came.
-    if (status === 'INVITED' || term) return { state: status }
+    if (status && (status === 'INVITED' || term)) return { state: status }
 
     const application = applications.all().findLast((each) => each.userId === userId)
-    const appliedAt = application?.createdAt
-    if (application?.status === 'PENDING') return { state: 'PENDING', appliedAt }
-    const reapplyAt = Date.parse(application?.reviewedAt ?? '') + REAPPLY_MS
-    if (application?.status === 'REJECTED' && reapplyAt > now())
+    if (!application) return { state: 'NOT_APPLIED' }
+    const { createdAt: appliedAt, reviewedAt = '' } = application
+    if (application.status === 'PENDING') return { state: 'PENDING', appliedAt }
+    const reapplyAt = Date.parse(reviewedAt) + REAPPLY_MS
+    if (application.status === 'REJECTED' && reapplyAt > now())
       return { state: 'REJECTED', appliedAt, reapplyAt: new Date(reapplyAt).toISOString() }
     return { state: 'NOT_APPLIED' }
   }

@@ -1,3 +1,5 @@
+import type { CreatorChannel } from '../../../shared/service/creators.ts'
+
 export interface SignupCode {
   codeId: string
   code: string
@@ -16,11 +18,6 @@ export interface Signup {
   userId: string
   code: string
   at: string
-}
-
-export interface CreatorChannel {
-  platform: 'TWITCH' | 'YOUTUBE' | 'INSTAGRAM' | 'TIKTOK'
-  url: string
 }
 
 /** What a player asks to be taken into the creator program with. */

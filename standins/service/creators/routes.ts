@@ -37,7 +37,7 @@ export function creatorRoutes({ url, profiles, signupCodes, creators, now }: Ser
       const { requestKey: _key, reviewNote: _note, ...view } = made
       return reply(201, view)
     }),
-    route('POST /api/creators/join', { access: 'player' }, async (call) => {
+    route('POST /api/creators/join', { access: 'player', body: z.object({}) }, async (call) => {
       await joinedOnce(call, async (requestKey) => creators.join(call.player, requestKey))
       return creators.stateOf(call.player)
     }),
@@ -58,7 +58,7 @@ export function creatorRoutes({ url, profiles, signupCodes, creators, now }: Ser
 
     route('GET /api/signup-codes/mine', { access: 'player' }, ({ player }) => {
       const code = signupCodes.codeOf(player.userId)
-      return code && { code, signupCount: signupCodes.countOf(code) }
+      return code ? { code, signupCount: signupCodes.countOf(code) } : undefined
     }),
     route('GET /api/signup-codes/lookup', { access: 'visitor' }, ({ query }) => {
       const found = signupCodes.find({

@@ -1,6 +1,7 @@
+import type { CreatorChannel } from '../../../shared/service/creators.ts'
 import { chance, pick } from '../data/sample-random.ts'
 import { idOf, sampleFanIds } from '../people/samples.ts'
-import type { CreatorApplication, CreatorChannel, CreatorMembership, Signup, SignupCode } from './records.ts'
+import type { CreatorApplication, CreatorMembership, Signup, SignupCode } from './records.ts'
 
 const DAY_MS = 86_400_000
 const TERM_DAYS = 91

@@ -43,14 +43,14 @@ export function feedRoutes(service: Service): Route[] {
     return {
       items: shown.map((entry) => feedItemView(service, entry, viewer)).filter((item) => item !== undefined),
       ...rest,
-      railState: degradedFeed ? 'DEGRADED' : null,
+      railState: degradedFeed ? ('DEGRADED' as const) : null,
     }
   }
 
   function pageFor(player: Player, query: URLSearchParams) {
     const onlyFollowed = query.get('tab') === 'FOLLOWING'
     if (onlyFollowed || feed.hasPreferences(player)) return page(player, query, { onlyFollowed })
-    return { items: [], nextCursor: null, railState: 'NEEDS_CONFIGURATION', restarted: false }
+    return { items: [], nextCursor: null, railState: 'NEEDS_CONFIGURATION' as const, restarted: false }
   }
 
   return [

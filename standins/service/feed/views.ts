@@ -1,3 +1,4 @@
+import type { RecReason } from '../../../shared/service/feed.ts'
 import { activityView } from '../activities/views.ts'
 import { articleInFeed } from '../articles/views.ts'
 import { findGameById } from '../games/catalogue.ts'
@@ -12,11 +13,9 @@ import type { Entry } from './feed.ts'
 import type { Pick } from './records.ts'
 
 /** What an item is about; undefined when it is gone, or not for this viewer. */
-type Content = { authorId: string | null; itemId?: string } & Readonly<Record<string, unknown>>
+type PickedView = (service: Service, id: string, viewer: Viewer) => { authorId: string | null } | undefined
 
-const pickedViews: Readonly<
-  Record<Pick['itemType'], (service: Service, id: string, viewer: Viewer) => Content | undefined>
-> = {
+const pickedViews = {
   GAME({ files }, id) {
     const game = findGameById(id)
     const recReason = reasonFor(id)
@@ -63,31 +62,25 @@ const pickedViews: Readonly<
     const isShown = found && people.settingsOf(id)?.showLiveStream && people.mayRead(viewer, id)
     return isShown ? { authorId: id, stream: liveStreams.view(found) } : undefined
   },
-}
+} satisfies Record<Pick['itemType'], PickedView>
 
 /** Why this game: each game always has the same reason. */
 function reasonFor(gameId: string) {
   const game = findGameById(gameId)
-  const liked = findGameById('game-5')
-  const reasons = [
-    { kind: 'LIKED_GAME', anchorGameTitle: liked?.name, matchedTags: [] },
+  const anchorGameTitle = findGameById('game-5')?.name ?? null
+  const reasons: readonly RecReason[] = [
+    { kind: 'LIKED_GAME', anchorGameTitle, matchedTags: [] },
     { kind: 'PREFERENCE', anchorGameTitle: null, matchedTags: game?.tags?.slice(0, 2) ?? [] },
     { kind: 'POPULAR', anchorGameTitle: null, matchedTags: [] },
   ]
   return reasons[(game?.name.length ?? 0) % reasons.length]
 }
 
-function postContent(
-  service: Service,
-  { post, repostedBy }: Extract<Entry, { post: object }>,
-  viewer: Viewer,
-): Content {
-  return {
-    authorId: post.authorId,
-    post: postView(service, post, viewer),
-    ...(repostedBy && { repostedBy: service.people.card(repostedBy) }),
-  }
-}
+const postContent = (service: Service, { post, repostedBy }: Extract<Entry, { post: object }>, viewer: Viewer) => ({
+  authorId: post.authorId,
+  post: postView(service, post, viewer),
+  ...(repostedBy && { repostedBy: service.people.card(repostedBy) }),
+})
 
 export function feedItemView(service: Service, entry: Entry, viewer: Viewer) {
   const { people, follows } = service

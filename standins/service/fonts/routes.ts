@@ -43,11 +43,11 @@ export function fontRoutes({ fonts, files, now }: Service): Route[] {
       })
       return reply(201, { id, familyName, sha256: font.sha256, originalFilename: upload.name })
     }),
-    route('GET /api/fonts/:id/file', { access: 'player' }, (call) =>
-      sendFile(call, files.pathOf(fonts.ownOne(call.player.userId, call.params.id).file)),
+    route('GET /api/fonts/:fontId/file', { access: 'player' }, (call) =>
+      sendFile(call, files.pathOf(fonts.ownOne(call.player.userId, call.params.fontId).file)),
     ),
-    route('DELETE /api/fonts/:id', { access: 'player' }, async ({ player, params }) => {
-      const font = fonts.ownOne(player.userId, params.id)
+    route('DELETE /api/fonts/:fontId', { access: 'player' }, async ({ player, params }) => {
+      const font = fonts.ownOne(player.userId, params.fontId)
       fonts.remove(font)
       await files.remove(font.file)
     }),

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { findGameById } from '../games/catalogue.ts'
 import { gameView } from '../games/views.ts'
 import { pageOf } from '../http/paging.ts'
-import { Refusal } from '../http/refusal.ts'
+import { notFound, Refusal } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 import type { GameClaim } from './records.ts'
@@ -23,14 +23,15 @@ const review = z.object({ note: z.string().trim().max(2048).nullish() })
 export function gameClaimRoutes({ files, gameClaims, people }: Service): Route[] {
   function view({ claimId, externalGameId, status, createdAt, reviewNote }: GameClaim) {
     const game = findGameById(externalGameId)
-    return { claimId, game: game ? gameView(files, game) : null, status, createdAt, reviewNote }
+    if (!game) throw notFound('game')
+    return { claimId, game: gameView(files, game), status, createdAt, reviewNote }
   }
 
   function staffView(claim: GameClaim) {
     const { userId, proofUrl, contactEmail, message, reviewedAt } = claim
     return {
       ...view(claim),
-      displayName: people.card(userId)?.displayName,
+      displayName: people.ownerCard(userId).displayName,
       proofUrl,
       contactEmail,
       message,

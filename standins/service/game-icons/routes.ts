@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { findGame, findGameById } from '../games/catalogue.ts'
-import { pageOf } from '../http/paging.ts'
+import { itemsOf } from '../http/paging.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
@@ -44,24 +44,23 @@ export function gameIconRoutes({ files, gameIcons, mediaTool, people }: Service)
       return { outcome: await gameIcons.offer(player, { gameName, executable, png }) }
     }),
 
-    route('GET /api/management/game-icons', { access: 'admin' }, ({ query }) => {
-      const { content, page } = pageOf(gameIcons.all(query.get('status')), query, view)
-      return { items: content, total: page.totalElements }
-    }),
-    route('PATCH /api/management/game-icons/:id', { access: 'admin', body: change }, ({ params, body }) => {
-      if ('status' in body) return gameIcons.change(params.id, body)
+    route('GET /api/management/game-icons', { access: 'admin' }, ({ query }) =>
+      itemsOf(gameIcons.all(query.get('status')), query, view),
+    ),
+    route('PATCH /api/management/game-icons/:iconId', { access: 'admin', body: change }, ({ params, body }) => {
+      if ('status' in body) return gameIcons.change(params.iconId, body)
       const linkedExternalGameId = 'unlink' in body ? null : body.linkedExternalGameId
       if (linkedExternalGameId && !findGameById(linkedExternalGameId)) throw notFound('game')
-      return gameIcons.change(params.id, { linkedExternalGameId })
+      return gameIcons.change(params.iconId, { linkedExternalGameId })
     }),
-    route('POST /api/management/game-icons/:id/reject', { access: 'admin' }, ({ params }) =>
-      gameIcons.reject(params.id),
+    route('POST /api/management/game-icons/:iconId/reject', { access: 'admin' }, ({ params }) =>
+      gameIcons.reject(params.iconId),
     ),
-    route('POST /api/management/game-icons/:id/reopen', { access: 'admin' }, ({ params }) =>
-      gameIcons.reopen(params.id),
+    route('POST /api/management/game-icons/:iconId/reopen', { access: 'admin' }, ({ params }) =>
+      gameIcons.reopen(params.iconId),
     ),
-    route('POST /api/management/game-icons/:id/image', { access: 'admin' }, async ({ params, form }) =>
-      gameIcons.replace(params.id, await squarePngOf(mediaTool, await fileIn(await form()))),
+    route('POST /api/management/game-icons/:iconId/image', { access: 'admin' }, async ({ params, form }) =>
+      gameIcons.replace(params.iconId, await squarePngOf(mediaTool, await fileIn(await form()))),
     ),
   ]
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { GameMatch } from '../../../shared/service/games.ts'
 import { notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
@@ -31,7 +32,7 @@ export function gameRoutes({ files, gameIcons, gameMarks }: Service): Route[] {
       { access: 'anyone', body: z.array(z.string().max(300)).max(100), perMinute: 300 },
       ({ body, query }) => {
         const asksForIcons = query.get('unmatchedIcons') === 'true'
-        const answers = new Map<string, unknown>()
+        const answers = new Map<string, GameMatch>()
         for (const name of body) {
           const game = findGame(name)
           const iconUrl = !game && asksForIcons && gameIcons.pictureOf(name)
@@ -46,8 +47,8 @@ export function gameRoutes({ files, gameIcons, gameMarks }: Service): Route[] {
       if (!game) throw notFound('game')
       return view(game)
     }),
-    route('GET /api/games/external/:id', { access: 'anyone' }, ({ params }) => {
-      const game = findGameById(params.id)
+    route('GET /api/games/external/:externalGameId', { access: 'anyone' }, ({ params }) => {
+      const game = findGameById(params.externalGameId)
       if (!game) throw notFound('game')
       return view(game)
     }),

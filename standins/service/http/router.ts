@@ -89,9 +89,11 @@ type Taking<Path extends string, Schema> = [Body<Path>] extends [never]
     : { body: 'does not take what the client sends' }
 
 /** JSON leaves out what is undefined, so the handler need not. */
-type Sent<Value> = Value extends string | number | boolean | null | undefined
+type Sent<Value> = unknown extends Value
   ? Value
-  : { [Name in keyof Value]: Sent<Value[Name]> | (object extends Pick<Value, Name> ? undefined : never) }
+  : Value extends string | number | boolean | null | undefined
+    ? Value
+    : { [Name in keyof Value]: Sent<Value[Name]> | (object extends Pick<Value, Name> ? undefined : never) }
 
 /** What the client expects, or an answer with a status of its own; what nobody reads may be anything. */
 type Answered<Path extends string> = [Answer<Path>] extends [never]
@@ -114,7 +116,7 @@ export class Reply<Content = unknown> {
 export const reply = <Content = undefined>(status: number, body?: Content) => new Reply(status, body as Content)
 
 /** What a handler returns that has written the response itself. */
-export const HANDLED: unique symbol = Symbol('handled')
+export const HANDLED = { isHandled: true } as const
 export type Handled = typeof HANDLED
 
 export interface Gate {

@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { pipeline } from 'node:stream/promises'
+import { readByteRange } from '../../../shared/byte-range.ts'
 import { contentTypeOf } from '../../../shared/content-types.ts'
 import { notFound } from './refusal.ts'
 import { HANDLED, type Handled } from './router.ts'
@@ -14,7 +15,7 @@ export async function sendFile(
 ): Promise<Handled> {
   const file = await stat(path).catch(() => undefined)
   if (!file?.isFile()) throw notFound('file')
-  const range = readRange(request.headers.range, file.size)
+  const range = readByteRange(request.headers.range, file.size)
   const common = {
     'Content-Type': contentTypeOf(path),
     'X-Content-Type-Options': 'nosniff',
@@ -35,12 +36,4 @@ export async function sendFile(
   // A viewer that seeks away closes the connection; that is no failure.
   else await pipeline(createReadStream(path, { start, end }), response).catch(() => response.destroy())
   return HANDLED
-}
-
-function readRange(header: string | undefined, size: number): { start: number; end: number } | 'beyond' | undefined {
-  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
-  if (!first && !last) return undefined
-  const start = first ? Number(first) : Math.max(0, size - Number(last))
-  const end = first && last ? Math.min(Number(last), size - 1) : size - 1
-  return start > end || start >= size ? 'beyond' : { start, end }
 }

@@ -1,4 +1,6 @@
 import { INTEGRATION_PLATFORMS, type IntegrationPlatform } from '../../../shared/integrations.ts'
+import type { IntegrationData } from '../../../shared/service/integrations.ts'
+import type { LinkedProfiles } from '../../../shared/service/profiles.ts'
 import type { Files } from '../media/files.ts'
 import type { Player } from '../people/records.ts'
 import type { LiveStreams } from '../streams/live-streams.ts'
@@ -51,7 +53,7 @@ export function createIntegrations({ files, liveStreams, now }: IntegrationsOpti
     know,
     /** For a profile: the accounts' names and contents. Visitors learn nothing of those that are not shown. */
     viewsOf(player: Player, { isOwner }: { isOwner: boolean }) {
-      const accounts: Record<string, object> = {}
+      const accounts: { -readonly [Name in keyof LinkedProfiles]: LinkedProfiles[Name] } = {}
       const integrationData: Record<string, object> = {}
       for (const { platform, account, isShown } of accountsOf(player)) {
         const definition = platforms[platform]
@@ -59,7 +61,7 @@ export function createIntegrations({ files, liveStreams, now }: IntegrationsOpti
         if (isShown || isOwner) accounts[`${definition.key}Profile`] = definition.account(known)
         if (isShown) integrationData[definition.key] = definition.shown(known, settingsOf(account, platform))
       }
-      return { ...accounts, integrationData }
+      return { ...accounts, integrationData: integrationData as IntegrationData }
     },
   }
 }

@@ -122,7 +122,7 @@ export function minecraftSkin({ username, picture }: KnownAccount) {
   const isSlim = chance(username, 'arms') > 0.5
   return {
     skinUrl: picture(`skin-${isSlim ? 'slim' : 'classic'}`),
-    skinVariant: isSlim ? 'SLIM' : 'CLASSIC',
+    skinVariant: isSlim ? ('SLIM' as const) : ('CLASSIC' as const),
     capeUrl: chance(username, 'cape') < 0.6 ? picture('cape') : null,
   }
 }

@@ -1,28 +1,40 @@
 import { z } from 'zod'
 import type { IntegrationPlatform } from '../../../shared/integrations.ts'
 import { isDiscordInvite, isServerAddress } from '../../../shared/invites-and-servers.ts'
+import type {
+  AccountOffers,
+  AccountSettings,
+  IntegrationData,
+  IntegrationKey,
+} from '../../../shared/service/integrations.ts'
+import type { LinkedProfile } from '../../../shared/service/profiles.ts'
 import * as madeUp from './made-up-content.ts'
 import type { KnownAccount } from './records.ts'
 import { showcased, steamSettings } from './steam-showcase.ts'
 
+type SettingsOf<Key> = Key extends keyof AccountSettings ? AccountSettings[Key] : object
+
 /** What players can link, and what they may show of it. */
-interface Platform<Settings extends z.ZodType = z.ZodType> {
+interface Platform<Key extends IntegrationKey, Settings extends z.ZodType<SettingsOf<Key>>> {
   /** As records name it: `twitch` among the integration data, `twitchProfile` beside it. */
-  readonly key: string
+  readonly key: Key
   readonly name: string
   /** What the owner chose to show, each with its usual value. */
   readonly settings: Settings
   /** The account as its owner finds it named. */
-  account(known: KnownAccount): Readonly<Record<string, string | null>>
+  account(known: KnownAccount): LinkedProfile
   /** What visitors see. */
-  shown(known: KnownAccount, settings: z.infer<Settings>): object
+  shown(known: KnownAccount, settings: z.infer<Settings>): NonNullable<IntegrationData[Key]>
   /** From what the owner may choose. */
-  choices?(known: KnownAccount): object
+  choices?(known: KnownAccount): Key extends keyof AccountOffers ? AccountOffers[Key] : never
   /** Where the account's line among the links leads; a name is copied. */
   address(account: Pick<KnownAccount, 'username'>): string
 }
 
-const platform = <Settings extends z.ZodType>(definition: Platform<Settings>) => definition as unknown as Platform
+type AnyPlatform = Platform<IntegrationKey, z.ZodType<object>>
+const platform = <const Key extends IntegrationKey, Settings extends z.ZodType<SettingsOf<Key>>>(
+  definition: Platform<Key, Settings>,
+) => definition as unknown as AnyPlatform
 
 const on = z.boolean().default(true)
 const off = z.boolean().default(false)
@@ -81,7 +93,6 @@ const twitch = platform({
       ...(showUpcomingStreams && { upcomingStreams }),
     }
   },
-  choices: madeUp.twitchChannel,
   address: ({ username }) => `https://www.twitch.tv/${username}`,
 })
 
@@ -237,7 +248,7 @@ const itchio = platform({
   address: ({ username }) => `https://${username}.itch.io`,
 })
 
-export const platforms: Readonly<Record<IntegrationPlatform, Platform>> = {
+export const platforms: Readonly<Record<IntegrationPlatform, AnyPlatform>> = {
   steam,
   twitch,
   discord,

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { IntegrationPlatform } from '../../../shared/integrations.ts'
 import { isServerAddress } from '../../../shared/invites-and-servers.ts'
+import type { AccountSettings } from '../../../shared/service/integrations.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { checkBody, route, type Route } from '../http/router.ts'
 import { refuseForeign } from '../people/own.ts'
@@ -17,12 +18,14 @@ const SERVER_PAUSE_MS = 5000
 
 const serverCheck = z.object({ address: z.string().trim().refine(isServerAddress, 'Not shaped like a server address') })
 
+type Settings = AccountSettings[keyof AccountSettings] & Readonly<Record<string, unknown>>
+
 function findAccount(player: Player, { userId, platform: name }: { userId: string; platform: string }) {
   refuseForeign(player, userId)
   const platform = knownPlatform(name)
   const account = player.integrations[platform]
   if (!account || platform === 'steam') throw notFound('account')
-  return { platform, account, settings: settingsOf(account, platform) }
+  return { platform, account, settings: settingsOf(account, platform) as Settings }
 }
 
 /** What players show of their accounts on other platforms. Steam has routes of its own. */

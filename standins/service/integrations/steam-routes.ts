@@ -82,10 +82,10 @@ export function steamRoutes({ people, integrations, notifications, now }: Servic
       ({ params: { appId, ...rest }, player }) => {
         const { settings, items } = openApp(player, { ...rest, appId })
         const startedAt = settings.fetchedAt[appId]
-        if (startedAt === undefined) return { state: 'IDLE' }
+        if (startedAt === undefined) return { state: 'IDLE' as const }
         const share = Math.min((now() - startedAt) / FETCH_MS, 1)
         return {
-          state: share === 1 ? 'COMPLETED' : 'IN_PROGRESS',
+          state: share === 1 ? ('COMPLETED' as const) : ('IN_PROGRESS' as const),
           itemsFoundSoFar: Math.floor(items.length * share),
         }
       },
@@ -93,7 +93,7 @@ export function steamRoutes({ people, integrations, notifications, now }: Servic
 
     route(`GET ${BASE}`, { access: 'player' }, ({ params, player }) => {
       const { known, settings } = open(player, params)
-      return settings.showcase.map((entry) => showcaseView(known, entry))
+      return settings.showcase.flatMap((entry) => showcaseView(known, entry) ?? [])
     }),
     route(`POST ${BASE}`, { access: 'player', body: newEntry }, ({ params, player, body }) => {
       const { known, settings } = open(player, params)
@@ -102,7 +102,7 @@ export function steamRoutes({ people, integrations, notifications, now }: Servic
       // Whatever is shown already, as when the first answer was lost, is not shown twice.
       const entry = shown ?? { steamProfileDataId: randomUUID(), dataType: body.dataType, id }
       const view = showcaseView(known, entry)
-      if (!('gameName' in view || 'inventoryItemName' in view)) throw notFound('game or item')
+      if (!view) throw notFound('game or item')
       if (!shown) {
         if (settings.showcase.length >= MAX_SHOWN) throw new Refusal(409, 'TOO_MANY', 'The showcase is full')
         save(player, { ...settings, showcase: [...settings.showcase, entry] })

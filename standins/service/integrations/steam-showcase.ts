@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { SteamEntry } from '../../../shared/service/integrations.ts'
 import { chance, pickSome } from '../data/sample-random.ts'
 import { games } from '../games/catalogue.ts'
 import type { KnownAccount } from './records.ts'
@@ -67,11 +68,16 @@ export function inventoryOf({ username, picture }: KnownAccount, appId: string) 
 const findItem = (known: KnownAccount, id: string) =>
   inventoryOf(known, id.split('-')[0] ?? '').find(({ inventoryItemId }) => inventoryItemId === id)
 
-/** An entry of the showcase with the game or item that it shows. */
-export const showcaseView = (known: KnownAccount, { id, ...entry }: SteamSettings['showcase'][number]) => ({
-  ...entry,
-  ...(entry.dataType === 'OWNED_GAME' ? ownedGames(known).find(({ gameId }) => gameId === id) : findItem(known, id)),
-})
+/** An entry of the showcase with the game or item that it shows; nothing without these. */
+export function showcaseView(known: KnownAccount, entry: SteamSettings['showcase'][number]): SteamEntry | undefined {
+  const { id, dataType, steamProfileDataId } = entry
+  if (dataType === 'INVENTORY_ITEM') {
+    const item = findItem(known, id)
+    return item && { steamProfileDataId, dataType, ...item }
+  }
+  const game = ownedGames(known).find(({ gameId }) => gameId === id)
+  return game && { steamProfileDataId, dataType, ...game }
+}
 
 export const showcased = (known: KnownAccount, showcase: SteamSettings['showcase']) => ({
   ownedGames: showcase

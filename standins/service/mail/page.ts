@@ -1,30 +1,31 @@
+import { escapeMarkup } from '../../../shared/escape-markup.ts'
 import { parseMarkdown } from '../../../shared/markdown/parse-markdown.ts'
-import { HEAD, html } from '../site/html.ts'
+import { HEAD } from '../site/html.ts'
 import type { Mail } from './records.ts'
 
 const time = new Intl.DateTimeFormat('en-US', { dateStyle: 'medium', timeStyle: 'short' })
 
 /** The page runs no scripts, so Markdown may hold what it likes. */
 const body = ({ text, isMarkdown }: Mail) =>
-  isMarkdown ? `<div class="text">${parseMarkdown(text)}</div>` : text && `<p>${html(text)}</p>`
+  isMarkdown ? `<div class="text">${parseMarkdown(text)}</div>` : text && `<p>${escapeMarkup(text)}</p>`
 
 const unsubscribe = ({ unsubscribePath }: Mail) =>
-  unsubscribePath ? `<small><a href="${html(unsubscribePath)}">Unsubscribe</a></small>` : ''
+  unsubscribePath ? `<small><a href="${escapeMarkup(unsubscribePath)}">Unsubscribe</a></small>` : ''
 
 const letter = (mail: Mail) => {
   const { mailId, to, subject, link, sentAt } = mail
   return `
-      <article class="mail" aria-labelledby="${html(mailId)}">
-        <small><span>To ${html(to)}</span><time datetime="${html(sentAt)}">${html(time.format(new Date(sentAt)))}</time></small>
-        <h2 id="${html(mailId)}">${html(subject)}</h2>
+      <article class="mail" aria-labelledby="${escapeMarkup(mailId)}">
+        <small><span>To ${escapeMarkup(to)}</span><time datetime="${escapeMarkup(sentAt)}">${escapeMarkup(time.format(new Date(sentAt)))}</time></small>
+        <h2 id="${escapeMarkup(mailId)}">${escapeMarkup(subject)}</h2>
         ${body(mail)}
-        <a class="next" href="${html(link.path)}">${html(link.label)}</a>
+        <a class="next" href="${escapeMarkup(link.path)}">${escapeMarkup(link.label)}</a>
         ${unsubscribe(mail)}
       </article>`
 }
 
 const choice = (address: string, chosen: string) =>
-  `<option value="${html(address)}"${address === chosen ? ' selected' : ''}>${html(address)}</option>`
+  `<option value="${escapeMarkup(address)}"${address === chosen ? ' selected' : ''}>${escapeMarkup(address)}</option>`
 
 /** Everybody's mail, or what came to the chosen address. */
 export function mailboxPage(mails: readonly Mail[], chosen: string): string {

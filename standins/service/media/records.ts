@@ -6,7 +6,7 @@ export interface Companion {
   file: string
   sizeBytes: number
   contentHash?: string | undefined
-  details?: unknown
+  details?: string | undefined
 }
 
 /** An upload that was announced and isn't a clip or a post yet. */

@@ -1,3 +1,4 @@
+import type { Metrics, PipelineRun } from '../../../shared/service/management/metrics.ts'
 import { chance } from '../data/sample-random.ts'
 
 const HOUR_MS = 3_600_000
@@ -28,8 +29,8 @@ const LATE: Readonly<Record<string, number>> = { 'game-popularity': 24, 'news-di
 
 const time = (at: number) => new Date(at).toISOString()
 
-export function samplePipelines(now: number) {
-  const runs = Object.entries(EVERY).map(([name, hours]) => {
+export function samplePipelines(now: number): NonNullable<Metrics['pipelines']> {
+  const runs = Object.entries(EVERY).map(([name, hours]): PipelineRun => {
     const late = LATE[name]
     const lastRun = now - (late ? hours + late : hours * chance(name)) * HOUR_MS
     return {

@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises'
+import type { HealthState, Metrics } from '../../../shared/service/management/metrics.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 import { DAY_MS } from './job-counts.ts'
@@ -8,17 +9,16 @@ import { createRuntimeReader } from './runtime.ts'
 const STUCK_MS = 10 * 60_000
 const BAD_PERCENT = 1
 
-type State = 'OK' | 'WARN' | 'DOWN'
-const warnIf = (isBad: boolean): State => (isBad ? 'WARN' : 'OK')
+const warnIf = (isBad: boolean): HealthState => (isBad ? 'WARN' : 'OK')
 
 /** What a service of many machines has beside this one. */
-const samples = {
+const samples: Pick<Metrics, 'services' | 'connections'> = {
   services: [
     { name: 'redis', state: 'OK', latencyMs: 1, uptimeSeconds: 3_564_000 },
     { name: 'python', state: 'WARN', latencyMs: 1240, uptimeSeconds: 11_520 },
   ],
   connections: { state: 'OK', active: 14, max: 40, usagePercent: 35, idle: 9, pending: 0 },
-} as const
+}
 
 /** How the service is, for those who run it. */
 export function metricsRoutes(service: Service): Route[] {
@@ -80,7 +80,7 @@ export function metricsRoutes(service: Service): Route[] {
       const { uptimeSeconds } = runtime
       const answers = traffic.figures()
       const drawing = queues.find(({ type }) => type === 'template-render')
-      const services = [
+      const services: Metrics['services'] = [
         { name: 'database', state: 'OK', latencyMs: await storeLatency(), uptimeSeconds },
         ...samples.services,
         { name: 'render', state: drawing?.state ?? 'OK', latencyMs: null, uptimeSeconds },

@@ -16,19 +16,21 @@ export function reportedContent(service: Service, { targetType, targetId }: Cont
       return { parentContent: { authorDisplayName, targetType: type, targetId: id } }
     }
     const post = posts.get(id)
-    return post && { parentPost: { author: people.card(post.authorId), caption: wordsOf(post) } }
+    return post && { parentPost: { author: people.ownerCard(post.authorId), caption: wordsOf(post) } }
   }
 
   if (targetType === 'POST') {
     const post = posts.get(targetId)
-    const media = post?.media.map(({ mediaType, file }) => ({ mediaType, mediaLink: files.address(file) }))
-    return post && { reportedPost: { author: people.card(post.authorId), caption: wordsOf(post), media } }
+    if (!post) return undefined
+    const media = post.media.map(({ mediaType, file }) => ({ mediaType, mediaLink: files.address(file) }))
+    return { reportedPost: { author: people.ownerCard(post.authorId), caption: wordsOf(post), media } }
   }
   if (targetType === 'COMMENT') {
     const comment = comments.get(targetId)
     if (!comment) return undefined
     const { authorId, body, gif, target } = comment
-    return { reportedComment: { author: people.card(authorId), body, gifUrl: gif && url + gif, ...parentOf(target) } }
+    const gifUrl = gif && url + gif
+    return { reportedComment: { author: people.ownerCard(authorId), body, gifUrl, ...parentOf(target) } }
   }
   const authorUserId = ownerOf(service, { targetType, targetId })
   if (!authorUserId) return undefined

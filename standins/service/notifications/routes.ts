@@ -42,7 +42,7 @@ export function notificationRoutes({ store, notifications, preferences, events }
       const hasMore = start + limit < all.length
       return {
         items: items.map(notifications.view),
-        nextCursor: hasMore ? items.at(-1)?.id : null,
+        nextCursor: (hasMore && items.at(-1)?.id) || null,
         hasMore,
         unreadCount: unreadCount(player),
       }

@@ -1,3 +1,4 @@
+import type { PoolStatus } from '../../../shared/service/pathlume.ts'
 import type { Achievements } from '../achievements/achievements.ts'
 import type { Store } from '../data/store.ts'
 import { findGameById, games } from '../games/catalogue.ts'
@@ -62,7 +63,7 @@ export function createPathlume({ store, follows, notifications, achievements, no
   }
 
   /** The games to come, with why there are none. */
-  function deckOf(player: Player) {
+  function deckOf(player: Player): { status: PoolStatus; readyAt: string | null; games: readonly Game[] } {
     const { readyAt, lacks } = pools.get(player.userId) ?? build(player)
     if (lacks) return { status: lacks, readyAt: null, games: [] }
     if (Date.parse(readyAt) > now()) return { status: 'BUILDING', readyAt, games: [] }

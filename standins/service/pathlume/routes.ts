@@ -2,7 +2,8 @@ import { z } from 'zod'
 import { gameView } from '../games/views.ts'
 import { findGameById } from '../games/catalogue.ts'
 import type { Game } from '../games/records.ts'
-import { reply, route, type Route } from '../http/router.ts'
+import { Refusal } from '../http/refusal.ts'
+import { route, type Route } from '../http/router.ts'
 import { refuseForeign } from '../people/own.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
@@ -10,30 +11,25 @@ import type { SwipeDay } from './records.ts'
 
 const choice = z.object({
   gameId: z.string().max(100),
-  gameType: z.literal('EXTERNAL').default('EXTERNAL'),
   action: z.enum(['LIKE', 'DISLIKE']),
 })
 const DECK_SIZE = 20
 
-const countOf = (query: URLSearchParams, name: string, usual: number) =>
-  Math.min(Math.max(1, Number(query.get(name)) || usual), 50)
+const countOf = (asked: string | null, usual: number) => Math.min(Math.max(1, Number(asked) || usual), 50)
 
 export function pathlumeRoutes({ pathlume, files }: Service): Route[] {
   const { days } = pathlume
 
-  function cards(player: Player, games: readonly Game[]) {
+  function cardsFor(player: Player) {
     const isBestPick = pathlume.isBestPickFor(player)
-    return games.map((game) => ({
-      externalGame: gameView(files, game),
-      gameType: 'EXTERNAL',
-      aiPicked: isBestPick(game),
-    }))
+    return (game: Game) => ({ externalGame: gameView(files, game), gameType: 'EXTERNAL', aiPicked: isBestPick(game) })
   }
 
-  /** The refusal once the day's swipes are used up. */
-  function usedUp(player: Player, deck: SwipeDay['deck']) {
+  function refuseUsedUp(player: Player, deck: SwipeDay['deck']) {
     const { remaining, resetsAt } = days.quota(player, deck)
-    return remaining > 0 ? undefined : reply(429, { error: 'QUOTA_EXCEEDED', remaining, resetsAt })
+    if (remaining > 0) return
+    const error = 'QUOTA_EXCEEDED'
+    throw new Refusal(429, error, 'No swipes are left today', {}, { error, remaining, resetsAt })
   }
 
   return [
@@ -41,7 +37,7 @@ export function pathlumeRoutes({ pathlume, files }: Service): Route[] {
       refuseForeign(player, params.userId)
       const { status, readyAt, games } = pathlume.deckOf(player)
       return {
-        items: cards(player, games.slice(0, countOf(query, 'count', DECK_SIZE))),
+        items: games.slice(0, countOf(query.get('count'), DECK_SIZE)).map(cardsFor(player)),
         quota: days.quota(player, 'own'),
         poolStatus: status,
         poolSource: status === 'READY' ? 'TASTE' : 'NONE',
@@ -57,8 +53,7 @@ export function pathlumeRoutes({ pathlume, files }: Service): Route[] {
       refuseForeign(player, params.userId)
       // Sent again because its answer was lost, it doesn't count twice.
       const isRepeated = pathlume.hasSwiped(player, body)
-      const refusal = isRepeated ? undefined : usedUp(player, 'own')
-      if (refusal) return refusal
+      if (!isRepeated) refuseUsedUp(player, 'own')
       pathlume.swipe(player, body)
       if (!isRepeated) days.count(player, 'own')
       return days.quota(player, 'own')
@@ -67,7 +62,7 @@ export function pathlumeRoutes({ pathlume, files }: Service): Route[] {
       refuseForeign(player, params.userId)
       const swipes = pathlume.history(player, query.get('action') === 'DISLIKE' ? 'DISLIKE' : 'LIKE')
       return {
-        items: swipes.slice(0, countOf(query, 'limit', 10)).map(({ gameId, action, at }) => {
+        items: swipes.slice(0, countOf(query.get('limit'), 10)).map(({ gameId, action, at }) => {
           const game = findGameById(gameId)
           const { storeImageUrl = null, storeLink = null } = game ? gameView(files, game) : {}
           return {
@@ -90,29 +85,29 @@ export function pathlumeRoutes({ pathlume, files }: Service): Route[] {
 
     route('GET /api/pathlume/coop/quota', { access: 'player' }, ({ player }) => days.quota(player, 'coop')),
     route('GET /api/pathlume/coop/:partnerId/deck', { access: 'player' }, ({ player, params }) => ({
-      recommendations: cards(player, pathlume.sharedDeck(player, params.partnerId).slice(0, DECK_SIZE)),
+      recommendations: pathlume.sharedDeck(player, params.partnerId).slice(0, DECK_SIZE).map(cardsFor(player)),
     })),
     route(
       'POST /api/pathlume/coop/:partnerId/swipe',
       { access: 'player', body: choice },
       ({ player, params: { partnerId }, body }) => {
         const duplicate = pathlume.hasSwiped(player, body, partnerId)
-        const refusal = duplicate ? undefined : usedUp(player, 'coop')
-        if (refusal) return refusal
+        if (!duplicate) refuseUsedUp(player, 'coop')
         const matched = pathlume.swipeWith(player, partnerId, body)
         if (!duplicate) days.count(player, 'coop')
         return { duplicate, matched, matchedGameId: matched ? body.gameId : null }
       },
     ),
-    route('GET /api/pathlume/coop/:partnerId/matches', { access: 'player' }, ({ player, params, query }) =>
-      pathlume
+    route('GET /api/pathlume/coop/:partnerId/matches', { access: 'player' }, ({ player, params, query }) => {
+      const cardOf = cardsFor(player)
+      return pathlume
         .matches(player, params.partnerId)
-        .slice(0, countOf(query, 'limit', 50))
+        .slice(0, countOf(query.get('limit'), 50))
         .flatMap(({ gameId, at }) => {
           const game = findGameById(gameId)
-          return game ? { gameId, gameType: 'EXTERNAL', matchedAt: at, game: cards(player, [game])[0] } : []
-        }),
-    ),
+          return game ? { gameId, gameType: 'EXTERNAL', matchedAt: at, game: cardOf(game) } : []
+        })
+    }),
     route('DELETE /api/pathlume/coop/:partnerId/matches/:gameId', { access: 'player' }, ({ player, params }) => {
       pathlume.removeMatch(player, params.partnerId, params.gameId)
     }),

@@ -4,7 +4,7 @@ import { Refusal, notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 import { acceptRequest } from './accept-request.ts'
-import type { Follow, Player, Viewer } from './records.ts'
+import type { Follow, FollowRequest, Player, Viewer } from './records.ts'
 
 /** Following, and what comes of it: two who follow each other are friends ("connections"). */
 export function followRoutes({ people, follows, clips, notifications, achievements }: Service): Route[] {
@@ -66,25 +66,25 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
     const friends = follows
       .friendsFor(viewer, ownerId)
       .filter(({ followedId }) => people.maySee(viewer, followedId))
-      .map(({ followedId, since }) => ({ ...people.card(followedId), since }))
-      .filter(({ displayName = '' }) => displayName.toLowerCase().includes(search))
-    if (query.get('sort') === 'NAME') friends.sort((a, b) => (a.displayName ?? '').localeCompare(b.displayName ?? ''))
+      .map(({ followedId, since }) => ({ ...people.ownerCard(followedId), since }))
+      .filter(({ displayName }) => displayName.toLowerCase().includes(search))
+    if (query.get('sort') === 'NAME') friends.sort((a, b) => a.displayName.localeCompare(b.displayName))
     if (query.get('sort') === 'MOST_SHARED_WITH') {
-      const shares = (userId = '') => clips.countShared(ownerId, userId)
+      const shares = (userId: string) => clips.countShared(ownerId, userId)
       friends.sort((a, b) => shares(b.userId) - shares(a.userId))
     }
     return pageOf(friends, query, ({ since, ...card }) => ({
       ...card,
       connectionId: [ownerId, card.userId].toSorted().join('~'),
-      bio: people.bioFor(viewer, card.userId ?? ''),
-      mutualConnectionCount: follows.mutualFriendCount(ownerId, card.userId ?? ''),
+      bio: people.bioFor(viewer, card.userId),
+      mutualConnectionCount: follows.mutualFriendCount(ownerId, card.userId),
       connectedAt: since,
     }))
   }
 
-  const requestView = (player: Player, userId: string, { requestId, since }: Follow) => ({
+  const requestView = (player: Player, userId: string, { requestId, since }: FollowRequest) => ({
     requestId,
-    ...people.card(userId),
+    ...people.ownerCard(userId),
     bio: people.bioFor(player, userId),
     createdAt: since,
     mutualConnectionCount: follows.mutualFriendCount(player.userId, userId),
@@ -100,9 +100,10 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
   ) {
     const search = (query.get('search') ?? '').toLowerCase()
     const found = rows.filter(
-      (row) => people.maySee(viewer, row[side]) && people.card(row[side])?.displayName.toLowerCase().includes(search),
+      (row) =>
+        people.maySee(viewer, row[side]) && people.ownerCard(row[side]).displayName.toLowerCase().includes(search),
     )
-    return pageOf(found, query, (row) => ({ ...people.card(row[side]), followedAt: row.since }))
+    return pageOf(found, query, (row) => ({ ...people.ownerCard(row[side]), followedAt: row.since }))
   }
 
   const batch = (player: Player, query: URLSearchParams) => {

@@ -1,6 +1,7 @@
+import type { PlayerSettings } from '../../../shared/service/account.ts'
 import type { Store } from '../data/store.ts'
 import { forbidden, notFound } from '../http/refusal.ts'
-import type { Block, Follow, Player, PlayerSettings, Viewer } from './records.ts'
+import type { Block, Follow, Player, Viewer } from './records.ts'
 import { sampleFollows } from './samples.ts'
 
 export type Follows = ReturnType<typeof createFollows>
@@ -23,7 +24,8 @@ export function createFollows({ store, now, settingsOf }: FollowsOptions) {
   const timestamp = () => new Date(now()).toISOString()
 
   const accepted = (test: (row: Follow) => boolean) => newestFirst(follows.filter((row) => !row.requestId && test(row)))
-  const open = (test: (row: Follow) => boolean) => newestFirst(follows.filter((row) => !!row.requestId && test(row)))
+  const open = (test: (row: Follow) => boolean) =>
+    newestFirst(follows.filter(test)).flatMap(({ requestId, ...row }) => (requestId ? { ...row, requestId } : []))
 
   const followersOf = (userId: string) => accepted(({ followedId }) => followedId === userId)
   const followedBy = (userId: string) => accepted(({ followerId }) => followerId === userId)

@@ -1,3 +1,4 @@
+import type { PlayerSettings } from '../../../shared/service/account.ts'
 import type { Store } from '../data/store.ts'
 import { notFound } from '../http/refusal.ts'
 import { accountsOf } from '../integrations/integrations.ts'
@@ -6,7 +7,7 @@ import type { Files } from '../media/files.ts'
 import type { Account } from '../sign-in/accounts.ts'
 import { ageOn, MINIMUM_AGE_YEARS } from './age.ts'
 import type { Follows } from './follows.ts'
-import { newPlayerSettings, type Player, type PlayerSettings, type Viewer } from './records.ts'
+import { newPlayerSettings, type Player, type Viewer } from './records.ts'
 import { sampleNewcomers } from './sample-newcomers.ts'
 import { samplePlayers } from './samples.ts'
 

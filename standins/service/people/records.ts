@@ -1,3 +1,4 @@
+import type { PlayerSettings, StreamerAnswer } from '../../../shared/service/account.ts'
 import type { IntegrationPlatform } from '../../../shared/integrations.ts'
 import type { LinkedAccount } from '../integrations/records.ts'
 
@@ -42,28 +43,13 @@ export interface UserTag {
 }
 
 export interface StreamerPrompt {
-  streamerPromptState: 'SNOOZED' | 'ACCEPTED' | 'DECLINED'
+  streamerPromptState: StreamerAnswer
   streamerPromptSnoozeCount: number
   streamerPromptSnoozedUntil: string | null
 }
 
 /** Who looks; undefined when signed out. */
 export type Viewer = Player | undefined
-
-export interface PlayerSettings {
-  privateAccount: boolean
-  sharedProfilePublic: boolean
-  hideFollowerCount: boolean
-  connectionPrivacy: 'VISIBLE_TO_ALL' | 'CONNECTIONS_ONLY' | 'HIDDEN'
-  shareConnectPrivacy: 'CONNECTIONS_ONLY' | 'NO_ONE'
-  autoDownloadSharedMobile: boolean
-  autoDownloadSharedDesktop: boolean
-  showCreatorPosts: boolean
-  showPronounsOnShared: boolean
-  showBadgesOnShared: boolean
-  /** Followers find the player's stream in their feeds. */
-  showLiveStream: boolean
-}
 
 export const newPlayerSettings: PlayerSettings = {
   privateAccount: false,
@@ -86,6 +72,7 @@ export interface Follow {
   /** A private player has yet to accept it. */
   requestId?: string | undefined
 }
+export type FollowRequest = Follow & { requestId: string }
 
 export interface Block {
   blockerId: string

@@ -71,8 +71,8 @@ export function userRoutes(service: Service): Route[] {
       if (!player) throw new Refusal(404, 'NO_PROFILE', 'This account has no profile yet')
       return profiles.me(player)
     }),
-    route('GET /api/users/exists/:name', { access: 'anyone', perMinute: 120 }, ({ params }) =>
-      people.isNameTaken(params.name),
+    route('GET /api/users/exists/:displayName', { access: 'anyone', perMinute: 120 }, ({ params }) =>
+      people.isNameTaken(params.displayName),
     ),
     route('POST /api/users', { access: 'account', body: newPlayer }, ({ account, player, body }) => {
       if (player) throw new Refusal(409, 'HAS_PROFILE', 'This account has a profile already')
@@ -133,7 +133,7 @@ export function userRoutes(service: Service): Route[] {
     route('DELETE /api/users/me/now-playing', { access: 'player' }, ({ player }) => profiles.nowPlaying.stop(player)),
 
     route('GET /api/users/me/blocked', { access: 'player' }, ({ player }) =>
-      follows.blockedBy(player).map(({ blockedId, since }) => ({ ...people.card(blockedId), blockedAt: since })),
+      follows.blockedBy(player).map(({ blockedId, since }) => ({ ...people.ownerCard(blockedId), blockedAt: since })),
     ),
     route('POST /api/users/:userId/block', { access: 'player' }, ({ params: { userId }, player }) => {
       if (!people.card(userId) || userId === player.userId) throw notFound('player')
@@ -149,7 +149,7 @@ export function userRoutes(service: Service): Route[] {
       ({ body }) => {
         const player = people.forSignIn().find((each) => isStaff('admin', each) === body.admin)
         if (!player) throw notFound('player')
-        const { accountId, email } = player
+        const { accountId, email = '' } = player
         const seconds = service.settings.tokenSeconds
         return {
           token: service.tokens.signAccess({ accountId, scope: 'openid profile email' }, seconds),

@@ -1,14 +1,8 @@
+import type { PlayerSettings } from '../../../shared/service/account.ts'
 import { pickSome } from '../data/sample-random.ts'
 import { findGame } from '../games/catalogue.ts'
 import { sampleAccountsOf } from '../integrations/samples.ts'
-import {
-  newPlayerSettings,
-  type ConsoleRole,
-  type Follow,
-  type Player,
-  type PlayerSettings,
-  type UserTag,
-} from './records.ts'
+import { newPlayerSettings, type ConsoleRole, type Follow, type Player, type UserTag } from './records.ts'
 
 interface Sample {
   name: string

@@ -2,16 +2,16 @@ import { pageOf } from '../http/paging.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 import { deletePlayer } from './delete-player.ts'
+import type { Player } from './records.ts'
 
 /** Players as staff find and change them. */
 export function staffUserRoutes(service: Service): Route[] {
   const { people, achievements, notifications, moderationLog } = service
 
-  const badgeRoute = (badge: 'verified' | 'developer') =>
-    route(`PATCH /api/management/users/:userId/${badge}`, { access: 'admin' }, ({ params, query }) => {
-      const { userId } = people.change(params, { [badge]: query.get(badge) === 'true' })
-      notifications.signal(userId, 'USER_UPDATED')
-    })
+  function change(params: Pick<Player, 'userId'>, badges: Partial<Pick<Player, 'verified' | 'developer'>>) {
+    people.change(params, badges)
+    notifications.signal(params.userId, 'USER_UPDATED')
+  }
 
   return [
     route('GET /api/users', { access: 'console' }, ({ query }) => {
@@ -19,8 +19,12 @@ export function staffUserRoutes(service: Service): Route[] {
       const found = people.cards().filter(({ displayName }) => !name || displayName.toLowerCase() === name)
       return pageOf(found, query, (card) => card)
     }),
-    badgeRoute('verified'),
-    badgeRoute('developer'),
+    route('PATCH /api/management/users/:userId/verified', { access: 'admin' }, ({ params, query }) =>
+      change(params, { verified: query.get('verified') === 'true' }),
+    ),
+    route('PATCH /api/management/users/:userId/developer', { access: 'admin' }, ({ params, query }) =>
+      change(params, { developer: query.get('developer') === 'true' }),
+    ),
     route('POST /api/management/users/:userId/game-jam-winner', { access: 'admin' }, ({ params }) =>
       achievements.award(people.find(params.userId), 'GAME_JAM_WINNER'),
     ),

@@ -168,8 +168,8 @@ export function publishingRoutes(service: Service): Route[] {
         return once(call, () => publishFromLibrary(call.player, cloudClipIds, fields))
       },
     ),
-    route('POST /api/posts/clip/library/:clipId', { access, body: postFields }, (call) =>
-      once(call, () => publishFromLibrary(call.player, [call.params.clipId], call.body)),
+    route('POST /api/posts/clip/library/:cloudClipId', { access, body: postFields }, (call) =>
+      once(call, () => publishFromLibrary(call.player, [call.params.cloudClipId], call.body)),
     ),
   ]
 }

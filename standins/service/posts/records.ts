@@ -1,13 +1,11 @@
+import type { ClipTag } from '../../../shared/clip-tags.ts'
+import type { ReactionKind } from '../../../shared/service/posts.ts'
 import type { Experience } from '../games/records.ts'
 import type { MediaKind } from '../media/records.ts'
 import type { Scan } from './scan.ts'
 
 /** Letters. */
 export const MAX_CAPTION = 2200
-
-/** What staff mark clips as, in the order in which a clip has them. */
-export const CLIP_TAGS = ['FUNNY', 'CRAZY', 'HOT_TOPIC', 'BRANDED'] as const
-export type ClipTag = (typeof CLIP_TAGS)[number]
 
 export interface Post {
   postId: string
@@ -32,7 +30,7 @@ export interface Post {
   readyAt?: number | undefined
   viewCount: number
   /** Kind of reaction by player. */
-  reactions: Readonly<Record<string, string>>
+  reactions: Readonly<Record<string, ReactionKind>>
   /** When each player reposted it. */
   reposts: Readonly<Record<string, string>>
   hiddenBy?: readonly string[]

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { ReactionKind } from '../../../shared/service/posts.ts'
 import { games } from '../games/catalogue.ts'
 import { gameView, postGameView } from '../games/views.ts'
 import { pageOf } from '../http/paging.ts'
@@ -20,7 +21,7 @@ export function postRoutes(service: Service): Route[] {
   const visibleOf = (userId: string, viewer: Viewer) =>
     posts.visibleTo(viewer).filter(({ authorId }) => authorId === userId)
 
-  function react(player: Player, postId: string, type: string | undefined) {
+  function react(player: Player, postId: string, type: ReactionKind | undefined) {
     const post = posts.findFor(player, postId)
     const { [player.userId]: before, ...others } = post.reactions
     const changed = posts.change(post, { reactions: type ? { ...others, [player.userId]: type } : others })
@@ -54,6 +55,7 @@ export function postRoutes(service: Service): Route[] {
   }
 
   const access = 'player'
+  const nothing = z.object({})
   return [
     route('GET /api/posts/me/stats', { access }, ({ player }) => {
       const own = visibleOf(player.userId, player)
@@ -108,8 +110,10 @@ export function postRoutes(service: Service): Route[] {
       clips.releaseFrom(post.postId)
       await uploads.discard(...post.media)
     }),
-    route('PATCH /api/posts/:postId/like', { access }, ({ player, params }) => react(player, params.postId, 'LIKE')),
-    route('PATCH /api/posts/:postId/unlike', { access }, ({ player, params }) =>
+    route('PATCH /api/posts/:postId/like', { access, body: nothing }, ({ player, params }) =>
+      react(player, params.postId, 'LIKE'),
+    ),
+    route('PATCH /api/posts/:postId/unlike', { access, body: nothing }, ({ player, params }) =>
       react(player, params.postId, undefined),
     ),
     route(
@@ -117,8 +121,10 @@ export function postRoutes(service: Service): Route[] {
       { access, body: z.object({ type: z.enum(REACTIONS) }) },
       ({ player, params, body }) => react(player, params.postId, body.type),
     ),
-    route('PATCH /api/posts/:postId/repost', { access }, ({ player, params }) => repost(player, params.postId, true)),
-    route('PATCH /api/posts/:postId/unrepost', { access }, ({ player, params }) =>
+    route('PATCH /api/posts/:postId/repost', { access, body: nothing }, ({ player, params }) =>
+      repost(player, params.postId, true),
+    ),
+    route('PATCH /api/posts/:postId/unrepost', { access, body: nothing }, ({ player, params }) =>
       repost(player, params.postId, false),
     ),
     route('GET /api/posts/:postId/reactions', { access: 'visitor' }, ({ player, params, query }) => {
@@ -127,7 +133,7 @@ export function postRoutes(service: Service): Route[] {
       const rows = Object.entries(reactions).filter(
         ([userId, type]) => (!wanted || type === wanted) && people.maySee(player, userId),
       )
-      return pageOf(rows, query, ([userId, reactionType]) => ({ user: people.card(userId), reactionType }))
+      return pageOf(rows, query, ([userId, reactionType]) => ({ user: people.ownerCard(userId), reactionType }))
     }),
     route('POST /api/posts/:postId/views', { access }, ({ player, params }) => {
       const post = posts.findFor(player, params.postId)

@@ -1,8 +1,9 @@
+import { CLIP_TAGS } from '../../../shared/clip-tags.ts'
 import { chance, pick, pickSome } from '../data/sample-random.ts'
 import { findGame } from '../games/catalogue.ts'
 import { gameNameOf, posterOfFilm, sampleFilms, sizeOfFilm } from '../media/sample-films.ts'
 import { idOf, samplePlayerIds } from '../people/samples.ts'
-import { CLIP_TAGS, type Post, type PostMedia } from './records.ts'
+import type { Post, PostMedia } from './records.ts'
 import { scannedPosts } from './sample-scans.ts'
 import { samplePostId } from './sample-ids.ts'
 import { anyGameTitles, captions, titles } from './sample-titles.ts'
@@ -184,7 +185,7 @@ function samplePost(post: PostSample, number: number, now: number): Post {
     scan: foundFriendly(createdAt),
     clipTags: sampleTags(number),
     viewCount: post.views,
-    reactions: Object.fromEntries((post.likedBy ?? []).map((name) => [idOf(name), 'LIKE'])),
+    reactions: Object.fromEntries((post.likedBy ?? []).map((name) => [idOf(name), 'LIKE' as const])),
     reposts: {},
     crowd: { likes: post.likes, reposts: post.reposts },
   }
@@ -221,7 +222,7 @@ function sampleMedia(number: number, main: string): PostMedia[] {
 function sampleReactions(postId: string) {
   // Few posts are liked by many.
   const count = Math.floor(chance('liked', postId) ** 3 * samplePlayerIds.length * 0.9)
-  const kinds = ['LIKE', 'LIKE', 'LIKE', 'LIKE', 'FUNNY', 'FUNNY', 'SHOCKED', 'SAD']
+  const kinds = ['LIKE', 'LIKE', 'LIKE', 'LIKE', 'FUNNY', 'FUNNY', 'SHOCKED', 'SAD'] as const
   return Object.fromEntries(pickSome(samplePlayerIds, count, postId).map((id) => [id, pick(kinds, postId, id)]))
 }
 

@@ -1,13 +1,14 @@
 import { extname } from 'node:path'
 import { z } from 'zod'
 import { clipFileName } from '../../../shared/clip-file-name.ts'
+import { CLIP_TAGS } from '../../../shared/clip-tags.ts'
 import { asAttachment } from '../http/as-attachment.ts'
 import { pageOf, sorted } from '../http/paging.ts'
 import { notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import { sendFile } from '../http/send-file.ts'
 import type { Service } from '../topics.ts'
-import { CLIP_TAGS, type Post } from './records.ts'
+import type { Post } from './records.ts'
 import { reactionView } from './views.ts'
 
 const tagging = z.object({
@@ -24,7 +25,7 @@ export function staffClipRoutes({ posts, people, files, films }: Service): Route
 
   function view(post: Post) {
     const { postId, title, caption, createdAt, clipTags = [] } = post
-    const [author, video] = [people.card(post.authorId), videoOf(post)]
+    const [author, video] = [people.ownerCard(post.authorId), videoOf(post)]
     return {
       postId,
       title,
@@ -34,8 +35,8 @@ export function staffClipRoutes({ posts, people, files, films }: Service): Route
       likeCount: reactionView(post, undefined).likeCount,
       mediaUrl: video && files.address(video.file),
       posterUrl: video?.poster && files.address(video.poster),
-      authorDisplayName: author?.displayName,
-      authorProfilePictureUrl: author?.profilePictureLink,
+      authorDisplayName: author.displayName,
+      authorProfilePictureUrl: author.profilePictureLink,
     }
   }
 
@@ -70,7 +71,7 @@ export function staffClipRoutes({ posts, people, files, films }: Service): Route
       const video = post && videoOf(post)
       if (!video) throw notFound('clip')
       const name = clipFileName(
-        { ...post, authorDisplayName: people.card(post.authorId)?.displayName },
+        { ...post, authorDisplayName: people.ownerCard(post.authorId).displayName },
         extname(video.file),
       )
       await films.whenMade(video.file)

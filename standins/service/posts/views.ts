@@ -1,3 +1,4 @@
+import type { ReactionKind } from '../../../shared/service/posts.ts'
 import { talkView } from '../comments/views.ts'
 import { findGameById } from '../games/catalogue.ts'
 import { postGameView } from '../games/views.ts'
@@ -11,7 +12,7 @@ const LIKERS_SHOWN = 3
 /** The reactions and reposts of a post, as this viewer sees them. */
 export function reactionView({ reactions, reposts, crowd }: Post, viewer: Viewer) {
   const kinds = Object.values(reactions)
-  const reactionCounts: Record<string, number> = crowd.likes > 0 ? { LIKE: crowd.likes } : {}
+  const reactionCounts: Partial<Record<ReactionKind, number>> = crowd.likes > 0 ? { LIKE: crowd.likes } : {}
   for (const kind of kinds) reactionCounts[kind] = (reactionCounts[kind] ?? 0) + 1
   const viewerReaction = (viewer && reactions[viewer.userId]) ?? null
   return {
@@ -49,21 +50,23 @@ export function postView(topics: Topics, post: Post, viewer: Viewer) {
     postId: post.postId,
     slug: post.slug,
     postType: isWinCard(post) ? 'GAME_EVENT' : 'MEDIA',
-    author: people.card(post.authorId),
+    author: people.ownerCard(post.authorId),
     createdAt: post.createdAt,
     title: post.title,
     caption: post.caption,
     mentions: people.mentionedIn(`${post.title ?? ''} ${post.caption ?? ''}`),
     media: post.media.map((each) => mediaView(files, each)),
     game: gameView,
-    gameEvent: post.eventCategory && { ...gameView, eventCategory: post.eventCategory, meta: post.gameEventMeta },
+    gameEvent: post.eventCategory
+      ? { ...gameView, eventCategory: post.eventCategory, meta: post.gameEventMeta }
+      : undefined,
     ugc: post.ugc,
     status: posts.isHeld(post) ? 'HELD' : (posts.processingOf(post) ?? 'READY'),
     viewCount: post.viewCount,
     likerSample: Object.keys(post.reactions)
       .filter((userId) => people.maySee(viewer, userId))
       .slice(0, LIKERS_SHOWN)
-      .map(people.card),
+      .map(people.ownerCard),
     ...talkView(topics, { type: 'POST', id: post.postId }, viewer),
     ...reactionView(post, viewer),
   }

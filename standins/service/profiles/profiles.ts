@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { defined } from '../../../shared/defined.ts'
+import type { IntegrationPlatform } from '../../../shared/integrations.ts'
+import type { LinkIntegration, ProfileLink } from '../../../shared/service/profiles.ts'
 import type { Store } from '../data/store.ts'
 import { findGameById } from '../games/catalogue.ts'
 import { gameView } from '../games/views.ts'
@@ -30,6 +32,9 @@ interface ProfilesOptions {
 const headerViews = ({ headers }: ProfilePage) =>
   headers.map(({ requestKey: _key, ...header }, position) => ({ ...header, position }))
 
+const integrationOf = (account: IntegrationPlatform): LinkIntegration =>
+  account === 'epicgames' ? 'EPIC_GAMES' : (account.toUpperCase() as Uppercase<typeof account>)
+
 /** The profiles: how players arranged them, and what of them each viewer gets. */
 export function createProfiles(options: ProfilesOptions) {
   const { store, files, people, follows, liveStreams, integrations, now } = options
@@ -45,11 +50,11 @@ export function createProfiles(options: ProfilesOptions) {
   const pageOf = (userId: string): ProfilePage =>
     pages.get(userId) ?? { userId, links: [], headers: [], widgets: [], sharedBlocks: [] }
 
-  const linkView = ({ image, account, requestKey: _key, ...link }: Link) => ({
+  const linkView = ({ image, account, requestKey: _key, ...link }: Link): ProfileLink => ({
     ...link,
     imageUrl: image ? files.address(image) : null,
     source: account ? 'INTEGRATION' : 'MANUAL',
-    integration: account === 'epicgames' ? 'EPIC_GAMES' : (account?.toUpperCase() ?? null),
+    integration: account ? integrationOf(account) : null,
   })
 
   /** What even strangers see of a private player. */
@@ -126,7 +131,7 @@ export function createProfiles(options: ProfilesOptions) {
     email: player.email,
     birthDate: player.birthDate,
     locale: player.locale,
-    streamerPromptState: 'UNSEEN',
+    streamerPromptState: 'UNSEEN' as const,
     ...player.streamerPrompt,
   })
 

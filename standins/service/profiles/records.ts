@@ -1,4 +1,5 @@
 import type { IntegrationPlatform } from '../../../shared/integrations.ts'
+import type { SharedBlockLayout, WidgetLayout } from '../../../shared/service/profiles.ts'
 import type { ThemeFields } from './theme.ts'
 
 /** How a player has arranged their profile. What it shows comes from the topics that keep it. */
@@ -8,8 +9,8 @@ export interface ProfilePage {
   links: readonly Link[]
   headers: readonly LinkHeader[]
   theme?: StoredTheme | undefined
-  widgets: readonly WidgetPlace[]
-  sharedBlocks: readonly BlockPlace[]
+  widgets: readonly WidgetLayout[]
+  sharedBlocks: readonly SharedBlockLayout[]
   /** When a theme was last made from the player's words. */
   themeMadeAt?: string | undefined
 }
@@ -40,15 +41,6 @@ export interface LinkHeader {
   /** New linked accounts get their lines here. */
   holdsAccounts: boolean
   requestKey?: string | undefined
-}
-
-export interface BlockPlace {
-  widgetKey: string
-  displayOrder: number
-  hidden: boolean
-}
-export interface WidgetPlace extends BlockPlace {
-  size: 'SMALL' | 'LARGE'
 }
 
 export interface StoredTheme extends ThemeFields {

@@ -7,7 +7,7 @@ import { refuseForeign } from '../people/own.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { takePicture } from './take-picture.ts'
-import { FONTS, iconName } from './theme.ts'
+import { iconName, isFont } from './theme.ts'
 
 const TAG_COLORS = [
   'AMBER',
@@ -34,7 +34,7 @@ const tag = z.object({
   label: z.string().trim().min(1).max(8),
   colorKey: z.enum(TAG_COLORS).nullable().default('TEAL'),
   iconKey: iconName.nullable().default(null),
-  fontKey: z.enum(FONTS).nullable().default(null),
+  fontKey: z.string().refine(isFont, 'Not one of the fonts').nullable().default(null),
 })
 const visits = z.object({ visits: z.array(z.object({ targetUserId: z.string() })).max(200) })
 
@@ -49,7 +49,7 @@ export function profileRoutes(service: Service): Route[] {
     return profiles.me(changed)
   }
 
-  const pictureRoutes = ([path, field]: readonly [path: string, field: 'picture' | 'banner']) => [
+  const pictureRoutes = (path: 'profile-picture' | 'banner', field: 'picture' | 'banner') => [
     route(`PATCH /api/users/:userId/${path}`, { access: 'player' }, async ({ params: { userId }, player, form }) => {
       refuseForeign(player, userId)
       const picture = await takePicture(uploads, player, await form())
@@ -65,8 +65,8 @@ export function profileRoutes(service: Service): Route[] {
   ]
 
   return [
-    ...pictureRoutes(['profile-picture', 'picture']),
-    ...pictureRoutes(['banner', 'banner']),
+    ...pictureRoutes('profile-picture', 'picture'),
+    ...pictureRoutes('banner', 'banner'),
     route(
       'PATCH /api/users/:userId/favorite-game',
       { access: 'player', body: z.object({ externalGameId: z.string() }) },

@@ -1,9 +1,10 @@
+import type { WidgetKey, WidgetLayout } from '../../../shared/service/profiles.ts'
 import { chance } from '../data/sample-random.ts'
 import { sampleAccountsOf } from '../integrations/samples.ts'
 import { idOf, sampleFanIds } from '../people/samples.ts'
 import { plainLink, withAccountLines } from './account-lines.ts'
 import { themeOf } from './palette.ts'
-import type { Link, LinkHeader, ProfilePage, StoredTheme, Visit, WidgetPlace } from './records.ts'
+import type { Link, LinkHeader, ProfilePage, StoredTheme, Visit } from './records.ts'
 import type { ThemeFields } from './theme.ts'
 
 interface Sample {
@@ -314,13 +315,13 @@ const samples: Readonly<Record<string, Sample>> = {
 
 const LARGE = new Set(['LINKS', 'POSTS', 'YOUTUBE', 'STEAM'])
 
-const widgetsOf = (list = ''): WidgetPlace[] =>
+const widgetsOf = (list = ''): WidgetLayout[] =>
   list
     .split(' ')
     .filter(Boolean)
     .map((entry, displayOrder) => {
       const [widgetKey = '', size = LARGE.has(widgetKey) ? 'LARGE' : 'SMALL'] = entry.split('/')
-      return { widgetKey, displayOrder, size: size as WidgetPlace['size'], hidden: false }
+      return { widgetKey: widgetKey as WidgetKey, displayOrder, size: size as 'SMALL' | 'LARGE', hidden: false }
     })
 
 function linksOf(userId: string, list: Sample['links'] = []) {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-export const FONTS = [
+const FONTS = [
   'Uncut Sans',
   'JetBrains Mono',
   'Inter',
@@ -15,6 +15,8 @@ export const FONTS = [
   'Cinzel',
   'Pirata One',
 ] as const
+export const isFont = (name: string) => FONTS.some((font) => font === name)
+
 const ANIMATIONS = ['none', 'fade-in', 'slide-up', 'scale-in', 'blur-reveal', 'stagger-rise', 'glow-pulse'] as const
 
 /** Everybody who looks at a profile gets its theme into their styles: nothing but plain values is kept. */

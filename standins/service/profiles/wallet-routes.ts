@@ -1,18 +1,19 @@
+import { escapeMarkup } from '../../../shared/escape-markup.ts'
 import { renderSVG } from 'uqr'
 import { notFound } from '../http/refusal.ts'
 import { HANDLED, route, type Route } from '../http/router.ts'
-import { HEAD, html } from '../site/html.ts'
+import { HEAD } from '../site/html.ts'
 import type { Service } from '../topics.ts'
 
 const WALLETS = { 'wallet-pass': 'Apple Wallet', 'google-wallet-pass': 'Google Wallet' } as const
 
 const page = (title: string, content: string) => `${HEAD}
-<title>${html(title)} · Kestova</title>
+<title>${escapeMarkup(title)} · Kestova</title>
 </head>
 <body>
   <main class="landing">
     <img class="mark" src="/site/mark.svg" alt="Kestova">
-    <h1>${html(title)}</h1>${content}
+    <h1>${escapeMarkup(title)}</h1>${content}
   </main>
 </body>
 </html>`

@@ -72,8 +72,8 @@ export function createRenderQuotes({ store, renders, notifications }: QuotesOpti
       notifications.signal(player.userId, 'ASSISTANT_RENDER', { quoteId, stage: 'started' })
     },
     started(player: Player, quoteId: string) {
-      const { status, packId, format, clips } = findOwn(player, quoteId)
-      if (status === 'ASKED') throw notFound('render')
+      const { packId, format, clips } = findOwn(player, quoteId)
+      if (!packId || !format) throw notFound('render')
       return { packId, format, clips }
     },
     /** Begun while none of the player's computers listened. */

@@ -1,4 +1,4 @@
-import type { PackFormat } from '../../../shared/style-packs/pack.ts'
+import type { StartedQuote } from '../../../shared/service/renders.ts'
 import type { RenderJobRequest } from '../../../shared/style-packs/render-request.ts'
 
 type RequestedOverlay = RenderJobRequest['overlays'][number]
@@ -17,18 +17,10 @@ export interface RenderJob {
   createdAt: string
 }
 
-/** What an assistant has ordered for some of a player's clips. */
-export interface RenderQuote {
+/** What an assistant has ordered for some of a player's clips. Until it is begun, there is no template yet. */
+export interface RenderQuote extends Partial<StartedQuote> {
   quoteId: string
   ownerId: string
   status: 'ASKED' | 'STARTED' | 'ADOPTED'
-  packId?: string
-  format?: PackFormat
-  clips: readonly {
-    clipBasename: string
-    overlays: readonly { startSec: number; durationSec: number }[]
-    jobIds: readonly string[]
-    alreadyRendered: readonly string[]
-    sounds: readonly { url: string; startSec: number; playedSec: number; gain: number }[]
-  }[]
+  clips: StartedQuote['clips']
 }

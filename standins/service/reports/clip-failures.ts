@@ -6,7 +6,11 @@ import type { Player } from '../people/records.ts'
 import { sampleClipFailures } from './clip-failure-samples.ts'
 
 const logLine = z.object({ at: z.string(), level: z.string(), message: z.string() })
-const fact = <Type extends z.ZodType>(type: Type) => type.optional().catch(undefined)
+const fact = <Type extends z.ZodType>(type: Type) =>
+  z
+    .unknown()
+    .transform((value) => type.safeParse(value).data)
+    .optional()
 
 /** One clip that a desktop could not save, and how things stood there. What else it tells is kept, too. */
 const clipFailure = z.looseObject({

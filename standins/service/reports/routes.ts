@@ -16,7 +16,7 @@ const MAX_EVENTS_BYTES = 1024 * 1024
 /** What clients send for staff to read, and staff's way in. */
 export function reportRoutes(): Route[] {
   return [
-    route('GET /api/management', { access: 'console' }, ({ player }) => ({ role: player.consoleRole })),
+    route('GET /api/management', { access: 'console' }, ({ player: { consoleRole = '' } }) => ({ role: consoleRole })),
     // Events arrive as JSON, as text from a closing page, or not at all; nobody looks at them here.
     route('POST /analytics/:path*', { access: 'anyone' }, async ({ request }) => {
       await readBytes(request, MAX_EVENTS_BYTES)

@@ -11,11 +11,16 @@ import type { Service } from '../topics.ts'
 import type { Review } from './records.ts'
 import { reviewView } from './views.ts'
 
+const SHOPS = new Set(['STEAM', 'EPIC', 'NINTENDO', 'XBOX', 'PLAYSTATION', 'STANDALONE'])
+
 const opinion = z.object({
   rating: z.number().int().min(1).max(5),
   comment: z.string().trim().max(1000).optional(),
   /** Null: on none of them. */
-  playedOn: z.enum(['STEAM', 'EPIC', 'NINTENDO', 'XBOX', 'PLAYSTATION', 'STANDALONE']).nullish(),
+  playedOn: z
+    .string()
+    .refine((shop) => SHOPS.has(shop), 'No shop')
+    .nullish(),
 })
 
 /** Reviews, which the service's paths call ratings. */
@@ -41,23 +46,27 @@ export function reviewRoutes(service: Service): Route[] {
   }
 
   const access = 'player'
-  const game = '/api/ratings/external-game/:gameId'
+  const game = '/api/ratings/external-game/:externalGameId'
   return [
     route(`GET ${game}`, { access: 'visitor' }, ({ player, params, query }) =>
-      rowsOfPage(sorted(ofGame(params.gameId, player), query), query, 10).map(view),
+      rowsOfPage(sorted(ofGame(params.externalGameId, player), query), query, 10).map(view),
     ),
-    route(`GET ${game}/count`, { access: 'visitor' }, ({ player, params }) => ofGame(params.gameId, player).length),
+    route(
+      `GET ${game}/count`,
+      { access: 'visitor' },
+      ({ player, params }) => ofGame(params.externalGameId, player).length,
+    ),
     route(`GET ${game}/distribution`, { access: 'visitor' }, ({ player, params }) => {
-      const stars = ofGame(params.gameId, player).map(({ rating }) => rating)
+      const stars = ofGame(params.externalGameId, player).map(({ rating }) => rating)
       return Object.fromEntries([1, 2, 3, 4, 5].map((count) => [count, stars.filter((each) => each === count).length]))
     }),
     route(
       `GET ${game}/user-has-rated`,
       { access },
-      ({ player, params }) => reviews.writtenBy(player, params.gameId) !== undefined,
+      ({ player, params }) => reviews.writtenBy(player, params.externalGameId) !== undefined,
     ),
     route(`GET ${game}/current-user`, { access }, ({ player, params }) => {
-      const own = reviews.writtenBy(player, params.gameId)
+      const own = reviews.writtenBy(player, params.externalGameId)
       return own && view(own)
     }),
     route('GET /api/ratings/user/:userId', { access: 'visitor' }, ({ player, params, query }) =>

@@ -8,7 +8,7 @@ import type { Review } from './records.ts'
 export function reviewView({ files, people }: Pick<Service, 'files' | 'people'>, review: Review) {
   const { userId, externalGameId, requestKey: _, ...fields } = review
   const game = findGameById(externalGameId)
-  return { ...fields, user: people.card(userId), externalGame: game ? gameView(files, game) : null }
+  return { ...fields, user: people.ownerCard(userId), externalGame: game ? gameView(files, game) : null }
 }
 
 /** A review with the talk about it, as the feed and Explore list it. */

@@ -1,4 +1,5 @@
-import { HEAD, html } from '../site/html.ts'
+import { escapeMarkup } from '../../../shared/escape-markup.ts'
+import { HEAD } from '../site/html.ts'
 
 interface Choice {
   accountId: string
@@ -11,9 +12,9 @@ interface Choice {
 export function signInPage({ players, chosen }: { players: readonly Choice[]; chosen: string }): string {
   const row = ({ accountId, name, detail, picture }: Choice) => `
       <label class="player">
-        <input type="radio" name="account" value="${html(accountId)}"${accountId === chosen ? ' checked autofocus' : ''}>
-        ${picture ? `<img class="face" src="${html(picture)}" alt="">` : face(name)}
-        <span><b>${html(name)}</b><small>${html(detail)}</small></span>
+        <input type="radio" name="account" value="${escapeMarkup(accountId)}"${accountId === chosen ? ' checked autofocus' : ''}>
+        ${picture ? `<img class="face" src="${escapeMarkup(picture)}" alt="">` : face(name)}
+        <span><b>${escapeMarkup(name)}</b><small>${escapeMarkup(detail)}</small></span>
       </label>`
   const newPlayer = (value: string, name: string, detail: string) => `
       <label class="player">
@@ -55,7 +56,7 @@ export function errorPage(message: string): string {
   <main>
     <img class="mark" src="/site/mark.svg" alt="Kestova">
     <h1>This sign-in can’t go on</h1>
-    <p>${html(message)}. Go back to Kestova and start again.</p>
+    <p>${escapeMarkup(message)}. Go back to Kestova and start again.</p>
   </main>
 </body>
 </html>`

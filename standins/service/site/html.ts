@@ -7,8 +7,3 @@ export const HEAD = `<!doctype html>
 <link rel="icon" href="/site/mark.svg">
 <link rel="stylesheet" href="/site/theme.css">
 <link rel="stylesheet" href="/site/pages.css">`
-
-const escapes: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-
-/** Text as it stands in HTML, between tags or in quotes. */
-export const html = (text: string) => text.replaceAll(/[&<>"]/g, (sign) => escapes[sign] ?? sign)

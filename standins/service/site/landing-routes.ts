@@ -29,7 +29,7 @@ export const landingRoutes = ({ liveStreams, posts, people, files, now }: Servic
         posterUrl: film.poster && files.address(film.poster),
         caption: post.caption,
         likeCount: reactionView(post, undefined).likeCount,
-        author: people.card(post.authorId),
+        author: people.ownerCard(post.authorId),
       })),
     }
   }),

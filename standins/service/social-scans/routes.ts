@@ -67,13 +67,17 @@ export function socialScanRoutes({ store, files, clipMedia, now }: Service): Rou
         uploadUrl: files.uploadAddress(soundOf(id), 'audio/ogg', body.bytes, now() + ADDRESS_MS),
       })
     }),
-    route('POST /api/social-scans/:scanId/start', { access: 'player' }, async ({ player, params }) => {
-      const { id, state } = findOwn(player.userId, params.scanId)
-      if (state !== 'announced') return
-      if (!(await files.sizeOf(soundOf(id)))) throw new Refusal(409, 'NOT_UPLOADED', 'The sound has not arrived yet')
-      scans.change(id, { state: 'running' })
-      void run(id)
-    }),
+    route(
+      'POST /api/social-scans/:scanId/start',
+      { access: 'player', body: z.object({}) },
+      async ({ player, params }) => {
+        const { id, state } = findOwn(player.userId, params.scanId)
+        if (state !== 'announced') return
+        if (!(await files.sizeOf(soundOf(id)))) throw new Refusal(409, 'NOT_UPLOADED', 'The sound has not arrived yet')
+        scans.change(id, { state: 'running' })
+        void run(id)
+      },
+    ),
     route('GET /api/social-scans/:scanId', { access: 'player' }, ({ player, params }) => {
       const { id, state, error } = findOwn(player.userId, params.scanId)
       if (state === 'running') void run(id) // the service may have been restarted meanwhile

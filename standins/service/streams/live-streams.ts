@@ -47,7 +47,7 @@ export function createLiveStreams({ store, files, people }: { store: Store; file
         // Clients fill in the size that they need; the samples have one size.
         thumbnailUrl: `${files.address(picture)}&size={width}x{height}`,
         externalGameId: findGame(stream.gameName)?.externalGameId ?? null,
-        streamer: people.card(userId),
+        streamer: people.ownerCard(userId),
       }
     },
   }

@@ -1,3 +1,5 @@
+import type { ServerMoment, StreamSessionMoments } from '../../../shared/service/streams.ts'
+
 /** A broadcast and the moments in it that are worth a clip. */
 export interface StreamSession {
   sessionId: string
@@ -11,16 +13,10 @@ export interface StreamSession {
   status: 'RECORDING' | 'PROCESSING' | 'READY' | 'FAILED'
   gameNames: readonly string[]
   platform?: string | undefined
-  markerSyncStatus: string
+  markerSyncStatus: StreamSessionMoments['markerSyncStatus']
   moments: readonly StreamMoment[]
 }
 
-export interface StreamMoment {
-  externalId: string
-  /** From the start of the broadcast. */
-  offsetMs: number
-  source: string
-  kind: string
-  label: string | null
+export interface StreamMoment extends ServerMoment {
   payload?: string | undefined
 }

@@ -104,13 +104,17 @@ export function streamRoutes({ store }: Service): Route[] {
       sessions.put({ ...findOwn(player, params.sessionId), markerSyncStatus })
       return { markerSyncStatus }
     }),
-    route('POST /api/stream-sessions/:sessionId/twitch-archive', { access: 'player' }, ({ player, params }) => {
-      const { startedAt, endedAt, durationSec } = findOwn(player, params.sessionId)
-      if (!player.integrations['twitch']) return { status: 'NOT_LINKED' }
-      if (endedAt === undefined) return { status: 'LIVE' }
-      // Any number will do: the stand-in for Twitch has a video for each.
-      const videoId = String(Date.parse(startedAt))
-      return { status: 'FOUND', videoId, createdAt: startedAt, durationSec: durationSec ?? null }
-    }),
+    route(
+      'POST /api/stream-sessions/:sessionId/twitch-archive',
+      { access: 'player', body: z.object({}) },
+      ({ player, params }) => {
+        const { startedAt, endedAt, durationSec } = findOwn(player, params.sessionId)
+        if (!player.integrations['twitch']) return { status: 'NOT_LINKED' as const }
+        if (endedAt === undefined) return { status: 'LIVE' as const }
+        // Any number will do: the stand-in for Twitch has a video for each.
+        const videoId = String(Date.parse(startedAt))
+        return { status: 'FOUND' as const, videoId, createdAt: startedAt, durationSec: durationSec ?? null }
+      },
+    ),
   ]
 }

@@ -1,5 +1,5 @@
 import { brass, HALL, NOISE, notes, type Recipe, sweep, tone } from './recipes.ts'
-import type { SoundCategory } from './records.ts'
+import type { SoundCategory } from '../../../shared/style-packs/sound-categories.ts'
 
 /** The service's own sounds for templates, by the names that templates keep. */
 export const builtInSounds: Readonly<Record<string, Recipe & { category: SoundCategory }>> = {

@@ -1,8 +1,9 @@
 import { z } from 'zod'
 import { defined } from '../../../shared/defined.ts'
+import { SOUND_CATEGORIES } from '../../../shared/style-packs/sound-categories.ts'
 import { checkBody, reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
-import { type KestovaSound, SOUND_CATEGORIES } from './records.ts'
+import type { KestovaSound } from './records.ts'
 import { uploadIn } from './upload-in.ts'
 
 const MAX_SLUG = 64
@@ -20,26 +21,31 @@ const newSound = z.object({
 const change = z.object({ name, category, active: z.boolean() }).partial()
 
 /** The service's own sounds: for players to pick from, and for staff to keep. */
-export function kestovaSoundRoutes({ kestovaSounds, styleAssets, files }: Service): Route[] {
+export function kestovaSoundRoutes({ kestovaSounds, files }: Service): Route[] {
   const view = ({ file, place: _place, ...sound }: KestovaSound) => ({ ...sound, url: files.address(file) })
   const access = 'admin'
 
   return [
-    route('GET /api/kestova-sounds', { access: 'player' }, ({ player }) => {
+    route('GET /api/kestova-sounds', { access: 'player' }, () => {
       const sounds = kestovaSounds.all().filter(({ active }) => active)
       return {
         categories: SOUND_CATEGORIES.map((each) => ({
           category: each,
           sounds: sounds
             .filter((sound) => sound.category === each)
-            .map(({ slug }) => ({ slug, ...styleAssets.resolveSound(player, { kestovaSound: slug }) })),
+            .map(({ slug, durationMs, file, ...sound }) => ({
+              slug,
+              name: sound.name,
+              durationMs,
+              url: files.address(file),
+            })),
         })),
       }
     }),
     route('GET /api/management/kestova-sounds', { access }, () => kestovaSounds.all().map(view)),
     route('POST /api/management/kestova-sounds', { access }, async ({ form }) => {
       const body = await form()
-      const fields = Object.fromEntries(['slug', 'name', 'category'].map((key) => [key, body.get(key)]))
+      const fields = Object.fromEntries((['slug', 'name', 'category'] as const).map((key) => [key, body.get(key)]))
       return reply(201, view(await kestovaSounds.add(checkBody(newSound, fields), uploadIn(body))))
     }),
     route(

@@ -1,3 +1,5 @@
+import type { SoundCategory } from '../../../shared/style-packs/sound-categories.ts'
+
 /** A picture or a sound that a player has uploaded for templates. */
 export interface StyleAsset {
   id: string
@@ -17,9 +19,6 @@ export interface StyleAsset {
   publishedIn: readonly string[]
   createdAt: string
 }
-
-export const SOUND_CATEGORIES = ['MEME', 'HYPE', 'IMPACT', 'UI', 'OTHER'] as const
-export type SoundCategory = (typeof SOUND_CATEGORIES)[number]
 
 /** A sound of the service's own, for every player. */
 export interface KestovaSound {

@@ -32,11 +32,11 @@ export function styleAssetRoutes({ styleAssets, files, people, contentReports }:
       const sound = await styleAssets.addSound(player, uploadIn(body), body.get('shared') === 'true')
       return reply(201, view(sound))
     }),
-    route('PATCH /api/style-assets/:id', { access: 'player', body: change }, ({ player, params, body }) =>
-      view(styleAssets.change(player, params.id, body)),
+    route('PATCH /api/style-assets/:assetId', { access: 'player', body: change }, ({ player, params, body }) =>
+      view(styleAssets.change(player, params.assetId, body)),
     ),
-    route('DELETE /api/style-assets/:id', { access: 'player' }, ({ player, params }) =>
-      styleAssets.remove(player, params.id),
+    route('DELETE /api/style-assets/:assetId', { access: 'player' }, ({ player, params }) =>
+      styleAssets.remove(player, params.assetId),
     ),
     route('POST /api/style-assets/missing', { access: 'player', body: ids }, ({ player, body }) => ({
       missing: body.ids.filter((id) => !styleAssets.findImage(player.userId, id)),

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { extname } from 'node:path'
+import type { ResolvedSound } from '../../../shared/service/style-assets.ts'
 import type { SoundRef } from '../../../shared/style-packs/pack.ts'
 import { soundKey } from '../../../shared/style-packs/timing.ts'
 import type { Store } from '../data/store.ts'
@@ -104,7 +105,7 @@ export function createStyleAssets({ store, files, tool, kestovaSounds, now }: St
       return asset
     },
     /** Nothing for a sound that has gone, or is another player's. */
-    resolveSound({ userId }: Player, ref: SoundRef) {
+    resolveSound({ userId }: Player, ref: SoundRef): ResolvedSound | undefined {
       const key = soundKey(ref)
       if ('soundAssetId' in ref) {
         const sound = findUsable(userId, ref.soundAssetId, 'SOUND')

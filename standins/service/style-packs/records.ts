@@ -1,7 +1,6 @@
 import type { z } from 'zod'
+import type { PackVisibility, PreviewStatus } from '../../../shared/service/style-packs.ts'
 import type { stylePackSchema } from '../../../shared/style-packs/pack.ts'
-
-export type PackVisibility = 'PUBLIC' | 'UNLISTED' | 'PRIVATE'
 
 /** A template as its author wrote it, without what is left to the defaults. */
 export type PackDefinition = z.input<typeof stylePackSchema>
@@ -9,7 +8,7 @@ export type PackDefinition = z.input<typeof stylePackSchema>
 /** A demo clip in the template. */
 export interface PackPreview {
   demoClipId: string
-  status: 'PENDING' | 'READY' | 'FAILED'
+  status: PreviewStatus
   /** A picture that is there already; others are taken from the film. */
   poster?: string
 }

@@ -5,7 +5,7 @@ import { type StylePack, StylePackError, textOf, userFontIdOf } from '../../../s
 import { createOnce } from '../http/once.ts'
 import { pageOf } from '../http/paging.ts'
 import { Refusal } from '../http/refusal.ts'
-import { type Call, reply, type Reply, route, type Route } from '../http/router.ts'
+import { type Call, HANDLED, type Handled, reply, route, type Route, sendJson } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import { plainText } from '../search/plain-text.ts'
 import type { Service } from '../topics.ts'
@@ -22,17 +22,32 @@ const publishRequest = z.object({
 })
 const versionNumber = z.int().positive()
 
+const nothing = z.object({})
+
 const rejection = (message: string, path?: string) =>
-  reply(400, { code: 'STYLE_PACK_REJECTED', message, ...(path && { path }) })
+  new Refusal(400, 'STYLE_PACK_REJECTED', message, {}, path ? { path } : {})
 
 /** What players read of a refusal comes as plain text. */
-async function inWords<Answer>(work: () => Answer | Promise<Answer>): Promise<Answer | Reply> {
+async function inWords<Answer>(
+  { response }: Pick<Call, 'response'>,
+  work: () => Answer | Promise<Answer>,
+): Promise<Answer | Handled> {
   try {
     return await work()
   } catch (error) {
-    if (error instanceof Refusal && (error.status === 409 || error.status === 429))
-      return reply(error.status, error.message)
-    throw error
+    if (!(error instanceof Refusal && (error.status === 409 || error.status === 429))) throw error
+    sendJson(response, error.status, error.message)
+    return HANDLED
+  }
+}
+
+function read(source: string) {
+  try {
+    return parseStylePackDocument(source)
+  } catch (error) {
+    if (!(error instanceof StylePackError)) throw error
+    const [, path, message] = /^([\w.-]+): (.+)$/s.exec(error.issues[0] ?? '') ?? []
+    throw message ? rejection(message, path) : rejection(error.message)
   }
 }
 
@@ -69,30 +84,21 @@ export function stylePackRoutes(service: Service): Route[] {
     return [name, description, author, ...moments].some((text) => plainText(text).includes(wanted))
   }
 
-  /** What cannot be shown to others, by its place in the template. */
-  function findUnshareable(player: Player, pack: StylePack) {
+  /** Refuses what cannot be shown to others, by its place in the template. */
+  function refuseUnshareable(player: Player, pack: StylePack) {
     const ownFont = pack.elements.findIndex((element) => userFontIdOf(textOf(element)?.font ?? 'Inter') !== undefined)
-    if (ownFont >= 0) return rejection('Uploaded fonts can’t be published yet', `elements.${ownFont}.text.font`)
+    if (ownFont >= 0) throw rejection('Uploaded fonts can’t be published yet', `elements.${ownFont}.text.font`)
     const { images } = assetsOf(pack)
     if (images.some((id) => !styleAssets.findImage(player.userId, id)))
-      return rejection('One of its pictures is no longer there', 'elements')
+      throw rejection('One of its pictures is no longer there', 'elements')
     const lost = pack.sounds.findIndex(({ sound }) => !styleAssets.resolveSound(player, sound))
-    return lost >= 0 ? rejection('This sound is no longer there', `sounds.${lost}.sound`) : undefined
+    if (lost >= 0) throw rejection('This sound is no longer there', `sounds.${lost}.sound`)
   }
 
   async function publish(call: Call<string, 'player', z.infer<typeof publishRequest>>) {
     const { player, body: request } = call
-    let read
-    try {
-      read = parseStylePackDocument(request.source)
-    } catch (error) {
-      if (!(error instanceof StylePackError)) throw error
-      const [, path, message] = /^([\w.-]+): (.+)$/s.exec(error.issues[0] ?? '') ?? []
-      return message ? rejection(message, path) : rejection(error.message)
-    }
-    const { pack, document } = read
-    const unshareable = findUnshareable(player, pack)
-    if (unshareable) return unshareable
+    const { pack, document } = read(request.source)
+    refuseUnshareable(player, pack)
     const definition = document.toJS({ maxAliasCount: 0 }) as PackDefinition
     const published = await once(call, () => stylePacks.publish(player, pack, { ...request, definition }))
     return reply(201, detail(player, published))
@@ -117,28 +123,34 @@ export function stylePackRoutes(service: Service): Route[] {
     route('GET /api/style-packs/:packId/versions', { access: 'visitor' }, ({ player, params }) =>
       versionList(stylePacks.findFor(player, params.packId), player),
     ),
-    route('POST /api/style-packs', { access, body: publishRequest }, (call) => inWords(() => publish(call))),
+    route('POST /api/style-packs', { access, body: publishRequest }, (call) => inWords(call, () => publish(call))),
     route(
       'POST /api/style-packs/:packId/save',
       { access, body: z.object({ versionNumber: versionNumber.optional() }), perMinute: 60 },
-      ({ player, params, body }) =>
-        inWords(() => detail(player, stylePacks.save(player, params.packId, body.versionNumber))),
+      (call) =>
+        inWords(call, () => {
+          const { player, params, body } = call
+          return detail(player, stylePacks.save(player, params.packId, body.versionNumber))
+        }),
     ),
     route('DELETE /api/style-packs/:packId/save', { access }, ({ player, params }) =>
       stylePacks.unsave(player, params.packId),
     ),
-    route('POST /api/style-packs/:packId/fork', { access, perMinute: 20 }, (call) =>
-      inWords(async () => {
+    route('POST /api/style-packs/:packId/fork', { access, body: nothing, perMinute: 20 }, (call) =>
+      inWords(call, async () => {
         const { player, params } = call
         return reply(201, detail(player, await once(call, () => stylePacks.fork(player, params.packId))))
       }),
     ),
-    route('PATCH /api/style-packs/:packId', { access, body: z.object({ visibility }) }, ({ player, params, body }) =>
-      inWords(() => detail(player, stylePacks.setVisibility(player, params.packId, body.visibility))),
+    route('PATCH /api/style-packs/:packId', { access, body: z.object({ visibility }) }, (call) =>
+      inWords(call, () => {
+        const { player, params, body } = call
+        return detail(player, stylePacks.setVisibility(player, params.packId, body.visibility))
+      }),
     ),
     route(
       'POST /api/style-packs/:packId/versions/:versionNumber/preview-retry',
-      { access, perMinute: 10 },
+      { access, body: nothing, perMinute: 10 },
       ({ player, params }) =>
         detail(player, stylePacks.retryPreviews(player, params.packId, Number(params.versionNumber))),
     ),

@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { messageOf } from '../../../shared/message-of.ts'
+import type { PackVisibility } from '../../../shared/service/style-packs.ts'
 import { type StylePack, validateStylePack } from '../../../shared/style-packs/pack.ts'
 import type { Store } from '../data/store.ts'
 import { notFound, Refusal } from '../http/refusal.ts'
@@ -12,7 +13,7 @@ import type { Renders } from '../renders/renders.ts'
 import type { StyleAssets } from '../style-assets/style-assets.ts'
 import { demoClipFor } from './demo-clips.ts'
 import { createPreviews, previewFile } from './previews.ts'
-import type { PackDefinition, PackPreview, PackVersion, PackVisibility, SharedPack } from './records.ts'
+import type { PackDefinition, PackPreview, PackVersion, SharedPack } from './records.ts'
 import { sampleStylePacks } from './samples.ts'
 
 interface StylePacksOptions {

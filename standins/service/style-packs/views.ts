@@ -1,3 +1,4 @@
+import type { PreviewStatus } from '../../../shared/service/style-packs.ts'
 import { stylePackSchema } from '../../../shared/style-packs/pack.ts'
 import { gameNameOf } from '../media/sample-films.ts'
 import type { Viewer } from '../people/records.ts'
@@ -24,7 +25,7 @@ function posterOf({ files }: Topics, version: PackVersion | undefined) {
   return version && ready && files.address(posterFile(version, ready))
 }
 
-function previewStatusOf({ previews }: PackVersion) {
+function previewStatusOf({ previews }: PackVersion): PreviewStatus {
   if (previews.some(({ status }) => status === 'FAILED')) return 'FAILED'
   return previews.some(({ status }) => status === 'PENDING') ? 'PENDING' : 'READY'
 }
@@ -65,6 +66,13 @@ function forkView(topics: Topics, { forkedFrom }: SharedPack, viewer: Viewer) {
   }
 }
 
+function versionView(version: PackVersion, now: number) {
+  const { versionId, versionNumber, createdAt, previewsBegunAt } = version
+  const previewStatus = previewStatusOf(version)
+  const previewStale = previewStatus === 'PENDING' && Date.parse(previewsBegunAt) < now - STALE_MS
+  return { versionId, versionNumber, createdAt, previewStatus, previewStale }
+}
+
 /** A template with everything that its page shows. */
 export function packDetail(topics: Topics, pack: SharedPack, viewer: Viewer) {
   const { people, stylePacks, styleAssets, files, now } = topics
@@ -74,25 +82,18 @@ export function packDetail(topics: Topics, pack: SharedPack, viewer: Viewer) {
   const common = { packId, name: nameOf(pack), owner, visibility, savedVersionNumber }
   if (stylePacks.isRemoved(pack)) {
     const nothing = { listedVersionNumber: null, saveCount: 0, forkCount: 0, previews: [] }
-    return { ...common, ...nothing, status: 'REMOVED', ...(owner && { sourcePackId }) }
+    return { ...common, ...nothing, status: 'REMOVED' as const, ...(owner && { sourcePackId }) }
   }
   const version = owner ? versions.at(-1) : listedVersion(pack)
   const definition = version?.definition ?? pack.draftDefinition
   const parsed = definition && stylePackSchema.parse(definition)
   const images = parsed ? assetsOf(parsed).images.flatMap((id) => styleAssets.findImage(ownerId, id) ?? []) : []
-  const previewStatus = version && previewStatusOf(version)
   return {
     ...common,
-    status: 'ACTIVE',
+    status: 'ACTIVE' as const,
     description: definition?.description,
     ...(owner && { sourcePackId, latestVersionNumber: versions.at(-1)?.versionNumber ?? null }),
-    version: version && {
-      versionId: version.versionId,
-      versionNumber: version.versionNumber,
-      createdAt: version.createdAt,
-      previewStatus,
-      previewStale: previewStatus === 'PENDING' && Date.parse(version.previewsBegunAt) < now() - STALE_MS,
-    },
+    version: version && versionView(version, now()),
     listedVersionNumber: listedVersion(pack)?.versionNumber ?? null,
     saveCount: saveCountOf(pack),
     forkCount: stylePacks.forksOf(pack),
@@ -150,7 +151,7 @@ export function ownPack(topics: Topics, pack: SharedPack, viewer: Viewer) {
     sourcePackId: pack.sourcePackId,
     name: nameOf(pack),
     visibility: pack.visibility,
-    status: topics.stylePacks.isRemoved(pack) ? 'REMOVED' : 'ACTIVE',
+    status: topics.stylePacks.isRemoved(pack) ? ('REMOVED' as const) : ('ACTIVE' as const),
     latestVersionNumber: latest?.versionNumber ?? null,
     latestSourceHash: latest?.sourceHash ?? null,
     latestPreviewStatus: latest ? previewStatusOf(latest) : null,

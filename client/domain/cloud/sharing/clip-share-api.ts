@@ -1,27 +1,22 @@
-import { api, authJsonConfig, path, withRequestKey } from '../../../core/service/http.ts'
+import type { ShareResult } from '../../../../shared/service/clips.ts'
+import { ask } from '../../../core/service/ask.ts'
 import { orNull, retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { beginAttempt } from '../../../core/session/attempts.ts'
 
+export type { ShareResult } from '../../../../shared/service/clips.ts'
+
 export const MAX_SHARE_RECIPIENTS = 10
 
-/** Everybody whom a clip was sent to stands in one of these lists, by user id. */
-export interface ShareResult {
-  readonly delivered: readonly string[]
-  /** Those who take no clips, or not from this player. */
-  readonly ineligible: readonly string[]
-  readonly alreadyHeld: readonly string[]
-}
+const RESULT = { delivered: [], ineligible: [], alreadyHeld: [] } as const
 
 /** Sends a cloud clip to other players. Answers null where it failed. */
 export const cloudClipShareApi = () => ({
   async share(cloudClipId: string, recipientIds: readonly string[]): Promise<ShareResult | null> {
     // Asked once more, the service would only say that they have the clip.
     const { requestKey, end } = beginAttempt(`share ${cloudClipId} ${recipientIds}`, recipientIds)
-    const options = withRequestKey(authJsonConfig(), requestKey)
+    const question = { cloudClipId, body: { recipientIds } }
     const result = await orNull(
-      retryOnceWhenLost(() =>
-        api.post<ShareResult>(path`/api/cloud-clips/${cloudClipId}/share`, { recipientIds }, options),
-      ),
+      retryOnceWhenLost(() => ask('POST /api/cloud-clips/:cloudClipId/share', question, { requestKey, needs: RESULT })),
       'Failed to share a cloud clip:',
     )
     if (result) end()
@@ -30,7 +25,7 @@ export const cloudClipShareApi = () => ({
   /** Who has the clip already. */
   recipients: (cloudClipId: string) =>
     orNull(
-      api.get<{ recipientIds: readonly string[] }>(path`/api/cloud-clips/${cloudClipId}/recipients`, authJsonConfig()),
+      ask('GET /api/cloud-clips/:cloudClipId/recipients', { cloudClipId }, { needs: { recipientIds: [] } }),
       'Failed to load the recipients of a cloud clip:',
     ),
 })

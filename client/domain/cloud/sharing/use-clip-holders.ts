@@ -1,25 +1,25 @@
-import { ref, shallowRef, watch } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
+import { useRead } from '../../../core/service/use-read.ts'
 import { cloudClipShareApi } from './clip-share-api.ts'
 
 /** Who has a clip already: it isn't sent to them again. */
 export function useClipHolders(cloudClipId: () => string | null | undefined) {
-  const holders = shallowRef<ReadonlySet<string>>(new Set())
-  /** The service didn't say. */
-  const areUnknown = ref(false)
-  const add = (userIds: readonly string[]) => (holders.value = new Set([...holders.value, ...userIds]))
-
-  watch(
-    cloudClipId,
-    async (id) => {
-      holders.value = new Set()
-      areUnknown.value = false
-      const answer = id ? await cloudClipShareApi().recipients(id) : { recipientIds: [] }
-      if (id !== cloudClipId()) return
-      areUnknown.value = answer === null
-      add(answer?.recipientIds ?? [])
+  const read = useRead(
+    async () => {
+      const id = cloudClipId()
+      const known = id ? await cloudClipShareApi().recipients(id) : { recipientIds: [] }
+      return known ? { status: 'ok' as const, data: known.recipientIds } : { status: 'error' as const }
     },
-    { immediate: true },
+    { by: cloudClipId },
   )
+  /** Those to whom it went since. */
+  const added = shallowRef<readonly string[]>([])
+  watch(cloudClipId, () => (added.value = []))
 
-  return { holders, areUnknown, add }
+  return {
+    holders: computed<ReadonlySet<string>>(() => new Set([...(read.data ?? []), ...added.value])),
+    /** The service didn't say. */
+    areUnknown: computed(() => read.status === 'error'),
+    add: (userIds: readonly string[]) => (added.value = [...added.value, ...userIds]),
+  }
 }

@@ -40,7 +40,9 @@ const overlaid = (below: KnownArt, above: KnownArt): KnownArt => ({
 function artIn(answers: Readonly<Record<string, GameMatch>>): KnownArt {
   const pick = (kind: 'iconUrl' | 'storeImageUrl') =>
     Object.fromEntries(
-      Object.entries(answers).flatMap(([name, match]) => (match[kind] ? [[normalizeGameName(name), match[kind]]] : [])),
+      Object.entries(answers).flatMap(([name, match]) =>
+        match?.[kind] ? [[normalizeGameName(name), match[kind]]] : [],
+      ),
     ) as ArtAddresses
   return { icons: pick('iconUrl'), covers: pick('storeImageUrl') }
 }

@@ -1,16 +1,16 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef } from 'vue'
+import { createSpacedQueue } from '../../../core/service/spaced-queue.ts'
 import { useGuestGate } from '../../../core/session/guest-gate.ts'
 import { onSessionEnd } from '../../../core/session/teardown.ts'
-import { createSpacedQueue } from '../../../core/service/spaced-queue.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { getAppI18n } from '../../../i18n/index.ts'
-import { uploadMediaType } from '../../captures/upload-files.ts'
-import { usePostFlowStore } from '../../posts/post-flow.ts'
 import { canPostCloudClip, type CloudClip } from '../../cloud/cloud-clip.ts'
 import { MAX_CLIP_SEC } from '../../cloud/cloud-limits.ts'
+import { usePostFlowStore } from '../../posts/post-flow.ts'
 import { filmLength } from './film-length.ts'
 import { uploadFileToCloud, type WebUpload } from './send-file.ts'
+import { uploadMediaType } from './upload-files.ts'
 
 /** A film may be as much longer than it says. */
 const LENGTH_TOLERANCE_SEC = 1

@@ -1,10 +1,12 @@
 import { promiseTimeout } from '@vueuse/core'
-import { defined } from '../../../../shared/defined.ts'
 import type { UploadResult } from '../../../../shared/records/library.ts'
+import type { CloudClip, SentClip } from '../../../../shared/service/clips.ts'
 import { getBridge } from '../../../core/build.ts'
+import { ask } from '../../../core/service/ask.ts'
 import { fetchWithProgress } from '../../../core/service/fetch-with-progress.ts'
-import { authJsonConfig, failureText, httpStatusOf, isRateLimited, longTimeoutApi } from '../../../core/service/http.ts'
+import { failureText, httpStatusOf, isRateLimited, LONG_TIMEOUT_MS } from '../../../core/service/http.ts'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
+import { CLIP, useCloudClipApi } from '../../cloud/cloud-clip-api.ts'
 import {
   contentHash,
   dropStagedUpload,
@@ -13,9 +15,7 @@ import {
   uploadFileName,
   uploadMediaType,
   uploadOrigin,
-} from '../../captures/upload-files.ts'
-import { useCloudClipApi } from '../../cloud/cloud-clip-api.ts'
-import type { CloudClip } from '../../cloud/cloud-clip.ts'
+} from './upload-files.ts'
 
 type UploadPhase = 'presign' | 'transfer' | 'commit'
 
@@ -33,13 +33,6 @@ export interface UploadOptions {
   durationSec?: number | undefined
   signal?: AbortSignal | undefined
   onProgress?: ((sent: number, total: number) => void) | undefined
-}
-
-interface Announced {
-  alreadyInLibrary?: string
-  uploadId?: string
-  uploadUrl?: string
-  contentType?: string
 }
 
 /** The host's word for a file that lies on no disk, such as a picture dragged from a web page. */
@@ -82,11 +75,11 @@ async function transfer(
 }
 
 /** The service may ask to wait a moment, so many times. */
-async function commit(body: object, signal: AbortSignal | undefined): Promise<WebUpload> {
+async function commit(body: SentClip, signal: AbortSignal | undefined): Promise<WebUpload> {
   for (let retries = 0; ; retries += 1) {
     try {
       const clip = await retryOnceWhenLost(() =>
-        longTimeoutApi.post<CloudClip>('/api/cloud-clips/commit', body, authJsonConfig()),
+        ask('POST /api/cloud-clips/commit', { body }, { timeoutMs: LONG_TIMEOUT_MS, needs: CLIP }),
       )
       return { status: 'uploaded', clip }
     } catch (error) {
@@ -102,21 +95,18 @@ async function sendFromPage(file: File, contentType: string, options: UploadOpti
   const hash = await contentHash(file)
   if (signal?.aborted) return { status: 'aborted' }
 
-  let announced: Announced
-  try {
-    announced = await longTimeoutApi.post<Announced>(
-      '/api/cloud-clips/presign',
-      defined({
-        filename: uploadFileName(filename || file.name || 'upload', contentType),
-        contentType,
-        sizeBytes: file.size,
-        contentHash: hash,
-      }),
-      authJsonConfig(),
-    )
-  } catch (error) {
-    return refused(error, 'presign')
+  const body = {
+    filename: uploadFileName(filename || file.name || 'upload', contentType),
+    contentType,
+    sizeBytes: file.size,
+    contentHash: hash,
   }
+  const announced = await ask(
+    'POST /api/cloud-clips/presign',
+    { body },
+    { timeoutMs: LONG_TIMEOUT_MS, needs: {} },
+  ).catch((error: unknown) => refused(error, 'presign'))
+  if ('status' in announced) return announced
   const { alreadyInLibrary, uploadId, uploadUrl } = announced
   if (alreadyInLibrary) return { status: 'already-in-library', cloudClipId: alreadyInLibrary }
   if (!uploadId || !uploadUrl || !announced.contentType) return { status: 'failed', phase: 'presign' }
@@ -125,8 +115,7 @@ async function sendFromPage(file: File, contentType: string, options: UploadOpti
     const outcome = signal?.aborted ? 'failed' : await transfer(file, address, type, options)
     if (signal?.aborted) return { status: 'aborted' }
     if (outcome === 'failed') return { status: 'failed', phase: 'transfer' }
-    const facts = { uploadId: id, origin: uploadOrigin(), contentHash: hash, title, capturedAt, durationSec }
-    return commit(defined(facts), signal)
+    return commit({ uploadId: id, origin: uploadOrigin(), contentHash: hash, title, capturedAt, durationSec }, signal)
   }
   const result = await finish(uploadId, uploadUrl, announced.contentType)
   if (result.status !== 'uploaded') void dropStagedUpload(uploadId)

@@ -65,7 +65,12 @@ test('files go up one after another, and what arrived is told once', async () =>
   let number = 0
   const service = fakeService({
     [PRESIGN]: announced,
-    [COMMIT]: () => ({ cloudClipId: `c${++number}`, mediaKind: 'IMAGE' }),
+    [COMMIT]: () => ({
+      cloudClipId: `c${++number}`,
+      clipUrl: 'https://files/c.png',
+      createdAt: '2026-05-02',
+      mediaKind: 'IMAGE',
+    }),
   })
   const uploads = useContentUploadStore()
   uploads.add([fileWith('a.png'), fileWith('notes'), fileWith('b.jpg'), fileWith('c.png')])

@@ -108,7 +108,7 @@ test('a card that was scrolled away comes back with its slide and the caption th
 
   // Saved while the card goes once more.
   const post = back.props('post')
-  service.answers['PATCH /api/posts/p1'] = { postId: 'p1', caption: 'Half a thou' }
+  service.answers['PATCH /api/posts/p1'] = { ...post, caption: 'Half a thou' }
   page
     .getByText('Save caption')
     .element()

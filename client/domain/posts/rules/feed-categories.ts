@@ -1,12 +1,15 @@
-/** What players may choose to see in their feed, in the order in which it is offered. */
-export const FEED_CATEGORIES = [
+import type { FeedCategory } from '../../../../shared/service/feed.ts'
+
+export type { FeedCategory } from '../../../../shared/service/feed.ts'
+
+/** In the order in which they are offered. */
+export const FEED_CATEGORIES: readonly FeedCategory[] = [
   'GAME_RECOMMENDATIONS',
   'CLIPS_AND_SNIPS',
   'PRICE_ALERTS',
   'ARTICLES_AND_NEWS',
   'PLAYLISTS_AND_REVIEWS',
-] as const
-export type FeedCategory = (typeof FEED_CATEGORIES)[number]
+]
 
 export const feedCategoryIcons: Readonly<Record<FeedCategory, string>> = {
   GAME_RECOMMENDATIONS: 'tabler-sparkles',

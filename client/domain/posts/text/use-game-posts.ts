@@ -1,5 +1,7 @@
-import { ref, watch } from 'vue'
+import { computed } from 'vue'
 import { cachedRead } from '../../../core/service/cached-read.ts'
+import { unlessNull } from '../../../core/service/quiet.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import type { Post } from '../post.ts'
 import { usePostsApi } from '../posts-api.ts'
@@ -12,26 +14,20 @@ const SHOWN = 3
 export function useGamePosts(post: () => Post) {
   const session = useAuthenticationStore()
   const api = usePostsApi()
-  const posts = ref<readonly Post[]>([])
+  const hashtag = () => post().game?.hashtag
 
-  async function read(hashtag: string) {
-    const answer = await api.getPostsByHashtag(hashtag, 0, READ)
-    return answer.status === 'ok' ? answer.data.content : undefined
+  async function find(tag: string) {
+    const answer = await api.getPostsByHashtag(tag, 0, READ)
+    return answer.status === 'ok' ? answer.data.content : null
   }
 
-  watch(
-    () => [post().postId, post().game?.hashtag] as const,
-    async ([postId, hashtag], _, onCleanup) => {
-      let isCurrent = true
-      onCleanup(() => (isCurrent = false))
-      posts.value = []
-      if (!hashtag) return
-      const found = await cachedRead(session.currentUser?.userId, `posts of #${hashtag}`, () => read(hashtag))
-      if (!isCurrent || !found) return
-      posts.value = found.filter((other) => other.postId !== postId && postPreviewImage(other)).slice(0, SHOWN)
-    },
-    { immediate: true },
-  )
+  async function findOnce() {
+    const tag = hashtag()
+    return tag ? cachedRead(session.currentUser?.userId, `posts of #${tag}`, () => find(tag)) : []
+  }
+  const read = useRead(() => unlessNull(findOnce()), { by: hashtag })
 
-  return posts
+  return computed(() =>
+    (read.data ?? []).filter((other) => other.postId !== post().postId && postPreviewImage(other)).slice(0, SHOWN),
+  )
 }

@@ -1,62 +1,70 @@
-import {
-  api,
-  authJsonConfig,
-  authMultipartConfig,
-  longTimeoutApi,
-  path,
-  withRequestKey,
-} from '../../../core/service/http.ts'
-import { unlessGone } from '../../../core/service/quiet.ts'
+import type { LinkBody } from '../../../../shared/service/profiles.ts'
+import { ask } from '../../../core/service/ask.ts'
+import { LONG_TIMEOUT_MS } from '../../../core/service/http.ts'
+import { logged, unlessGone } from '../../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../../core/service/spaced-queue.ts'
-import type { LinkHeader, ProfileLink } from './profile-links.ts'
+
+export type { LinkBody } from '../../../../shared/service/profiles.ts'
 
 const IMAGE_GAP_MS = 1000
 const inTurn = createSpacedQueue(IMAGE_GAP_MS)
 
-/** What players say of a link themselves; its picture follows on its own. */
-export type LinkBody = Required<
-  Pick<
-    ProfileLink,
-    | 'linkName'
-    | 'linkAddress'
-    | 'type'
-    | 'code'
-    | 'iconMode'
-    | 'iconKey'
-    | 'color'
-    | 'showOnProfile'
-    | 'showOnShared'
-    | 'headerId'
-  >
->
+const LINK = { linkId: '', linkName: '', linkAddress: '' } as const
 
 /** The links of the signed-in player. Every call fails with what the service said; what is made is made once a key. */
 export const linksApi = {
-  addLink: (userId: string, link: LinkBody, key: string) =>
-    api.post<ProfileLink>(path`/api/links/${userId}/user-links`, link, withRequestKey(authJsonConfig(), key)),
+  addLink: (userId: string, link: LinkBody, requestKey: string) =>
+    logged(
+      ask('POST /api/links/:userId/user-links', { userId, body: link }, { requestKey, needs: LINK }),
+      'Error adding link:',
+    ),
   updateLink: (userId: string, linkId: string, link: LinkBody) =>
-    api.patch<ProfileLink>(path`/api/links/${userId}/user-links/${linkId}`, link, authJsonConfig()),
+    logged(
+      ask('PATCH /api/links/:userId/user-links/:linkId', { userId, linkId, body: link }, { needs: LINK }),
+      'Error updating link:',
+    ),
   removeLink: (userId: string, linkId: string) =>
-    unlessGone(api.delete(path`/api/links/${userId}/user-links/${linkId}`, authJsonConfig())),
-  uploadImage(userId: string, linkId: string, image: Blob, fileName: string) {
-    const form = new FormData()
-    form.append('file', image, fileName)
-    const address = path`/api/links/${userId}/user-links/${linkId}/image`
-    return inTurn(() => longTimeoutApi.patch<ProfileLink>(address, form, authMultipartConfig()))
-  },
+    logged(unlessGone(ask('DELETE /api/links/:userId/user-links/:linkId', { userId, linkId })), 'Error removing link:'),
+  uploadImage: (userId: string, linkId: string, image: Blob, fileName: string) =>
+    logged(
+      inTurn(() =>
+        ask(
+          'PATCH /api/links/:userId/user-links/:linkId/image',
+          { userId, linkId, form: { file: new File([image], fileName, { type: image.type }) } },
+          { needs: LINK, timeoutMs: LONG_TIMEOUT_MS },
+        ),
+      ),
+      'Error uploading link image:',
+    ),
   removeImage: (userId: string, linkId: string) =>
-    api.delete<ProfileLink>(path`/api/links/${userId}/user-links/${linkId}/image`, authJsonConfig()),
+    logged(
+      ask('DELETE /api/links/:userId/user-links/:linkId/image', { userId, linkId }, { needs: LINK }),
+      'Error removing link image:',
+    ),
   pinFeatured: (userId: string, linkId: string) =>
-    api.post(path`/api/links/${userId}/user-links/${linkId}/featured`, {}, authJsonConfig()),
+    logged(ask('POST /api/links/:userId/user-links/:linkId/featured', { userId, linkId }), 'Error pinning link:'),
   unpinFeatured: (userId: string, linkId: string) =>
-    api.delete(path`/api/links/${userId}/user-links/${linkId}/featured`, authJsonConfig()),
-  createHeader: (userId: string, name: string, key: string) =>
-    api.post<LinkHeader>(path`/api/links/${userId}/link-headers`, { name }, withRequestKey(authJsonConfig(), key)),
+    logged(ask('DELETE /api/links/:userId/user-links/:linkId/featured', { userId, linkId }), 'Error unpinning link:'),
+  createHeader: (userId: string, name: string, requestKey: string) =>
+    logged(
+      ask(
+        'POST /api/links/:userId/link-headers',
+        { userId, body: { name } },
+        { requestKey, needs: { linkHeaderId: '' } },
+      ),
+      'Error adding link header:',
+    ),
   renameHeader: (userId: string, headerId: string, name: string) =>
-    api.patch(path`/api/links/${userId}/link-headers/${headerId}`, { name }, authJsonConfig()),
+    logged(
+      ask('PATCH /api/links/:userId/link-headers/:headerId', { userId, headerId, body: { name } }),
+      'Error renaming link header:',
+    ),
   removeHeader: (userId: string, headerId: string) =>
-    unlessGone(api.delete(path`/api/links/${userId}/link-headers/${headerId}`, authJsonConfig())),
+    logged(
+      unlessGone(ask('DELETE /api/links/:userId/link-headers/:headerId', { userId, headerId })),
+      'Error removing link header:',
+    ),
   /** All links in their order, group by group; those without a header first. */
   reorder: (userId: string, groups: readonly { headerId: string | null; linkIds: readonly string[] }[]) =>
-    api.patch(path`/api/links/${userId}/user-links/order`, { groups }, authJsonConfig()),
+    logged(ask('PATCH /api/links/:userId/user-links/order', { userId, body: { groups } }), 'Error ordering links:'),
 }

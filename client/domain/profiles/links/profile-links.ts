@@ -1,49 +1,10 @@
+import type { LinkHeader, ProfileLink } from '../../../../shared/service/profiles.ts'
 import { normalizeLink } from '../../../core/navigation/external-links.ts'
+
+export type { LinkHeader, LinkIntegration, ProfileLink } from '../../../../shared/service/profiles.ts'
 
 /** The two forms in which a profile shows: the whole one, and the narrow one behind its share link. */
 export type ProfileView = 'profile' | 'shared'
-
-export type LinkIntegration =
-  | 'DISCORD'
-  | 'EPIC_GAMES'
-  | 'STEAM'
-  | 'XBOX'
-  | 'MINECRAFT'
-  | 'ROBLOX'
-  | 'ITCHIO'
-  | 'TWITCH'
-  | 'YOUTUBE'
-
-/** A line in a profile's list of links. What is missing has its usual value. */
-export interface ProfileLink {
-  readonly linkId: string
-  readonly linkName: string
-  /** A web address, or a name to copy. */
-  readonly linkAddress: string
-  /** A code is copied, and then its shop opened. */
-  readonly type?: 'LINK' | 'CODE'
-  readonly code?: string | null
-  readonly iconMode?: 'BRAND' | 'ICON' | 'IMAGE'
-  /** In the icon library, without its prefix. */
-  readonly iconKey?: string | null
-  readonly color?: string | null
-  readonly imageUrl?: string | null
-  readonly showOnProfile?: boolean
-  readonly showOnShared?: boolean
-  /** At most one is. */
-  readonly featured?: boolean
-  readonly headerId?: string | null
-  /** The service keeps a line for every linked account. */
-  readonly source?: 'MANUAL' | 'INTEGRATION'
-  readonly integration?: LinkIntegration | null
-}
-
-export interface LinkHeader {
-  readonly linkHeaderId: string
-  readonly name: string
-  readonly position: number
-  readonly holdsAccounts?: boolean
-}
 
 export interface LinkGroup {
   readonly header: LinkHeader | undefined

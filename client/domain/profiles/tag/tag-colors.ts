@@ -1,5 +1,9 @@
+import type { TagColor } from '../../../../shared/service/profiles.ts'
+
+export type { TagColor } from '../../../../shared/service/profiles.ts'
+
 /** Ground and words of the chips that players carry beside their names, in the order in which they choose. */
-export const TAG_COLORS = {
+export const TAG_COLORS: Readonly<Record<TagColor, readonly [ground: string, words: string]>> = {
   AMBER: ['#f59e0b', '#451a03'],
   ORANGE: ['#f97316', '#431407'],
   RED: ['#ef4444', '#fef2f2'],
@@ -18,8 +22,7 @@ export const TAG_COLORS = {
   GREEN: ['#22c55e', '#f0fdf4'],
   LIME: ['#84cc16', '#1a2e05'],
   SLATE: ['#475569', '#f8fafc'],
-} as const
-export type TagColor = keyof typeof TAG_COLORS
+}
 
 export const DEFAULT_TAG_COLOR: TagColor = 'TEAL'
 export const isTagColor = (key: unknown): key is TagColor => typeof key === 'string' && Object.hasOwn(TAG_COLORS, key)

@@ -1,8 +1,9 @@
 import { onScopeDispose, watch, type Ref } from 'vue'
+import type { ProfileAnimation } from '../../../../shared/service/profiles.ts'
 import { isHexColor } from './colors.ts'
 
 interface Entrance {
-  readonly key: string
+  readonly key: ProfileAnimation
   /** Of its texts, under `pages.profileTheme.animations`. */
   readonly text: string
   readonly icon: string

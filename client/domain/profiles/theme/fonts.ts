@@ -1,5 +1,7 @@
+import type { ProfileFont } from '../../../../shared/service/profiles.ts'
+
 /** The fonts among which players choose for their profiles and tags, with what stands in until they are there. */
-const FONTS: Readonly<Record<string, string>> = {
+const FONTS: Readonly<Record<ProfileFont, string>> = {
   'Uncut Sans': 'sans-serif',
   'JetBrains Mono': 'monospace',
   Inter: 'sans-serif',
@@ -14,12 +16,12 @@ const FONTS: Readonly<Record<string, string>> = {
   Cinzel: 'serif',
   'Pirata One': 'cursive',
 }
-export const DEFAULT_FONT = 'Uncut Sans'
-export const PROFILE_FONTS: readonly string[] = Object.keys(FONTS)
+export const DEFAULT_FONT: ProfileFont = 'Uncut Sans'
+export const PROFILE_FONTS = Object.keys(FONTS) as readonly ProfileFont[]
 
 /** For CSS. A font that nobody knows is the usual one. */
 export function fontStackOf(key: string | null | undefined): string {
-  const font = key && Object.hasOwn(FONTS, key) ? key : DEFAULT_FONT
+  const font = PROFILE_FONTS.find((each) => each === key) ?? DEFAULT_FONT
   return `'${font}', ${FONTS[font]}`
 }
 

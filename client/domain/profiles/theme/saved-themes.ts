@@ -1,81 +1,106 @@
 import { defineStore } from 'pinia'
-import { ref, shallowRef } from 'vue'
+import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { api, authJsonConfig, path, withRequestKey } from '../../../core/service/http.ts'
-import { unlessGone } from '../../../core/service/quiet.ts'
+import type { SavedTheme, ThemeLooks } from '../../../../shared/service/profiles.ts'
+import { ask } from '../../../core/service/ask.ts'
+import type { ReadResult } from '../../../core/service/page.ts'
+import { isGone, logged, readResult } from '../../../core/service/quiet.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
-import { onSessionEnd } from '../../../core/session/teardown.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { Profile } from '../profile.ts'
-import { copyableTheme, type ProfileTheme } from './theme.ts'
+import { copyableTheme } from './theme.ts'
+
+export type { SavedTheme } from '../../../../shared/service/profiles.ts'
 
 export const MAX_SAVED_THEMES = 20
 
-export interface SavedTheme {
-  readonly savedProfileThemeId: string
-  readonly name: string
-  readonly theme: ProfileTheme
-}
+const SAVED_THEME = { savedProfileThemeId: '', name: '', theme: {} } as const
 
-const addressOf = (userId: string) => path`/api/users/${userId}/profile/saved-themes`
-
-/** The themes that the signed-in player has put aside. Every call fails with what the service said. */
+/**
+ * The themes that the signed-in player has put aside. Deleting one answers false when it may still be there; every other
+ * change fails with what the service said.
+ */
 export const useSavedThemes = defineStore('saved-profile-themes', () => {
-  const themes = shallowRef<readonly SavedTheme[]>([])
-  const loadedFor = ref<string>()
-  /** Goes up with every change, so that a list that was on its way then is read again. */
-  let changes = 0
+  const session = useAuthenticationStore()
+  const read = useRead(readOwn, { isLazy: true })
 
-  function forget() {
-    changes++
-    themes.value = []
-    loadedFor.value = undefined
+  async function readOwn(): Promise<ReadResult<readonly SavedTheme[]>> {
+    const userId = session.currentUser?.userId
+    if (!userId) return { status: 'ok', data: [] }
+    const themes = ask('GET /api/users/:userId/profile/saved-themes', { userId }, { needs: [SAVED_THEME] })
+    return readResult(themes, 'Error loading saved themes:')
   }
-  onSessionEnd('saved profile themes', forget)
+
+  function change(update: (themes: readonly SavedTheme[]) => readonly SavedTheme[]) {
+    if (read.data) read.put(update(read.data))
+    else if (read.status === 'loading') void read.refresh()
+  }
 
   function keep(saved: SavedTheme) {
-    changes++
     const isSame = ({ savedProfileThemeId }: SavedTheme) => savedProfileThemeId === saved.savedProfileThemeId
-    themes.value = themes.value.some(isSame)
-      ? themes.value.map((each) => (isSame(each) ? saved : each))
-      : [...themes.value, saved]
+    change((themes) => (themes.some(isSame) ? themes.map((each) => (isSame(each) ? saved : each)) : [...themes, saved]))
     return saved
   }
 
   /** What failed last, and its key: when only the answer was lost, trying again brings no second theme. */
   let failed = { wish: '', key: '' }
-  async function postOnce<Answer>(address: string, body: object) {
-    const wish = JSON.stringify([address, body])
+  async function once<Answer>(wished: readonly unknown[], make: (requestKey: string) => Promise<Answer>) {
+    const wish = JSON.stringify(wished)
     const key = failed.wish === wish ? failed.key : crypto.randomUUID()
     failed = { wish, key }
-    const answer = await api.post<Answer>(address, body, withRequestKey(authJsonConfig(), key))
+    const answer = await make(key)
     failed = { wish: '', key: '' }
     return answer
   }
 
-  async function load(userId: string): Promise<void> {
-    if (loadedFor.value === userId) return
-    const before = changes
-    const list = await api.get<readonly SavedTheme[]>(addressOf(userId), authJsonConfig())
-    if (before !== changes) return load(userId)
-    themes.value = list
-    loadedFor.value = userId
-  }
-
   return {
-    themes,
-    load,
-    create: async (userId: string, name: string, theme: ProfileTheme) =>
-      keep(await postOnce<SavedTheme>(addressOf(userId), { name, theme })),
-    update: async (userId: string, id: string, change: Pick<SavedTheme, 'name' | 'theme'>) =>
-      keep(await api.patch<SavedTheme>(`${addressOf(userId)}${path`/${id}`}`, change, authJsonConfig())),
-    async remove(userId: string, id: string) {
-      await unlessGone(api.delete(`${addressOf(userId)}${path`/${id}`}`, authJsonConfig()))
-      changes++
-      themes.value = themes.value.filter(({ savedProfileThemeId }) => savedProfileThemeId !== id)
+    themes: computed(() => read.data ?? []),
+    status: computed(() => read.status),
+    load: async () => read.status === 'ok' || read.load(),
+    create: async (userId: string, name: string, theme: ThemeLooks) =>
+      keep(
+        await logged(
+          once([userId, name, theme], (requestKey) =>
+            ask(
+              'POST /api/users/:userId/profile/saved-themes',
+              { userId, body: { name, theme } },
+              { requestKey, needs: SAVED_THEME },
+            ),
+          ),
+          'Error saving theme:',
+        ),
+      ),
+    update: async (userId: string, themeId: string, { name, theme }: Pick<SavedTheme, 'name' | 'theme'>) =>
+      keep(
+        await logged(
+          ask(
+            'PATCH /api/users/:userId/profile/saved-themes/:themeId',
+            { userId, themeId, body: { name, theme } },
+            { needs: SAVED_THEME },
+          ),
+          'Error updating theme:',
+        ),
+      ),
+    async remove(userId: string, themeId: string) {
+      const isDeleted = await isGone(
+        ask('DELETE /api/users/:userId/profile/saved-themes/:themeId', { userId, themeId }),
+        'Error deleting theme:',
+      )
+      if (isDeleted) change((themes) => themes.filter(({ savedProfileThemeId }) => savedProfileThemeId !== themeId))
+      return isDeleted
     },
     async importYaml(userId: string, yaml: string) {
-      const { theme } = await postOnce<{ theme: SavedTheme }>(`${addressOf(userId)}/import`, { yaml })
+      const { theme } = await logged(
+        once([userId, yaml], (requestKey) =>
+          ask(
+            'POST /api/users/:userId/profile/saved-themes/import',
+            { userId, body: { yaml } },
+            { requestKey, needs: { theme: SAVED_THEME } },
+          ),
+        ),
+        'Error importing theme:',
+      )
       return keep(theme)
     },
   }

@@ -1,64 +1,10 @@
+import type { CornerStyle, GridStyle, ProfileTheme } from '../../../../shared/service/profiles.ts'
 import { isHexColor, mixColors } from './colors.ts'
 
-/** The order in which a profile's boxes stand. */
-export const GRID_STYLES = ['BENTO', 'RAIL', 'UNIFORM'] as const
-export type GridStyle = (typeof GRID_STYLES)[number]
-export const CORNER_STYLES = ['SHARP', 'SOFT', 'ROUND'] as const
-export type CornerStyle = (typeof CORNER_STYLES)[number]
+export type { CornerStyle, GridStyle, ProfileTheme } from '../../../../shared/service/profiles.ts'
 
-type Colors =
-  | 'pageBackgroundSolidColor'
-  | 'pageBackgroundGradientColorStart'
-  | 'pageBackgroundGradientColorEnd'
-  | 'pageCardBackground'
-  | 'pageCardBorder'
-  | 'pageCardTextColor'
-  | 'contentCardBackground'
-  | 'contentCardBorder'
-  | 'contentCardTextColor'
-  | 'contentCardSecondaryColor'
-  | 'contentCardAccentColor'
-  | 'contentCardIconColor'
-  | 'contentCardPrimaryColor'
-  | 'tabBackground'
-  | 'tabHoverBackground'
-  | 'tabActiveBackground'
-  | 'tabBorderColor'
-  | 'tabTextColor'
-  | 'tabHoverTextColor'
-  | 'tabActiveTextColor'
-  | 'layoutHeaderBackground'
-  | 'layoutHeaderBorder'
-  | 'layoutContentBackground'
-  | 'layoutContentBorder'
-  | 'layoutTextColor'
-  | 'avatarBorderColor'
-
-/** What a theme says of the looks of a profile; whatever it leaves out is as in our own. */
-interface ThemeLooks extends Partial<Record<Colors, string | null>> {
-  readonly pageBackgroundType?: 'solid' | 'gradient' | null
-  readonly pageBackgroundGradientType?: string | null
-  readonly pageBackgroundGradientAngle?: string | null
-  readonly pageCardBorderSize?: string | null
-  readonly pageCardBorderStyle?: string | null
-  readonly avatarBorderSize?: string | null
-  readonly avatarBorderStyle?: string | null
-  readonly avatarBorderRadius?: string | null
-  readonly cornerStyle?: CornerStyle | null
-  readonly customFont?: string | null
-  readonly customAnimation?: string | null
-}
-
-/** A theme as the service keeps it with a profile. Anybody may have written it: only `themeTokens` brings it on a page. */
-export interface ProfileTheme extends ThemeLooks {
-  readonly profileThemeId?: string
-  readonly createdAt?: string
-  readonly updatedAt?: string
-  /** These three belong to the profile's layout. */
-  readonly gridStyle?: GridStyle | null
-  readonly hideRatingsTab?: boolean | null
-  readonly hidePlaylistsTab?: boolean | null
-}
+export const GRID_STYLES: readonly GridStyle[] = ['BENTO', 'RAIL', 'UNIFORM']
+export const CORNER_STYLES: readonly CornerStyle[] = ['SHARP', 'SOFT', 'ROUND']
 
 export interface Palette {
   readonly page: string

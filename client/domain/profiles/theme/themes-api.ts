@@ -1,25 +1,28 @@
-import { api, authJsonConfig, longTimeoutApi, path } from '../../../core/service/http.ts'
+import type { ThemeFields, ThemeWish } from '../../../../shared/service/profiles.ts'
+import { ask } from '../../../core/service/ask.ts'
+import { LONG_TIMEOUT_MS } from '../../../core/service/http.ts'
 import { logged } from '../../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../../core/service/spaced-queue.ts'
-import type { ProfileTheme } from './theme.ts'
+
+export type { ThemeWish } from '../../../../shared/service/profiles.ts'
 
 const CHANGE_GAP_MS = 250
 const inTurn = createSpacedQueue(CHANGE_GAP_MS)
 
-export interface ThemeWish {
-  readonly colorMode: 'LIGHT' | 'DARK'
-  readonly notes?: string
-  /** A game that the theme takes after. */
-  readonly externalGameId?: string
-}
-
 /** The theme of the signed-in player's profile. Every call fails with what the service said. */
 export const profileThemeApi = {
-  update: (userId: string, changes: ProfileTheme) =>
-    inTurn(() => api.patch<ProfileTheme>(path`/api/users/${userId}/profile/theme`, changes, authJsonConfig())),
+  update: (userId: string, changes: ThemeFields) =>
+    logged(
+      inTurn(() => ask('PATCH /api/users/:userId/profile/theme', { userId, body: changes }, { needs: {} })),
+      'Error updating profile theme:',
+    ),
   generate: (userId: string, wish: ThemeWish) =>
     logged(
-      longTimeoutApi.post<ProfileTheme>(path`/api/users/${userId}/profile/theme/generate`, wish, authJsonConfig()),
+      ask(
+        'POST /api/users/:userId/profile/theme/generate',
+        { userId, body: wish },
+        { needs: {}, timeoutMs: LONG_TIMEOUT_MS },
+      ),
       'Error generating profile theme:',
     ),
 }

@@ -7,7 +7,15 @@ import { testI18n } from '../../../test/i18n.ts'
 import ReviewEditorWindow from './ReviewEditorWindow.vue'
 
 const saltmere = { externalGameId: 'g1', name: 'Saltmere', source: 'STANDALONE', platforms: [] }
-const review = { ratingId: 'r1', rating: 4, comment: 'Salty', playedOn: 'STEAM', externalGame: saltmere }
+const review = {
+  ratingId: 'r1',
+  rating: 4,
+  comment: 'Salty',
+  playedOn: 'STEAM',
+  createdAt: '2026-03-01T12:00:00Z',
+  user: { userId: 'me', displayName: 'me' },
+  externalGame: saltmere,
+}
 const OWN = 'GET /api/ratings/external-game/g1/current-user'
 const READ = 'GET /api/ratings/slug/r1'
 const SAVE = 'PATCH /api/ratings/r1'

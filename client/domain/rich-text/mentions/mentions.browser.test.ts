@@ -16,7 +16,7 @@ const users = ['okto_9', 'J. Okta', 'okra'].map((displayName) => ({ userId: disp
 
 test.each([1280, 390])('people are offered in a dialog, which outlives their list, %i px wide', async (width) => {
   await page.viewport(width, 800)
-  fakeService({ 'GET /api/search/global?query=ok': { users } })
+  fakeService({ 'GET /api/search/global?query=ok': { users, posts: [], playlists: [], reviews: [], hashtags: [] } })
   const text = ref('')
   const Screen = defineComponent(() => {
     const field = shallowRef<HTMLTextAreaElement | null>(null)

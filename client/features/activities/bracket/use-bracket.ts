@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
-import { createTurns } from '../../../core/service/turns.ts'
+import { createQueue } from '../../../../shared/turns.ts'
+import { retryOnceWhenLost, settled, type NothingToShow } from '../../../core/service/quiet.ts'
+import { useRead, type Read } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useActivitiesApi } from '../../../domain/activities/activities-api.ts'
@@ -8,6 +9,11 @@ import type { Activity } from '../../../domain/activities/activity.ts'
 import { type Bracket, type BracketMatch, useBracketApi } from '../../../domain/activities/bracket.ts'
 import { isFilled, keepMatches, readyMatchCount, slotsOf, undoesLaterResults, viewerPath } from './bracket-model.ts'
 import { useBracketWords } from './use-bracket-words.ts'
+
+interface Tournament {
+  readonly activity: Activity
+  readonly bracket: Bracket
+}
 
 /** A tournament as one viewer sees it, and as its host runs it. */
 export function useBracket(idOrSlug: string) {
@@ -17,38 +23,33 @@ export function useBracket(idOrSlug: string) {
   const toast = useKestovaToast()
   const { word, matchLabel, nextRound } = useBracketWords()
 
-  const status = ref<'loading' | 'error' | 'ready'>('loading')
-  const activity = shallowRef<Activity>()
-  const bracket = shallowRef<Bracket>()
-  const pending = ref(0)
-
-  const inTurn = createTurns()
-  /** Every answer holds the whole bracket. */
-  const show = (call: () => Promise<Bracket>) =>
-    inTurn(async () => (bracket.value = keepMatches(bracket.value, await call())))
-
-  async function load() {
-    status.value = 'loading'
-    try {
-      const { id } = (activity.value = await activities.getActivity(idOrSlug))
-      await show(() => api.getBracket(id))
-      status.value = 'ready'
-    } catch {
-      status.value = 'error'
-    }
+  const read: Read<Tournament, NothingToShow> = useRead(() => settled(readTournament()))
+  async function readTournament(): Promise<Tournament> {
+    const activity = await activities.getActivity(idOrSlug)
+    return { activity, bracket: await api.getBracket(activity.id) }
   }
-  void load()
+  const bracket = computed(() => read.data?.bracket)
+
+  const pending = ref(0)
+  const inTurn = createQueue()
+  /** Every answer holds the whole bracket. */
+  const send = (call: (activityId: string) => Promise<Bracket>, { activity }: Tournament) =>
+    inTurn(async () => {
+      const answer = await retryOnceWhenLost(() => call(activity.id))
+      const changed = keepMatches(bracket.value, answer)
+      read.put({ activity, bracket: changed })
+      return changed
+    })
 
   async function change(call: (activityId: string) => Promise<Bracket>, done: (changed: Bracket) => string) {
-    const tournament = activity.value
-    if (!tournament || !bracket.value?.viewerCanReportResults) return
+    if (!read.data?.bracket.viewerCanReportResults) return
     pending.value++
     try {
-      toast.showSuccess(done(await show(() => retryOnceWhenLost(() => call(tournament.id)))))
+      toast.showSuccess(done(await send(call, read.data)))
     } catch {
       toast.showError(word('toast.failed'))
       // Results from another window may be the reason: without them, it would fail again and again.
-      void show(() => api.getBracket(tournament.id)).catch(() => {})
+      void read.refresh()
     } finally {
       pending.value--
     }
@@ -60,7 +61,7 @@ export function useBracket(idOrSlug: string) {
       (id) => api.reportResult(id, match.id, winnerId),
       (changed) => {
         if (match.roundIndex === changed.roundCount - 1)
-          return word('toast.wonTournament', { name, tournament: activity.value?.title })
+          return word('toast.wonTournament', { name, tournament: read.data?.activity.title })
         if (match.winnerParticipantId) return word('toast.changed', { name })
         return word('toast.advanced', { name, next: nextRound(changed, match) })
       },
@@ -77,10 +78,10 @@ export function useBracket(idOrSlug: string) {
   const question = shallowRef<{ readonly about: 'reset' | 'correction'; deed(): Promise<void> }>()
 
   return reactive({
-    status,
-    activity,
+    hasFailed: computed(() => !read.data && read.status !== 'loading'),
+    activity: computed(() => read.data?.activity),
     bracket,
-    load,
+    load: read.load,
     path: computed(() =>
       bracket.value ? viewerPath(bracket.value, session.currentUser?.userId) : { role: 'spectator' as const },
     ),

@@ -1,21 +1,23 @@
 import { computed, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { useRequireAuth } from '../../../core/session/require-auth.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
-import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
+import { useActivitiesApi, type Application } from '../../../domain/activities/activities-api.ts'
 import { activityEvents } from '../../../domain/activities/activity-events.ts'
-import type { Activity, ActivityQuestion } from '../../../domain/activities/activity.ts'
+import type { Activity, ActivityQuestion, MembershipStatus } from '../../../domain/activities/activity.ts'
 import { keepFocus } from '../../../widgets/overlay/focus-moves.ts'
+import type { ActivityDetail } from './use-activity-detail.ts'
 
 export interface Answer extends ActivityQuestion {
   answer: string
 }
 
 /** The viewer's own place in an activity: asked for, applied for and given back. */
-export function useMembership(activity: () => Activity, address: string) {
+export function useMembership(activity: () => Activity, detail: ActivityDetail, address: string) {
   const { t } = useI18n()
   const word = (key: string) => t(`pages.activities.detail.${key}`)
-  const activities = useActivitiesStore()
+  const api = useActivitiesApi()
   const toast = useKestovaToast()
   const requireAuth = useRequireAuth()
 
@@ -23,6 +25,17 @@ export function useMembership(activity: () => Activity, address: string) {
   /** Those of the open application. */
   const answers = ref<Answer[]>()
   const isUnanswered = ref(false)
+
+  /** The new place holds though the activity can't be read anew. */
+  function take(viewerStatus: MembershipStatus | null) {
+    detail.put({ ...activity(), viewerStatus })
+    return detail.refresh()
+  }
+  async function enter(id: string, application?: Application) {
+    const { status } = await retryOnceWhenLost(() => api.joinActivity(id, application))
+    await take(status)
+    return status
+  }
 
   /** After a failure, too, the page shows what the service knows. */
   async function act(deed: () => Promise<string>) {
@@ -33,7 +46,7 @@ export function useMembership(activity: () => Activity, address: string) {
         toast.showSuccess(word(await deed()))
       } catch {
         toast.showError(word('actionError'))
-        await activities.loadDetail(activity().id)
+        await detail.refresh()
       } finally {
         isBusy.value = false
       }
@@ -46,7 +59,7 @@ export function useMembership(activity: () => Activity, address: string) {
     if (isUnanswered.value) return undefined
     const applied = activity()
     return act(async () => {
-      await activities.joinActivity(applied.id, { answers: given })
+      await enter(applied.id, { answers: given })
       activityEvents.applicationSubmitted(applied, given.length)
       answers.value = undefined
       return 'appliedToast'
@@ -64,8 +77,7 @@ export function useMembership(activity: () => Activity, address: string) {
       const joined = activity()
       activityEvents.joinClicked(joined)
       return act(async () => {
-        const { status } = await activities.joinActivity(joined.id)
-        if (status === 'QUEUED') return 'queuedToast'
+        if ((await enter(joined.id)) === 'QUEUED') return 'queuedToast'
         activityEvents.joined(joined)
         return 'joinedToast'
       })
@@ -91,7 +103,8 @@ export function useMembership(activity: () => Activity, address: string) {
     leave() {
       const { id, viewerStatus } = activity()
       return act(async () => {
-        await activities.leaveActivity(id)
+        await retryOnceWhenLost(() => api.leaveActivity(id))
+        await take(null)
         if (viewerStatus === 'QUEUED') return 'leftQueueToast'
         return viewerStatus === 'PENDING' ? 'withdrawnToast' : 'leftToast'
       })

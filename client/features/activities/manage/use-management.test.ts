@@ -9,17 +9,33 @@ vi.mock('vue-router', () => ({ useRouter: () => ({}) }))
 
 const ID = '4b657374-6f76-4001-8000-000000000001'
 const ACTIVITY = `/api/activities/${ID}`
-const waiting = (id: string, second: number) => ({ id, status: 'QUEUED', createdAt: `2027-01-01T10:00:0${second}` })
+const host = { userId: 'host', displayName: 'Ann' }
+const managed = {
+  id: ID,
+  viewerIsHost: true,
+  status: 'OPEN',
+  host,
+  desiredMemberCount: 4,
+  joinedCount: 1,
+  members: [],
+  questions: [],
+}
+const waiting = (id: string, second: number) => ({
+  id,
+  status: 'QUEUED',
+  createdAt: `2027-01-01T10:00:0${second}`,
+  user: { userId: id, displayName: id },
+})
 
 beforeEach(() => setActivePinia(createPinia()))
 
 test('many who come at once are read once, and wait in the order in which they came', async () => {
   const { answers, count } = fakeService({
-    [`GET ${ACTIVITY}`]: { id: ID, viewerIsHost: true },
+    [`GET ${ACTIVITY}`]: managed,
     [`GET ${ACTIVITY}/members`]: [],
   })
   const management = inSetup(() => useManagement(ID))
-  await vi.waitFor(() => expect(management.status).toBe('ready'))
+  await vi.waitFor(() => expect(management.activity).toBeDefined())
   answers[`GET ${ACTIVITY}/members`] = [waiting('late', 5), waiting('first', 1), waiting('second', 1)]
   for (let arrival = 0; arrival < 20; arrival++) {
     useActivitiesStore().notifyRosterChanged(ID)
@@ -31,13 +47,13 @@ test('many who come at once are read once, and wait in the order in which they c
 
 test('what another window has changed shows once the service refuses a deed', async () => {
   const { answers } = fakeService({
-    [`GET ${ACTIVITY}`]: { id: ID, viewerIsHost: true, status: 'OPEN' },
+    [`GET ${ACTIVITY}`]: managed,
     [`GET ${ACTIVITY}/members`]: [],
     [`PATCH ${ACTIVITY}/status`]: 409,
   })
   const management = inSetup(() => useManagement(ID))
-  await vi.waitFor(() => expect(management.status).toBe('ready'))
-  answers[`GET ${ACTIVITY}`] = { id: ID, viewerIsHost: true, status: 'ARCHIVED' }
+  await vi.waitFor(() => expect(management.activity).toBeDefined())
+  answers[`GET ${ACTIVITY}`] = { ...managed, status: 'ARCHIVED' }
   expect(await management.setStatus('CLOSED')).toBe(false)
   await vi.waitFor(() => expect(management.isArchived).toBe(true))
 })

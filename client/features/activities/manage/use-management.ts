@@ -1,8 +1,9 @@
-import { computed, nextTick, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, nextTick, onScopeDispose, reactive, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRouter } from 'vue-router'
-import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
-import { createTurns } from '../../../core/service/turns.ts'
+import { createQueue } from '../../../../shared/turns.ts'
+import { retryOnceWhenLost, settled, type NothingToShow } from '../../../core/service/quiet.ts'
+import { useRead, type Read } from '../../../core/service/use-read.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useActivitiesApi, type ActivityFields } from '../../../domain/activities/activities-api.ts'
 import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
@@ -11,6 +12,11 @@ import type { Activity, ActivityStatus, MembershipStatus, RosterEntry } from '..
 import { keepFocus } from '../../../widgets/overlay/focus-moves.ts'
 
 const statusEvents = { OPEN: 'reopened', CLOSED: 'closed', ARCHIVED: 'archived' } as const
+
+interface Managed {
+  readonly activity: Activity
+  readonly roster: readonly RosterEntry[]
+}
 
 /** One activity as its host runs it. Each deed says how it went, and answers whether it did. */
 export function useManagement(id: string) {
@@ -21,52 +27,50 @@ export function useManagement(id: string) {
   const api = useActivitiesApi()
   const activities = useActivitiesStore()
 
-  const status = ref<'loading' | 'error' | 'ready'>('loading')
-  const activity = shallowRef<Activity>()
-  const roster = shallowRef<readonly RosterEntry[]>([])
-  const withStatus = (wanted: MembershipStatus) => roster.value.filter((entry) => entry.status === wanted)
+  const read: Read<Managed, NothingToShow> = useRead(() => settled(readManaged()))
+  async function readManaged(): Promise<Managed> {
+    const activity = await api.getActivity(id)
+    return { activity, roster: activity.viewerIsHost ? await api.getRoster(id) : [] }
+  }
+  const take = (part: Partial<Managed>) => read.data && read.put({ ...read.data, ...part })
+
+  const isDeleted = ref(false)
+  const activity = computed(() => (isDeleted.value ? undefined : read.data?.activity))
+  const withStatus = (wanted: MembershipStatus) => (read.data?.roster ?? []).filter((entry) => entry.status === wanted)
   const members = computed(() => withStatus('JOINED'))
 
-  const rosterInTurn = createTurns()
+  const rosterInTurn = createQueue()
   let nextRead: Promise<void> | undefined
   /** However many come while it is read, it is read only once more: that answer has them all. */
-  const readRoster = () =>
+  const refreshRoster = () =>
     (nextRead ??= rosterInTurn(async () => {
       nextRead = undefined
-      roster.value = await api.getRoster(id)
-    }))
-  const refreshRoster = () => readRoster().catch(() => {}) // the last known one stays; the log has the reason
+      take({ roster: await api.getRoster(id) })
+    }).catch(() => {})) // the last known one stays; the log has the reason
 
-  const activityInTurn = createTurns()
+  const activityInTurn = createQueue()
   /** Every answer holds the whole activity. */
-  const keep = (call: () => Promise<Activity>) => activityInTurn(async () => (activity.value = await call()))
+  const keep = (call: () => Promise<Activity>) =>
+    activityInTurn(async () => {
+      const changed = await call()
+      take({ activity: changed })
+      return changed
+    })
 
   /** Nothing leads away from a page to which the player has gone on meanwhile. */
   let isLeft = false
   onScopeDispose(() => (isLeft = true))
 
-  async function load() {
-    status.value = 'loading'
-    try {
-      const { viewerIsHost } = await keep(() => api.getActivity(id))
-      if (!viewerIsHost) {
-        if (!isLeft) await router.replace(`/activities/${id}`)
-        return
-      }
-      await readRoster()
-      status.value = 'ready'
-    } catch {
-      status.value = 'error'
-    }
-  }
-
+  watch(
+    () => read.data && !read.data.activity.viewerIsHost,
+    (isForeign) => isForeign && router.replace(`/activities/${id}`),
+  )
   activities.setManageActivity(id)
   onScopeDispose(() => activities.manageActivityId === id && activities.setManageActivity(null))
   watch(
     () => activities.rosterRefreshTick,
-    () => status.value === 'ready' && refreshRoster(),
+    () => read.data && refreshRoster(),
   )
-  void load()
 
   /** Says how it went, and answers whether it is done. */
   async function attempt(deed: () => Promise<string>, failure = 'actionError'): Promise<boolean> {
@@ -103,7 +107,7 @@ export function useManagement(id: string) {
   }
 
   return reactive({
-    status,
+    hasFailed: computed(() => !read.data && read.status !== 'loading'),
     activity,
     members,
     applications: computed(() => withStatus('PENDING')),
@@ -113,7 +117,7 @@ export function useManagement(id: string) {
     spotsOpen: computed(() => Math.max(0, (activity.value?.desiredMemberCount ?? 0) - members.value.length)),
     isOpen: computed(() => activity.value?.status === 'OPEN'),
     isArchived: computed(() => activity.value?.status === 'ARCHIVED'),
-    load,
+    load: read.load,
     isBusy: (about: string) => busy.has(about),
 
     /** An applicant, or somebody from the queue. Without a spot, the service leaves them in the queue. */
@@ -177,7 +181,7 @@ export function useManagement(id: string) {
         return 'deletedToast'
       })
       if (!isDone || isLeft) return isDone
-      activity.value = undefined // what was being edited of it goes first, and unasked
+      isDeleted.value = true // what was being edited of it goes first, and unasked
       await nextTick()
       void router.push('/activities')
       return isDone

@@ -1,4 +1,6 @@
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
+import { settled } from '../../../core/service/quiet.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useGuestGate } from '../../../core/session/guest-gate.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
@@ -16,14 +18,14 @@ export function useArticleMarks({ postId, initialLikeCount }: ArticleMarks) {
   const api = useBlogApi()
   const session = useAuthenticationStore()
   const { requireAccount } = useGuestGate()
-  const likeCount = ref(initialLikeCount)
-  const isLiked = ref(false)
-  const isBookmarked = ref(false)
+  const likes = useRead(() => settled(api.getLikeStatus(postId)))
+  const bookmark = useRead(async () =>
+    session.currentUser ? settled(api.getBookmarkStatus(postId)) : { status: 'error' as const },
+  )
+  const isBookmarked = computed(() => bookmark.data?.bookmarked === true)
   const isLiking = ref(false)
   const isMarking = ref(false)
   const isBeating = ref(false)
-  /** What the reader has pressed counts more than what is still being read. */
-  const pressed = { like: false, bookmark: false }
 
   /** One at a time; the client of the blog has logged what went wrong. */
   async function once(isBusy: typeof isLiking, change: () => Promise<void>) {
@@ -33,23 +35,9 @@ export function useArticleMarks({ postId, initialLikeCount }: ArticleMarks) {
     isBusy.value = false
   }
 
-  function take(answer: { likeCount: number; liked: boolean }) {
-    likeCount.value = answer.likeCount
-    isLiked.value = answer.liked
-  }
-
-  async function load() {
-    const likes = await api.getLikeStatus(postId).catch(() => undefined)
-    if (likes && !pressed.like) take(likes)
-    if (!session.isAuthenticated) return
-    const mark = await api.getBookmarkStatus(postId).catch(() => undefined)
-    if (mark && !pressed.bookmark) isBookmarked.value = mark.bookmarked
-  }
-  void load()
-
   return {
-    likeCount,
-    isLiked,
+    likeCount: computed(() => likes.data?.likeCount ?? initialLikeCount),
+    isLiked: computed(() => likes.data?.liked === true),
     isBookmarked,
     isLiking,
     isMarking,
@@ -58,15 +46,15 @@ export function useArticleMarks({ postId, initialLikeCount }: ArticleMarks) {
       !isLiking.value &&
       requireAccount('react') &&
       once(isLiking, async () => {
-        pressed.like = isBeating.value = true
+        isBeating.value = true
         setTimeout(() => (isBeating.value = false), BEAT_MS)
-        take(await api.likeBlogPost(postId))
+        likes.put(await api.likeBlogPost(postId))
       }),
     toggleBookmark: () =>
       once(isMarking, async () => {
-        pressed.bookmark = true
-        if (isBookmarked.value) await api.removeBookmark(postId)
-        isBookmarked.value = !isBookmarked.value && (await api.addBookmark(postId)).bookmarked
+        if (!isBookmarked.value) return bookmark.put(await api.addBookmark(postId))
+        await api.removeBookmark(postId)
+        bookmark.put({ bookmarked: false })
       }),
   }
 }

@@ -1,10 +1,11 @@
-import { computed, ref, shallowRef } from 'vue'
+import { computed } from 'vue'
 import { usePageHead } from '../../../core/navigation/document-head.ts'
-import { httpStatusOf } from '../../../core/service/http.ts'
 import { validateMgmtAccess } from '../../../core/service/management-access.ts'
+import { settled } from '../../../core/service/quiet.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
-import { articlePath, type BlogPost } from '../../../domain/blog/blog-post.ts'
+import { articlePath } from '../../../domain/blog/blog-post.ts'
 
 const EDITORS = new Set(['admin', 'media'])
 
@@ -12,31 +13,21 @@ const EDITORS = new Set(['admin', 'media'])
 export function useArticle(slug: string) {
   const { getBlogPostBySlug } = useBlogApi()
   const session = useAuthenticationStore()
-  const post = shallowRef<BlogPost>()
-  const state = ref<'loading' | 'done' | 'not-found' | 'error'>('loading')
-  const role = ref<string>()
-
-  async function load() {
-    state.value = 'loading'
-    try {
-      post.value = await getBlogPostBySlug(slug)
-      state.value = 'done'
-    } catch (error) {
-      state.value = httpStatusOf(error) === 404 ? 'not-found' : 'error'
-      return
-    }
-    if (session.isAuthenticated) role.value = (await validateMgmtAccess())?.role
-  }
-  void load()
+  const article = useRead(() => settled(getBlogPostBySlug(slug)))
+  /** Another reader may sign in on the page. */
+  const role = useRead(async () => ({
+    status: 'ok',
+    data: session.currentUser ? (await validateMgmtAccess())?.role : undefined,
+  }))
 
   usePageHead({
-    title: () => post.value?.title,
-    description: () => post.value?.excerpt ?? undefined,
-    image: () => post.value?.coverImageLink ?? undefined,
+    title: () => article.data?.title,
+    description: () => article.data?.excerpt ?? undefined,
+    image: () => article.data?.coverImageLink ?? undefined,
     ogType: 'article',
-    noindex: () => state.value === 'not-found',
+    noindex: () => article.status === 'not-found',
     canonicalPath: articlePath(slug),
   })
 
-  return { post, state, load, mayEdit: computed(() => EDITORS.has(role.value ?? '')) }
+  return { article, mayEdit: computed(() => EDITORS.has(role.data ?? '')) }
 }

@@ -5,9 +5,9 @@ import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { takeOver, theirsBeside } from '../../../core/service/take-over.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
-import { articlePath, type BlogPost, isEditable } from '../../../domain/blog/blog-post.ts'
+import { articlePath, type FullBlogPost, isEditable } from '../../../domain/blog/blog-post.ts'
 
-const wordsOf = ({ title, markdownBody = '' }: BlogPost) => ({ title, markdownBody })
+const wordsOf = ({ title, markdownBody }: FullBlogPost) => ({ title, markdownBody })
 
 /** What is written of an article, new or known. `leave` goes on to another page. */
 export function useBlogDraft(postId: string | undefined, leave: (path: string) => unknown) {
@@ -17,7 +17,9 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
 
   const fields = reactive({ title: '', markdownBody: '' })
   const cover = shallowRef<File>()
-  const stored = shallowRef<BlogPost>()
+  const stored = shallowRef<FullBlogPost>()
+  /** As the service has it. */
+  const known = shallowRef({ ...fields })
   const theirs = shallowRef<Partial<typeof fields>>({})
   const isLoading = ref(postId !== undefined)
   /** Pictures in the text are on their way. */
@@ -33,7 +35,8 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
   async function load(id: string) {
     try {
       const post = await api.getBlogPostForEdit(id)
-      Object.assign(fields, wordsOf(post))
+      known.value = wordsOf(post)
+      Object.assign(fields, known.value)
       stored.value = post
     } catch {
       if (isGone) return
@@ -51,17 +54,17 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
   const isDirty = computed(
     () =>
       cover.value !== undefined ||
-      fields.title !== (stored.value?.title ?? '') ||
-      fields.markdownBody !== (stored.value?.markdownBody ?? ''),
+      fields.title !== known.value.title ||
+      fields.markdownBody !== known.value.markdownBody,
   )
 
   /** Published articles belong to the whole team: nobody replaces unseen what another one has saved. */
   async function hasChanged(id: string): Promise<boolean> {
     const current = wordsOf(await api.getBlogPostForEdit(id))
-    const known = stored.value && wordsOf(stored.value)
-    if (!stored.value || !known || !takeOver(fields, known, current)) return false
-    theirs.value = theirsBeside(fields, known, current)
-    stored.value = { ...stored.value, ...current }
+    const before = known.value
+    if (!takeOver(fields, before, current)) return false
+    theirs.value = theirsBeside(fields, before, current)
+    known.value = current
     return true
   }
 
@@ -74,13 +77,13 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
         return false
       }
       failure = 'toast.blogCoverUploadError'
-      const coverImageFileName = cover.value && (await api.uploadCoverImage(cover.value))
+      const coverImageFileName = cover.value ? await api.uploadCoverImage(cover.value) : ''
       failure = postId ? 'pages.blog.edit.saveError' : 'toast.blogCreateError'
-      const post = { ...fields, title: fields.title.trim(), ...(coverImageFileName && { coverImageFileName }) }
-      stored.value = await (postId
-        ? api.updateBlogPost(postId, post)
-        : retryOnceWhenLost(() => api.createBlogPost(post, requestKey)))
-      Object.assign(fields, wordsOf(stored.value))
+      const words = { ...fields, title: fields.title.trim() }
+      await (postId
+        ? api.updateBlogPost(postId, { ...words, ...(coverImageFileName && { coverImageFileName }) })
+        : retryOnceWhenLost(() => api.createBlogPost({ ...words, coverImageFileName }, requestKey)))
+      known.value = { ...fields }
       cover.value = undefined
       return true
     } catch (error) {

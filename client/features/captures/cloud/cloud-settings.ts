@@ -2,9 +2,9 @@ import { computed, ref, watch } from 'vue'
 import type { ClipCloudChoices } from '../../../../shared/bridge/settings.ts'
 import { hasOverlay } from '../../../core/navigation/back-dismiss.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
-import type { CloudCopies } from '../library/cloud-copies.ts'
 import { useAutoDownload } from '../../../domain/cloud/auto-download.ts'
 import type { CloudChoices } from '../../../domain/cloud/cloud-choices.ts'
+import type { CloudCopies } from './cloud-copies.ts'
 
 export interface CloudSettings extends ClipCloudChoices {
   /** Clips from friends come to this PC by themselves. */

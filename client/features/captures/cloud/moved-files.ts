@@ -1,11 +1,11 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
 import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
-import { settleCloudCopy } from '../../../domain/cloud/index.ts'
-import { deleteFile } from '../actions/deletion.ts'
-import type { CloudCopies } from '../library/cloud-copies.ts'
-import type { LocalCaptures } from '../library/local-captures.ts'
-import { oneAtATime } from '../library/one-at-a-time.ts'
 import type { CloudChoices } from '../../../domain/cloud/cloud-choices.ts'
+import { settleCloudCopy } from '../../../domain/cloud/index.ts'
+import { deleteFile } from '../disk/deletion.ts'
+import type { LocalCaptures } from '../disk/local-captures.ts'
+import { oneAtATime } from '../disk/one-at-a-time.ts'
+import type { CloudCopies } from './cloud-copies.ts'
 
 interface MovedFilesOptions {
   local: LocalCaptures

@@ -15,6 +15,8 @@ const playlist = (number: number, more: object = {}) => ({
   title: `List ${number}`,
   private: false,
   updatedAt: new Date(2026, 0, 100 - number).toISOString(),
+  items: [],
+  user: { userId: 'me', displayName: 'me' },
   ...more,
 })
 const some = (first: number, count: number) => Array.from({ length: count }, (_, index) => playlist(first + index))
@@ -28,9 +30,8 @@ beforeEach(() => {
 test('all of the playlists are listed, whatever becomes of the liked ones', async () => {
   // One was changed while the pages were read, and came down a place.
   fakeService({ [OWN(0)]: some(0, 50), [OWN(1)]: some(49, 5), [LIKED]: 500 })
-  const { own, liked, state, search, sort, shownOwn } = inSetup(useOwnPlaylists)
-  await vi.waitFor(() => expect(state.value).toBe('done'))
-  expect([own.value.length, liked.value.length]).toEqual([54, 0])
+  const { own, liked, search, sort, shownOwn } = inSetup(useOwnPlaylists)
+  await vi.waitFor(() => expect([own.data?.length, liked.status]).toEqual([54, 'error']))
   search.value = ' LIST 5'
   sort.value = 'name'
   expect(shownOwn.value.map(({ playlistId }) => playlistId).join(' ')).toBe('p5 p15 p25 p35 p45 p50 p51 p52 p53')
@@ -44,18 +45,18 @@ test('a playlist is hidden from others, and one that is no longer liked leaves t
     'PATCH /api/playlists/p0': playlist(0, { private: true, updatedAt: '2026-05-01' }),
     'DELETE /api/playlists/p7/like': 204,
   })
-  const { own, liked, state, togglePrivate, unlike } = inSetup(useOwnPlaylists)
-  await vi.waitFor(() => expect(state.value).toBe('done'))
-  const [first] = own.value
-  const [unwanted] = liked.value
+  const { own, liked, togglePrivate, unlike } = inSetup(useOwnPlaylists)
+  await vi.waitFor(() => expect([own.status, liked.status]).toEqual(['ok', 'ok']))
+  const [first] = own.data ?? []
+  const [unwanted] = liked.data ?? []
   if (!first || !unwanted) throw new Error('nothing is listed')
   await togglePrivate(first)
   await unlike(unwanted)
-  expect(own.value).toMatchObject([{ private: true, updatedAt: '2026-05-01' }])
+  expect(own.data).toMatchObject([{ private: true, updatedAt: '2026-05-01' }])
   expect(service.calls.find(({ name }) => name.startsWith('PATCH'))?.body).toBe(
     '{"title":"Renamed elsewhere","isPrivate":true}',
   )
-  expect(liked.value.map(({ playlistId }) => playlistId)).toEqual(['p8'])
+  expect(liked.data?.map(({ playlistId }) => playlistId)).toEqual(['p8'])
 })
 
 test('counts that come after another player has signed in are dropped', async () => {

@@ -12,6 +12,7 @@ const review = (ratingId: string, rating: number, day: number, name: string, com
   ratingId,
   rating,
   comment,
+  user: { userId: 'me', displayName: 'me' },
   createdAt: `2026-03-0${day}T12:00:00Z`,
   externalGame: { externalGameId: ratingId, name },
 })
@@ -31,9 +32,9 @@ test('reviews are found by game and words, sorted, and stay when deleting them f
     ],
     'DELETE /api/ratings/a': 500,
   })
-  const { state, search, sort, shown } = inSetup(useOwnReviews)
+  const { all, search, sort, shown } = inSetup(useOwnReviews)
   const { deleteRating } = useRatingApi()
-  await vi.waitFor(() => expect(state.value).toBe('done'))
+  await vi.waitFor(() => expect(all.status).toBe('ok'))
   const ids = () => shown.value.map(({ ratingId }) => ratingId).join('')
   const orders = (['newest', 'oldest', 'highest', 'lowest'] as const).map((order) => {
     sort.value = order

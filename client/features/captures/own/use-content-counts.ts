@@ -1,4 +1,5 @@
-import { ref, watch } from 'vue'
+import { computed } from 'vue'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { usePlaylistApi } from '../../../domain/playlists/playlists-api.ts'
 import { ownReviewChanged } from '../../../domain/reviews/own-review-changes.ts'
@@ -9,23 +10,22 @@ const orNone = (count: Promise<number>) => count.catch(() => undefined) // logge
 /** How many playlists and reviews the player has. */
 export function useContentCounts() {
   const session = useAuthenticationStore()
-  const playlists = ref<number>()
-  const reviews = ref<number>()
-  let newest = 0
 
-  async function refresh() {
-    const own = ++newest
-    const userId = session.currentUser?.userId
-    const counts = userId
-      ? await Promise.all([
-          orNone(usePlaylistApi().getPlaylistCount({ userId })),
-          orNone(useRatingApi().getRatingCountByUserId(userId)),
-        ])
-      : []
-    if (own === newest) [playlists.value, reviews.value] = counts
+  async function readCounts() {
+    const { userId } = session.currentUser ?? {}
+    if (!userId) return {}
+    const [playlists, reviews] = await Promise.all([
+      orNone(usePlaylistApi().getPlaylistCount({ userId })),
+      orNone(useRatingApi().getRatingCountByUserId(userId)),
+    ])
+    return { playlists, reviews }
   }
-  watch(() => session.currentUser?.userId, refresh, { immediate: true })
-  ownReviewChanged.on(refresh)
+  const counts = useRead(async () => ({ status: 'ok' as const, data: await readCounts() }))
+  ownReviewChanged.on(counts.refresh)
 
-  return { playlists, reviews, refresh }
+  return {
+    playlists: computed(() => counts.data?.playlists),
+    reviews: computed(() => counts.data?.reviews),
+    refresh: counts.refresh,
+  }
 }

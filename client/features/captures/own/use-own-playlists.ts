@@ -1,6 +1,8 @@
-import { computed, onMounted, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { readAllPages } from '../../../core/service/all-pages.ts'
+import { settled } from '../../../core/service/quiet.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { Playlist } from '../../../domain/playlists/playlist.ts'
@@ -11,6 +13,7 @@ import { fitsSearch } from '../../../widgets/options/fits-search.ts'
 export type PlaylistSort = 'updated' | 'name'
 
 const idOf = ({ playlistId }: Playlist) => playlistId
+const without = (list: readonly Playlist[] = [], playlistId: string) => list.filter((each) => idOf(each) !== playlistId)
 
 /** The player's own playlists and those that they like, as the screen searches and sorts them. */
 export function useOwnPlaylists() {
@@ -20,38 +23,20 @@ export function useOwnPlaylists() {
   const api = usePlaylistApi()
   const likes = usePlaylistLikes()
 
-  const own = shallowRef<readonly Playlist[]>([])
-  const liked = shallowRef<readonly Playlist[]>([])
-  const state = ref<'loading' | 'done' | 'error'>('loading')
   const search = ref('')
   const sort = ref<PlaylistSort>('updated')
 
-  /** Answers whether it could; what is listed stays when not. */
-  async function reloadOwn(): Promise<boolean> {
-    const userId = session.currentUser?.userId
-    if (!userId) return true
-    try {
-      own.value = await readAllPages((page, size) => {
-        return api.getPlaylists({ page, size, userId, sort: 'updatedAt,desc' })
-      }, idOf)
-      return true
-    } catch {
-      return false
-    }
+  async function readOwn() {
+    const { userId } = session.currentUser ?? {}
+    if (!userId) return []
+    return readAllPages((page, size) => api.getPlaylists({ page, size, userId, sort: 'updatedAt,desc' }), idOf)
   }
+  const own = useRead(() => settled(readOwn()))
+  const liked = useRead(() =>
+    settled(session.currentUser ? readAllPages(api.getLikedPlaylists, idOf) : Promise.resolve([])),
+  )
 
-  async function loadLiked() {
-    if (session.currentUser) liked.value = await readAllPages(api.getLikedPlaylists, idOf).catch(() => [])
-  }
-
-  async function load() {
-    state.value = 'loading'
-    const [isRead] = await Promise.all([reloadOwn(), loadLiked()])
-    state.value = isRead ? 'done' : 'error'
-  }
-  onMounted(load)
-
-  const shown = (list: readonly Playlist[]) => {
+  const shown = (list: readonly Playlist[] = []) => {
     const isWanted = fitsSearch(search.value)
     const { compare } = new Intl.Collator(locale.value, { numeric: true })
     return list
@@ -60,29 +45,22 @@ export function useOwnPlaylists() {
         sort.value === 'name' ? compare(a.title, b.title) : Date.parse(b.updatedAt) - Date.parse(a.updatedAt),
       )
   }
-  const remove = (playlistId: string) => (own.value = own.value.filter((each) => idOf(each) !== playlistId))
 
   return {
     own,
     liked,
-    state,
     search,
     sort,
-    shownOwn: computed(() => shown(own.value)),
-    shownLiked: computed(() => shown(liked.value)),
-    load,
-    reloadOwn,
-    remove,
+    shownOwn: computed(() => shown(own.data)),
+    shownLiked: computed(() => shown(liked.data)),
+    remove: (playlistId: string) => own.put(without(own.data, playlistId)),
     async togglePrivate({ playlistId, private: wasPrivate }: Playlist) {
       try {
         // The name goes along, and may have changed elsewhere since it was listed.
         const { title } = await api.getPlaylistById(playlistId)
         const { updatedAt } = await api.updatePlaylist(playlistId, { title, isPrivate: !wasPrivate })
-        own.value = own.value.map((each) =>
-          idOf(each) === playlistId
-            ? { ...each, title, private: !wasPrivate, updatedAt: updatedAt ?? each.updatedAt }
-            : each,
-        )
+        const changed = { title, private: !wasPrivate, ...(updatedAt && { updatedAt }) }
+        own.put((own.data ?? []).map((each) => (idOf(each) === playlistId ? { ...each, ...changed } : each)))
         toast.showSuccess(t(`pages.content.playlists.${wasPrivate ? 'madePublic' : 'madePrivate'}`))
       } catch {
         toast.showError(t('pages.content.playlists.privacyFailed'))
@@ -90,7 +68,7 @@ export function useOwnPlaylists() {
     },
     async unlike(playlist: Playlist) {
       if (!(await likes.toggleLike({ ...playlist, likedByCurrentUser: true }))) return
-      liked.value = liked.value.filter((each) => idOf(each) !== playlist.playlistId)
+      liked.put(without(liked.data, playlist.playlistId))
       toast.showSuccess(t('pages.content.playlists.unliked'))
     },
   }

@@ -1,5 +1,7 @@
-import { computed, onMounted, ref, shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { readAllPages } from '../../../core/service/all-pages.ts'
+import { settled } from '../../../core/service/quiet.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { ownReviewChanged } from '../../../domain/reviews/own-review-changes.ts'
 import type { Rating } from '../../../domain/reviews/rating.ts'
@@ -22,35 +24,27 @@ export function useOwnReviews() {
   const session = useAuthenticationStore()
   const api = useRatingApi()
 
-  const all = shallowRef<readonly Rating[]>([])
-  const state = ref<'loading' | 'done' | 'error'>('loading')
   const search = ref('')
   const sort = ref<keyof typeof orders>('newest')
 
-  async function load() {
-    const userId = session.currentUser?.userId
-    state.value = 'loading'
-    try {
-      const read = (page: number, size: number) =>
-        api.getRatingsByUserId(userId ?? '', { page, size, sort: 'createdAt,desc' })
-      all.value = userId ? await readAllPages(read, idOf) : []
-      state.value = 'done'
-    } catch {
-      state.value = 'error'
-    }
+  async function readOwn() {
+    const { userId } = session.currentUser ?? {}
+    if (!userId) return []
+    return readAllPages((page, size) => api.getRatingsByUserId(userId, { page, size, sort: 'createdAt,desc' }), idOf)
   }
-  onMounted(load)
+  const all = useRead(() => settled(readOwn()))
 
   const shown = computed(() => {
     const isWanted = fitsSearch(search.value)
-    return all.value
-      .filter(({ externalGame, comment }) => isWanted(`${externalGame?.name} ${comment ?? ''}`))
+    return (all.data ?? [])
+      .filter(({ externalGame, comment }) => isWanted(`${externalGame?.name ?? ''} ${comment ?? ''}`))
       .toSorted(orders[sort.value])
   })
   ownReviewChanged.on(({ ratingId, rating }) => {
-    const others = all.value.filter((each) => idOf(each) !== ratingId)
-    all.value = rating ? [rating, ...others] : others
+    if (!all.data) return void all.load()
+    const others = all.data.filter((each) => idOf(each) !== ratingId)
+    all.put(rating ? [rating, ...others] : others)
   })
 
-  return { all, shown, state, search, sort, load }
+  return { all, shown, search, sort }
 }

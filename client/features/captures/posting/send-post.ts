@@ -3,8 +3,8 @@ import { itemTitle, type LibraryItem } from '../../../domain/captures/items.ts'
 import { MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
 import { type GameChoice, gameRefOf } from '../../../domain/games/game-pick.ts'
 import type { Post } from '../../../domain/posts/post.ts'
-import { STATUS_NO_ROOM } from '../actions/cloud-actions.ts'
-import type { LocalCaptures } from '../library/local-captures.ts'
+import { STATUS_NO_ROOM } from '../cloud/cloud-actions.ts'
+import type { LocalCaptures } from '../disk/local-captures.ts'
 import type { StagedUpload } from './staged-uploads.ts'
 
 /** A post as it was written, until the service has it. */

@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive } from 'vue'
 import type { UploadResult } from '../../../../shared/records/library.ts'
-import type { LocalCaptures } from '../library/local-captures.ts'
+import type { LocalCaptures } from '../disk/local-captures.ts'
 
 /** A clip's file on its way to the service, ahead of its post. */
 export interface StagedUpload {

@@ -1,7 +1,7 @@
 import { useI18n } from 'vue-i18n'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { SectionsRequest } from '../../editor/index.ts'
-import type { FileEdits } from '../actions/file-edits.ts'
+import type { FileEdits } from '../editing/file-edits.ts'
 
 /** Turns what the player cut out of a stream recording into clips. */
 export function useSavedSections(edits: FileEdits) {

@@ -6,7 +6,7 @@ import { useUsersApi, type StreamerAnswer } from '../../../core/session/users-ap
 import { useClock } from '../../../core/time/clock.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { trackDesktopEvent } from '../../../domain/streaming/desktop-events.ts'
-import { type StreamerPromptAnswers, streamerPromptPresentation } from '../../../domain/streaming/streamer-prompt.ts'
+import { streamerPromptPresentation } from '../../../domain/streaming/streamer-prompt.ts'
 import { useStreamingState } from '../../../domain/streaming/streaming-state.ts'
 
 /** "Do you stream?" Whoever says yes is led through setting it up. */
@@ -25,7 +25,7 @@ export function useStreamerQuestion(openSetup: () => void) {
     presentation: computed(() => {
       if (!streaming.vodImportEnabled) return 'hidden'
       if (replaysOneTimePrompts() && !isAnswered.value) return 'card'
-      return streamerPromptPresentation(session.currentUser as StreamerPromptAnswers | undefined, clock.value.getTime())
+      return streamerPromptPresentation(session.currentUser, clock.value.getTime())
     }),
     async answer(answer: StreamerAnswer) {
       if (isAnswering.value) return
@@ -33,7 +33,7 @@ export function useStreamerQuestion(openSetup: () => void) {
       try {
         await session.changeCurrentUser(
           (userId) => users.answerStreamerPrompt(userId, answer),
-          (user) => (user as StreamerPromptAnswers).streamerPromptState === answer,
+          ({ streamerPromptState }) => streamerPromptState === answer,
         )
         isAnswered.value = true
         trackDesktopEvent('desktop_streamer_prompt_answered', { choice: answer.toLowerCase() })

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { takeOver, theirsBeside } from '../../../core/service/take-over.ts'
@@ -30,12 +30,17 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
   let requestKey = crypto.randomUUID()
   watch(fields, () => (requestKey = crypto.randomUUID()))
 
+  /** Nothing leads away from a page to which the player has gone on meanwhile. */
+  let isGone = false
+  onScopeDispose(() => (isGone = true))
+
   async function load(id: string) {
     try {
       Object.assign(fields, fieldsOf(await getJobPosting(id)))
       stored.value = { ...fields }
       state.value = 'editing'
     } catch {
+      if (isGone) return
       toast.showError(t('pages.careers.mgmt.loadError'))
       void done()
     }
@@ -68,7 +73,7 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     await retryOnceWhenLost(() => (jobId ? updateJobPosting(jobId, changes) : createJobPosting(posting, requestKey)))
     stored.value = sent
     toast.showSuccess(t(`pages.careers.mgmt.${jobId ? 'update' : 'create'}Success`))
-    void done()
+    if (!isGone) void done()
   }
 
   async function save() {

@@ -10,8 +10,9 @@ import { type CommunityPack, useCommunityPack } from './use-community-pack.ts'
 
 async function openPack(listedVersionNumber: number) {
   setActivePinia(createPinia())
+  const template = { packId: 'a', owner: false, savedVersionNumber: 2, saveCount: 1, previews: [] }
   fakeService({
-    'GET /api/style-packs/a': { packId: 'a', owner: false, savedVersionNumber: 2, listedVersionNumber, saveCount: 1 },
+    'GET /api/style-packs/a': { ...template, listedVersionNumber },
     'DELETE /api/style-packs/a/save': {},
   })
   let pack!: CommunityPack

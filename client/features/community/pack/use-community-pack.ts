@@ -2,13 +2,13 @@ import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRoute } from 'vue-router'
 import { productEvents } from '../../../core/analytics/product-events.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useRequireAuth } from '../../../core/session/require-auth.ts'
 import { readStored, writeStored } from '../../../core/stored-values.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import {
   type PackAnswer,
   type PackDetail,
-  type PackVersion,
   type PackVisibility,
   stylePackApi,
   syncCommunityPacks,
@@ -16,6 +16,13 @@ import {
 
 /** Which version the player keeps though there is a newer one, by template. */
 const keepKey = (packId: string) => `style-pack-keep:${packId}`
+
+/** A template with its versions. Without them its page stands all the same. */
+async function readWithVersions(packId: string) {
+  const [found, list] = await Promise.all([stylePackApi.getDetail(packId), stylePackApi.getVersions(packId)])
+  if (found.status !== 'ok') return { status: found.status === 'not-found' ? 'not-found' : 'error' } as const
+  return { status: 'ok', data: { detail: found.data, versions: list.status === 'ok' ? list.data : [] } } as const
+}
 
 /** One published template, and what its viewer can do with it. */
 export function useCommunityPack(packId: () => string) {
@@ -26,52 +33,48 @@ export function useCommunityPack(packId: () => string) {
   const route = useRoute()
   const requireAuth = useRequireAuth()
 
-  const detail = shallowRef<PackDetail>()
-  const versions = shallowRef<readonly PackVersion[]>([])
-  const status = ref<'loading' | 'done' | 'not-found' | 'error'>('loading')
+  const read = useRead(() => readWithVersions(packId()), { by: packId })
+  const detail = computed(() => read.data?.detail)
   const busy = ref(false)
   const fork = shallowRef<PackDetail>()
   const keptVersion = ref<number>()
   const previewIndex = ref(0)
   const isLiveFailed = ref(false)
+  watch(
+    () => read.status,
+    (status) => {
+      if (status !== 'loading') return
+      fork.value = undefined
+      keptVersion.value = Number(readStored(keepKey(packId()))) || undefined
+      previewIndex.value = 0
+      isLiveFailed.value = false
+    },
+    { immediate: true },
+  )
+  const show = (next: PackDetail) => read.put({ versions: [], ...read.data, detail: next })
 
-  async function load() {
-    const id = packId()
-    status.value = 'loading'
-    fork.value = undefined
-    isLiveFailed.value = false
-    previewIndex.value = 0
-    const [found, list] = await Promise.all([stylePackApi.getDetail(id), stylePackApi.getVersions(id)])
-    if (id !== packId()) return
-    detail.value = found.status === 'ok' ? found.data : undefined
-    versions.value = list.status === 'ok' ? list.data : []
-    keptVersion.value = Number(readStored(keepKey(id))) || undefined
-    if (found.status === 'ok') status.value = 'done'
-    else status.value = found.status === 'not-found' ? 'not-found' : 'error'
-  }
-  watch(packId, load, { immediate: true })
-
-  /** One at a time. What comes of it counts only while its template is still the one that shows. */
+  /** One at a time. What comes of it shows only while its template still does. */
   async function run<Data>(
     call: (id: string) => Promise<PackAnswer<Data>>,
-    apply: (shown: PackDetail, data: Data) => void,
+    apply: (data: Data, shown: PackDetail) => void,
   ) {
     if (busy.value) return
     const id = packId()
     busy.value = true
     const answer = await call(id)
     busy.value = false
-    const isShown = id === packId() && detail.value !== undefined
-    if (answer.status === 'ok') {
-      if (isShown) apply(detail.value!, answer.data)
-    } else toast.showError((answer.status === 'conflict' && answer.message) || word('actionFailed'))
+    if (answer.status !== 'ok') {
+      toast.showError((answer.status === 'conflict' && answer.message) || word('actionFailed'))
+      return
+    }
+    void syncCommunityPacks()
+    if (id === packId() && detail.value) apply(answer.data, detail.value)
   }
-  const show = (_: PackDetail, next: PackDetail) => void (detail.value = next)
 
   return reactive({
     detail,
-    versions,
-    status,
+    versions: computed(() => read.data?.versions ?? []),
+    status: computed(() => read.status),
     busy,
     fork,
     previewIndex,
@@ -84,24 +87,20 @@ export function useCommunityPack(packId: () => string) {
       return listed
     }),
 
-    load,
+    load: read.load,
     add: (version?: number) =>
       requireAuth(route.fullPath) &&
       run(
         (id) => stylePackApi.save(id, version),
-        (_, next) => {
-          detail.value = next
+        (next) => {
+          show(next)
           toast.showSuccess(word('added', { version: next.savedVersionNumber }))
-          void syncCommunityPacks()
         },
       ),
     remove: () =>
       run(
         (id) => stylePackApi.unsave(id),
-        (shown) => {
-          detail.value = { ...shown, savedVersionNumber: null, saveCount: Math.max(0, shown.saveCount - 1) }
-          void syncCommunityPacks()
-        },
+        (_, shown) => show({ ...shown, savedVersionNumber: null, saveCount: Math.max(0, shown.saveCount - 1) }),
       ),
     keep() {
       const listed = detail.value?.listedVersionNumber
@@ -113,11 +112,10 @@ export function useCommunityPack(packId: () => string) {
       requireAuth(route.fullPath) &&
       run(
         (id) => stylePackApi.fork(id),
-        (shown, made) => {
+        (made, shown) => {
           productEvents.stylePackCreated('fork')
           fork.value = made
-          detail.value = { ...shown, forkCount: shown.forkCount + 1 }
-          void syncCommunityPacks()
+          show({ ...shown, forkCount: shown.forkCount + 1 })
         },
       ),
     setVisibility: (visibility: PackVisibility) =>

@@ -1,32 +1,30 @@
-import { reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { normalizeReferralCode, readReferral } from '../../../core/analytics/referral.ts'
 import { lookupCode, type SignupCode } from '../../../core/analytics/signup-codes.ts'
+import { settled } from '../../../core/service/quiet.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 
 export const MAX_CODE_LENGTH = 20
 
 type Problem = 'format' | 'unknown' | 'failed'
 
+/** The code of the link that led the new player here. */
+async function findLinked(): Promise<SignupCode | undefined> {
+  const { code, profile } = readReferral() ?? {}
+  return code || profile ? lookupCode({ ...(code && { code }), ...(profile && { profile }) }) : undefined
+}
+
 /** The code of whoever brought the new player: by the link that led here, or typed. */
 export function useReferral() {
   const { t } = useI18n()
   const text = ref('')
-  const locked = shallowRef<SignupCode>()
   const applied = shallowRef<SignupCode>()
   const problem = ref<Problem>()
-  const isResolving = ref(true)
   const isChecking = ref(false)
-
-  async function resolve() {
-    const known = readReferral()
-    if (known)
-      locked.value = await lookupCode({
-        ...(known.code && { code: known.code }),
-        ...(known.profile && { profile: known.profile }),
-      }).catch(() => undefined) // then the player may type one
-    isResolving.value = false
-  }
-  void resolve()
+  /** Without one, or when it can't be looked up, the player may type a code. */
+  const link = useRead(() => settled(findLinked()))
+  const locked = computed(() => link.data)
 
   watch(text, () => (problem.value = undefined))
 
@@ -56,7 +54,7 @@ export function useReferral() {
     locked,
     applied,
     problem,
-    isResolving,
+    isResolving: computed(() => link.status === 'loading'),
     isChecking,
     apply,
     holderOf({ holderDisplayName }: SignupCode) {

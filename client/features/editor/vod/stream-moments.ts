@@ -1,7 +1,7 @@
 import { defined } from '../../../../shared/defined.ts'
 import type { VodMoment, VodRecord } from '../../../../shared/records/vod.ts'
+import type { ServerMoment } from '../../../../shared/service/streams.ts'
 import { wallMsToVodOffsetStrict } from '../../../../shared/vod-timeline.ts'
-import type { ServerMoment } from '../stream-sessions-api.ts'
 import type { Span } from '../timeline/span.ts'
 
 /** What happened in a stream, from everyone who noted it, on the recording's own clock. */

@@ -2,9 +2,10 @@ import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { defined, patched, type Patch } from '../../../../shared/defined.ts'
 import type { VodSummary } from '../../../../shared/records/library.ts'
 import type { MarkerSyncStatus, VodRecord } from '../../../../shared/records/vod.ts'
+import type { ServerMoment } from '../../../../shared/service/streams.ts'
 import { getBridge } from '../../../core/build.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
-import { streamSessionsApi, type ServerMoment } from '../stream-sessions-api.ts'
+import { streamSessionsApi } from '../stream-sessions-api.ts'
 import { mergeMoments } from './stream-moments.ts'
 
 /** What the player changes here. All else in a record comes from the host alone. */

@@ -1,5 +1,7 @@
-import { computed, ref, shallowRef } from 'vue'
-import { type RatingDistribution, useRatingApi } from '../../../domain/reviews/ratings-api.ts'
+import { computed } from 'vue'
+import { settled } from '../../../core/service/quiet.ts'
+import { useRead } from '../../../core/service/use-read.ts'
+import { useRatingApi } from '../../../domain/reviews/ratings-api.ts'
 
 const STARS = [5, 4, 3, 2, 1] as const
 
@@ -8,26 +10,13 @@ const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => to
 /** How many players gave a game how many stars, and the average of that. */
 export function useRatingDistribution(externalGameId: string) {
   const { getRatingDistributionByExternalGameId } = useRatingApi()
-  const distribution = shallowRef<RatingDistribution>()
-  const state = ref<'loading' | 'done' | 'error'>('loading')
-  let newest = 0
+  const distribution = useRead(() => settled(getRatingDistributionByExternalGameId(externalGameId)))
 
-  async function load() {
-    const own = ++newest
-    state.value = 'loading'
-    const answer = await getRatingDistributionByExternalGameId(externalGameId).catch(() => undefined) // logged there
-    if (own !== newest) return
-    if (answer) distribution.value = answer
-    state.value = answer ? 'done' : 'error'
-  }
-  void load()
-
-  const rows = computed(() => STARS.map((stars) => ({ stars, count: distribution.value?.[stars] ?? 0 })))
+  const rows = computed(() => STARS.map((stars) => ({ stars, count: distribution.data?.[stars] ?? 0 })))
   const total = computed(() => sum(rows.value.map(({ count }) => count)))
 
   return {
-    state,
-    load,
+    distribution,
     total,
     /** Nothing while nobody has rated the game. */
     average: computed(() =>

@@ -1,51 +1,26 @@
-import { onMounted, ref, shallowRef } from 'vue'
-import { api } from '../../../core/service/http.ts'
-import type { Person } from '../../../domain/people/person.ts'
+import { computed } from 'vue'
+import { ask } from '../../../core/service/ask.ts'
+import { readResult } from '../../../core/service/quiet.ts'
+import { PERSON } from '../../../core/service/record-needs.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 
-export interface LiveStream {
-  /** Holds `{width}` and `{height}` for the size that is wanted. */
-  thumbnailUrl?: string | null
-  streamTitle?: string | null
-  twitchLogin: string
-  viewerCount: number
-  streamer: Person
-}
+export type { LiveStream, PostedClip } from '../../../../shared/service/site.ts'
 
-export interface PostedClip {
-  postId: string
-  videoUrl: string
-  posterUrl?: string | null
-  caption?: string | null
-  likeCount: number
-  author: Person
-}
+const SHOWCASE = {
+  liveStreams: [{ twitchLogin: '', streamer: PERSON }],
+  clips: [{ postId: '', videoUrl: '', author: PERSON }],
+} as const
 
-interface Showcase {
-  liveStreams: readonly LiveStream[]
-  clips: readonly PostedClip[]
-}
+const getShowcase = () =>
+  readResult(ask('GET /api/landing/showcase', {}, { asGuest: true, needs: SHOWCASE }), 'Error fetching the showcase:')
 
 /** As many cards as stand beside each other. */
 export const PLACES = 3
 
 /** What players do right now: one stream, if there is any, and then clips. */
 export function useShowcase() {
-  const state = ref<'loading' | 'done' | 'error'>('loading')
-  const stream = shallowRef<LiveStream>()
-  const clips = shallowRef<readonly PostedClip[]>([])
-
-  async function load() {
-    state.value = 'loading'
-    try {
-      const showcase = await api.get<Showcase>('/api/landing/showcase')
-      stream.value = showcase.liveStreams[0]
-      clips.value = showcase.clips.slice(0, stream.value ? PLACES - 1 : PLACES)
-      state.value = 'done'
-    } catch {
-      state.value = 'error'
-    }
-  }
-
-  onMounted(load)
-  return { state, stream, clips, load }
+  const showcase = useRead(getShowcase)
+  const stream = computed(() => showcase.data?.liveStreams[0])
+  const clips = computed(() => showcase.data?.clips.slice(0, stream.value ? PLACES - 1 : PLACES) ?? [])
+  return { showcase, stream, clips }
 }

@@ -1,3 +1,4 @@
+import { createPinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createApp } from 'vue'
@@ -15,7 +16,7 @@ afterEach(() => {
 test('a part that failed can be tried again, and its chart tells each day to the eye and to screen readers', async () => {
   const growth = 'GET /api/management/analytics/user-growth?days=30'
   const { answers } = fakeService({ [growth]: 503 })
-  const app = createApp(ManagementAnalyticsDashboard).use(testI18n())
+  const app = createApp(ManagementAnalyticsDashboard).use(testI18n()).use(createPinia())
   app.mount(document.body.appendChild(document.createElement('div')))
   leave = () => app.unmount()
 

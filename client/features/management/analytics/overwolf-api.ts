@@ -1,101 +1,54 @@
-import { api, authJsonConfig } from '../../../core/service/http.ts'
-import { logged } from '../../../core/service/quiet.ts'
-import type { RetentionFigure } from '../api/analytics-api.ts'
+import { ask } from '../../../core/service/ask.ts'
+import { readResult } from '../../../core/service/quiet.ts'
+import { RETENTION } from '../api/analytics-api.ts'
 
-/** What the platform's own console says at its top. Money in US dollars. */
-export interface OverwolfHeadline {
-  readonly netRevenueYesterday?: number | null
-  readonly netRevenueYesterdayDate?: string | null
-  readonly netRevenueChangePct?: number | null
-  readonly netRevenueLast30Days?: number | null
-  readonly dailyActiveUsers?: number | null
-  /** A moment, as is that of the installs. */
-  readonly dailyActiveUsersDate?: string | null
-  readonly monthlyActiveUsers?: number | null
-  readonly installs?: number | null
-  readonly installsDate?: string | null
-  readonly arpdauYesterdayCents?: number | null
-  readonly arpdauYesterdayDate?: string | null
-  readonly netCpmYesterday?: number | null
-  readonly netCpmYesterdayDate?: string | null
-}
+export type {
+  OverwolfDashboard,
+  OverwolfDay,
+  OverwolfHeadline,
+  OverwolfSnapshot,
+} from '../../../../shared/service/management/platform.ts'
 
-export interface OverwolfOverview {
-  /** Without the console's key nothing is collected. */
-  readonly configured: boolean
-  readonly headline: OverwolfHeadline
-  readonly endpoints: readonly {
-    readonly key: string
-    readonly title: string
-    readonly group: string
-    /** The day of the latest one. */
-    readonly snapshotDate: string | null
-  }[]
-}
-
-/** One of the platform's tables, as it was on a day. */
-export interface OverwolfSnapshot {
-  readonly snapshotDate: string
-  readonly availableDates: readonly string[]
-  readonly rowCount: number
-  readonly notes?: string | null
-  readonly rows: readonly Readonly<Record<string, unknown>>[]
-}
-
-export interface OverwolfFigure {
-  readonly value: number
-  /** The day that it is for. */
-  readonly date: string
-  /** Against the same day a week earlier. */
-  readonly changePercent?: number | null
-}
-
-export interface OverwolfDay {
-  readonly date: string
-  readonly installs: number | null
-  readonly uninstalls: number | null
-  readonly grossRevenue: number | null
-  readonly grossArpdauCents: number | null
-  /** Installs without those that were removed again. */
-  readonly installBase: number | null
-  readonly dau: number | null
-  /** Of the calendar month so far. */
-  readonly mau: number | null
-}
-
-export interface OverwolfCohort {
-  readonly cohortDate: string
-  readonly percent: number
-}
-
-export interface OverwolfDashboard {
-  readonly configured: boolean
-  readonly headline: {
-    readonly installs: OverwolfFigure | null
-    readonly uninstalls: OverwolfFigure | null
-    readonly grossRevenue: OverwolfFigure | null
-    readonly grossArpdauCents: OverwolfFigure | null
-    readonly dau: Pick<OverwolfFigure, 'value' | 'changePercent'> | null
-    readonly mau: Pick<OverwolfFigure, 'value'> | null
-    readonly d7: RetentionFigure | null
-    readonly d14: RetentionFigure | null
-    readonly d30: RetentionFigure | null
-  } | null
-  readonly days: readonly OverwolfDay[]
-  /** By the day, the week and the month. */
-  readonly retention: Readonly<Record<'d7' | 'd14' | 'd30', readonly OverwolfCohort[]>>
-}
-
-const read = <Answer>(path = '', query: Record<string, string | number | undefined> = {}) =>
-  logged(
-    api.get<Answer>(`/api/management/overwolf-stats${path}`, { ...authJsonConfig(), query }),
-    'Error fetching Overwolf stats:',
-  )
+const FAILURE = 'Error fetching Overwolf stats:'
+const FIGURE = { nothingOr: { date: '' } } as const
+const DASHBOARD = {
+  configured: false,
+  headline: {
+    nothingOr: {
+      installs: FIGURE,
+      uninstalls: FIGURE,
+      grossRevenue: FIGURE,
+      grossArpdauCents: FIGURE,
+      d7: RETENTION,
+      d14: RETENTION,
+      d30: RETENTION,
+    },
+  },
+  days: [{ date: '' }],
+  retention: {},
+} as const
 
 /** What the platform reports of the desktop app, as the service has collected it. */
 export const overwolfApi = {
-  getOverview: () => read<OverwolfOverview>(),
+  getOverview: () =>
+    readResult(
+      ask(
+        'GET /api/management/overwolf-stats',
+        {},
+        { needs: { configured: false, headline: {}, endpoints: [{ key: '' }] } },
+      ),
+      FAILURE,
+    ),
   /** The latest one, unless a day is given. */
-  getSnapshot: (key: string, date?: string) => read<OverwolfSnapshot>(`/${encodeURIComponent(key)}`, { date }),
-  getDashboard: (days: number) => read<OverwolfDashboard>('/dashboard', { days }),
+  getSnapshot: (key: string, date?: string) =>
+    readResult(
+      ask(
+        'GET /api/management/overwolf-stats/:key',
+        { key, query: { date } },
+        { needs: { snapshotDate: '', availableDates: [''], rows: [{}] } },
+      ),
+      FAILURE,
+    ),
+  getDashboard: (days: number) =>
+    readResult(ask('GET /api/management/overwolf-stats/dashboard', { query: { days } }, { needs: DASHBOARD }), FAILURE),
 }

@@ -1,96 +1,72 @@
-import { api, authJsonConfig, type RequestOptions } from '../../../core/service/http.ts'
-import { logged } from '../../../core/service/quiet.ts'
+import { ask } from '../../../core/service/ask.ts'
+import { readResult } from '../../../core/service/quiet.ts'
 
-/** Money in US dollars. */
-export interface AdminAnalytics {
-  readonly engagement: {
-    readonly totalRegisteredUsers: number
-    readonly totalPayingUsers: number
-    readonly monthlyRecurringRevenue: number
-    readonly subscriptionRevenue: number
-    readonly adRevenue: number | null
-  }
-}
-
-export interface WeeklyFigure {
-  readonly value: number
-  readonly weeklyChangePercent: number | null
-}
-
-/** How many of those who signed up in these days came back. */
-export interface RetentionFigure {
-  readonly percent: number
-  readonly weeklyChangePoints?: number | null
-  readonly cohortsFrom: string
-  readonly cohortsTo: string
-  readonly cohortUsers: number
-}
-
-export interface EngagementHeadline {
-  readonly configured: boolean
-  readonly activeUsers: {
-    /** The last full day. */
-    readonly asOf: string
-    readonly dau: WeeklyFigure
-    readonly wau: WeeklyFigure
-    readonly mau: WeeklyFigure
-  } | null
-  readonly d1: RetentionFigure | null
-  readonly d7: RetentionFigure | null
-  readonly d14: RetentionFigure | null
-  readonly d30: RetentionFigure | null
-}
-
-export interface ActiveUsersDay {
-  readonly date: string
-  readonly dau: number
-  readonly wau: number
-  readonly mau: number
-}
-
-export interface EngagementTrends {
-  readonly configured: boolean
-  readonly activeUsers: readonly ActiveUsersDay[]
-  readonly retention: readonly { readonly cohortDate: string; readonly retentionPercent: number }[]
-}
-
-export interface UserGrowth {
-  readonly points: readonly { readonly date: string; readonly totalUsers: number; readonly newUsers: number }[]
-  readonly providers: readonly { readonly provider: string; readonly signups: number }[]
-}
-
-export interface FeatureUse {
-  readonly feature: string
-  /** A count for each day. */
-  readonly signedIn: readonly number[]
-  readonly guests: readonly number[]
-  /** Guests were only asked to sign in, and that is what was counted. */
-  readonly guestMeasure?: 'SIGN_IN_PROMPTS' | null
-}
-
-export interface FeatureUsage {
-  readonly configured: boolean
-  readonly dates: readonly string[]
-  readonly features: readonly FeatureUse[]
-}
+export type {
+  ActiveUsersDay,
+  AdminAnalytics,
+  EngagementHeadline,
+  EngagementTrends,
+  FeatureUsage,
+  FeatureUse,
+  RetentionFigure,
+  UserGrowth,
+} from '../../../../shared/service/management/analytics.ts'
 
 /** Figures are counted when they are asked for, which takes its time. */
 const [MINUTE_MS, TRENDS_MS, HEADLINE_MS, USAGE_MS] = [60_000, 130_000, 310_000, 75_000]
 
-const read = <Answer>(name: string, timeoutMs: number, failure: string, query: RequestOptions['query'] = {}) =>
-  logged(
-    api.get<Answer>(`/api/management/analytics${name}`, { ...authJsonConfig(), query, timeoutMs }),
-    `Failed to fetch ${failure}:`,
-  )
+export const RETENTION = { nothingOr: { cohortsFrom: '', cohortsTo: '' } } as const
+const HEADLINE = {
+  configured: false,
+  activeUsers: { nothingOr: { asOf: '', dau: {}, wau: {}, mau: {} } },
+  d1: RETENTION,
+  d7: RETENTION,
+  d14: RETENTION,
+  d30: RETENTION,
+} as const
 
 export const analyticsApi = {
-  getAdminAnalytics: () => read<AdminAnalytics>('', MINUTE_MS, 'admin analytics'),
-  getEngagementHeadline: () => read<EngagementHeadline>('/engagement-headline', HEADLINE_MS, 'engagement headline'),
+  getAdminAnalytics: () =>
+    readResult(
+      ask('GET /api/management/analytics', {}, { timeoutMs: MINUTE_MS, needs: { engagement: {} } }),
+      'Failed to fetch admin analytics:',
+    ),
+  getEngagementHeadline: () =>
+    readResult(
+      ask('GET /api/management/analytics/engagement-headline', {}, { timeoutMs: HEADLINE_MS, needs: HEADLINE }),
+      'Failed to fetch engagement headline:',
+    ),
   getEngagementTrends: (activeUsersDays: number, retentionIntervalDays: number) =>
-    read<EngagementTrends>('/engagement-trends', TRENDS_MS, 'engagement trends', {
-      activeUsersDays,
-      retentionIntervalDays,
-    }),
-  getUserGrowth: (days: number) => read<UserGrowth>('/user-growth', MINUTE_MS, 'user growth', { days }),
-  getFeatureUsage: (days: number) => read<FeatureUsage>('/feature-usage', USAGE_MS, 'feature usage', { days }),
+    readResult(
+      ask(
+        'GET /api/management/analytics/engagement-trends',
+        { query: { activeUsersDays, retentionIntervalDays } },
+        {
+          timeoutMs: TRENDS_MS,
+          needs: { configured: false, activeUsers: [{ date: '' }], retention: [{ cohortDate: '' }] },
+        },
+      ),
+      'Failed to fetch engagement trends:',
+    ),
+  getUserGrowth: (days: number) =>
+    readResult(
+      ask(
+        'GET /api/management/analytics/user-growth',
+        { query: { days } },
+        { timeoutMs: MINUTE_MS, needs: { points: [{ date: '' }], providers: [{ provider: '' }] } },
+      ),
+      'Failed to fetch user growth:',
+    ),
+  getFeatureUsage: (days: number) =>
+    readResult(
+      ask(
+        'GET /api/management/analytics/feature-usage',
+        { query: { days } },
+        {
+          timeoutMs: USAGE_MS,
+          needs: { configured: false, dates: [''], features: [{ feature: '', signedIn: [0], guests: [0] }] },
+        },
+      ),
+      'Failed to fetch feature usage:',
+    ),
 }

@@ -1,31 +1,9 @@
-import { api, authJsonConfig, longTimeoutApi, path } from '../../../core/service/http.ts'
-import { logged } from '../../../core/service/quiet.ts'
+import type { EnrichmentType, Submission } from '../../../../shared/service/management/catalogue.ts'
+import { ask } from '../../../core/service/ask.ts'
+import { httpStatusOf, LONG_TIMEOUT_MS } from '../../../core/service/http.ts'
+import { logged, readResult } from '../../../core/service/quiet.ts'
 
-export const ENRICHMENT_TYPES = ['tag_mapping', 'description', 'content_safety', 'theme_inference'] as const
-export type EnrichmentType = (typeof ENRICHMENT_TYPES)[number]
-
-/** Work on the catalogue that the service has handed out, to be imported once it is done. */
-export interface BatchJob {
-  readonly batchId: string
-  readonly enrichmentType: string
-  /** `validating`, `in_progress`, `completed`, `failed`, `expired`, `cancelled`, or one that we don't know. */
-  readonly status: string
-  /** Missing or 0 while it isn't known. */
-  readonly total?: number
-  readonly completed?: number
-  readonly failed?: number
-  readonly recordCount?: number
-  /** In seconds. */
-  readonly createdAt?: number
-  readonly errors?: readonly { readonly code?: string; readonly message: string }[]
-}
-
-interface Submission {
-  readonly status?: string
-  readonly reason?: string
-}
-
-const JOBS = '/api/management/batch-enrichment'
+export type { BatchJob, EnrichmentType } from '../../../../shared/service/management/catalogue.ts'
 
 /** Work that the service does by itself once it is started; its log tells how it went. */
 export const CATALOGUE_TASKS = {
@@ -52,53 +30,54 @@ export const CATALOGUE_TASKS = {
 } as const
 export type CatalogueTask = keyof typeof CATALOGUE_TASKS
 
+async function submitBatch(enrichmentType: EnrichmentType): Promise<readonly Submission[]> {
+  try {
+    return await ask('POST /api/management/batch-enrichment/submit', { query: { enrichmentType } }, { needs: [{}] })
+  } catch (error) {
+    // It has taken the job, though it doesn't say so as we know it.
+    if (httpStatusOf(error) === 200) return []
+    throw error
+  }
+}
+
 export const catalogueApi = {
   startTask(name: CatalogueTask) {
     const [task, failure] = CATALOGUE_TASKS[name]
-    return logged(api.post(path`/api/management/tasks/${task}`, undefined, authJsonConfig()), failure)
+    return logged(ask('POST /api/management/tasks/:task', { task }), failure)
   },
   /** Answers how many games may be looked up again. */
   retryFailedIconLookups: async () => {
-    const call = api.post<{ reset: number }>(
-      '/api/management/tasks/icon-backfill/retry-failed',
-      undefined,
-      authJsonConfig(),
-    )
+    const call = ask('POST /api/management/tasks/icon-backfill/retry-failed', {}, { needs: { reset: 0 } })
     return (await logged(call, 'Failed to retry failed icon lookups:')).reset
   },
   getBatchEnrichmentJobs: () =>
-    logged(
-      api.get<{ jobs?: readonly BatchJob[] }>(`${JOBS}/jobs`, authJsonConfig()),
+    readResult(
+      ask('GET /api/management/batch-enrichment/jobs', {}, { needs: { jobs: [{ batchId: '' }] } }),
       'Failed to get batch enrichment jobs:',
     ),
-  /** How many games wait for each type; below 0 where the service couldn't count. */
   getBatchEnrichmentPendingCounts: () =>
-    logged(
-      api.get<Readonly<Record<string, number>>>(`${JOBS}/pending-counts`, authJsonConfig()),
+    readResult(
+      ask('GET /api/management/batch-enrichment/pending-counts', {}, { needs: {} }),
       'Failed to get batch enrichment pending counts:',
     ),
   submitBatchEnrichment: (enrichmentType: EnrichmentType) =>
+    logged(submitBatch(enrichmentType), 'Failed to submit batch enrichment:'),
+  importBatchEnrichment: (batchId: string, enrichmentType: string) =>
     logged(
-      api.post<readonly Submission[] | Submission>(`${JOBS}/submit`, undefined, {
-        ...authJsonConfig(),
-        query: { enrichmentType },
-      }),
-      'Failed to submit batch enrichment:',
-    ),
-  importBatchEnrichment: (jobId: string, enrichmentType: string) =>
-    logged(
-      longTimeoutApi.post<{ updated: number; errors: number }>(`${JOBS}${path`/import/${jobId}`}`, undefined, {
-        ...authJsonConfig(),
-        query: { enrichmentType },
-      }),
+      ask(
+        'POST /api/management/batch-enrichment/import/:batchId',
+        { batchId, query: { enrichmentType } },
+        { timeoutMs: LONG_TIMEOUT_MS, needs: {} },
+      ),
       'Failed to import batch enrichment:',
     ),
   resetOvertaggedGames: (maxTags: number, dryRun: boolean) =>
     logged(
-      longTimeoutApi.post<{ reset: number }>(`${JOBS}/reset-overtagged`, undefined, {
-        ...authJsonConfig(),
-        query: { maxTags, dryRun },
-      }),
+      ask(
+        'POST /api/management/batch-enrichment/reset-overtagged',
+        { query: { maxTags, dryRun } },
+        { timeoutMs: LONG_TIMEOUT_MS, needs: {} },
+      ),
       'Failed to reset over-tagged games:',
     ),
 }

@@ -1,111 +1,121 @@
-import { api, authJsonConfig, longTimeoutApi, path, withRequestKey } from '../../../core/service/http.ts'
-import type { Page } from '../../../core/service/page.ts'
-import type { CreatorChannel } from '../../../domain/creators/creator-channel-links.ts'
-import { given } from './items-page.ts'
+import type {
+  ApplicationStatus,
+  Broadcast,
+  CreatorMembership,
+  MembershipStatus,
+  NewSignupCode,
+} from '../../../../shared/service/management/creators.ts'
+import { ask } from '../../../core/service/ask.ts'
+import { LONG_TIMEOUT_MS } from '../../../core/service/http.ts'
+import { logged, readResult } from '../../../core/service/quiet.ts'
+import { given, pageIn } from './items-page.ts'
 
-export type ApplicationStatus = 'PENDING' | 'ACCEPTED' | 'REJECTED'
+export type {
+  ApplicationStatus,
+  ApplicationToReview,
+  CreatorMembership,
+  MembershipStatus,
+  SignupCode,
+} from '../../../../shared/service/management/creators.ts'
 
-export interface CreatorApplication {
-  readonly applicationId: string
-  readonly creatorName: string
-  readonly displayName?: string | null
-  readonly email?: string | null
-  readonly channels: readonly CreatorChannel[]
-  readonly largestFollowing: number
-  readonly contentDescription: string
-  readonly createdAt: string
-  readonly status: ApplicationStatus
-  readonly reviewNote?: string | null
-  readonly reviewedAt?: string | null
-}
+const APPLICATION = { applicationId: '', channels: [{ platform: '', url: '' }], largestFollowing: 0 } as const
+const MEMBER = { membershipId: '' } as const
+const CODE = { codeId: '', code: '' } as const
 
-export type MembershipStatus = 'INVITED' | 'ACTIVE' | 'ENDED'
-
-export interface CreatorMembership {
-  readonly membershipId: string
-  readonly displayName?: string | null
-  readonly status: MembershipStatus
-  readonly termNumber: number
-  /** Missing before the first term. */
-  readonly termStartsAt?: string | null
-  readonly termEndsAt?: string | null
-  readonly signupCode?: string | null
-  readonly signupsThisTerm?: number | null
-}
-
-export interface SignupCode {
-  readonly codeId: string
-  readonly code: string
-  /** What the staff calls it. */
-  readonly name: string
-  readonly attachedUserDisplayName?: string | null
-  readonly signupCount: number
-  readonly active: boolean
-}
-
-export interface NewSignupCode {
-  readonly code: string
-  readonly name: string
-  readonly description?: string | undefined
-  readonly attachedUserId?: string | undefined
-}
-
-export interface Broadcast {
-  readonly subject: string
-  readonly markdown: string
-}
-
-export interface BroadcastResult {
-  readonly sent: number
-  readonly recipients: number
-  readonly skippedNoEmail: number
-  readonly failed: number
-}
-
-const CREATORS = '/api/management/creators'
-const CODES = '/api/management/signup-codes'
+const REVIEWS = {
+  accept: 'POST /api/management/creators/applications/:applicationId/accept',
+  reject: 'POST /api/management/creators/applications/:applicationId/reject',
+} as const
 
 export const creatorsApi = {
   listCreatorApplications: (status: ApplicationStatus | '', page: number, size: number) =>
-    api.get<Page<CreatorApplication>>(`${CREATORS}/applications`, {
-      ...authJsonConfig(),
-      query: { status: given(status), page, size },
-    }),
+    readResult(
+      ask(
+        'GET /api/management/creators/applications',
+        { query: { status: given(status), page, size } },
+        { needs: { content: [APPLICATION] } },
+      ),
+      'Failed to list creator applications:',
+    ),
   reviewCreatorApplication: (applicationId: string, action: 'accept' | 'reject', note: string) =>
-    api.post(`${CREATORS}${path`/applications/${applicationId}/${action}`}`, note ? { note } : {}, authJsonConfig()),
+    logged(
+      ask(REVIEWS[action], { applicationId, body: note ? { note } : {} }),
+      'Failed to review a creator application:',
+    ),
   listCreatorMemberships: (status: MembershipStatus | '', page: number, size: number) =>
-    api.get<Page<CreatorMembership>>(`${CREATORS}/memberships`, {
-      ...authJsonConfig(),
-      query: { status: given(status), page, size },
-    }),
+    readResult(
+      ask(
+        'GET /api/management/creators/memberships',
+        { query: { status: given(status), page, size } },
+        { needs: { content: [MEMBER] } },
+      ),
+      'Failed to list creators:',
+    ),
   inviteCreator: (userId: string) =>
-    api.post<CreatorMembership>(`${CREATORS}/memberships`, { userId }, authJsonConfig()),
+    logged(
+      ask('POST /api/management/creators/memberships', { body: { userId } }, { needs: {} }),
+      'Failed to invite a creator:',
+    ),
   addCreator: (userId: string) =>
-    api.post<CreatorMembership>(`${CREATORS}/memberships/add`, { userId }, authJsonConfig()),
+    logged(
+      ask('POST /api/management/creators/memberships/add', { body: { userId } }, { needs: {} }),
+      'Failed to add a creator:',
+    ),
   setCreatorTermSignups: (membershipId: string, signupsThisTerm: number) =>
-    api.patch(`${CREATORS}${path`/memberships/${membershipId}/signups`}`, { signupsThisTerm }, authJsonConfig()),
+    logged(
+      ask('PATCH /api/management/creators/memberships/:membershipId/signups', {
+        membershipId,
+        body: { signupsThisTerm },
+      }),
+      'Failed to correct the signups of a creator:',
+    ),
   endCreatorMembership: (membershipId: string) =>
-    api.post(`${CREATORS}${path`/memberships/${membershipId}/end`}`, {}, authJsonConfig()),
+    logged(
+      ask('POST /api/management/creators/memberships/:membershipId/end', { membershipId }),
+      'Failed to end a membership:',
+    ),
   /** However often it is asked for, only one term follows the one that is shown. */
-  renewCreatorTerm: ({ membershipId, termNumber }: CreatorMembership) =>
-    api.post(
-      `${CREATORS}${path`/memberships/${membershipId}/renew`}`,
-      {},
-      withRequestKey(authJsonConfig(), `after ${membershipId} ${termNumber}`),
+  renewCreatorTerm: ({ membershipId, termNumber }: Pick<CreatorMembership, 'membershipId' | 'termNumber'>) =>
+    logged(
+      ask(
+        'POST /api/management/creators/memberships/:membershipId/renew',
+        { membershipId },
+        { requestKey: `after ${membershipId} ${termNumber}` },
+      ),
+      'Failed to renew a term:',
     ),
 
-  getCreatorBroadcastAudience: async () => {
-    const { creators } = await api.get<{ creators: number }>(`${CREATORS}/broadcast/audience`, authJsonConfig())
-    return creators
-  },
+  getCreatorBroadcastAudience: () =>
+    readResult(
+      ask('GET /api/management/creators/broadcast/audience', {}, { needs: { creators: 0 } }),
+      'Failed to count the creators:',
+    ),
   /** With the same key it goes out only once. */
-  sendCreatorBroadcast: (message: Broadcast, key: string) =>
-    longTimeoutApi.post<BroadcastResult>(`${CREATORS}/broadcast`, message, withRequestKey(authJsonConfig(), key)),
+  sendCreatorBroadcast: (message: Broadcast, requestKey: string) =>
+    logged(
+      ask(
+        'POST /api/management/creators/broadcast',
+        { body: message },
+        { requestKey, timeoutMs: LONG_TIMEOUT_MS, needs: { sent: 0 } },
+      ),
+      'Failed to write to the creators:',
+    ),
   sendCreatorBroadcastTest: (message: Broadcast) =>
-    api.post<Pick<BroadcastResult, 'sent' | 'skippedNoEmail'>>(`${CREATORS}/broadcast/test`, message, authJsonConfig()),
+    logged(
+      ask('POST /api/management/creators/broadcast/test', { body: message }, { needs: { sent: 0 } }),
+      'Failed to send a test letter:',
+    ),
 
-  listSignupCodes: () => api.get<readonly SignupCode[]>(CODES, authJsonConfig()),
-  createSignupCode: (code: NewSignupCode) => api.post<SignupCode>(CODES, code, authJsonConfig()),
+  listSignupCodes: (page: number, size: number) =>
+    readResult(
+      ask('GET /api/management/signup-codes', {}, { needs: [CODE] }).then((codes) => pageIn(codes, page, size)),
+      'Failed to list signup codes:',
+    ),
+  createSignupCode: (code: NewSignupCode) =>
+    logged(ask('POST /api/management/signup-codes', { body: code }, { needs: {} }), 'Failed to create a signup code:'),
   setSignupCodeActive: (codeId: string, active: boolean) =>
-    api.patch<SignupCode>(`${CODES}${path`/${codeId}`}`, { active }, authJsonConfig()),
+    logged(
+      ask('PATCH /api/management/signup-codes/:codeId', { codeId, body: { active } }),
+      'Failed to change a signup code:',
+    ),
 }

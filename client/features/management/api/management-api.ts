@@ -19,5 +19,8 @@ const managementApi = {
   ...analyticsApi,
 }
 
-/** What staff may ask of the service. Every call that fails rejects: who made it says what went wrong. */
+/**
+ * What staff may ask of the service. What a section only shows answers whether it came; all else rejects, and who made
+ * the call says what went wrong.
+ */
 export const useManagementApi = () => managementApi

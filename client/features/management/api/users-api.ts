@@ -1,68 +1,55 @@
-import { api, authJsonConfig, path } from '../../../core/service/http.ts'
-import { logged } from '../../../core/service/quiet.ts'
+import { ask } from '../../../core/service/ask.ts'
+import { logged, readResult } from '../../../core/service/quiet.ts'
+import { PERSON } from '../../../core/service/record-needs.ts'
 import { DELETION_MS } from './patience.ts'
 
-/** An account whose birth date says that its player is younger than 13. */
-export interface UnderageAccount {
-  readonly userId: string
-  readonly displayName: string
-  /** Whole years. */
-  readonly age: number
-  readonly birthDate?: string | null
-  readonly status: 'PENDING' | 'DELETED' | 'FAILED' | 'SKIPPED' | 'NOT_ELIGIBLE'
-  readonly error?: string | null
-}
+export type { UnderageAccount, UnderThirteenPurge } from '../../../../shared/service/management/people.ts'
 
-/** Before the purge what would go, afterwards what became of each account. */
-export interface UnderThirteenPurge {
-  readonly dryRun: boolean
-  readonly matched: number
-  readonly accounts: readonly UnderageAccount[]
-  readonly deleted?: number
-  readonly failed?: number
-  /** Appeared after the preview. */
-  readonly skipped?: number
-  /** Reviewed, but no longer younger than 13. */
-  readonly notEligible?: number
-}
+const PURGE = { accounts: [{ userId: '' }] } as const
 
 export const usersApi = {
+  /** By their whole name. */
+  findUsers: (name: string, size: number) =>
+    logged(
+      ask(
+        'GET /api/users',
+        { query: { page: 0, size, 'displayNameFilter.equals': name } },
+        { needs: { content: [PERSON] } },
+      ),
+      'Failed to find users:',
+    ),
   setUserVerified: (userId: string, verified: boolean) =>
     logged(
-      api.patch(path`/api/management/users/${userId}/verified`, undefined, {
-        ...authJsonConfig(),
-        query: { verified },
-      }),
+      ask('PATCH /api/management/users/:userId/verified', { userId, query: { verified } }),
       'Failed to update user verified status:',
     ),
   setUserDeveloper: (userId: string, developer: boolean) =>
     logged(
-      api.patch(path`/api/management/users/${userId}/developer`, undefined, {
-        ...authJsonConfig(),
-        query: { developer },
-      }),
+      ask('PATCH /api/management/users/:userId/developer', { userId, query: { developer } }),
       'Failed to update user developer status:',
     ),
   addGameJamWinner: (userId: string) =>
     logged(
-      api.post(path`/api/management/users/${userId}/game-jam-winner`, undefined, authJsonConfig()),
+      ask('POST /api/management/users/:userId/game-jam-winner', { userId }),
       'Failed to add game jam winner via management API:',
     ),
   deleteUserAndAccount: (userId: string) =>
     logged(
-      api.delete(path`/api/management/users/${userId}`, { ...authJsonConfig(), timeoutMs: DELETION_MS }),
+      ask('DELETE /api/management/users/:userId', { userId }, { timeoutMs: DELETION_MS }),
       'Failed to delete user account via management API:',
     ),
   previewUnderThirteenPurge: () =>
-    api.get<UnderThirteenPurge>('/api/management/users/under-13', { ...authJsonConfig(), timeoutMs: DELETION_MS }),
-  purgeUnderThirteenAccounts: async (reviewedUserIds: readonly string[]) => {
-    const { data } = await api.request<UnderThirteenPurge>({
-      ...authJsonConfig(),
-      method: 'DELETE',
-      path: '/api/management/users/under-13',
-      body: { reviewedUserIds },
-      timeoutMs: DELETION_MS,
-    })
-    return data
-  },
+    readResult(
+      ask('GET /api/management/users/under-13', {}, { timeoutMs: DELETION_MS, needs: PURGE }),
+      'Failed to preview the under-13 purge:',
+    ),
+  purgeUnderThirteenAccounts: (reviewedUserIds: readonly string[]) =>
+    logged(
+      ask(
+        'DELETE /api/management/users/under-13',
+        { body: { reviewedUserIds } },
+        { timeoutMs: DELETION_MS, needs: PURGE },
+      ),
+      'Failed to purge under-13 accounts:',
+    ),
 }

@@ -6,7 +6,13 @@ import { fakeService } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
 import ManagementBlogReview from './ManagementBlogReview.vue'
 
-const post = (id: string, status: string) => ({ id, status, title: id, owningUser: { displayName: 'Ada' } })
+const post = (id: string, status: string) => ({
+  id,
+  status,
+  title: id,
+  likeCount: 0,
+  owningUser: { userId: '1', displayName: 'Ada' },
+})
 
 test('of selected articles, only the published ones go into the archive', async () => {
   const all = { content: [post('out', 'APPROVED'), post('waiting', 'PENDING')], page: { totalElements: 2 } }

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useNumberedList } from '../../../core/service/numbered-list.ts'
-import { readResult } from '../../../core/service/quiet.ts'
+import { settled } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
 import type { BlogPost, BlogPostStatus } from '../../../domain/blog/blog-post.ts'
@@ -18,8 +18,7 @@ export function useAllPosts(actions: StaffActions) {
 
   const status = ref<BlogPostStatus | ''>('')
   const list = useNumberedList<BlogPost>({
-    read: (page, size) =>
-      readResult(getBlogPosts(page, size, status.value, 'createdAt,desc'), 'Error loading all blog posts:'),
+    read: (page, size) => settled(getBlogPosts(page, size, status.value, 'createdAt,desc')),
     size: PAGE_SIZE,
     filters: [status],
   })

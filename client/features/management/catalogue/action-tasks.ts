@@ -26,8 +26,8 @@ function submission(type: EnrichmentType, onSubmitted: () => void): OneShotTask 
     question,
     failure: 'batchSubmitError',
     async start() {
-      const answers = [await submitBatchEnrichment(type).finally(onSubmitted)].flat()
-      const isSkipped = answers.length > 0 && answers.every((answer) => answer?.status === 'skipped')
+      const answers = await submitBatchEnrichment(type).finally(onSubmitted)
+      const isSkipped = answers.length > 0 && answers.every(({ status }) => status === 'skipped')
       if (!isSkipped) return { text: 'batchSubmitSuccess' }
       return { text: SKIPPED[answers[0]?.reason ?? ''] ?? 'batchSubmitNothing', isSkipped }
     },

@@ -31,7 +31,7 @@ test('a batch that was skipped never reads as submitted, and jobs that could not
   const answers = [
     [{ status: 'skipped', reason: 'already_in_flight' }],
     [{ status: 'skipped', reason: 'already_queued_for_retry' }],
-    { status: 'skipped', reason: 'nothing_pending' },
+    [{ status: 'skipped', reason: 'nothing_pending' }],
     [{ status: 'submitted' }],
     500,
   ]

@@ -1,8 +1,11 @@
 import { useIntervalFn, useTimeoutFn } from '@vueuse/core'
-import { readonly, ref, shallowRef, watch } from 'vue'
+import { computed, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { useNumberedList } from '../../../core/service/numbered-list.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { BatchJob } from '../api/catalogue-api.ts'
+import { pageIn } from '../api/items-page.ts'
 import { useManagementApi } from '../api/management-api.ts'
 import { useSectionOpened } from '../frame/section-opened.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
@@ -10,6 +13,8 @@ import { useStaffActions } from '../frame/staff-actions.ts'
 const POLL_MS = 15_000
 /** A new job shows up a moment after it was submitted. */
 const SUBMITTED_MS = 2000
+/** On a page. */
+const SHOWN = 3
 
 /** The jobs that were handed out, followed while the section is open, and how many games wait for the next ones. */
 export function useBatchJobs() {
@@ -18,45 +23,37 @@ export function useBatchJobs() {
   const api = useManagementApi()
   const isOpen = useSectionOpened()
 
-  const jobs = shallowRef<readonly BatchJob[]>([])
-  const status = ref<'loading' | 'done' | 'error'>('loading')
-  const counts = shallowRef<Readonly<Record<string, number>>>({})
-  const countsStatus = ref<'idle' | 'loading' | 'done' | 'error'>('idle')
-  let question = 0
+  const all = shallowRef<readonly BatchJob[]>([])
+  const jobs = useNumberedList<BatchJob>({
+    async read(page, size) {
+      const answer = await api.getBatchEnrichmentJobs()
+      if (answer.status === 'ok') {
+        all.value = answer.data.jobs
+        return { status: 'ok', data: pageIn(all.value, page, size) }
+      }
+      polling.pause()
+      return answer
+    },
+    size: SHOWN,
+  })
+  const counts = useRead(api.getBatchEnrichmentPendingCounts, { isLazy: true })
 
-  async function load() {
-    const mine = ++question
-    status.value = 'loading'
-    const answer = await api.getBatchEnrichmentJobs().catch(() => undefined)
-    if (mine !== question) return
-    if (answer?.jobs) jobs.value = answer.jobs
-    else polling.pause()
-    status.value = answer?.jobs ? 'done' : 'error'
-  }
-
-  async function loadCounts() {
-    countsStatus.value = 'loading'
-    const answer = await api.getBatchEnrichmentPendingCounts().catch(() => undefined)
-    if (answer) counts.value = answer
-    countsStatus.value = answer ? 'done' : 'error'
-  }
-
-  const loadAll = () => Promise.all([load(), loadCounts()])
-  const polling = useIntervalFn(load, POLL_MS, { immediate: false })
-  const { start: loadSoon } = useTimeoutFn(load, SUBMITTED_MS, { immediate: false })
+  const polling = useIntervalFn(jobs.load, POLL_MS, { immediate: false })
+  const { start: loadSoon } = useTimeoutFn(jobs.load, SUBMITTED_MS, { immediate: false })
 
   watch(
     isOpen,
     async (open) => {
       polling.pause()
       if (!open) return
-      const isCounted = countsStatus.value === 'loading' || countsStatus.value === 'done'
-      await (isCounted ? load() : loadAll())
-      if (isOpen.value && status.value !== 'error') polling.resume()
+      const isCounted = counts.status === 'loading' || counts.status === 'ok'
+      await Promise.all([jobs.load(), isCounted || counts.load()])
+      if (isOpen.value && jobs.status !== 'error') polling.resume()
     },
     { immediate: true },
   )
 
+  const loadAll = () => Promise.all([jobs.load(), counts.refresh()])
   const { running: importing, run } = useStaffActions(loadAll)
   const importJob = ({ batchId, enrichmentType }: BatchJob) =>
     run(
@@ -71,10 +68,9 @@ export function useBatchJobs() {
 
   return {
     jobs,
-    status: readonly(status),
+    isAnyActive: computed(() => all.value.some(({ status }) => status === 'validating' || status === 'in_progress')),
+    /** How many games wait for each type. */
     counts,
-    countsStatus: readonly(countsStatus),
-    load,
     loadSoon,
     /** The job whose results are being brought in. */
     importing,

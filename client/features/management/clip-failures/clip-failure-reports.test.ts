@@ -1,4 +1,5 @@
 import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { fakeService } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
@@ -16,7 +17,7 @@ test('a report that could not be read is read anew when it is opened again', asy
     [`GET ${BASE}/reasons`]: ['no-file'],
     [`GET ${BASE}/7`]: 503,
   })
-  const section = mount(ManagementClipFailureReports, { global: { plugins: [testI18n()] } })
+  const section = mount(ManagementClipFailureReports, { global: { plugins: [testI18n(), createPinia()] } })
   await flushPromises()
   const open = async () => {
     await section.get('li button').trigger('click')

@@ -1,83 +1,66 @@
-import { api, authJsonConfig, path } from '../../../core/service/http.ts'
-import { logged } from '../../../core/service/quiet.ts'
+import type { FailureStatus } from '../../../../shared/service/management/clip-failures.ts'
+import { ask } from '../../../core/service/ask.ts'
+import { logged, readResult } from '../../../core/service/quiet.ts'
 import type { TableTone } from '../../../widgets/table/table-column.ts'
-import { given, toPage, type ItemsPage } from '../api/items-page.ts'
+import { given, toPage } from '../api/items-page.ts'
 
-export const STATUSES = ['NEW', 'INVESTIGATING', 'RESOLVED'] as const
-export type FailureStatus = (typeof STATUSES)[number]
+export type {
+  ClipFailure,
+  FailureReport,
+  FailureStatus,
+  FailureSummary,
+} from '../../../../shared/service/management/clip-failures.ts'
+
 export const STATUS_TONES: Readonly<Record<FailureStatus, TableTone>> = {
   NEW: 'warning',
   INVESTIGATING: 'info',
   RESOLVED: 'success',
 }
-
-interface ReportHead {
-  readonly reportId: string
-  readonly status: FailureStatus
-  readonly reportingUsername?: string | null
-  readonly createdAt: string
-  /** The player's own words. */
-  readonly note?: string | null
-}
-
-export interface FailureSummary extends ReportHead {
-  readonly primaryReason: string
-  readonly eventCount: number
-  readonly appVersion?: string | null
-  readonly platform?: string | null
-  readonly runtime?: string | null
-}
-
-/** One clip that could not be saved, and how things stood on that PC. */
-export interface ClipFailure {
-  readonly eventId: string
-  readonly reason: string
-  readonly occurredAt: string
-  readonly detail?: string | null
-  readonly game?: string | null
-  readonly clipLengthSeconds?: number | null
-  readonly captureHeight?: number | null
-  readonly clippingEnabled?: boolean | null
-  readonly recordMicrophone?: boolean | null
-  readonly bufferArmed?: boolean | null
-  readonly clipsFolderFreeBytes?: number | null
-  readonly osRelease?: string | null
-  /** The last lines before it, as JSON or as plain text. */
-  readonly logTail?: string | null
-}
-
-export interface FailureReport extends ReportHead {
-  readonly events: readonly ClipFailure[]
-}
-
-const BASE = '/api/management/diagnostics/clip-failures'
+export const STATUSES = ['NEW', 'INVESTIGATING', 'RESOLVED'] as const satisfies readonly FailureStatus[]
 
 const clipFailureDiagnosticsApi = {
-  async listReports(status: FailureStatus | '', reason: string, page: number, size: number) {
-    const query = { status: given(status), reason: given(reason), page, size }
-    return toPage(await api.get<ItemsPage<FailureSummary>>(BASE, { ...authJsonConfig(), query }), page, size)
-  },
+  listReports: (status: FailureStatus | '', reason: string, page: number, size: number) =>
+    readResult(
+      ask(
+        'GET /api/management/diagnostics/clip-failures',
+        { query: { status: given(status), reason: given(reason), page, size } },
+        { needs: { items: [{ reportId: '' }] } },
+      ).then((answer) => toPage(answer, page, size)),
+      'Failed to list clip failure reports:',
+    ),
   getReport: (reportId: string) =>
-    logged(
-      api.get<FailureReport>(`${BASE}${path`/${reportId}`}`, authJsonConfig()),
+    readResult(
+      ask(
+        'GET /api/management/diagnostics/clip-failures/:reportId',
+        { reportId },
+        { needs: { events: [{ eventId: '' }] } },
+      ),
       'Failed to load clip failure report:',
     ),
-  listReasons: () => api.get<readonly string[]>(`${BASE}/reasons`, authJsonConfig()),
+  listReasons: () =>
+    readResult(
+      ask('GET /api/management/diagnostics/clip-failures/reasons', {}, { needs: [''] }),
+      'Failed to load clip failure reasons:',
+    ),
   updateStatus: (reportId: string, status: FailureStatus) =>
     logged(
-      api.patch<{ status: FailureStatus }>(`${BASE}${path`/${reportId}/status`}`, undefined, {
-        ...authJsonConfig(),
-        query: { status },
-      }),
+      ask(
+        'PATCH /api/management/diagnostics/clip-failures/:reportId/status',
+        { reportId, query: { status } },
+        { needs: { status: '' } },
+      ),
       'Failed to update clip failure report status:',
     ),
-  exportMarkdown(reportId: string) {
-    const headers = { ...authJsonConfig().headers, Accept: 'text/markdown' }
-    return logged(
-      api.get<string>(`${BASE}${path`/${reportId}/export`}`, { headers }),
+  exportMarkdown: (reportId: string) =>
+    logged(
+      ask(
+        'GET /api/management/diagnostics/clip-failures/:reportId/export',
+        { reportId },
+        { responseType: 'blob', accept: 'text/markdown' },
+      ).then((file) => file.text()),
       'Failed to export clip failure report:',
-    )
-  },
+    ),
 }
 
+/** What staff read answers whether it came; all else rejects. */
 export const useClipFailureDiagnosticsApi = () => clipFailureDiagnosticsApi

@@ -1,10 +1,12 @@
-import { ref, shallowRef } from 'vue'
+import { ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { saveFile } from '../../../core/save-file.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useShare } from '../../../domain/share/use-share.ts'
+import { onReadFailed } from '../frame/on-read-failed.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
-import { useClipFailureDiagnosticsApi, type FailureReport, type FailureStatus } from './clip-failures-api.ts'
+import { useClipFailureDiagnosticsApi, type FailureStatus } from './clip-failures-api.ts'
 
 interface Listeners {
   /** Its status may be another one now. */
@@ -20,23 +22,17 @@ export function useFailureReport(reportId: string, { changed, unreadable }: List
   const { copyToClipboard } = useShare()
   const { getReport, updateStatus, exportMarkdown } = useClipFailureDiagnosticsApi()
 
-  const report = shallowRef<FailureReport>()
-  async function load() {
-    try {
-      report.value = await getReport(reportId)
-    } catch {
-      unreadable()
-    }
-  }
+  const report = useRead(() => getReport(reportId))
+  onReadFailed(report, unreadable)
 
-  const { running, run } = useStaffActions(() => Promise.all([load(), changed()]))
+  const { running, run } = useStaffActions(() => Promise.all([report.load(), changed()]))
 
   const setStatus = (wanted: FailureStatus) =>
     run(
       wanted,
       async () => {
         const { status } = await updateStatus(reportId, wanted)
-        if (report.value) report.value = { ...report.value, status }
+        if (report.data) report.put({ ...report.data, status })
         toast.showSuccess(word('statusUpdated'))
         await changed()
       },
@@ -59,5 +55,5 @@ export function useFailureReport(reportId: string, { changed, unreadable }: List
     }
   }
 
-  return { report, load, running, setStatus, isExporting, copyExport }
+  return { report, running, setStatus, isExporting, copyExport }
 }

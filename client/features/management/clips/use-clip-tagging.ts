@@ -2,7 +2,7 @@ import { readonly, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { NumberedList } from '../../../core/service/numbered-list.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
-import { CLIP_TAGS, type ClipTag } from '../../../domain/captures/clip-tags.ts'
+import { CLIP_TAGS, type ClipTag } from '../../../../shared/clip-tags.ts'
 import type { PublishedClip } from '../api/clips-api.ts'
 import { useManagementApi } from '../api/management-api.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
@@ -23,8 +23,11 @@ export function useClipTagging(list: NumberedList<PublishedClip>) {
       'tags',
       async () => {
         const count = await updateClipTags(postIds, [changed], mode)
-        for (const clip of list.items.filter(({ postId }) => postIds.includes(postId)))
-          clip.clipTags = CLIP_TAGS.filter((each) => (each === changed ? mode === 'ADD' : clip.clipTags.includes(each)))
+        const tagsOf = ({ clipTags }: PublishedClip) =>
+          CLIP_TAGS.filter((each) => (each === changed ? mode === 'ADD' : clipTags.includes(each)))
+        list.items = list.items.map((clip) =>
+          postIds.includes(clip.postId) ? { ...clip, clipTags: tagsOf(clip) } : clip,
+        )
         toast.showSuccess(word(`tagApplied.${mode}`, { count, tag: word(`tags.${changed}`) }, count))
       },
       word('tagFailed'),

@@ -1,4 +1,5 @@
 import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { fakeService } from '../../../test/fakes.ts'
 import { inSetup } from '../../../test/in-setup.ts'
@@ -20,6 +21,7 @@ test('a letter that nobody got stays written; tried again after a lost answer it
       return results.shift() ?? 500
     },
   })
+  setActivePinia(createPinia())
   const letter = inSetup(useBroadcast)
   letter.subject.value = 'New perks'
   letter.markdown.value = 'Look'
@@ -43,6 +45,6 @@ test('a term is renewed once, however often one presses before the next one show
     },
   })
   const { renewCreatorTerm } = useManagementApi()
-  for (const termNumber of [1, 1, 2]) await renewCreatorTerm({ membershipId: '7', status: 'ACTIVE', termNumber })
+  for (const termNumber of [1, 1, 2]) await renewCreatorTerm({ membershipId: '7', termNumber })
   expect([keys[0] === keys[1], keys[1] === keys[2]]).toEqual([true, false])
 })

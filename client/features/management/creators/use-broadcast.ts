@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { httpStatusOf } from '../../../core/service/http.ts'
-import { readResult } from '../../../core/service/quiet.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useManagementApi } from '../api/management-api.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
@@ -14,8 +14,8 @@ export function useBroadcast() {
   const { getCreatorBroadcastAudience, sendCreatorBroadcast, sendCreatorBroadcastTest } = useManagementApi()
 
   const [subject, markdown] = [ref(''), ref('')]
-  const audience = ref<number>()
-  const hasNoAudience = ref(false)
+  /** How many will get it. */
+  const audience = useRead(getCreatorBroadcastAudience, { isLazy: true })
   const { running, run } = useStaffActions()
 
   /** The service sends one text once, also when its answer was lost and somebody tries again. */
@@ -24,12 +24,6 @@ export function useBroadcast() {
 
   const message = computed(() => ({ subject: subject.value.trim(), markdown: markdown.value }))
   const isWritten = computed(() => message.value.subject !== '' && markdown.value.trim() !== '')
-
-  async function countAudience() {
-    const answer = await readResult(getCreatorBroadcastAudience(), 'Failed to count the creators:')
-    hasNoAudience.value = answer.status !== 'ok'
-    if (answer.status === 'ok') audience.value = answer.data
-  }
 
   async function test() {
     const { sent, skippedNoEmail } = await sendCreatorBroadcastTest(message.value)
@@ -50,10 +44,8 @@ export function useBroadcast() {
     subject,
     markdown,
     audience,
-    hasNoAudience,
     running,
     isWritten,
-    countAudience,
     sendTest: () => run('test', test, word('testError')),
     send: () => run('send', send, (error) => word(httpStatusOf(error) === 409 ? 'alreadySending' : 'sendError')),
   }

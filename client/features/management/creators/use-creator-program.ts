@@ -1,29 +1,31 @@
 import { ref } from 'vue'
 import { useNumberedList } from '../../../core/service/numbered-list.ts'
-import { readResult } from '../../../core/service/quiet.ts'
-import type { ApplicationStatus, CreatorApplication, CreatorMembership, MembershipStatus } from '../api/creators-api.ts'
+import type {
+  ApplicationStatus,
+  ApplicationToReview,
+  CreatorMembership,
+  MembershipStatus,
+  SignupCode,
+} from '../api/creators-api.ts'
 import { useManagementApi } from '../api/management-api.ts'
 import { onSectionFirstOpen } from '../frame/section-opened.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
-import { useSignupCodes } from './use-signup-codes.ts'
 
 /** All that the section shows. Its parts change each other: who is accepted becomes a member, and gets a code. */
 export function useCreatorProgram() {
-  const { listCreatorApplications, listCreatorMemberships } = useManagementApi()
+  const { listCreatorApplications, listCreatorMemberships, listSignupCodes } = useManagementApi()
 
   const applicationStatus = ref<ApplicationStatus | ''>('PENDING')
-  const applications = useNumberedList<CreatorApplication>({
-    read: (page, size) =>
-      readResult(listCreatorApplications(applicationStatus.value, page, size), 'Failed to list creator applications:'),
+  const applications = useNumberedList<ApplicationToReview>({
+    read: (page, size) => listCreatorApplications(applicationStatus.value, page, size),
     filters: [applicationStatus],
   })
   const memberStatus = ref<MembershipStatus | ''>('')
   const members = useNumberedList<CreatorMembership>({
-    read: (page, size) =>
-      readResult(listCreatorMemberships(memberStatus.value, page, size), 'Failed to list creators:'),
+    read: (page, size) => listCreatorMemberships(memberStatus.value, page, size),
     filters: [memberStatus],
   })
-  const codes = useSignupCodes()
+  const codes = useNumberedList<SignupCode>({ read: listSignupCodes })
 
   const reload = () => Promise.all([applications.load(), members.load(), codes.load()])
   onSectionFirstOpen(reload)

@@ -1,5 +1,5 @@
 import { until } from '@vueuse/core'
-import { computed, inject, type InjectionKey, provide, type Ref, watch } from 'vue'
+import { computed, inject, type InjectionKey, provide, type Ref } from 'vue'
 
 /** The keys of the open sections. */
 export const managementOpenSections: InjectionKey<Readonly<Ref<readonly string[]>>> = Symbol('managementOpenSections')
@@ -19,12 +19,6 @@ export const useSectionOpened = () =>
     managementSectionOpened,
     computed(() => true),
   )
-
-/** Loads at once, and again whenever somebody opens the section: others may have changed meanwhile what it edits. */
-export function useFreshLoad(load: () => unknown) {
-  void load()
-  watch(useSectionOpened(), (isOpen) => isOpen && load())
-}
 
 /** Loads what a section shows once, as soon as somebody opens it. */
 export const onSectionFirstOpen = (load: () => unknown) => void until(useSectionOpened()).toBe(true).then(load)

@@ -1,10 +1,8 @@
 import { ref } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useNumberedList } from '../../../core/service/numbered-list.ts'
-import { readResult } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { GameIcon, GameIconChange, GameIconStatus } from '../api/games-api.ts'
-import { toPage } from '../api/items-page.ts'
 import { useManagementApi } from '../api/management-api.ts'
 import { askFirst } from '../frame/questions.ts'
 import { onSectionFirstOpen } from '../frame/section-opened.ts'
@@ -21,11 +19,7 @@ export function useGameIcons() {
 
   const status = ref<GameIconStatus | ''>('')
   const list = useNumberedList<GameIcon>({
-    read: (page, size) =>
-      readResult(
-        api.listGameIcons(status.value, page, size).then((answer) => toPage(answer, page, size)),
-        'Failed to list game icons:',
-      ),
+    read: (page, size) => api.listGameIcons(status.value, page, size),
     size: PAGE_SIZE,
     filters: [status],
   })

@@ -1,10 +1,8 @@
 import { ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useNumberedList } from '../../../core/service/numbered-list.ts'
-import { readResult } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { GameTitle, TitleReviewReason, TitleToReview } from '../api/games-api.ts'
-import { toPage } from '../api/items-page.ts'
 import { useManagementApi } from '../api/management-api.ts'
 import { onSectionFirstOpen } from '../frame/section-opened.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
@@ -19,13 +17,7 @@ export function useTitleReview() {
 
   const reason = ref<TitleReviewReason | ''>('')
   const list = useNumberedList<TitleToReview>({
-    async read(page, size, search) {
-      const queue = api.getGameTitleReviewQueue(size, page, search, reason.value)
-      return readResult(
-        queue.then((answer) => toPage(answer, page, size)),
-        'Failed to load game title review queue:',
-      )
-    },
+    read: (page, size, search) => api.getGameTitleReviewQueue(page, size, search, reason.value),
     size: PAGE_SIZE,
     filters: [reason],
   })

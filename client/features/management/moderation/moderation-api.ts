@@ -1,9 +1,25 @@
-import { api, authJsonConfig, httpStatusOf, path } from '../../../core/service/http.ts'
-import type { Page } from '../../../core/service/page.ts'
-import { logged } from '../../../core/service/quiet.ts'
+import type {
+  ReportAction,
+  ReportedKind,
+  ReportStatus,
+  Sanction,
+} from '../../../../shared/service/management/moderation.ts'
+import { ask } from '../../../core/service/ask.ts'
+import { httpStatusOf } from '../../../core/service/http.ts'
+import { logged, readResult } from '../../../core/service/quiet.ts'
 import { DELETION_MS } from '../api/patience.ts'
+import { given } from '../api/items-page.ts'
 
-export type ReportStatus = 'OPEN' | 'REVIEWING' | 'RESOLVED' | 'DISMISSED'
+export type {
+  ContentReport,
+  ModerationAction,
+  ReportAction,
+  ReportDetail,
+  ReportedKind,
+  ReportedSummary,
+  ReportStatus,
+  Sanction,
+} from '../../../../shared/service/management/moderation.ts'
 
 /** Kinds of content in the order in which the filter offers them. */
 export const REPORTED_KINDS = [
@@ -18,104 +34,26 @@ export const REPORTED_KINDS = [
   'CLOUD_CLIP',
   'STYLE_PACK',
   'STYLE_SOUND',
-] as const
-export type ReportedKind = (typeof REPORTED_KINDS)[number] | 'GAME'
-
-interface Author {
-  readonly userId: string
-  readonly displayName: string
-}
-
-export interface ContentReport {
-  readonly reportId: string
-  readonly targetType: ReportedKind
-  readonly reportReason: string
-  readonly status: ReportStatus
-  readonly reportingUser?: Pick<Author, 'displayName'> | null
-  /** Stands for the name of a guest on the desktop. */
-  readonly reporterHashPrefix?: string | null
-  readonly createdAt: string
-  readonly reportDescription?: string | null
-}
-
-export interface ReportedPost {
-  readonly author: Author
-  readonly caption?: string | null
-  readonly media: readonly { readonly mediaType: 'IMAGE' | 'VIDEO'; readonly mediaLink: string }[]
-}
-
-export interface ReportedComment {
-  readonly author: Author
-  readonly body?: string | null
-  readonly gifUrl?: string | null
-  readonly parentPost?: { readonly author: Pick<Author, 'displayName'>; readonly caption?: string | null } | null
-  readonly parentContent?: {
-    readonly authorDisplayName?: string | null
-    readonly targetType: string
-    readonly targetId: string
-  } | null
-}
-
-export interface ReportedSummary {
-  readonly targetType: ReportedKind
-  readonly targetId: string
-  readonly authorUserId?: string | null
-  readonly authorDisplayName?: string | null
-  /** Of a sound, as is its address. */
-  readonly title?: string | null
-  readonly mediaUrl?: string | null
-}
-
-/** A report with what it is about, as far as that is still there. */
-export interface ReportDetail {
-  readonly report: ContentReport
-  readonly contentDeleted: boolean
-  readonly reportedPost?: ReportedPost | null
-  readonly reportedComment?: ReportedComment | null
-  readonly reportedContentSummary?: ReportedSummary | null
-}
-
-export interface ReportAction {
-  readonly status: Exclude<ReportStatus, 'OPEN'>
-  readonly removeContent: boolean
-  readonly note: string | null
-}
-
-export interface Sanction {
-  readonly action: 'WARN' | 'SUSPEND' | 'BAN' | 'REINSTATE'
-  /** Of a suspension only. */
-  readonly durationDays: number | null
-  readonly reason: string | null
-}
+] as const satisfies readonly ReportedKind[]
 
 export const USUAL_SUSPENSION_DAYS = 7
 
-/** Something that staff did. */
-export interface ModerationAction {
-  readonly actionId: string
-  readonly moderator?: Pick<Author, 'displayName'> | null
-  readonly actionType: string
-  readonly targetUser?: Pick<Author, 'displayName'> | null
-  readonly targetContentType?: string | null
-  readonly targetContentId?: string | null
-  readonly note?: string | null
-  readonly createdAt: string
-}
-
-export interface PurgeCounts {
-  readonly posts: number
-  readonly comments: number
-  readonly ratings: number
-  readonly activities: number
-  readonly playlists: number
-}
-
-const long = () => ({ ...authJsonConfig(), timeoutMs: DELETION_MS })
+const AUTHOR = { displayName: '' } as const
+const REPORT_DETAIL = {
+  report: { reportId: '' },
+  reportedPost: { nothingOr: { author: AUTHOR, media: [{ mediaLink: '' }] } },
+  reportedComment: { nothingOr: { author: AUTHOR, parentPost: { nothingOr: { author: AUTHOR } } } },
+  reportedContentSummary: { nothingOr: { targetId: '' } },
+} as const
 
 /** What the service brings back, or nothing when there has been no purge since the last time. */
-async function restoreUserContent(userId: string): Promise<Pick<PurgeCounts, 'posts' | 'comments'> | undefined> {
+async function restoreUserContent(userId: string) {
   try {
-    return await api.post(path`/api/moderation/users/${userId}/restore-content`, undefined, long())
+    return await ask(
+      'POST /api/moderation/users/:userId/restore-content',
+      { userId },
+      { timeoutMs: DELETION_MS, needs: {} },
+    )
   } catch (error) {
     if (httpStatusOf(error) === 409) return undefined
     throw error
@@ -124,34 +62,35 @@ async function restoreUserContent(userId: string): Promise<Pick<PurgeCounts, 'po
 
 const moderationApi = {
   listReports: (status: ReportStatus | '', targetType: ReportedKind | '', page: number, size: number) =>
-    api.get<Page<ContentReport>>('/api/content-reports', {
-      ...authJsonConfig(),
-      query: { page, size, status: status || undefined, targetType: targetType || undefined },
-    }),
+    readResult(
+      ask(
+        'GET /api/content-reports',
+        { query: { page, size, status: given(status), targetType: given(targetType) } },
+        { needs: { content: [{ reportId: '' }] } },
+      ),
+      'Failed to list content reports:',
+    ),
   getReportDetail: (reportId: string) =>
     logged(
-      api.get<ReportDetail>(path`/api/content-reports/${reportId}`, authJsonConfig()),
+      ask('GET /api/content-reports/:reportId', { reportId }, { needs: REPORT_DETAIL }),
       'Failed to load report detail:',
     ),
   applyReportAction: (reportId: string, action: ReportAction) =>
-    logged(
-      api.patch(path`/api/content-reports/${reportId}`, action, authJsonConfig()),
-      'Failed to apply report action:',
-    ),
+    logged(ask('PATCH /api/content-reports/:reportId', { reportId, body: action }), 'Failed to apply report action:'),
   sanctionUser: (userId: string, sanction: Sanction) =>
-    logged(
-      api.post(path`/api/moderation/users/${userId}/sanction`, sanction, authJsonConfig()),
-      'Failed to sanction user:',
-    ),
+    logged(ask('POST /api/moderation/users/:userId/sanction', { userId, body: sanction }), 'Failed to sanction user:'),
   getActions: (page: number, size: number) =>
-    api.get<Page<ModerationAction>>('/api/moderation/actions', { ...authJsonConfig(), query: { page, size } }),
+    readResult(
+      ask('GET /api/moderation/actions', { query: { page, size } }, { needs: { content: [{ actionId: '' }] } }),
+      'Failed to list moderation actions:',
+    ),
   purgeUserContent: (userId: string) =>
     logged(
-      api.post<PurgeCounts>(path`/api/moderation/users/${userId}/purge-content`, undefined, long()),
+      ask('POST /api/moderation/users/:userId/purge-content', { userId }, { timeoutMs: DELETION_MS, needs: {} }),
       'Failed to purge user content:',
     ),
   restoreUserContent: (userId: string) => logged(restoreUserContent(userId), 'Failed to restore user content:'),
 }
 
-/** Every call that fails rejects: who made it says what went wrong. */
+/** What the lists show answers whether it came; every other call that fails rejects: who made it says what went wrong. */
 export const useModerationApi = () => moderationApi

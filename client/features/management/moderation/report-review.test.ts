@@ -1,3 +1,4 @@
+import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
 import { fakeService } from '../../../test/fakes.ts'
@@ -12,7 +13,7 @@ test('who decides sees first what somebody else has decided', async () => {
   const ends = { decided: vi.fn<() => void>(), unsure: vi.fn<() => void>(), unreadable() {} }
   const { answers, count } = fakeService({ [`GET ${REPORT}`]: standing('OPEN'), [`PATCH ${REPORT}`]: {} })
   const review = inSetup(() => useReportReview('1', ends))
-  await review.load()
+  await flushPromises()
   answers[`GET ${REPORT}`] = standing('RESOLVED')
   await review.decide('DISMISSED')
   expect([count(`PATCH ${REPORT}`), review.detail.value?.report.status]).toEqual([0, 'RESOLVED'])

@@ -1,9 +1,12 @@
-import { computed, ref, shallowRef } from 'vue'
+import { until } from '@vueuse/core'
+import { computed, ref } from 'vue'
 import { HttpError, httpStatusOf } from '../../../core/service/http.ts'
+import { settled } from '../../../core/service/quiet.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { askFirst } from '../frame/questions.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
-import { type ReportAction, type ReportDetail, type Sanction, useModerationApi } from './moderation-api.ts'
+import { type ReportAction, type Sanction, useModerationApi } from './moderation-api.ts'
 import { useReportWords } from './report-words.ts'
 
 interface ReviewEnds {
@@ -23,20 +26,12 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
   const toast = useKestovaToast()
   const { getReportDetail, applyReportAction, sanctionUser } = useModerationApi()
 
-  const detail = shallowRef<ReportDetail>()
+  const read = useRead(() => settled(getReportDetail(reportId)))
+  const detail = computed(() => read.data)
+  void until(() => read.status)
+    .not.toBe('loading')
+    .then(() => detail.value ?? ends.unreadable())
   const note = ref('')
-  /** Nobody knows what the last decision came to: the report has to be read anew before the next one. */
-  const isOutdated = ref(false)
-
-  async function load() {
-    try {
-      detail.value = await getReportDetail(reportId)
-      isOutdated.value = false
-    } catch {
-      if (detail.value) isOutdated.value = true
-      else ends.unreadable()
-    }
-  }
 
   const author = computed(() => {
     const { reportedPost, reportedComment, reportedContentSummary: summary } = detail.value ?? {}
@@ -46,7 +41,7 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
     )
   })
 
-  const { running, run } = useStaffActions(() => Promise.all([load(), ends.unsure()]))
+  const { running, run } = useStaffActions(() => Promise.all([read.load(), ends.unsure()]))
   const writtenNote = () => note.value.trim() || null
 
   /** Whoever decides has seen how the report stands: others may have it open, too. */
@@ -74,12 +69,11 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
   }
 
   return {
+    read,
     detail,
-    isOutdated,
     author,
     note,
     running,
-    load,
     decide,
     canRemove: computed(() => !STAYING.has(detail.value?.report.targetType ?? '')),
     askToRemove: () =>

@@ -1,49 +1,27 @@
-import { api, authJsonConfig, path } from '../../../core/service/http.ts'
-import { logged } from '../../../core/service/quiet.ts'
-import { toPage, type ItemsPage } from '../api/items-page.ts'
+import type { Rating, SafetyDecision } from '../../../../shared/service/management/moderation.ts'
+import { ask } from '../../../core/service/ask.ts'
+import { logged, readResult } from '../../../core/service/quiet.ts'
+import { toPage } from '../api/items-page.ts'
 
-export const RATINGS = ['INAPPROPRIATE', 'MATURE', 'FRIENDLY'] as const
-export type Rating = (typeof RATINGS)[number]
+export type { Rating, SafetyDecision, ScannedPost } from '../../../../shared/service/management/moderation.ts'
 
-export interface ScannedMedia {
-  /** All but pictures are videos. */
-  readonly mediaType: string
-  readonly mediaLink: string
-  readonly posterUrl?: string | null
-}
+export const RATINGS = ['INAPPROPRIATE', 'MATURE', 'FRIENDLY'] as const satisfies readonly Rating[]
 
-/** A post that the content scan rated. */
-export interface ScannedPost {
-  readonly post: {
-    readonly postId: string
-    readonly author: { readonly displayName: string }
-    readonly title?: string | null
-    readonly caption?: string | null
-    readonly media: readonly ScannedMedia[]
-  }
-  /** HELD ones wait for staff. */
-  readonly status: string
-  readonly rating: Rating
-  readonly labels?: string | null
-  readonly scannedAt?: string | null
-}
-
-export type SafetyDecision =
-  | { readonly action: 'APPROVE'; readonly rating: 'FRIENDLY' | 'MATURE' }
-  | { readonly action: 'REMOVE' }
+const SCANNED_POST = { post: { postId: '', author: { displayName: '' }, media: [{ mediaType: '' }] } } as const
 
 const contentSafetyApi = {
-  async listQueue(rating: Rating, page: number, size: number) {
-    const query = { rating, page, size }
-    const answer = await api.get<ItemsPage<ScannedPost>>('/api/management/content-safety', {
-      ...authJsonConfig(),
-      query,
-    })
-    return toPage(answer, page, size)
-  },
+  listQueue: (rating: Rating, page: number, size: number) =>
+    readResult(
+      ask(
+        'GET /api/management/content-safety',
+        { query: { rating, page, size } },
+        { needs: { items: [SCANNED_POST] } },
+      ).then((answer) => toPage(answer, page, size)),
+      'Failed to list the content safety queue:',
+    ),
   act: (postId: string, decision: SafetyDecision) =>
     logged(
-      api.patch(path`/api/management/content-safety/${postId}`, decision, authJsonConfig()),
+      ask('PATCH /api/management/content-safety/:postId', { postId, body: decision }),
       'Failed to act on a content safety item:',
     ),
 }

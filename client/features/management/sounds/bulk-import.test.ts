@@ -8,7 +8,7 @@ test('what failed is imported anew, without what is there already', async () => 
   const { count } = fakeService({
     'POST /api/management/kestova-sounds': ({ body }) => {
       const slug = String((body as FormData).get('slug'))
-      return isBroken && slug === 'boom-3' ? 422 : { slug }
+      return isBroken && slug === 'boom-3' ? 422 : { id: slug, name: slug, slug }
     },
   })
   const created: string[] = []

@@ -1,5 +1,6 @@
-import { useAsyncState } from '@vueuse/core'
+import { computed } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useStaffActions } from '../frame/staff-actions.ts'
 import { type SoundChange, type StaffSound, useKestovaSoundsApi } from './kestova-sounds-api.ts'
@@ -9,33 +10,20 @@ export function useKestovaSounds() {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const service = useKestovaSoundsApi()
-  const {
-    state: sounds,
-    isReady,
-    isLoading,
-    error,
-    execute,
-  } = useAsyncState<readonly StaffSound[]>(service.listKestovaSounds, [], {
-    immediate: false,
-    resetOnExecute: false,
-    onError() {}, // it is shown, and logged already
-  })
-  const load = () => execute()
-  const { running, run } = useStaffActions(load)
+  const library = useRead(service.listKestovaSounds, { isLazy: true })
+  const sounds = computed(() => library.data ?? [])
+  const { running, run } = useStaffActions(library.refresh)
 
   const change = (id: string, save: () => Promise<unknown>) => run(id, save, t('pages.mgmt.kestovaSounds.updateError'))
   const put = (changed: StaffSound) =>
-    (sounds.value = sounds.value.map((sound) => (sound.id === changed.id ? changed : sound)))
+    library.put(sounds.value.map((sound) => (sound.id === changed.id ? changed : sound)))
 
   return {
+    library,
     sounds,
-    isReady,
-    isLoading,
-    error,
     /** The id of the sound that is being changed. */
     running,
-    load,
-    add: (sound: StaffSound) => (sounds.value = [...sounds.value, sound]),
+    add: (sound: StaffSound) => (library.data ? library.put([...library.data, sound]) : library.load()),
     update: ({ id }: StaffSound, fields: SoundChange) =>
       change(id, async () => put(await service.updateKestovaSound(id, fields))),
     replaceFile: ({ id, name }: StaffSound, file: File) =>
@@ -50,7 +38,7 @@ export function useKestovaSounds() {
       if (other === undefined) return
       ids[place + by] = id
       ids[place] = other
-      void change(id, async () => (sounds.value = await service.reorderKestovaSounds(ids)))
+      void change(id, async () => library.put(await service.reorderKestovaSounds(ids)))
     },
   }
 }

@@ -1,10 +1,10 @@
-import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { toastBus } from '../../../core/toast/toast-bus.ts'
-import { type Connection, useConnectionsApi } from '../../../domain/connections/connections-api.ts'
+import { useConnectionsApi } from '../../../domain/connections/connections-api.ts'
 import { useCoopMatchStore } from '../../../domain/pathlume/coop-store.ts'
-import type { Person } from '../../../domain/people/person.ts'
 import { useProfilesApi } from '../../../domain/profiles/profiles-api.ts'
 
 const TOAST_MS = 6000
@@ -51,27 +51,21 @@ export function useCoopPage(partnerId: () => string) {
   return { store, state, partner, partnerName, since }
 }
 
-/** Who the friend is. The page works without knowing. */
+/** Who the friend is, and since when. The page works without knowing. */
 function usePartner(partnerId: () => string, userId: () => string | undefined) {
-  const partner = shallowRef<Person>()
-  const friendship = shallowRef<Connection>()
+  async function find(id: string) {
+    if (!userId()) return {}
+    const [person, friends] = await Promise.all([
+      useProfilesApi()
+        .getProfile(id)
+        .catch(() => undefined),
+      useConnectionsApi()
+        .getConnections(0, MOST_FRIENDS)
+        .catch(() => undefined),
+    ])
+    return { person, since: friends?.content.find((friend) => friend.userId === id)?.connectedAt }
+  }
+  const read = useRead(async () => ({ status: 'ok' as const, data: await find(partnerId()) }), { by: partnerId })
 
-  watch(
-    [partnerId, userId] as const,
-    async ([id, player], _before, onCleanup) => {
-      let isCurrent = true
-      onCleanup(() => (isCurrent = false))
-      partner.value = friendship.value = undefined
-      if (!player) return
-      const [profile, friends] = await Promise.allSettled([
-        useProfilesApi().getProfile(id),
-        useConnectionsApi().getConnections(0, MOST_FRIENDS),
-      ])
-      if (!isCurrent) return
-      if (profile.status === 'fulfilled') partner.value = profile.value
-      if (friends.status === 'fulfilled') friendship.value = friends.value.content.find((each) => each.userId === id)
-    },
-    { immediate: true },
-  )
-  return { partner, since: computed(() => friendship.value?.connectedAt) }
+  return { partner: computed(() => read.data?.person), since: computed(() => read.data?.since) }
 }

@@ -5,7 +5,8 @@ import { fakeService } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
 import PlaylistEditorWindow from './PlaylistEditorWindow.vue'
 
-const playlist = { playlistId: 'p1', title: 'Boats', private: false, items: [] }
+const user = { userId: 'me', displayName: 'me' }
+const playlist = { playlistId: 'p1', title: 'Boats', private: false, items: [], user }
 
 const button = (text: string) =>
   [...document.querySelectorAll('button')].find((each) => each.textContent?.trim() === text && !each.disabled)

@@ -4,24 +4,35 @@ import { fakeService } from '../../../test/fakes.ts'
 import { useAchievementsDraft } from './achievements-draft.ts'
 
 const LIST = 'GET /api/users/ada/achievements'
+const SHOWCASE = 'PATCH /api/users/ada/achievements/showcase'
 const earned = (achievementId: string, showcased = true) => ({
   achievementId,
   achievementCode: achievementId,
+  title: achievementId,
+  description: '',
+  earnedAt: '',
   showcased,
 })
 
-test('a failure is not “nothing earned”, and what is earned meanwhile joins without being a change', async () => {
+test('what is earned meanwhile joins without being a change, and is not taken away by a save', async () => {
   setActivePinia(createPinia())
-  const { answers } = fakeService({ [LIST]: 500 })
+  const { answers, calls } = fakeService({ [LIST]: 500, [SHOWCASE]: {} })
   const draft = useAchievementsDraft()
-  await draft.load('ada')
-  expect(draft.state).toBe('error')
-  answers[LIST] = [earned('first'), earned('second')]
-  await draft.load('ada')
+  draft.follow([earned('first'), earned('second')])
   draft.move('second', -1)
-  answers[LIST] = [earned('first'), earned('second'), earned('new')]
-  await draft.addNewlyEarned('ada')
+  draft.follow([earned('first'), earned('second'), earned('new')])
   expect([draft.showcased, draft.changeCount()]).toEqual([['second', 'first', 'new'], 1])
   draft.discard()
   expect([draft.showcased, draft.changeCount()]).toEqual([['first', 'second', 'new'], 0])
+
+  draft.toggle('first')
+  await draft.save('ada')
+  answers[LIST] = [earned('second'), earned('first', false), earned('newest')]
+  draft.toggle('new')
+  await draft.save('ada')
+  const sent = calls.flatMap(({ name, body }) => (name === SHOWCASE ? [JSON.parse(String(body)).achievementIds] : []))
+  expect(sent).toEqual([
+    ['second', 'new'],
+    ['second', 'newest'],
+  ])
 })

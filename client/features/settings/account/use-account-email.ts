@@ -1,10 +1,10 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { createTurns } from '../../../core/service/turns.ts'
+import { settled } from '../../../core/service/quiet.ts'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import {
-  type EmailStatus,
   emailSubmitErrorKind,
   isValidAccountEmail,
   requestEmailLink,
@@ -17,33 +17,28 @@ export function useAccountEmail() {
   const word = (key: string, values: object = {}) => t(`pages.dashboard.account.emailField.${key}`, { ...values })
   const toast = useKestovaToast()
   const session = useAuthenticationStore()
-  const inTurn = createTurns()
 
-  const status = shallowRef<EmailStatus>()
-  const isReading = ref(true)
+  /** When it can't be read, the address of the sign-in shows. */
+  const read = useRead(() => settled(useAccountEmailApi().getStatus()))
+  const status = computed(() => read.data)
   const [isEditing, isTouched, isSending] = [ref(false), ref(false), ref(false)]
   const text = ref('')
   const isValid = computed(() => isValidAccountEmail(text.value.trim()))
 
-  async function read() {
-    const answer = await inTurn(useAccountEmailApi().getStatus).catch(() => undefined)
-    if (answer) status.value = answer // else the address of the sign-in shows
-    isReading.value = false
-  }
-  void read()
   /** The link may be opened on another machine. All that is heard of it here is that the player's record is new. */
   watch(
     () => session.currentUser,
-    (user) => user && void read(),
+    (user) => user && void read.refresh(),
   )
 
   async function send(email: string, resend: boolean) {
     if (isSending.value) return
     isSending.value = true
     try {
-      status.value = await inTurn(() => requestEmailLink(email, 'account', resend))
+      const changed = await requestEmailLink(email, 'account', resend)
+      read.put(changed)
       isEditing.value = false
-      const { pendingEmail } = status.value
+      const { pendingEmail } = changed
       if (pendingEmail) toast.showSuccess(word('linkSent', { email: pendingEmail }))
     } catch (error) {
       toast.showError(word(emailSubmitErrorKind(error) === 'rate_limited' ? 'rateLimited' : 'saveFailed'))
@@ -54,7 +49,7 @@ export function useAccountEmail() {
 
   return reactive({
     status,
-    isReading,
+    isReading: computed(() => read.status === 'loading'),
     isEditing,
     isSending,
     text,

@@ -3,7 +3,7 @@ import { failureText, httpStatusOf } from '../../../core/service/http.ts'
 import {
   deleteStyleAsset,
   listStyleAssets,
-  type StyleImage,
+  type StyleAsset,
   uploadStyleAsset,
 } from '../../../domain/style-packs/style-assets.ts'
 
@@ -17,7 +17,7 @@ export type LibraryStatus = 'idle' | 'loading' | 'ready' | 'failed'
 
 /** The pictures that the player has for templates. */
 export function useStyleImages() {
-  const assets = shallowRef<readonly StyleImage[]>([])
+  const assets = shallowRef<readonly StyleAsset[]>([])
   const status = ref<LibraryStatus>('idle')
   const uploading = ref(false)
 
@@ -41,7 +41,7 @@ export function useStyleImages() {
     return assets.value.length >= MAX_IMAGES ? 'limit' : undefined
   }
 
-  async function upload(file: File): Promise<{ ok: true; asset: StyleImage } | { ok: false; problem: ImageProblem }> {
+  async function upload(file: File): Promise<{ ok: true; asset: StyleAsset } | { ok: false; problem: ImageProblem }> {
     const problem = problemOf(file)
     if (problem) return { ok: false, problem }
     uploading.value = true

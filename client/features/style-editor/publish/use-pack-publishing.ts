@@ -32,7 +32,7 @@ function remember(detail: PackDetail, sourcePackId: string, latestSourceHash: st
     latestPreviewStatus: detail.version?.previewStatus ?? null,
     listedVersionNumber: detail.listedVersionNumber,
     draftDefinition: null,
-    forkedFrom: detail.forkedFrom,
+    forkedFrom: detail.forkedFrom ?? null,
   })
 }
 
@@ -47,10 +47,7 @@ export function usePackPublishing(document: PackEditor['document']) {
   const rejected = ref<string>()
   const savedHash = ref<string>()
 
-  onMounted(() => {
-    void syncCommunityPacks()
-    void refresh()
-  })
+  onMounted(syncCommunityPacks)
   watch(
     () => document.savedSource,
     async (source) => {

@@ -1,16 +1,21 @@
 import { useIntervalFn } from '@vueuse/core'
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, ref, watch } from 'vue'
+import { useRead } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
-import { type PublishQuota, stylePackApi } from '../../../domain/style-packs/community-packs.ts'
+import { stylePackApi } from '../../../domain/style-packs/community-packs.ts'
 
 /** How often the player may still publish, and how long the next time has to wait. */
 export function usePublishQuota() {
   const session = useAuthenticationStore()
-  const quota = shallowRef<PublishQuota & { arrivedMs: number }>()
+  const read = useRead(async () => {
+    const answer = session.isAuthenticated ? await stylePackApi.getPublishQuota() : undefined
+    if (answer?.status !== 'ok') return { status: 'error' } as const
+    return { status: 'ok', data: { ...answer.data, arrivedMs: Date.now() } } as const
+  })
   const nowMs = ref(Date.now())
   const waitSec = computed(() => {
-    if (!quota.value) return 0
-    const { waitSeconds, arrivedMs } = quota.value
+    if (!read.data) return 0
+    const { waitSeconds, arrivedMs } = read.data
     return Math.max(0, Math.ceil(waitSeconds - (nowMs.value - arrivedMs) / 1000))
   })
 
@@ -19,23 +24,19 @@ export function usePublishQuota() {
       nowMs.value = Date.now()
       if (waitSec.value > 0) return
       clock.pause()
-      if (quota.value?.publishesLeftToday === 0) void refresh()
+      if (read.data?.publishesLeftToday === 0) void read.refresh()
     },
     1000,
     { immediate: false },
   )
+  watch(
+    () => read.data,
+    (quota) => {
+      nowMs.value = quota?.arrivedMs ?? nowMs.value
+      if (waitSec.value > 0) clock.resume()
+    },
+    { flush: 'sync' },
+  )
 
-  let isGone = false
-  onScopeDispose(() => (isGone = true))
-
-  async function refresh() {
-    if (!session.isAuthenticated) return
-    const answer = await stylePackApi.getPublishQuota()
-    if (answer.status !== 'ok' || isGone) return
-    nowMs.value = Date.now()
-    quota.value = { ...answer.data, arrivedMs: nowMs.value }
-    if (waitSec.value > 0) clock.resume()
-  }
-
-  return { quota, waitSec, refresh }
+  return { quota: computed(() => read.data), waitSec, refresh: read.refresh }
 }

@@ -22,7 +22,7 @@ test('a name that is taken keeps nothing else from being saved', async () => {
 })
 
 test('pronouns that are taken back leave the service, too', async () => {
-  const service = fakeService({ [`PATCH ${ME}`]: {} })
+  const service = fakeService({ [`PATCH ${ME}`]: profile })
   const draft = useContentDraft()
   draft.begin(profile)
   draft.fields.pronouns = null
@@ -38,6 +38,15 @@ test('a newer record leaves alone what was changed here, and is what the next sa
   draft.follow({ ...profile, displayName: 'Grace', bio: 'From elsewhere' })
   expect([draft.fields.bio, draft.changeCount()]).toEqual(['From elsewhere', 0])
   draft.fields.displayName = 'Ada'
+  expect(draft.changeCount()).toBe(1)
+})
+
+test('a tag that the service keeps is still to be removed', async () => {
+  fakeService({ [`DELETE ${ME}/tag`]: 500 })
+  const draft = useContentDraft()
+  draft.begin({ ...profile, userTag: { label: 'Clutch' } })
+  draft.tag.enabled = false
+  await expect(draft.save()).rejects.toThrow('500')
   expect(draft.changeCount()).toBe(1)
 })
 

@@ -1,10 +1,12 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { httpStatusOf } from '../../../../core/service/http.ts'
+import { useUsersApi } from '../../../../core/session/users-api.ts'
 import { type DisplayNameCheck, validateDisplayName } from '../../../../../shared/display-name.ts'
 import type { Game } from '../../../../domain/games/game.ts'
-import type { Profile, UserTag } from '../../../../domain/profiles/profile.ts'
+import { type Profile, PRONOUNS, type Pronouns, type UserTag } from '../../../../domain/profiles/profile.ts'
 import { type ProfilePicture, useProfilesApi } from '../../../../domain/profiles/profiles-api.ts'
+import { DEFAULT_TAG_COLOR, isTagColor, type TagColor } from '../../../../domain/profiles/tag/tag-colors.ts'
 import { InvalidDraft } from '../profile-draft.ts'
 
 export const MAX_BIO_LENGTH = 300
@@ -16,7 +18,7 @@ export type StagedPicture = { readonly file: Blob; readonly fileName: string; re
 interface Fields {
   displayName: string
   bio: string
-  pronouns: string | null
+  pronouns: Pronouns | null
   showPronounsOnShared: boolean
   showBadgesOnShared: boolean
 }
@@ -24,7 +26,7 @@ interface Fields {
 interface Tag {
   enabled: boolean
   label: string
-  colorKey: string
+  colorKey: TagColor
   iconKey: string
 }
 
@@ -34,12 +36,12 @@ export interface ContentErrors {
   tag?: 'label'
 }
 
-const DEFAULT_TAG = { colorKey: 'TEAL', iconKey: 'sword' }
+const DEFAULT_TAG_ICON = 'sword'
 
 const fieldsOf = (profile: Profile): Fields => ({
   displayName: profile.displayName,
   bio: profile.bio ?? '',
-  pronouns: profile.pronouns ?? null,
+  pronouns: PRONOUNS.find((each) => each === profile.pronouns) ?? null,
   showPronounsOnShared: profile.showPronounsOnShared ?? false,
   showBadgesOnShared: profile.showBadgesOnShared ?? true,
 })
@@ -47,8 +49,8 @@ const fieldsOf = (profile: Profile): Fields => ({
 const tagOf = ({ userTag }: Profile): Tag => ({
   enabled: Boolean(userTag),
   label: userTag?.label ?? '',
-  colorKey: userTag?.colorKey ?? DEFAULT_TAG.colorKey,
-  iconKey: userTag?.iconKey ?? DEFAULT_TAG.iconKey,
+  colorKey: isTagColor(userTag?.colorKey) ? userTag.colorKey : DEFAULT_TAG_COLOR,
+  iconKey: userTag?.iconKey ?? DEFAULT_TAG_ICON,
 })
 
 const trimmed = (fields: Fields): Fields => ({ ...fields, displayName: fields.displayName.trim() })
@@ -129,7 +131,7 @@ export const useContentDraft = defineStore('profile-content-draft', () => {
       const sent = changedFields.value
       if (Object.keys(sent).length === 0) return
       try {
-        await api.updateProfile(userId, sent)
+        await useUsersApi().updateUser(userId, sent)
         stored(sent)
       } catch (error) {
         if (httpStatusOf(error) === 409) errors.value = { ...errors.value, displayName: 'taken' }

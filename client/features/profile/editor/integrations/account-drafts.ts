@@ -1,5 +1,7 @@
 import { defineStore } from 'pinia'
-import { computed, onMounted, reactive, ref } from 'vue'
+import { computed, reactive, watch } from 'vue'
+import { settled } from '../../../../core/service/quiet.ts'
+import { useRead } from '../../../../core/service/use-read.ts'
 import type { IntegrationKey } from '../../../../domain/profiles/integration-data.ts'
 import type { Profile } from '../../../../domain/profiles/profile.ts'
 import { hasLinkedProfile } from '../../../../domain/profiles/widgets.ts'
@@ -14,12 +16,9 @@ interface Entry {
 /** The settings of linked accounts, as far as their forms have been opened in this editing. */
 export const useAccountDrafts = defineStore('profile-integration-drafts', () => {
   const entries = reactive(new Map<IntegrationKey, Entry>())
-  /** Goes up when the editing ends: what was asked for before then is no longer wanted. */
-  let session = 0
   const changed = computed(() => [...entries.values()].filter(({ value, saved }) => JSON.stringify(value) !== saved))
 
   return {
-    session: () => session,
     has: (key: IntegrationKey) => entries.has(key),
     open<Value extends object>(key: IntegrationKey, value: Value, save: (value: Value) => Promise<unknown>) {
       const saved = JSON.stringify(value)
@@ -48,10 +47,7 @@ export const useAccountDrafts = defineStore('profile-integration-drafts', () => 
     settleDisconnected(profile: Profile) {
       for (const key of entries.keys()) if (!hasLinkedProfile(profile, key)) entries.delete(key)
     },
-    reset() {
-      entries.clear()
-      session++
-    },
+    reset: () => entries.clear(),
   }
 })
 
@@ -62,20 +58,10 @@ export function useAccountDraft<Value extends object>(
   save: (value: Value) => Promise<unknown>,
 ) {
   const drafts = useAccountDrafts()
-  const state = ref<'idle' | 'loading' | 'error'>('idle')
-
-  async function read() {
-    const session = drafts.session()
-    state.value = 'loading'
-    try {
-      const value = await load()
-      if (session === drafts.session() && !drafts.has(key)) drafts.open(key, value, save)
-      state.value = 'idle'
-    } catch {
-      state.value = 'error'
-    }
-  }
-
-  onMounted(read)
-  return { draft: computed(() => drafts.draftOf<Value>(key)), state, retry: read }
+  const read = useRead(() => settled(load()))
+  watch(
+    () => read.data,
+    (value) => value && !drafts.has(key) && drafts.open(key, value, save),
+  )
+  return { draft: computed(() => drafts.draftOf<Value>(key)), read }
 }

@@ -1,5 +1,6 @@
 import { onScopeDispose, reactive } from 'vue'
-import { type InventoryItem, type InventoryStatus, steamShowcaseApi } from './steam-showcase-api.ts'
+import type { OwnedSteamItem, SteamInventoryStatus } from '../../../../domain/profiles/integration-data.ts'
+import { steamShowcaseApi } from './steam-showcase-api.ts'
 
 const POLL_MS = 3000
 
@@ -7,10 +8,10 @@ export interface Inventory {
   state: 'unknown' | 'gathering' | 'loaded' | 'empty'
   /** While it is being gathered. */
   found: number
-  items?: readonly InventoryItem[]
+  items?: readonly OwnedSteamItem[]
 }
 
-type Failure = NonNullable<InventoryStatus['failureReason']>
+type Failure = NonNullable<SteamInventoryStatus['failureReason']>
 
 /** What lies in the inventories of a player's Steam games. The service gathers each when it is first asked for. */
 export function useSteamInventories(

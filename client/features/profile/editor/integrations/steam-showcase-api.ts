@@ -1,54 +1,55 @@
-import { api, authJsonConfig, path } from '../../../../core/service/http.ts'
-import { unlessGone } from '../../../../core/service/quiet.ts'
+import type { NewSteamEntry } from '../../../../../shared/service/integrations.ts'
+import { ask } from '../../../../core/service/ask.ts'
+import { logged, unlessGone } from '../../../../core/service/quiet.ts'
 
-export interface OwnedGame {
-  readonly gameId: string
-  readonly gameName: string
-  readonly gameIconUrl?: string | null
-  readonly gameLogoUrl?: string | null
-  readonly gameHeaderUrl?: string | null
-  /** Minutes. */
-  readonly playtimeForever: number
-  readonly inventoryLoaded?: boolean
-  readonly inventoryItemCount?: number
-}
-
-export interface InventoryItem {
-  readonly inventoryItemId: string
-  readonly inventoryItemName: string
-  readonly inventoryItemDescription?: string | null
-  readonly inventoryItemIconUrl: string
-  readonly inventoryItemType?: string | null
-  readonly inventoryItemRarity?: string | null
-}
-
-export type ShowcaseItem = { readonly steamProfileDataId: string } & (
-  | ({ readonly dataType: 'OWNED_GAME' } & Pick<OwnedGame, 'gameId'>)
-  | ({ readonly dataType: 'INVENTORY_ITEM' } & Pick<InventoryItem, 'inventoryItemId'>)
-)
-
-export interface InventoryStatus {
-  readonly state: 'IDLE' | 'IN_PROGRESS' | 'COMPLETED' | 'FAILED'
-  readonly itemsFoundSoFar?: number
-  readonly failureReason?: 'PRIVATE_INVENTORY' | 'RATE_LIMITED' | 'STEAM_UNAVAILABLE' | null
-}
-
-const showcaseOf = (userId: string) => path`/api/users/${userId}/integrations/steam/showcase`
-const inventoryOf = (userId: string, appId: string) => `${showcaseOf(userId)}${path`/available/inventory/${appId}`}`
+const ENTRY = { steamProfileDataId: '' } as const
+const GAME = { gameId: '', gameName: '' } as const
+const ITEM = { inventoryItemId: '', inventoryItemName: '' } as const
 
 /** What a profile shows of its player's Steam account. Every call fails with what the service said. */
 export const steamShowcaseApi = {
   getGames: (userId: string) =>
-    api.get<readonly OwnedGame[]>(`${showcaseOf(userId)}/available/games`, authJsonConfig()),
+    logged(
+      ask('GET /api/users/:userId/integrations/steam/showcase/available/games', { userId }, { needs: [GAME] }),
+      'Error loading Steam games:',
+    ),
   /** The service gathers an inventory by itself; `getStatus` tells how far it is. */
   gatherInventory: (userId: string, appId: string) =>
-    api.post(`${inventoryOf(userId, appId)}/fetch`, undefined, authJsonConfig()),
+    logged(
+      ask('POST /api/users/:userId/integrations/steam/showcase/available/inventory/:appId/fetch', { userId, appId }),
+      'Error starting Steam inventory fetch:',
+    ),
   getStatus: (userId: string, appId: string) =>
-    api.get<InventoryStatus>(`${inventoryOf(userId, appId)}/status`, authJsonConfig()),
+    logged(
+      ask(
+        'GET /api/users/:userId/integrations/steam/showcase/available/inventory/:appId/status',
+        { userId, appId },
+        { needs: { state: '' } },
+      ),
+      'Error reading Steam inventory status:',
+    ),
   getInventory: (userId: string, appId: string) =>
-    api.get<readonly InventoryItem[]>(inventoryOf(userId, appId), authJsonConfig()),
-  getShowcase: (userId: string) => api.get<readonly ShowcaseItem[]>(showcaseOf(userId), authJsonConfig()),
-  add: (userId: string, item: object) => api.post<ShowcaseItem>(showcaseOf(userId), item, authJsonConfig()),
-  remove: (userId: string, id: string) =>
-    unlessGone(api.delete(`${showcaseOf(userId)}${path`/${id}`}`, authJsonConfig())),
+    logged(
+      ask(
+        'GET /api/users/:userId/integrations/steam/showcase/available/inventory/:appId',
+        { userId, appId },
+        { needs: [ITEM] },
+      ),
+      'Error loading Steam inventory:',
+    ),
+  getShowcase: (userId: string) =>
+    logged(
+      ask('GET /api/users/:userId/integrations/steam/showcase', { userId }, { needs: [ENTRY] }),
+      'Error loading Steam showcase:',
+    ),
+  add: (userId: string, entry: NewSteamEntry) =>
+    logged(
+      ask('POST /api/users/:userId/integrations/steam/showcase', { userId, body: entry }, { needs: ENTRY }),
+      'Error adding to Steam showcase:',
+    ),
+  remove: (userId: string, entryId: string) =>
+    logged(
+      unlessGone(ask('DELETE /api/users/:userId/integrations/steam/showcase/:entryId', { userId, entryId })),
+      'Error removing from Steam showcase:',
+    ),
 }

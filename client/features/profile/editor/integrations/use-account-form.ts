@@ -8,7 +8,8 @@ import { useProfileViewStore } from '../../profile-view.ts'
 import { useLayoutDraft } from '../layout/layout-draft.ts'
 import { useAccountDraft } from './account-drafts.ts'
 
-type Settings<Account extends AccountWithSettings> = Omit<AccountSettings[Account], 'showProfile'>
+type Writable<Value> = { -readonly [Name in keyof Value]: Value[Name] }
+type Settings<Account extends AccountWithSettings> = Writable<Omit<AccountSettings[Account], 'showProfile'>>
 
 /**
  * The settings of one account, bound to its form. They are sent together with whether the account's box shows, so that
@@ -33,7 +34,7 @@ export function useAccountForm<Account extends AccountWithSettings, Draft extend
   const store = useProfileViewStore()
   const layout = useLayoutDraft()
   const userId = store.viewedUser?.userId ?? ''
-  const { draft, state, retry } = useAccountDraft<Draft>(
+  const { draft, read } = useAccountDraft<Draft>(
     account,
     () => load(userId),
     async (value) => {
@@ -47,7 +48,7 @@ export function useAccountForm<Account extends AccountWithSettings, Draft extend
       await afterSave?.(value)
     },
   )
-  return { draft: draft as Ref<Draft | undefined>, state, retry, userId }
+  return { draft: draft as Ref<Draft | undefined>, read, userId }
 }
 
 /** One switch of a form. */

@@ -8,7 +8,7 @@ const ACCEPT = 'POST /api/connections/requests/r59/accept'
 const listOf = (side: string, page: number) => `GET /api/connections/requests/${side}?page=${page}&size=50`
 
 /** The service names the newest first: the one who has waited longest stands on the second page. */
-let waiting: { requestId: string; userId: string; createdAt: string }[]
+let waiting: { requestId: string; userId: string; displayName: string; createdAt: string }[]
 const pageOf = (page: number) => () => ({ content: waiting.slice(page * 50, (page + 1) * 50) })
 
 async function openRequests() {
@@ -19,7 +19,7 @@ async function openRequests() {
     [ACCEPT]: () => (settle(), 200),
   })
   const requests = inSetup(useRequests)
-  await requests.load()
+  await requests.read.refresh()
   return { ...service, requests }
 }
 const settle = () => (waiting = waiting.filter(({ requestId }) => requestId !== 'r59'))
@@ -29,6 +29,7 @@ beforeEach(() => {
   waiting = Array.from({ length: 60 }, (_none, place) => ({
     requestId: `r${place}`,
     userId: `u${place}`,
+    displayName: `Player ${place}`,
     createdAt: new Date(Date.UTC(2026, 0, 1, 0, -place)).toISOString(),
   }))
 })
@@ -52,6 +53,6 @@ test('an answered request stays away when an older list comes in after the answe
   const old = waiting
   await requests.accept(requests.incoming[0]!)
   answers[listOf('incoming', 1)] = { content: old.slice(50) }
-  await requests.load()
+  await requests.read.refresh()
   expect(requests.incoming).toHaveLength(59)
 })

@@ -1,7 +1,8 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { readAllPages } from '../../../../core/service/all-pages.ts'
-import { failureText } from '../../../../core/service/http.ts'
+import { readResult } from '../../../../core/service/quiet.ts'
+import { useRead } from '../../../../core/service/use-read.ts'
 import { useKestovaToast } from '../../../../core/toast/use-kestova-toast.ts'
 import { useConnectionStore } from '../../../../domain/connections/connection-store.ts'
 import { type ConnectionRequest, useConnectionsApi } from '../../../../domain/connections/connections-api.ts'
@@ -19,29 +20,17 @@ export function useRequests() {
   const store = useConnectionStore()
   const follows = useFollowStore()
 
-  const incoming = shallowRef<readonly ConnectionRequest[]>([])
-  const sent = shallowRef<readonly ConnectionRequest[]>([])
-  const status = ref<'loading' | 'error' | 'done'>('loading')
-  let question = 0
-
-  async function load() {
-    const asked = ++question
-    status.value = 'loading'
-    try {
-      const answers = await Promise.all([readAll(api.getIncomingRequests), readAll(api.getOutgoingRequests)])
-      if (asked !== question) return
-      ;[incoming.value, sent.value] = answers
-      status.value = 'done'
-    } catch (error) {
-      console.error('Failed to load pending requests:', failureText(error))
-      if (asked === question) status.value = 'error'
-    }
+  async function readBoth() {
+    const [incoming, sent] = await Promise.all([readAll(api.getIncomingRequests), readAll(api.getOutgoingRequests)])
+    return { incoming, sent }
   }
+  const read = useRead(() => readResult(readBoth(), 'Failed to load pending requests:'))
 
   const busy = reactive(new Set<string>())
   /** Answered here. A list that was on its way meanwhile may still have them. */
-  const settled = reactive(new Set<string>())
-  const openOf = (requests: readonly ConnectionRequest[]) => requests.filter(({ requestId }) => !settled.has(requestId))
+  const answered = reactive(new Set<string>())
+  const openOf = (requests: readonly ConnectionRequest[] = []) =>
+    requests.filter(({ requestId }) => !answered.has(requestId))
 
   async function answer(
     { requestId, userId }: ConnectionRequest,
@@ -53,11 +42,11 @@ export function useRequests() {
     busy.add(requestId)
     try {
       await call()
-      settled.add(requestId)
+      answered.add(requestId)
       toast.showSuccess(t(`toast.follows.${done}`))
     } catch {
       // Settled elsewhere, or here though the answer was lost: only the service knows.
-      const [standing] = await Promise.all([follows.fetchStatus(userId), load()])
+      const [standing] = await Promise.all([follows.fetchStatus(userId), read.refresh()])
       follows.followRevision++
       if (standing && isDone(standing)) toast.showSuccess(t(`toast.follows.${done}`))
       else toast.showError(t('toast.follows.error'))
@@ -69,11 +58,10 @@ export function useRequests() {
   return reactive({
     /** Who has waited longest stands first. */
     incoming: computed(() =>
-      openOf(incoming.value).toSorted((one, other) => (one.createdAt < other.createdAt ? -1 : 1)),
+      openOf(read.data?.incoming).toSorted((one, other) => (one.createdAt < other.createdAt ? -1 : 1)),
     ),
-    sent: computed(() => openOf(sent.value)),
-    status,
-    load,
+    sent: computed(() => openOf(read.data?.sent)),
+    read,
     busy,
     accept: (request: ConnectionRequest) =>
       answer(

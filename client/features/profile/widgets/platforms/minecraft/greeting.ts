@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'vue'
 import { isHexColor } from '../../../../../domain/profiles/theme/colors.ts'
-import type { GreetingRun } from './server-status.ts'
+import type { GreetingRun } from '../../../../../domain/profiles/integration-data.ts'
 
 const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789#$%&@?'
 const SHADOW_SHARE = 4

@@ -1,0 +1,32 @@
+import { onScopeDispose } from 'vue'
+import { settled, type NothingToShow } from '../../../core/service/quiet.ts'
+import { useRead, type Read } from '../../../core/service/use-read.ts'
+import { useActivitiesApi } from '../../../domain/activities/activities-api.ts'
+import type { Activity } from '../../../domain/activities/activity.ts'
+import { onStreamEvent } from '../../../domain/notifications/index.ts'
+import { textOf } from '../../../domain/notifications/metadata.ts'
+
+/** The player's own place in an activity has changed. */
+const DECISIONS = [
+  'ACTIVITY_APPLICATION_ACCEPTED',
+  'ACTIVITY_APPLICATION_DECLINED',
+  'ACTIVITY_MEMBER_REMOVED',
+  'ACTIVITY_ARCHIVED',
+  'ACTIVITY_QUEUE_PROMOTED',
+  'ACTIVITY_QUEUE_DECLINED',
+]
+
+export type ActivityDetail = Read<Activity, NothingToShow>
+
+/** The activity at an address, read anew when its host has decided something about the player. */
+export function useActivityDetail(idOrSlug: string): ActivityDetail {
+  const { getActivity } = useActivitiesApi()
+  const detail = useRead(() => settled(getActivity(idOrSlug)))
+  const stops = DECISIONS.map((type) =>
+    onStreamEvent(type, (metadata) => {
+      if (detail.data && detail.data.id === textOf(metadata, 'activityId')) void detail.refresh()
+    }),
+  )
+  onScopeDispose(() => stops.forEach((stop) => stop()))
+  return detail
+}

@@ -1,0 +1,262 @@
+import { computed, ref, shallowRef, watch } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { getBridge } from '../../../core/build.ts'
+import { useRead } from '../../../core/service/use-read.ts'
+import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
+import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
+import {
+  canPullCloudClip,
+  cloudItemToLibraryItem,
+  isRenderedCloudClip,
+  isVodLikeCloudClip,
+  sharedCloudClipIds,
+  useCloudClipApi,
+  type CloudClip,
+} from '../../../domain/cloud/index.ts'
+import { cloudEntryOf } from '../../../domain/library/card/cloud-entry.ts'
+import type { LocalCaptures } from '../disk/local-captures.ts'
+import { loadPinnedClips, savePinnedClips } from './stored-ids.ts'
+
+const PAGE_SIZE = 100
+const MAX_PAGES = 10
+
+export type CloudTab = 'snips' | 'clips' | 'renders' | 'vods'
+
+function tabOf(record: CloudClip, item: LibraryItem): CloudTab {
+  if (isRenderedCloudClip(record)) return 'renders'
+  if (!isClip(item)) return 'snips'
+  return isVodLikeCloudClip(record, item) ? 'vods' : 'clips'
+}
+
+/** The signed-in player's cloud library beside the local one: which entries have a copy there, and what is only there. */
+export function useCloudCopies(local: LocalCaptures) {
+  const { t } = useI18n()
+  const session = useAuthenticationStore()
+  const api = useCloudClipApi()
+  const userId = computed(() => (session.isAuthenticated ? session.currentUser?.userId : undefined))
+
+  const records = shallowRef<readonly CloudClip[]>([])
+  const isLoaded = ref(false)
+  /** The library was never read, and the last try was refused. */
+  const hasFailed = ref(false)
+  /** Goes up whenever a load has ended, well or not. */
+  const loads = ref(0)
+  const space = useRead(
+    async () => {
+      const found = userId.value ? await api.allowance() : null
+      return found ? { status: 'ok' as const, data: found } : { status: 'error' as const }
+    },
+    { by: () => userId.value },
+  )
+  const pinnedBefore = shallowRef<ReadonlySet<string>>(new Set())
+  const pinningId = ref<string>()
+  /** What was learned since the host listed an entry: its copy's id, or that it has none. */
+  const links = shallowRef<ReadonlyMap<string, string | null>>(new Map())
+  const unlinkedAt = new Map<string, number>()
+  /** Removed by the player. An answer that was on its way meanwhile may still list them. */
+  const droppedIds = new Set<string>()
+  let generation = 0
+
+  const recordsById = computed(() => new Map(records.value.map((record) => [record.cloudClipId, record])))
+  const receivedIds = computed(() => sharedCloudClipIds(records.value))
+
+  function linkOf(item: LibraryItem): string | undefined {
+    if (!userId.value) return undefined
+    const learned = links.value.get(item.id)
+    return learned === undefined ? item.cloudClipId : (learned ?? undefined)
+  }
+
+  const recordOf = (item: LibraryItem) => recordsById.value.get(linkOf(item) ?? '')
+
+  const describe = (record: CloudClip) =>
+    cloudEntryOf(record, {
+      pinning: record.cloudClipId === pinningId.value,
+      received: receivedIds.value.has(record.cloudClipId),
+    })
+  // Kept, so that cards see a new entry only when there is news.
+  const entries = computed(() => new Map(records.value.map((record) => [record.cloudClipId, describe(record)])))
+  const entryOf = (item: LibraryItem) => entries.value.get(linkOf(item) ?? '')
+
+  const isPinned = (item: LibraryItem) =>
+    recordOf(item)?.pinned ?? (!isLoaded.value && pinnedBefore.value.has(linkOf(item) ?? ''))
+  const isReceived = (item: LibraryItem) => receivedIds.value.has(linkOf(item) ?? '')
+
+  // The same entry for the same record, so that what is worked out for it stays known.
+  const mapped = new WeakMap<CloudClip, LibraryItem>()
+  function itemOf(record: CloudClip): LibraryItem {
+    const item = mapped.get(record) ?? cloudItemToLibraryItem(record, t('pages.content.cloud.sourceName'))
+    mapped.set(record, item)
+    return item
+  }
+
+  /** What lies in the cloud alone, by tab. */
+  const cloudOnly = computed(() => {
+    const here = new Set(
+      [...local.clips.value, ...local.screenshots.value].flatMap((item) => [linkOf(item), item.cloudClipId]),
+    )
+    const tabs: Record<CloudTab, LibraryItem[]> = { snips: [], clips: [], renders: [], vods: [] }
+    for (const record of records.value) {
+      const item = itemOf(record)
+      if (!here.has(record.cloudClipId)) tabs[tabOf(record, item)].push(item)
+    }
+    return tabs
+  })
+
+  function link(itemId: string, cloudClipId: string | null) {
+    links.value = new Map(links.value).set(itemId, cloudClipId)
+  }
+
+  /** The file has changed since: until the host says otherwise, its old copy is not its copy. */
+  function unlink(itemId: string, since = Date.now()) {
+    link(itemId, null)
+    unlinkedAt.set(itemId, since)
+  }
+
+  function forgetCopy(item: LibraryItem) {
+    unlink(item.id)
+    void getBridge()
+      ?.media.forgetCloudCopy(item.id)
+      .catch(() => {})
+  }
+
+  // Once the host has linked a changed clip anew, its word counts again.
+  watch(local.clips, (clips) => {
+    if (unlinkedAt.size === 0) return
+    const listed = new Map(clips.map((clip) => [clip.id, clip]))
+    const kept = new Map(links.value)
+    for (const [id, since] of unlinkedAt) {
+      const clip = listed.get(id)
+      if (clip && (clip.cloudStale || (clip.cloudLinkedAt ?? 0) < since)) continue
+      unlinkedAt.delete(id)
+      if (clip && kept.get(id) === null) kept.delete(id)
+    }
+    links.value = kept
+  })
+
+  // A picture that was painted over since has no copy until the host names one.
+  watch(local.screenshots, (listed, before) => {
+    const addresses = new Map(before.map(({ id, mediaUrl }) => [id, mediaUrl]))
+    const changed = listed.filter(({ id, mediaUrl }) => links.value.has(id) && addresses.get(id) !== mediaUrl)
+    if (changed.length === 0) return
+    const kept = new Map(links.value)
+    for (const { id } of changed) kept.delete(id)
+    links.value = kept
+  })
+
+  const rememberPins = () =>
+    savePinnedClips(
+      userId.value,
+      records.value.filter(({ pinned }) => pinned).map(({ cloudClipId }) => cloudClipId),
+    )
+
+  async function load() {
+    const mine = (generation += 1)
+    if (!userId.value) return
+    hasFailed.value = false
+    const found = new Map<string, CloudClip>()
+    for (let page = 0; page < MAX_PAGES; page += 1) {
+      const answer = await api.library(page, PAGE_SIZE)
+      if (mine !== generation) return
+      if (!answer) {
+        hasFailed.value = !isLoaded.value
+        loads.value += 1
+        return
+      }
+      for (const record of answer) if (!found.has(record.cloudClipId)) found.set(record.cloudClipId, record)
+      if (answer.length < PAGE_SIZE) break
+    }
+    records.value = [...found.values()].filter(({ cloudClipId }) => !droppedIds.has(cloudClipId))
+    isLoaded.value = true
+    rememberPins()
+    loads.value += 1
+  }
+
+  function replace(record: CloudClip) {
+    if (droppedIds.has(record.cloudClipId)) return
+    const isKnown = recordsById.value.has(record.cloudClipId)
+    const others = records.value.map((each) => (each.cloudClipId === record.cloudClipId ? record : each))
+    records.value = isKnown ? others : [record, ...others]
+  }
+
+  async function refresh(cloudClipId: string) {
+    const asked = userId.value
+    const record = await api.get(cloudClipId)
+    if (record && asked === userId.value) replace(record)
+  }
+
+  // An edited clip's new copy has taken the old one's place, and the clip may have been posted before it was there.
+  watch(local.clips, (clips, before) => {
+    const linkedAt = new Map(before.map((clip) => [clip.id, clip.cloudLinkedAt]))
+    for (const { id, cloudClipId = '', cloudLinkedAt } of clips) {
+      const isReplaced = (linkedAt.get(id) ?? cloudLinkedAt) !== cloudLinkedAt
+      if (isReplaced && recordsById.value.has(cloudClipId)) void refresh(cloudClipId)
+    }
+  })
+
+  async function setPinned({ cloudClipId, pinned }: CloudClip): Promise<boolean> {
+    pinningId.value = cloudClipId
+    const record = await api.setPinned(cloudClipId, !pinned)
+    pinningId.value = undefined
+    if (!record) return false
+    replace(record)
+    if (isLoaded.value) rememberPins()
+    return true
+  }
+
+  function clear() {
+    records.value = []
+    isLoaded.value = hasFailed.value = false
+    links.value = new Map()
+    unlinkedAt.clear()
+    droppedIds.clear()
+  }
+
+  /** Another account has another library: nothing of the last one may stay on the screen. */
+  watch(
+    userId,
+    (id) => {
+      clear()
+      pinnedBefore.value = loadPinnedClips(id)
+      void load()
+    },
+    { immediate: true, flush: 'sync' },
+  )
+
+  return {
+    userId,
+    isLoaded,
+    hasFailed,
+    isLoading: computed(() => userId.value !== undefined && !isLoaded.value && !hasFailed.value),
+    loads,
+    allowance: computed(() => space.data),
+    pinningId,
+    cloudOnly,
+    linkOf,
+    recordOf,
+    entryOf,
+    isPinned,
+    isReceived,
+    canPull: (item: LibraryItem) => {
+      const record = item.filePath ? undefined : recordOf(item)
+      return record !== undefined && canPullCloudClip(record)
+    },
+    has: (cloudClipId: string) => recordsById.value.has(cloudClipId),
+    tabOfRecord(cloudClipId: string): CloudTab | undefined {
+      const record = recordsById.value.get(cloudClipId)
+      return record && tabOf(record, itemOf(record))
+    },
+    link,
+    unlink,
+    forgetCopy,
+    replace,
+    drop(cloudClipId: string) {
+      droppedIds.add(cloudClipId)
+      records.value = records.value.filter((record) => record.cloudClipId !== cloudClipId)
+    },
+    setPinned,
+    load,
+    refreshAllowance: space.refresh,
+    api,
+  }
+}
+export type CloudCopies = ReturnType<typeof useCloudCopies>

@@ -1,0 +1,138 @@
+import { ref } from 'vue'
+import { useI18n } from 'vue-i18n'
+import { getBridge } from '../../../core/build.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
+import type { CloudActions } from '../cloud/cloud-actions.ts'
+import type { CloudCopies } from '../cloud/cloud-copies.ts'
+import type { Questions } from '../dialogs/questions.ts'
+import type { FileEdits } from '../editing/file-edits.ts'
+import type { Viewer } from '../editing/viewer.ts'
+import type { LocalCaptures } from './local-captures.ts'
+
+/** Whether the service was asked for copies; "unchecked" when it did not answer for all of them. */
+export type CopyCheck = 'idle' | 'checking' | 'unchecked'
+
+interface DeletionOptions {
+  local: LocalCaptures
+  cloud: CloudCopies
+  viewer: Viewer
+  questions: Questions
+  edits: FileEdits
+  cloudActions: CloudActions
+}
+
+/** Looks for clips' copies in the cloud before their files go. A newer check ends an older one. */
+export function useCopyCheck(cloud: CloudCopies) {
+  const state = ref<CopyCheck>('idle')
+  let generation = 0
+
+  /** False when the service could not say whether a screenshot's copy is still there. */
+  async function confirmCopy(snip: LibraryItem, cloudClipId: string, isCurrent: () => boolean): Promise<boolean> {
+    const { status } = await cloud.api.find(cloudClipId)
+    if (status === 'not-found' && isCurrent()) cloud.forgetCopy(snip)
+    return status !== 'error'
+  }
+
+  /** False when the service could not say. */
+  async function findCopy(item: LibraryItem, isCurrent: () => boolean): Promise<boolean> {
+    const { id } = item
+    if (!isClip(item)) return confirmCopy(item, cloud.linkOf(item) ?? '', isCurrent)
+    const answer = await getBridge()
+      ?.media.findCloudCopy(id)
+      .catch(() => undefined)
+    if (!isCurrent()) return true
+    if (answer?.cloudClipId) cloud.link(id, answer.cloudClipId)
+    else if (answer?.checked) cloud.link(id, null)
+    return Boolean(answer?.checked || answer?.cloudClipId)
+  }
+
+  /** The library's list may be older than a copy, or too long to be read whole. */
+  function isUnsure(item: LibraryItem): boolean {
+    if (isClip(item)) return item.filePath !== ''
+    const cloudClipId = cloud.linkOf(item)
+    return item.filePath !== '' && cloudClipId !== undefined && !cloud.has(cloudClipId)
+  }
+
+  return {
+    state,
+    async run(items: readonly LibraryItem[]) {
+      const mine = (generation += 1)
+      const isCurrent = () => mine === generation
+      const unsure = cloud.userId.value ? items.filter(isUnsure) : []
+      state.value = unsure.length > 0 ? 'checking' : 'idle'
+      let isComplete = true
+      for (const item of unsure) {
+        isComplete = (await findCopy(item, isCurrent)) && isComplete
+        if (!isCurrent()) return
+      }
+      state.value = isComplete ? 'idle' : 'unchecked'
+    },
+    stop() {
+      generation += 1
+      state.value = 'idle'
+    },
+  }
+}
+
+export const deleteFile = (local: LocalCaptures, item: LibraryItem): Promise<boolean> =>
+  (isClip(item) ? local.deleteClip(item.id) : local.deleteSnip(item.id)).catch(() => false)
+
+/** Deletes one item's file, after the player has seen what that loses. */
+export function useDeletion({ local, cloud, viewer, questions, edits, cloudActions }: DeletionOptions) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const check = useCopyCheck(cloud)
+  const text = (name: string) => t(`pages.captures.confirmDelete.${name}`)
+
+  /** The copy that is left in the cloud stays in the library. */
+  async function keepListed(cloudClipId: string) {
+    if (cloud.has(cloudClipId)) return
+    const record = await cloud.api.get(cloudClipId)
+    if (record) cloud.replace(record)
+  }
+
+  async function deleteHere(item: LibraryItem) {
+    const cloudClipId = cloud.linkOf(item)
+    if (!(await deleteFile(local, item))) return toast.showError(t('pages.captures.deleteFailed'))
+    cloud.unlink(item.id)
+    if (viewer.isOpen(item)) viewer.close()
+    toast.showSuccess(t('pages.captures.deleted'))
+    if (cloudClipId) await keepListed(cloudClipId)
+  }
+
+  async function deleteEverywhere(item: LibraryItem) {
+    const cloudClipId = cloud.linkOf(item)
+    if (cloudClipId && !(await cloudActions.removeCopy(item, cloudClipId))) {
+      return toast.showError(t('pages.captures.cloudRemoveFailed'))
+    }
+    await Promise.all([deleteHere(item), cloud.refreshAllowance()])
+  }
+
+  return (item: LibraryItem) => {
+    if (edits.isLocked.value) return
+    const choice = (label: string, act: (item: LibraryItem) => unknown) => ({
+      label: text(label),
+      kind: 'danger' as const,
+      disabled: check.state.value === 'checking' || edits.isLocked.value,
+      run() {
+        close()
+        act(item)
+      },
+    })
+    const close = questions.ask(() => {
+      const isInCloud = cloud.linkOf(item) !== undefined
+      const body = check.state.value === 'checking' ? 'checking' : isInCloud ? 'bodyInCloud' : 'body'
+      return {
+        title: text('title'),
+        texts: [text(body), ...(check.state.value === 'unchecked' ? [text('unchecked')] : [])],
+        cancel: t('pages.captures.trim.cancel'),
+        itemId: item.id,
+        choices: isInCloud
+          ? [choice('localOnly', deleteHere), choice('everywhere', deleteEverywhere)]
+          : [choice('confirm', deleteHere)],
+      }
+    }, check.stop)
+    void check.run([item])
+  }
+}

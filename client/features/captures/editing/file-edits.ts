@@ -1,0 +1,227 @@
+import { computed, ref, shallowRef } from 'vue'
+import { useI18n } from 'vue-i18n'
+import type { LibraryClip, TrimSection } from '../../../../shared/records/library.ts'
+import { getBridge } from '../../../core/build.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
+import { isOwnCapture } from '../../../domain/captures/items.ts'
+import type { FileEdit, Progress, TrimRequest } from '../../editor/index.ts'
+import type { CloudCopies } from '../cloud/cloud-copies.ts'
+import type { Questions } from '../dialogs/questions.ts'
+import type { LocalCaptures } from '../disk/local-captures.ts'
+import type { Viewer } from './viewer.ts'
+
+interface EditResult {
+  ok: boolean
+  /** The clip that holds the result. */
+  clipId?: string
+}
+
+interface Edit {
+  clip: LibraryClip
+  kind: FileEdit
+  run: () => Promise<EditResult>
+  success?: string
+  failure: string
+  /** The clip's own file stays as it is. */
+  makesCopy?: boolean
+}
+
+interface FileEditsOptions {
+  local: LocalCaptures
+  cloud: CloudCopies
+  viewer: Viewer
+  questions: Questions
+}
+
+const textsOf = (group: string, names: readonly [title: string, body: string, confirm: string]) => ({
+  title: `pages.captures.${group}.${names[0]}`,
+  body: `pages.captures.${group}.${names[1]}`,
+  confirm: `pages.captures.${group}.${names[2]}`,
+})
+
+/** What is being edited. It goes on, and keeps others waiting, when the player leaves the page meanwhile. */
+const lock = shallowRef<{ itemId: string; kind: FileEdit; progress?: Progress }>()
+
+/** Everything that rewrites a clip's file, one edit at a time. */
+export function useFileEdits({ local, cloud, viewer, questions }: FileEditsOptions) {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
+  const isLocked = computed(() => lock.value !== undefined)
+  const micClip = shallowRef<LibraryClip>()
+  const isMicOpen = ref(false)
+
+  /** The viewer lets go of the file first: a file that is being played cannot be replaced everywhere. */
+  async function edit({ clip, kind, run, success, failure, makesCopy = false }: Edit): Promise<boolean> {
+    if (lock.value) return false
+    lock.value = { itemId: clip.id, kind }
+    const wasOpen = viewer.isOpen(clip)
+    const holdsFile = wasOpen && !makesCopy
+    if (holdsFile) viewer.player.value?.releaseVideo()
+    const since = Date.now()
+    const result = await run().catch(() => ({ ok: false }) as EditResult)
+    if (result.ok) {
+      if (!makesCopy) cloud.unlink(clip.id, since)
+      await local.refreshClips().catch(() => {})
+      if (success) toast.showSuccess(t(success))
+      if (wasOpen && viewer.isOpen(clip)) await viewer.follow(result.clipId ?? clip.id)
+    } else {
+      if (holdsFile) viewer.player.value?.reloadVideo()
+      toast.showError(t(failure))
+    }
+    lock.value = undefined
+    return result.ok
+  }
+
+  /**
+   * Makes clips out of a stream recording one after another. Answers the clip of each section, where it could be cut, or
+   * nothing while locked.
+   */
+  async function cutSections(
+    clip: LibraryClip,
+    sections: readonly TrimSection[],
+  ): Promise<(string | undefined)[] | undefined> {
+    if (lock.value) return undefined
+    const made: (string | undefined)[] = []
+    for (const [done, { startSec, endSec }] of sections.entries()) {
+      lock.value = { itemId: clip.id, kind: 'sections', progress: { done, total: sections.length } }
+      const cut = await local.trimClip(clip.id, startSec, endSec).catch(() => undefined)
+      made.push(cut?.ok ? cut.clipId : undefined)
+    }
+    await local.refreshClips().catch(() => {})
+    lock.value = undefined
+    return made
+  }
+
+  const setMuted = (clip: LibraryClip, muted: boolean) =>
+    edit({
+      clip,
+      kind: 'mute',
+      run: async () => {
+        const changed = await local.setClipMuted(clip.id, muted)
+        return changed?.muted === muted ? { ok: true, clipId: changed.id } : { ok: false }
+      },
+      failure: 'pages.captures.mute.error',
+    })
+
+  /** Another program's file is never touched: Kestova only remembers to play it without sound. */
+  async function muteImported(clip: LibraryClip) {
+    const since = Date.now()
+    const changed = await local.setClipMuted(clip.id, !clip.muted).catch(() => undefined)
+    if (changed) cloud.unlink(clip.id, since)
+    else toast.showError(t('pages.captures.mute.error'))
+  }
+
+  /** Fetching a clip's file takes a while. The player may have gone on to another clip, where a question would mislead. */
+  const isLeft = (clip: LibraryClip) => viewer.item.value !== undefined && !viewer.isOpen(clip)
+
+  /** Asks, then runs; the question goes first, so that the work shows in the viewer. */
+  function confirm(clip: LibraryClip, texts: Record<'title' | 'body' | 'confirm', string>, run: () => unknown) {
+    if (lock.value || isLeft(clip)) return
+    const close = questions.ask(() => ({
+      title: t(texts.title),
+      texts: [t(texts.body)],
+      cancel: t('pages.captures.trim.cancel'),
+      itemId: clip.id,
+      choices: [
+        {
+          label: t(texts.confirm),
+          disabled: isLocked.value,
+          run() {
+            close()
+            run()
+          },
+        },
+      ],
+    }))
+  }
+
+  return {
+    lock,
+    isLocked,
+    isBusy: (itemId: string) => lock.value?.itemId === itemId,
+
+    toggleMute(clip: LibraryClip) {
+      if (!isOwnCapture(clip)) return muteImported(clip)
+      if (clip.muted) return setMuted(clip, false)
+      const texts = textsOf('mute', ['confirmTitle', 'confirmBody', 'confirm'])
+      return confirm(clip, texts, () => setMuted(clip, true))
+    },
+
+    revert(clip: LibraryClip) {
+      confirm(clip, textsOf('trim', ['revertTitle', 'revertBody', 'revertConfirm']), () =>
+        edit({
+          clip,
+          kind: 'revert',
+          run: () => local.revertClip(clip.id),
+          success: 'pages.captures.trim.revertSuccess',
+          failure: 'pages.captures.trim.revertError',
+        }),
+      )
+    },
+
+    trim({ item: clip, startSec, endSec }: TrimRequest) {
+      if (!viewer.isOpen(clip)) return // the span went with the viewer
+      const makesCopy = !isOwnCapture(clip)
+      const ending = makesCopy ? 'Copy' : ''
+      const texts = textsOf('trim', [`confirmTitle${ending}`, `confirmBody${ending}`, `confirm${ending}`])
+      confirm(clip, texts, () =>
+        edit({
+          clip,
+          kind: 'trim',
+          run: () => local.trimClip(clip.id, startSec, endSec),
+          success: `pages.captures.trim.success${ending}`,
+          failure: 'pages.captures.trim.error',
+          makesCopy,
+        }),
+      )
+    },
+
+    cutSections,
+    joinSections: (clip: LibraryClip, sections: readonly TrimSection[]) =>
+      edit({
+        clip,
+        kind: 'sections',
+        run: () => local.trimClipSections(clip.id, sections),
+        success: 'pages.captures.vod.cuts.joined',
+        failure: 'pages.captures.trim.error',
+        makesCopy: true,
+      }),
+
+    toggleCamera(clip: LibraryClip) {
+      const removes = clip.facecamInClip === true
+      const word = removes ? 'remove' : 'add'
+      return edit({
+        clip,
+        kind: `camera-${word}`,
+        run: async () => {
+          if (removes) return local.removeClipCamera(clip.id)
+          const answer = await getBridge()?.facecam.burn({ clipId: clip.id })
+          return { ok: answer?.ok === true }
+        },
+        success: `pages.captures.camera.${word}Success`,
+        failure: `pages.captures.camera.${word}Error`,
+      })
+    },
+
+    micClip,
+    isMicOpen,
+    openMicVolume(clip: LibraryClip) {
+      if (lock.value || isLeft(clip)) return
+      micClip.value = clip
+      isMicOpen.value = true
+    },
+    async applyMicGain(gain: number) {
+      const clip = micClip.value
+      if (!clip) return
+      const isDone = await edit({
+        clip,
+        kind: 'mic',
+        run: () => local.setClipMicGain(clip.id, gain),
+        success: 'pages.captures.micVolume.success',
+        failure: 'pages.captures.micVolume.error',
+      })
+      if (isDone) isMicOpen.value = false
+    },
+  }
+}
+export type FileEdits = ReturnType<typeof useFileEdits>

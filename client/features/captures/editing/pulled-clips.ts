@@ -1,0 +1,117 @@
+import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
+import type { LibraryClip } from '../../../../shared/records/library.ts'
+import { getBridge } from '../../../core/build.ts'
+import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
+import { loadIdList, saveIdList } from '../cloud/stored-ids.ts'
+import { oneAtATime } from '../disk/one-at-a-time.ts'
+
+export interface PulledClipsOptions {
+  /** Where the list is kept; nothing while nobody is signed in. */
+  storageKey: () => string | undefined
+  clips: Readonly<Ref<readonly LibraryClip[]>>
+  /** The list of clips is whole, so that what it lacks is gone. */
+  isListed: () => boolean
+  refresh: () => Promise<unknown>
+  deleteClip: (id: string) => Promise<boolean>
+  /** Something on the page still shows the clip or works on it. */
+  isInUse: (id: string) => boolean
+  /** Local copies went; the cloud has them all. */
+  onDropped: () => void
+}
+
+const added = (ids: ReadonlySet<string>, id: string) => new Set([...ids, id])
+const removed = (ids: ReadonlySet<string>, id: string) => new Set([...ids].filter((each) => each !== id))
+
+/**
+ * Clips that lie in the cloud alone are fetched when the player edits one. Once the cloud holds the edited clip, the
+ * local copy goes again, unless it keeps an original to return to.
+ */
+export function usePulledClips(options: PulledClipsOptions) {
+  const media = getBridge()?.media
+  const pulled = shallowRef<ReadonlySet<string>>(new Set())
+  /** Fetched, and an edit runs on it. */
+  const held = shallowRef<ReadonlySet<string>>(new Set())
+  /** Cloud ids on their way here. */
+  const pulling = shallowRef<ReadonlySet<string>>(new Set())
+
+  const isPulling = ({ cloudClipId }: LibraryItem) => cloudClipId !== undefined && pulling.value.has(cloudClipId)
+  const isFree = (id: string) => !held.value.has(id) && !options.isInUse(id)
+  const clipById = (id: string) => options.clips.value.find((clip) => clip.id === id)
+
+  function setPulled(ids: ReadonlySet<string>) {
+    pulled.value = ids
+    saveIdList(options.storageKey(), ids)
+  }
+
+  async function fetchCopy(cloudClipId: string): Promise<LibraryClip | undefined> {
+    const answer = await media?.pullCloudClip(cloudClipId)
+    if (!answer?.ok || !answer.clipId) return undefined
+    const { clipId } = answer
+    held.value = added(held.value, clipId)
+    setPulled(added(pulled.value, clipId))
+    await options.refresh().catch(() => {})
+    const clip = clipById(clipId)
+    if (!clip) held.value = removed(held.value, clipId)
+    return clip
+  }
+
+  /** The item itself when its file is here, else its fetched copy. */
+  async function pull(item: LibraryItem): Promise<LibraryItem | undefined> {
+    if (item.filePath) return item
+    const { cloudClipId } = item
+    if (!media || !isClip(item) || !cloudClipId || isPulling(item)) return undefined
+    pulling.value = added(pulling.value, cloudClipId)
+    try {
+      return await fetchCopy(cloudClipId)
+    } catch {
+      return undefined
+    } finally {
+      pulling.value = removed(pulling.value, cloudClipId)
+    }
+  }
+
+  /** Answers false when there is no file to work on. */
+  async function withLocal<Item extends LibraryItem>(item: Item, act: (local: Item) => unknown): Promise<boolean> {
+    const local = await pull(item)
+    if (!local) return false
+    try {
+      await act(local as Item)
+    } finally {
+      held.value = removed(held.value, local.id)
+    }
+    return true
+  }
+
+  /** What the player went on to may need the local copies. */
+  let hasLeft = false
+  onScopeDispose(() => (hasLeft = true))
+
+  /** True when the clip's local copy went. */
+  async function settleOne(id: string): Promise<boolean> {
+    const clip = clipById(id)
+    if (!clip || clip.hasOriginal) {
+      setPulled(removed(pulled.value, id))
+      return false
+    }
+    const answer = await media?.settleCloudCopy(id).catch(() => undefined)
+    const mayGo = answer?.ok && !hasLeft && isFree(id)
+    if (!mayGo || !(await options.deleteClip(id).catch(() => false))) return false
+    setPulled(removed(pulled.value, id))
+    return true
+  }
+
+  const settle = oneAtATime(async () => {
+    let hasDropped = false
+    for (const id of pulled.value) {
+      if (hasLeft || !options.isListed()) return
+      if (isFree(id)) hasDropped = (await settleOne(id)) || hasDropped
+    }
+    if (hasDropped) options.onDropped()
+  })
+
+  watch(options.storageKey, (key) => (pulled.value = new Set(loadIdList(key))), { immediate: true })
+  const free = computed(() => (options.isListed() ? [...pulled.value].filter(isFree).join('\n') : ''))
+  watch(free, (ids) => ids && void settle(), { immediate: true })
+
+  return { isPulling, pull, withLocal }
+}

@@ -1,0 +1,58 @@
+import { nextTick, shallowRef, watch, type Ref } from 'vue'
+import { isClip, isVod, type LibraryItem } from '../../../domain/captures/items.ts'
+import { trackDesktopEvent } from '../../../domain/streaming/desktop-events.ts'
+import type { LightboxApi } from '../../editor/index.ts'
+
+export const isProcessing = (item: LibraryItem) => isClip(item) && item.processing !== undefined
+
+/** The item that is open in the viewer, always as the library last listed it. */
+export function useViewer(listed: Readonly<Ref<readonly LibraryItem[]>>) {
+  const item = shallowRef<LibraryItem>()
+  /** The viewer itself, while it is open. */
+  const player = shallowRef<LightboxApi | null>(null)
+
+  watch(listed, (items) => {
+    const shown = item.value
+    if (!shown) return
+    // A clip that was fetched from the cloud takes the place of its cloud entry.
+    const isFetched = ({ cloudClipId }: LibraryItem) => !shown.filePath && cloudClipId === shown.cloudClipId
+    item.value = items.find(({ id }) => id === shown.id) ?? items.find(isFetched) ?? shown
+  })
+
+  const isOpen = ({ id }: LibraryItem) => item.value?.id === id
+
+  function open(next: LibraryItem) {
+    if (isProcessing(next)) return
+    if (isVod(next) && !isOpen(next)) {
+      trackDesktopEvent('desktop_vod_opened', { moments: next.vod.momentCount, markers: next.vod.markerCount })
+    }
+    item.value = next
+  }
+
+  function openById(id: string | undefined): boolean {
+    const next = listed.value.find((each) => each.id === id)
+    if (next) open(next)
+    return next !== undefined
+  }
+
+  return {
+    item,
+    player,
+    isOpen,
+    open,
+    openById,
+    close() {
+      item.value = undefined
+    },
+    /** The file was rewritten: shows its new state from where it stood, or the clip that holds the result. */
+    async follow(clipId: string) {
+      if (item.value?.id !== clipId) {
+        if (!openById(clipId)) item.value = undefined
+        return
+      }
+      await nextTick()
+      player.value?.reloadVideo()
+    },
+  }
+}
+export type Viewer = ReturnType<typeof useViewer>

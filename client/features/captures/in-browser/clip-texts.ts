@@ -1,0 +1,27 @@
+import { useI18n } from 'vue-i18n'
+import { useClock } from '../../../core/time/clock.ts'
+import { formatRelativeTime } from '../../../core/time/relative-time.ts'
+import { clipDisplayTitle } from '../../../domain/captures/names.ts'
+import { cloudClipDate, cloudClipGameName, type CloudClip } from '../../../domain/cloud/index.ts'
+
+/** How a clip of the cloud is called, and what is said below its title. */
+export function useClipTexts() {
+  const { t, locale } = useI18n()
+  const clock = useClock()
+  return {
+    titleOf: ({ title }: CloudClip) => clipDisplayTitle(title) ?? t('pages.content.cloud.untitled'),
+    factsOf: (clip: CloudClip) =>
+      [
+        cloudClipGameName(clip),
+        clip.ugc?.name && t('common.ugc.label', { name: clip.ugc.name }),
+        formatRelativeTime(cloudClipDate(clip), locale.value, 'narrow', clock.value),
+      ].filter(Boolean),
+    /** Who sent it, where it came from a friend. */
+    senderOf: ({ origin, sharedByDisplayName: name }: CloudClip) =>
+      origin !== 'SHARE_CONNECT'
+        ? undefined
+        : name
+          ? t('pages.content.cloud.sharedBy', { name })
+          : t('pages.content.cloud.sharedByUnknown'),
+  }
+}

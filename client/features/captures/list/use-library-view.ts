@@ -1,0 +1,149 @@
+import { computed, ref, watch } from 'vue'
+import type { LibraryClip } from '../../../../shared/records/library.ts'
+import { readStored, writeStored } from '../../../core/stored-values.ts'
+import { useClock } from '../../../core/time/clock.ts'
+import { midnight } from '../../../core/time/relative-time.ts'
+import { isOwnRender, isVodLike, itemDate, type LibraryItem } from '../../../domain/captures/items.ts'
+import { ALL, filterSource, type SortKey, type SourceFilter } from '../../../domain/library/list/filters.ts'
+import { groupByRecency, type RecencyGroup } from '../../../domain/library/list/recency-groups.ts'
+import { useContentSectionStore } from '../../../domain/posts/content-create.ts'
+import type { CloudCopies, CloudTab } from '../cloud/cloud-copies.ts'
+import type { LocalCaptures } from '../disk/local-captures.ts'
+import { isProcessing } from '../editing/viewer.ts'
+import { filterLibrary, groupExperiences, groupGames, ofGame, sortLibrary } from './library-view.ts'
+
+/** Templates, and what guests are told of, are no lists of clips or pictures. */
+export type MediaTab = CloudTab | 'styles' | 'more'
+
+const TAB_KEY = 'kestova.captures.tab'
+const PLAYER_TABS: readonly MediaTab[] = ['snips', 'clips', 'renders', 'styles', 'vods']
+const GUEST_TABS: readonly MediaTab[] = ['snips', 'clips', 'more']
+
+export const tabOfClip = (clip: LibraryClip): CloudTab =>
+  isOwnRender(clip) ? 'renders' : isVodLike(clip) ? 'vods' : 'clips'
+
+interface TabFacts {
+  recordsStreams: () => boolean
+  templateCount: () => number | undefined
+}
+
+/** What of the library is on the screen: the tab, what is filtered out, and the order of the rest. */
+export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recordsStreams, templateCount }: TabFacts) {
+  const clock = useClock()
+  const content = useContentSectionStore()
+  const allowed = computed(() => (cloud.userId.value ? PLAYER_TABS : GUEST_TABS))
+  const tab = ref<MediaTab>(allowed.value.find((each) => each === readStored(TAB_KEY)) ?? 'snips')
+
+  const game = ref(ALL)
+  const experience = ref(ALL)
+  const search = ref('')
+  const source = ref<SourceFilter>('both')
+  const sort = ref<SortKey>('newest')
+
+  const listed = computed(() => {
+    const tabs: Record<CloudTab, LibraryItem[]> = {
+      snips: [...local.screenshots.value],
+      clips: [],
+      renders: [],
+      vods: [],
+    }
+    for (const clip of local.clips.value) tabs[tabOfClip(clip)].push(clip)
+    for (const each of Object.keys(tabs) as CloudTab[]) tabs[each].push(...cloud.cloudOnly.value[each])
+    return tabs
+  })
+  /** Recordings of streams show only when there are some, or will be. */
+  const tabs = computed(() =>
+    allowed.value.filter((each) => each !== 'vods' || recordsStreams() || each === tab.value || countOf(each) !== 0),
+  )
+  function countOf(each: MediaTab) {
+    if (each === 'styles') return templateCount()
+    return each === 'more' ? undefined : listed.value[each].length
+  }
+
+  /** All of the tab, before any filter. */
+  const listedTab = computed(() => (tab.value === 'styles' || tab.value === 'more' ? 'clips' : tab.value))
+  const items = computed<readonly LibraryItem[]>(() => listed.value[listedTab.value])
+  const games = computed(() => groupGames(items.value))
+  const ofChosenGame = computed(() => ofGame(items.value, game.value))
+  const experiences = computed(() => {
+    const isOneGame = game.value !== ALL || games.value.length < 2
+    return tab.value !== 'snips' && isOneGame ? groupExperiences(ofChosenGame.value) : []
+  })
+
+  // Sorted before it is filtered: typing a search then only picks from what is in order already.
+  const sorted = computed(() => sortLibrary(items.value, sort.value, cloud.isPinned))
+  const found = computed(() =>
+    filterLibrary(sorted.value, { game: game.value, experience: experience.value, search: search.value }),
+  )
+  const shown = computed(() =>
+    tab.value === 'clips' ? filterSource(found.value, source.value, cloud.isReceived) : found.value,
+  )
+  const selectable = computed(() =>
+    shown.value.some(isProcessing) ? shown.value.filter((item) => !isProcessing(item)) : shown.value,
+  )
+
+  const today = computed(() => midnight(clock.value).getTime())
+  const groups = computed<RecencyGroup<LibraryItem>[]>(() => {
+    if (sort.value !== 'date') return [{ key: 'all', kind: 'all', items: [...shown.value] }]
+    const pinned = shown.value.filter(cloud.isPinned)
+    const others = shown.value.slice(pinned.length) // the pinned ones lead
+    const dated = groupByRecency(others, (item) => Date.parse(itemDate(item)), new Date(today.value))
+    return pinned.length > 0 ? [{ key: 'pinned', kind: 'pinned', items: pinned }, ...dated] : dated
+  })
+
+  function clearFilters() {
+    game.value = ALL
+    experience.value = ALL
+    search.value = ''
+  }
+  function resetFilters() {
+    clearFilters()
+    source.value = 'both'
+  }
+
+  function switchTab(next: MediaTab) {
+    content.section = 'media'
+    tab.value = allowed.value.includes(next) ? next : 'clips'
+    writeStored(TAB_KEY, tab.value)
+    resetFilters()
+    if (tab.value === 'snips' && sort.value === 'duration') sort.value = 'newest'
+  }
+
+  watch(allowed, (next) => {
+    if (!next.includes(tab.value)) switchTab('clips')
+  })
+  watch(games, (listedGames) => {
+    if (!listedGames.some(({ key }) => key === game.value)) game.value = ALL
+  })
+  watch(experiences, (chips) => {
+    if (!chips.some(({ key }) => key === experience.value)) experience.value = ALL
+  })
+
+  return {
+    tab,
+    /** Whose items are listed. */
+    listedTab,
+    tabs,
+    countOf,
+    isAllowed: (name: unknown): name is MediaTab => allowed.value.some((each) => each === name),
+    isShown: (name: MediaTab) => name === tab.value && content.section === 'media',
+    game,
+    experience,
+    search,
+    source,
+    sort,
+    items,
+    total: computed(() => items.value.length),
+    games,
+    ofChosenGame,
+    experiences,
+    found,
+    shown,
+    selectable,
+    groups,
+    clearFilters,
+    resetFilters,
+    switchTab,
+  }
+}
+export type LibraryView = ReturnType<typeof useLibraryView>

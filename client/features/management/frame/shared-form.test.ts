@@ -1,0 +1,63 @@
+import { flushPromises } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, test } from 'vitest'
+import { announceReconnection } from '../../../core/service/connection.ts'
+import { fakeService } from '../../../test/fakes.ts'
+import { inSetup } from '../../../test/in-setup.ts'
+import { useConfigForm } from '../publishing/use-config-form.ts'
+
+const READ = 'GET /api/config/PROMO_MESSAGE'
+const SAVE = 'PATCH /api/management/config'
+
+beforeEach(() => setActivePinia(createPinia()))
+
+async function openForm() {
+  const form = inSetup(() => useConfigForm('PROMO_MESSAGE', { nameOf: () => 'Message' }))
+  await flushPromises()
+  return form
+}
+
+test.each([
+  ['that nobody has saved yet', 404, true],
+  ['that cannot be read', 500, false],
+])('a setting %s', async (_which, status, isReady) => {
+  fakeService({ [READ]: status })
+  const form = await openForm()
+  expect([form.isReady.value, form.hasFailed.value, form.stored.value.text]).toEqual([isReady, !isReady, ''])
+})
+
+test('a save whose answer is lost looks what became of it, and keeps what was typed', async () => {
+  const service = fakeService({ [READ]: { value: 'Old' } })
+  const form = await openForm()
+  form.fields.text = 'New one'
+  service.answers[SAVE] = () => {
+    service.answers[READ] = { value: 'New' }
+    return 504
+  }
+  await form.save()
+  expect([form.stored.value.text, form.fields.text]).toEqual(['New', 'New one'])
+
+  service.answers[SAVE] = { key: 'FRONTEND_VERSION', value: '1.0.0' }
+  await form.save()
+  expect(form.stored.value.text).toBe('New')
+})
+
+test('what others saved meanwhile takes the place of a text that nobody has touched', async () => {
+  const service = fakeService({ [READ]: { value: 'Old' } })
+  const form = await openForm()
+  service.answers[READ] = { value: 'Theirs' }
+  announceReconnection()
+  await flushPromises()
+  expect(form.fields.text).toBe('Theirs')
+})
+
+test('what others saved meanwhile is seen before it is replaced', async () => {
+  const { answers, count } = fakeService({ [READ]: { value: 'Old' }, [SAVE]: { key: 'PROMO_MESSAGE', value: 'Mine' } })
+  const form = await openForm()
+  form.fields.text = 'Mine'
+  answers[READ] = { value: 'Theirs' }
+  await form.save()
+  expect([count(SAVE), form.stored.value.text, form.fields.text]).toEqual([0, 'Theirs', 'Mine'])
+  await form.save()
+  expect([count(SAVE), form.stored.value.text]).toEqual([1, 'Mine'])
+})
