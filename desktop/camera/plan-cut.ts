@@ -1,4 +1,4 @@
-import type { CameraCut, CameraPart } from '../media/facecam/camera-track.ts'
+import type { CameraCut, CameraPart } from '../media/camera/camera-track.ts'
 
 /** A piece of the camera's recording, a few seconds long. */
 export interface CameraSegment {

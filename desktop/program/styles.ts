@@ -4,7 +4,7 @@ import type { Family, Handlers } from '../../shared/bridge/define.ts'
 import { overlays } from '../../shared/bridge/overlays.ts'
 import { stylePacks } from '../../shared/bridge/style-packs.ts'
 import { isOwn } from '../library/library-core.ts'
-import type { StylePackStore } from '../styles/packs/pack-store.ts'
+import type { StylePackStore } from '../style-packs/packs/pack-store.ts'
 import type { CameraPart } from './camera.ts'
 import type { CaptionsPart } from './captions.ts'
 import type { Host } from './host.ts'
@@ -44,16 +44,16 @@ export function createStylesPart(
 
   // Templates know thousands of icons, which take a while to read: nobody waits for them at the start.
   const store = once(async (): Promise<StylePackStore> => {
-    const { createStylePackStore } = await import('../styles/packs/pack-store.ts')
+    const { createStylePackStore } = await import('../style-packs/packs/pack-store.ts')
     return createStylePackStore({ folder })
   })
   const packs = once(async () => {
-    const { stylePackHandlers } = await import('../styles/packs/pack-handlers.ts')
+    const { stylePackHandlers } = await import('../style-packs/packs/pack-handlers.ts')
     const options = { dialogs: runtime.dialogs, documentsFolder: documents, onSaved: onStyleSaved }
     return stylePackHandlers({ store: await store(), ...options })
   })
   const applied = once(async () => {
-    const { createOverlays } = await import('../styles/apply/create-overlays.ts')
+    const { createOverlays } = await import('../style-packs/apply/create-overlays.ts')
     return createOverlays({
       userData,
       folders,

@@ -1,6 +1,6 @@
 import type { ApplicationStatus, JobPosting, JobPostingFields } from '../../../shared/service/careers.ts'
-import { ask, responseTo } from '../../core/service/ask.ts'
-import { fileNameFromDisposition } from '../../core/service/file-name.ts'
+import { ask } from '../../core/service/ask.ts'
+import { askFile } from '../../core/service/ask-file.ts'
 import { logged } from '../../core/service/quiet.ts'
 import type { NewApplication } from './job.ts'
 
@@ -8,12 +8,9 @@ const TRANSFER_MS = 5 * 60_000
 const JOB = { id: '', title: '', description: '', postDate: '' } as const
 
 async function download(id: string) {
-  const { data, headers } = await responseTo(
-    'GET /api/careers/applications/:id/resume',
-    { id },
-    { responseType: 'blob', timeoutMs: TRANSFER_MS },
-  )
-  return { blob: data as Blob, fileName: fileNameFromDisposition(headers.get('content-disposition')) ?? 'resume' }
+  const timeoutMs = TRANSFER_MS
+  const { blob, fileName = 'resume' } = await askFile('GET /api/careers/applications/:id/resume', { id }, { timeoutMs })
+  return { blob, fileName }
 }
 
 /** Every call fails with what the service said, after a line in the log. */

@@ -33,7 +33,7 @@ function goneBy(error: unknown): PlaylistGone {
   return status === 403 ? 'private' : status === 404 ? 'deleted' : 'error'
 }
 
-/** Every call but `getPlaylistView` fails with what the service said, after a line in the log. */
+/** Every call but `getPlaylistView` and `deletePlaylist` fails with what the service said, after a line in the log. */
 export const usePlaylistApi = () => ({
   getPlaylists: ({ page = 0, size = 10, sort, ...query }: PlaylistQuery = {}) =>
     logged(

@@ -168,13 +168,13 @@ async function sync(): Promise<boolean> {
       saved: saved.map(({ packId, versionNumber, listedVersionNumber, authorDisplayName, removed, definition }) => ({
         packId,
         versionNumber,
-        ...(listedVersionNumber !== null && { listedVersionNumber }),
-        ...(authorDisplayName !== null && { author: authorDisplayName }),
+        ...(listedVersionNumber && { listedVersionNumber }),
+        ...(authorDisplayName && { author: authorDisplayName }),
         removed,
         definition,
       })),
       forks: own.flatMap(({ packId, sourcePackId, draftDefinition }) =>
-        draftDefinition === null ? [] : [{ packId, sourcePackId, definition: draftDefinition }],
+        draftDefinition ? [{ packId, sourcePackId, definition: draftDefinition }] : [],
       ),
     })
     if (ok) void synced.trigger()

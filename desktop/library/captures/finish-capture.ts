@@ -7,7 +7,7 @@ import { flushFile } from '../../files/replace-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { cutClip } from '../../media/clips/clip-jobs.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
-import { THREADS_BESIDE_GAME } from '../../media/facecam/beside-game.ts'
+import { THREADS_BESIDE_GAME } from '../../media/camera/beside-game.ts'
 import type { LibraryCore } from '../library-core.ts'
 
 export interface FinishedCapture {

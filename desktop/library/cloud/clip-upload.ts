@@ -8,7 +8,7 @@ import type { LibraryClip, UploadResult } from '../../../shared/records/library.
 import { renderedSuffixOf } from '../../../shared/rendered-names.ts'
 import { hashFile } from '../../files/hash-file.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
-import { cleanTakeDetails } from '../../media/facecam/camera-free-take.ts'
+import { cleanTakeDetails } from '../../media/camera/camera-free-take.ts'
 import type { OnSent } from '../../service/send-file.ts'
 import { isOwn, UNTITLED, type LibraryCore } from '../library-core.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'

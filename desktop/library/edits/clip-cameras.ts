@@ -1,7 +1,7 @@
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { facecam } from '../../../shared/bridge/facecam.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
-import { createFacecamBurns, type FacecamBurnsOptions } from '../../media/facecam/facecam-burns.ts'
+import { createFacecamBurns, type FacecamBurnsOptions } from '../../media/camera/facecam-burns.ts'
 import { text } from '../page-values.ts'
 import type { CameraBurns } from './camera-burns.ts'
 import type { ClipWork } from './clip-work.ts'

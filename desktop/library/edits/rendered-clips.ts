@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { moveFile } from '../../files/move-file.ts'
-import type { CameraFreeTake } from '../../media/facecam/camera-free-take.ts'
+import type { CameraFreeTake } from '../../media/camera/camera-free-take.ts'
 import { isAudibleDelta } from '../../media/sound/mic-remix.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'

@@ -6,7 +6,7 @@ import type { FrameRegion } from '../../../shared/records/vod.ts'
 import { dominantGame, dominantRegion, vodFiles, vodOffsetToWallMs } from '../../../shared/vod-timeline.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import type { RecordedFile } from '../../media/clips/filmstrip.ts'
-import { cropFrameCamera } from '../../media/facecam/camera-track.ts'
+import { cropFrameCamera } from '../../media/camera/camera-track.ts'
 import type { LibraryCore } from '../library-core.ts'
 import { VOD_SOURCE, vodClipId, vodFilesLeft, vodTitle, type StreamVods } from '../sources/vod-clips.ts'
 

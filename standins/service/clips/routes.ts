@@ -174,8 +174,8 @@ export function clipRoutes(service: Service): Route[] {
     route('GET /api/cloud-clips/me/ugc', { access: 'player' }, ({ player, query }) => {
       const found = filtered(player, query)
       return countBy(found, (clip) => clip.ugc?.ugcExperienceId).flatMap(([id, count]) => {
-        const { ugc, gameName } = found.find((clip) => clip.ugc?.ugcExperienceId === id) ?? {}
-        return ugc ? { gameName, ugc, count } : []
+        const example = found.find(({ ugc }) => ugc?.ugcExperienceId === id)
+        return example?.ugc ? { gameName: example.gameName, ugc: example.ugc, count } : []
       })
     }),
     route('GET /api/cloud-clips/me/kinds', { access: 'player' }, ({ player }) => {
