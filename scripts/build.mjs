@@ -14,6 +14,7 @@ const programs = [
   'desktop/media/speech/speech-process.windows',
   'desktop/platform/input/input-reader',
   'desktop/platform/input/key-hook-process',
+  'desktop/platform/input/key-hook-process.windows',
   'desktop/platform/sample-game/sample-game',
   'desktop/platform/sidecar/window-reader',
   'desktop/runtime/tray/tray-process.windows',

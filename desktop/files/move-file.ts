@@ -1,14 +1,22 @@
-import { constants, copyFile, mkdir, rename } from 'node:fs/promises'
+import { constants, copyFile, mkdir, rename, unlink } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { workFileOf } from './video-names.ts'
 
 const WAITS_MS = [0, 30, 60, 100, 150]
+/** A minute more, for what nobody waits for. */
+const LONG_WAITS_MS = [...WAITS_MS, ...Array.from({ length: 120 }, () => 500)]
 const LOCKED = new Set(['EBUSY', 'EPERM', 'EACCES'])
 
+interface Patience {
+  /** Goes on trying for a minute: a cloud's program holds a large file until it has sent it. */
+  isPatient?: boolean
+}
+
 /** Tries again while another program, such as a virus scanner, holds the file for a moment. */
-export async function whileLocked<T>(attempt: () => Promise<T>): Promise<T> {
+export async function whileLocked<T>(attempt: () => Promise<T>, { isPatient = false }: Patience = {}): Promise<T> {
   let failure: unknown
-  for (const pause of WAITS_MS) {
+  for (const pause of isPatient ? LONG_WAITS_MS : WAITS_MS) {
     await wait(pause)
     try {
       return await attempt()
@@ -36,10 +44,31 @@ export function whileLockedSync<T>(attempt: () => T): T {
 export const isLocked = (error: unknown) => LOCKED.has((error as NodeJS.ErrnoException).code ?? '')
 
 /** Moves a file within its drive, making the folder that it goes to. */
-export const moveFile = (from: string, to: string): Promise<void> =>
+export const moveFile = (from: string, to: string, patience?: Patience): Promise<void> =>
   whileLocked(async () => {
     await mkdir(dirname(to), { recursive: true })
     await rename(from, to)
+  }, patience)
+
+/** Moves a finished film to where it is kept, also on another drive, however long others hold it. */
+export async function moveFilm(from: string, to: string, patience: Patience = { isPatient: true }): Promise<void> {
+  try {
+    await moveFile(from, to, patience)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
+    const copy = workFileOf(to)
+    await copyBytes(from, copy)
+    await moveFile(copy, to, patience)
+    await discardFile(from)
+  }
+}
+
+/** Deletes a file that nobody needs any more. While others hold it, that goes on by itself. */
+export const discardFile = (path: string): Promise<void> =>
+  unlink(path).catch(() => {
+    whileLocked(() => unlink(path), { isPatient: true }).catch((error: unknown) =>
+      console.warn(`[files] ${path} could not be deleted`, error),
+    )
   })
 
 /** Copies a file, making the folder that it goes to. Where the disk can, both share their bytes. */

@@ -473,8 +473,9 @@ test.skipIf(process.platform === 'win32')(
 )
 
 test('the start brings back parked captures and clips that stepped aside, and removes half-made files', async () => {
-  const { staging, clips, originals } = player.folders
+  const { staging, formerStaging, clips, originals } = player.folders
   put(short, join(staging, 'kestova-clip-1800000000000.mp4'))
+  put(short, join(formerStaging, 'kestova-clip-1800000000001.mp4'))
   put(short, join(staging, 'x.trimming.mp4'))
   writeFileSync(join(staging, 'cut-off.mp4'), 'no movie')
   put(short, join(clips, 'aside.mp4.trimbak'))
@@ -484,14 +485,11 @@ test('the start brings back parked captures and clips that stepped aside, and re
   library = player.open({ now: () => startedAt })
   utimesSync(put(short, join(staging, 'recorded-now.mp4')), startedAt / 1000 + 1, startedAt / 1000 + 1)
   await library.start()
-  expect(library.getClips().map(nameOf).toSorted()).toEqual(['aside.mp4', 'kestova-clip-1800000000000.mp4'])
-  expect(filesBelow(clips)).toEqual([
-    join('.originals', 'aside.mp4'),
-    join('.staging', 'cut-off.mp4'),
-    join('.staging', 'recorded-now.mp4'),
-    'aside.mp4',
-    'kestova-clip-1800000000000.mp4',
-  ])
+  const back = ['aside.mp4', 'kestova-clip-1800000000000.mp4', 'kestova-clip-1800000000001.mp4']
+  expect(library.getClips().map(nameOf).toSorted()).toEqual(back)
+  expect(filesBelow(clips)).toEqual([join('.originals', 'aside.mp4'), ...back])
+  expect(filesBelow(staging)).toEqual(['cut-off.mp4', 'recorded-now.mp4'])
+  expect(existsSync(formerStaging)).toBe(false)
 })
 
 test('the original of a missing clip is kept for 30 days', async () => {
@@ -639,18 +637,22 @@ test('what is written about a clip while its new file takes its place stays', as
   expect(player.records.manifests.read(filePath)).toMatchObject({ game: { name: 'Halo' }, moments: [{ atSec: 2 }] })
 })
 
-test('an edit that a locked file has stopped half-way is finished before the next listing', async () => {
-  const { filePath } = await listed(short)
-  const next = put(withMic, join(player.folders.staging, 'next.trimming.mp4'))
-  renameSync(filePath, `${filePath}.trimbak`)
-  const journal = { clip: NAME, next: relative(player.folders.clips, next), facts: { markers: [{ atSec: 1 }] } }
-  const name = createHash('sha1').update(NAME).digest('hex').slice(0, 16)
-  writeFileSync(join(player.folders.staging, `edit-${name}.json`), JSON.stringify(journal))
-  await library.scan()
-  expect(library.getClips().map(nameOf)).toEqual([NAME])
-  expect(readFileSync(filePath).equals(readFileSync(withMic))).toBe(true)
-  expect(filesBelow(player.folders.clips)).toEqual([NAME])
-})
+test.each(['staging', 'formerStaging'] as const)(
+  'an edit that a locked file has stopped half-way is finished before the next listing, from the folder "%s"',
+  async (folder) => {
+    const { filePath } = await listed(short)
+    const journals = player.folders[folder]
+    put(withMic, join(journals, 'next.trimming.mp4'))
+    renameSync(filePath, `${filePath}.trimbak`)
+    const journal = { clip: NAME, next: '.staging/next.trimming.mp4', facts: { markers: [{ atSec: 1 }] } }
+    const name = createHash('sha1').update(NAME).digest('hex').slice(0, 16)
+    writeFileSync(join(journals, `edit-${name}.json`), JSON.stringify(journal))
+    await library.scan()
+    expect(library.getClips().map(nameOf)).toEqual([NAME])
+    expect(readFileSync(filePath).equals(readFileSync(withMic))).toBe(true)
+    expect(filesBelow(player.folders.clips)).toEqual([NAME])
+  },
+)
 
 test('a renamed file keeps its link to the cloud; another account sees none', async () => {
   const { filePath } = await listed(short)

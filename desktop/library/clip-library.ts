@@ -50,7 +50,7 @@ import { createPathAccess } from './path-access.ts'
 import { createClipRewrites } from './rewrites/clip-rewrites.ts'
 import { createEditLocks } from './rewrites/edit-locks.ts'
 import { createKeptOriginals } from './rewrites/kept-originals.ts'
-import { sweepClipsFolder, sweepOriginalsFolder, sweepStagingFolder } from './rewrites/start-sweeps.ts'
+import { sweepClipsFolder, sweepOriginalsFolder, sweepStagingFolders } from './rewrites/start-sweeps.ts'
 import { createRecordCapture } from './screenshots/record-capture.ts'
 import { createScreenshotIndex, type ScreenshotIndex } from './screenshots/screenshot-index.ts'
 import { createScreenshots, type Screenshots } from './screenshots/screenshots.ts'
@@ -254,7 +254,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     isSwept = true
     if (sweeps) {
       await sweepClipsFolder(folders)
-      await sweepStagingFolder(folders, openedAt)
+      await sweepStagingFolders(folders, openedAt)
     }
     const edited = (await followClips()).filter(core.locks.isHeld)
     for (const id of edited) void core.locks.ended(id).then(refreshAndTell)

@@ -5,10 +5,35 @@ const companions = [
   /^start_protected_game\.exe$/,
   /_be\.exe$/,
   /^(?:battleye|beservice)/,
-  /crashreport|crashhandler|launcher/,
+  /crashreport|crashhandler|launcher|launchhelper/,
+  /^(?:riot ?client|leagueclient)/,
   /^(?:steam|steamwebhelper|lutris|heroic|gamescope|explorer\.exe)$/,
 ]
 
-/** Takes the name of a program's file. */
-export const runsBesideGames = (executable: string) =>
-  companions.some((pattern) => pattern.test(executable.toLowerCase()))
+/** Where launchers keep themselves and other programs among the games. */
+const companionFolders = [
+  '/epic games/launcher/',
+  '/epic games/ue_',
+  '/riot games/riot client/',
+  '/rockstar games/launcher/',
+  '/rockstar games/social club/',
+  '/steamapps/common/borderless gaming/',
+  '/steamapps/common/lossless scaling/',
+  '/steamapps/common/soundpad/',
+  '/steamapps/common/steamvr/',
+  '/steamapps/common/steamworks shared/',
+  '/steamapps/common/vtube studio/',
+  '/steamapps/common/wallpaper_engine/',
+]
+
+/** In small letters, with plain slashes and one in front. */
+export const plainPath = (path: string) => `/${path.replaceAll(/[\\/]+/g, '/').toLowerCase()}`
+
+/** Takes the path of a program, or the name of its file. */
+export function runsBesideGames(program: string): boolean {
+  const path = plainPath(program)
+  const executable = path.slice(path.lastIndexOf('/') + 1)
+  return (
+    companions.some((pattern) => pattern.test(executable)) || companionFolders.some((folder) => path.includes(folder))
+  )
+}

@@ -1,8 +1,8 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { fileURLToPath } from 'node:url'
-import type { KeyHookMessage, KeyPress, MousePress } from './input/key-hook-process.ts'
 import { keyNames } from './input/key-names.ts'
+import type { KeyHookMessage, KeyPress, MousePress } from './input/key-reports.ts'
 import { nodeCommand } from '../processes/node-command.ts'
 import { createLineSplitter } from './sidecar-process.ts'
 
@@ -79,4 +79,6 @@ export function createKeyHook({ command = nodeCommand(hookScript) } = {}): KeyHo
   }
 }
 
-const hookScript = fileURLToPath(new URL('input/key-hook-process.ts', import.meta.url))
+const hookScript = fileURLToPath(
+  new URL(`input/key-hook-process${process.platform === 'win32' ? '.windows' : ''}.ts`, import.meta.url),
+)

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { readFile, readlink } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { runsBesideGames } from './companions.ts'
+import { isGameProgram } from './game-folders.ts'
 import { isSampleGame, type ProcessDetails } from './process-details.ts'
 
 /** Programs that run other programs; what they run is named by their command line. */
@@ -9,7 +10,6 @@ const interpreters = /^(node|python|java|mono|wine|qemu)[\w.-]*$/i
 
 /** Variables that game launchers set for the games that they start, and only for those. */
 const launcherMarks = /^(SteamAppId|SteamGameId|LUTRIS_GAME_UUID|HEROIC_APP_NAME|GOGDL_APP_ID)=(?!0?$)/
-const gameFolders = /\/(steamapps\/common|GOG Games|Games\/Heroic)\//
 
 const entries = (text: string) => text.split('\0').filter(Boolean)
 
@@ -26,8 +26,8 @@ export async function describeProcess(pid: number): Promise<ProcessDetails | und
   const executable = path.split(/[\\/]/).at(-1) ?? path
   const isGame =
     isSampleGame(executable) ||
-    (!runsBesideGames(executable) &&
-      (gameFolders.test(path) || environment.some((variable) => launcherMarks.test(variable))))
+    isGameProgram(path) ||
+    (!runsBesideGames(path) && environment.some((variable) => launcherMarks.test(variable)))
   return { pid, executable, path, isGame }
 }
 

@@ -1,7 +1,7 @@
 import { win32 } from 'node:path'
 import koffi from 'koffi'
 import { runsBesideGames } from './companions.ts'
-import { isInGameFolder } from './game-folders.ts'
+import { isGameProgram } from './game-folders.ts'
 import { isSampleGame, type ProcessDetails } from './process-details.ts'
 
 const LIMITED_INFORMATION = 0x1000
@@ -91,12 +91,8 @@ function isKnownToWindows(path: string) {
   }
 }
 
-function isGame(path: string) {
-  const executable = win32.basename(path)
-  if (isSampleGame(executable)) return true
-  if (runsBesideGames(executable)) return false
-  return isInGameFolder(path) || isKnownToWindows(path)
-}
+const isGame = (path: string) =>
+  isSampleGame(win32.basename(path)) || isGameProgram(path) || (!runsBesideGames(path) && isKnownToWindows(path))
 
 export async function describeProcess(pid: number): Promise<ProcessDetails | undefined> {
   const path = ask(pid, pathOf)

@@ -4,6 +4,13 @@ import { findResult, logged, readResult } from '../../core/service/quiet.ts'
 
 export type { CreatorApplication, CreatorDashboard, CreatorStatus } from '../../../shared/service/creators.ts'
 
+const DASHBOARD = {
+  profileViewsThisTerm: 0,
+  profileViewsThisWeek: 0,
+  signupsThisTerm: 0,
+  signupsThisWeek: 0,
+} as const
+
 /** A rejection holds for a while; then it is as if there had been none. */
 export const mayApply = ({ state, reapplyAt }: CreatorStatus, now = Date.now()): boolean =>
   state === 'NOT_APPLIED' || (state === 'REJECTED' && !!reapplyAt && Date.parse(reapplyAt) <= now)
@@ -21,8 +28,5 @@ export const useCreatorsApi = () => ({
   join: () => logged(ask('POST /api/creators/join', { body: {} }), 'Error joining the creator program:'),
   /** Only creators have one. */
   getMyDashboard: () =>
-    findResult(
-      ask('GET /api/creators/me/dashboard', {}, { needs: { termNumber: 0 } }),
-      'Error fetching creator dashboard:',
-    ),
+    findResult(ask('GET /api/creators/me/dashboard', {}, { needs: DASHBOARD }), 'Error fetching creator dashboard:'),
 })

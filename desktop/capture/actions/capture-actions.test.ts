@@ -141,11 +141,17 @@ test('a clip that fails is told, counted and kept for diagnosis once', async () 
   expect(notices).toEqual(['The clip took too long to save and was dropped. Try a shorter clip length.'])
 })
 
-test('a clip that the library cannot take in yet still counts as saved', async () => {
-  const { actions, records, notices } = setUp({ startIntake: () => () => Promise.reject(new Error('disk')) })
+test.each([
+  ['still counts as saved while its file is there', import.meta.filename, 'saved', 'next time you open Kestova'],
+  ['is told as lost when its file is gone', '/gone.mp4', 'failed', "Couldn't save your clip."],
+])('a clip that the library cannot take in %s', async (_, filePath, outcome, notice) => {
+  const { actions, records, notices } = setUp(
+    { startIntake: () => () => Promise.reject(new Error('disk')), clipsFolder: import.meta.dirname },
+    async () => ({ ok: true, clip: { filePath } }),
+  )
   await actions.run('clip', key)
-  expect(records).toMatchObject([{ outcome: 'saved', durationSec: 30 }])
-  expect(notices[0]).toContain('next time you open Kestova')
+  expect(records).toMatchObject([{ outcome }])
+  expect(notices).toEqual([expect.stringContaining(notice)])
 })
 
 test.each(['update', 'offline'] as const)('while capture is locked by "%s" nothing is recorded', async (lock) => {

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { clipScore, type MomentContext, type ScoringMoment } from '../../../shared/moments.ts'
 import type { HeldClip } from '../auto-clips/disk-budget.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
@@ -79,7 +80,11 @@ const DISK_FULL = 'Your clips drive is full. Free up some space, then try again.
 
 const detailOf = (error: unknown) => (error instanceof Error ? (error.stack ?? error.message) : String(error))
 
-/** Hands the recorder's file on. A clip that was cut counts as saved, whatever happens to it here. */
+/** Whether the player has moved the recorder's folder away before the clip came into the library. */
+const isLost = ({ filePath }: RecordedClip, taken: TakenInClip | undefined) => !taken?.ok && !existsSync(filePath)
+const LOST = 'the recorded file is gone'
+
+/** Hands the recorder's file on. A clip whose file is there counts as saved, whatever happens to it here. */
 async function keep(clip: RecordedClip, about: Omit<ClipToTakeIn, 'stagedPath'>, takeIn: TakeIn, failure: string) {
   const { filePath, durationMs, startTimeEpochMs } = clip
   try {
@@ -148,6 +153,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       }
       tell({ mode: 'clip-taken' })
       const taken = await keep(result.clip, about, takeIn, '[recorder] clip saved but a post-save step failed')
+      if (isLost(result.clip, taken)) throw new Error(LOST)
       report.saved({ durationSec: taken?.finalDurationSec ?? about.targetSec })
       if (!isKept) notify(SAVED_LATER)
     }
@@ -195,6 +201,11 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       }
       tell({ mode: 'auto-clip', reason: label })
       const taken = await keep(result.clip, about, takeIn, '[auto-capture] a post-save step failed')
+      if (isLost(result.clip, taken)) {
+        reportFailure('clip-flow-threw', LOST)
+        report.failed('clip-flow-threw')
+        return false
+      }
       if (taken?.ok) {
         const { basename, finalPath: path, manifest } = taken
         const score = clipScore(manifest?.moments ?? [])

@@ -8,7 +8,7 @@ import { nameKeyOf } from '../../../shared/game-title.ts'
 import { pngSquareSize } from '../../../shared/png-square-size.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 import { replaceFile } from '../../files/replace-file.ts'
-import { isInGameFolder } from '../../platform/game-folders.ts'
+import { isGameProgram } from '../../platform/game-folders.ts'
 import type { GameCatalogue } from './game-catalogue.ts'
 import { isExcludedExecutable, type GameSource } from './game-programs.ts'
 import { iconToPng } from './icon-picture.ts'
@@ -138,7 +138,7 @@ export function createGameIconStore(options: GameIconStoreOptions): GameIconStor
       inWork.add(key)
       try {
         const icon = await keepIcon(key, name, exePath)
-        const isSurelyGame = source === 'overwolf' || (source === 'window' && isInGameFolder(exePath))
+        const isSurelyGame = source === 'overwolf' || (source === 'window' && isGameProgram(exePath))
         if (icon && !icon.shared && isSurelyGame && canShare()) await offer(key, icon).catch(() => undefined) // the next clip of the game offers it again
       } catch (error) {
         console.warn('[game-icons] could not record the game icon', error)

@@ -16,7 +16,7 @@ const RUNS_MANY_GAMES = [
 export function isExcludedExecutable(path: string): boolean {
   const fileName = win32.basename(path).toLowerCase()
   const name = fileName.replace(/\.exe$/, '')
-  return runsBesideGames(fileName) || RUNS_MANY_GAMES.some((pattern) => pattern.test(name))
+  return runsBesideGames(path) || RUNS_MANY_GAMES.some((pattern) => pattern.test(name))
 }
 
 /** Under this form the player's choice of game is kept for a program. */

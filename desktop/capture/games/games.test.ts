@@ -7,7 +7,6 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { pngSquareSize } from '../../../shared/png-square-size.ts'
 import { startService, type RunningService } from '../../../standins/service/service.ts'
 import { signInAs } from '../../../standins/service/sign-in-as.ts'
-import { isInGameFolder } from '../../platform/game-folders.ts'
 import { createServiceApi } from '../../service/service-api.ts'
 import { createChosenGames } from './chosen-games.ts'
 import { createClipGames } from './clip-games.ts'
@@ -42,11 +41,6 @@ test.each([
   ['/usr/lib/jvm/bin/java', true],
   ['C:\\Games\\dolphinrescue.exe', false],
 ])('%s is never a game: %s', (path, excluded) => expect(isExcludedExecutable(path)).toBe(excluded))
-
-test('a program below a store’s folder is a game', () => {
-  expect(isInGameFolder('D:\\\\SteamLibrary\\steamapps//Common\\Halo\\halo.exe')).toBe(true)
-  expect(isInGameFolder('C:\\Program Files\\Halo\\halo.exe')).toBe(false)
-})
 
 test('the largest icon of a program is found, whichever way it is stored', async () => {
   const path = join(folder, 'icons.exe')

@@ -1,8 +1,9 @@
+import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { defined } from '../../../shared/defined.ts'
 import { freePath } from '../../files/capture-names.ts'
-import { moveFile } from '../../files/move-file.ts'
+import { moveFilm } from '../../files/move-file.ts'
 import { flushFile } from '../../files/replace-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { cutClip } from '../../media/clips/clip-jobs.ts'
@@ -54,7 +55,7 @@ async function cutInPlace(ffmpeg: string, path: string, range: { startSec: numbe
     // A recorder that reports more than it wrote would have the clip cut behind its end.
     if (cutSec < range.endSec - range.startSec - TOLERANCE_SEC) throw new Error(`only ${cutSec} s would be left`)
     await flushFile(output)
-    await moveFile(output, path)
+    await moveFilm(output, path)
     return true
   } catch (error) {
     console.warn('[recorder] exact-length trim failed — promoting the untrimmed clip', error)
@@ -64,7 +65,7 @@ async function cutInPlace(ffmpeg: string, path: string, range: { startSec: numbe
 }
 
 export function createFinishCapture({ folders, ffmpegPath }: Pick<LibraryCore, 'folders' | 'ffmpegPath'>) {
-  /** Gives a fresh recording its exact length and moves it into the library. */
+  /** Gives a fresh recording its exact length and moves it into the library. Fails when the file is not there. */
   return async function finalizeCapturedClip({
     stagedPath,
     targetSec,
@@ -86,8 +87,9 @@ export function createFinishCapture({ folders, ffmpegPath }: Pick<LibraryCore, '
 
     const finalPath = freePath(folders.clips, basename(stagedPath))
     try {
-      await moveFile(stagedPath, finalPath)
+      await moveFilm(stagedPath, finalPath)
     } catch (error) {
+      if (!existsSync(stagedPath)) throw error
       console.error(
         `[recorder] could not move the clip into the library; parked at ${stagedPath} for recovery on next launch`,
         error,

@@ -69,7 +69,8 @@ export function createAudioEdits(
   /** Nothing when the file need not, or cannot, follow. */
   async function applyToFile(clip: LibraryClip, muted: boolean): Promise<ClipEdit | undefined> {
     const isStripped = index.read(clip.filePath)?.original?.audioStripped === true
-    if (!isOwn(clip) || isStripped === muted) return undefined
+    // The sound of an original whose cut is unknown could not be brought back: the clip keeps its own, and is marked.
+    if (!isOwn(clip) || isStripped === muted || originals.of(clip)?.record.cutUnknown) return undefined
     const ffmpeg = core.ffmpegPath()
     if (!ffmpeg) return muted ? undefined : refused('ffmpeg unavailable')
     if (muted) return rewrites.rewrite(clip, mute(ffmpeg, clip))

@@ -76,7 +76,7 @@ export function manifestOfOriginal(
   captions?: readonly ManifestCaption[],
 ): ClipManifest | undefined {
   const { manifest, original, parked } = facts
-  if (!manifest) return parked
+  if (!manifest || (parked && original?.cutUnknown)) return parked
   const { game, capture, captionStyle, moments } = manifest
   // A clip that was only found may have got its first manifest after it was cut.
   const first = parked ?? { ...manifest, capture: { ...capture, durationSec: originalSec ?? capture.durationSec } }

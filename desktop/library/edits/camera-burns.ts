@@ -4,12 +4,9 @@ import type { FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import type { ClipEdit, LibraryClip } from '../../../shared/records/library.ts'
 import { fingerprint, isSamePrint, type FilePrint } from '../../files/file-print.ts'
-import { copyBytes, moveFile } from '../../files/move-file.ts'
-import { workFileOf } from '../../files/video-names.ts'
-import { cutClip, stripAudio } from '../../media/clips/clip-jobs.ts'
+import { moveFile } from '../../files/move-file.ts'
 import { isSameCaption } from '../../media/captions/caption-cues.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
-import { applyMicGain } from '../../media/sound/mic-remix.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import {
   changeManifest,
@@ -22,6 +19,7 @@ import {
 } from '../rewrites/clip-rewrites.ts'
 import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import { manifestOfOriginal } from './back-in-original.ts'
+import { remakeFromOriginal } from './from-original.ts'
 
 /** A clip as it was when captions were drawn over it. */
 export interface BurnSource {
@@ -92,7 +90,7 @@ export function createCameraBurns(
     return putBurn(clips.findByPath(clipPath), burnedFile, (facts) => {
       // Only an original from before the first burn, and without other drawings, lets the camera be taken out.
       const isFree = (!wasBurned && !wasDrawnOver) || facts.original?.cameraFree === true
-      const marked = isFree ? changeOriginal(facts, { cameraFree: true, cameraLayout }) : facts
+      const marked = isFree && !facts.original?.cutUnknown ? changeOriginal(facts, { cameraFree: true, cameraLayout }) : facts
       return changeManifest(marked, { facecamBurnedIn: true })
     })
   }
@@ -133,20 +131,11 @@ export function createCameraBurns(
     const ffmpeg = core.ffmpegPath()
     if (!ffmpeg) return refused('ffmpeg unavailable')
 
-    const { window, audioStripped, micGainDelta: delta } = original.record
+    const stretch = original.record.window
     const edit = await rewrites.rewrite(clip, {
       async make(output, signal) {
-        const input = original.file
-        if (window) await cutClip(ffmpeg, { input, output, ...window }, { signal })
-        else await copyBytes(input, output)
-        if (audioStripped) {
-          const silent = workFileOf(output)
-          await stripAudio(ffmpeg, { input: output, output: silent }, { signal })
-          await moveFile(silent, output)
-        } else {
-          const gain = manifests.read(clip.filePath)?.tracks.micMixGain
-          await applyMicGain(ffmpeg, { path: output, delta, gain }, { signal })
-        }
+        const micMixGain = manifests.read(clip.filePath)?.tracks.micMixGain
+        await remakeFromOriginal(ffmpeg, original, { output, stretch, micMixGain }, { signal })
       },
       keep: 'nothing',
       change: (facts) => changeManifest(facts, { facecamBurnedIn: undefined }),

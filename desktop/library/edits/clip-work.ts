@@ -51,8 +51,8 @@ export function createClipWork(
       return stored
     },
     drawnCaptions(clipPath) {
-      const { pixelsEdited, window } = index.read(clipPath)?.original ?? {}
-      const original = pixelsEdited && manifests.readParked(clipPath)
+      const { pixelsEdited, cutUnknown, window } = index.read(clipPath)?.original ?? {}
+      const original = pixelsEdited && !cutUnknown && manifests.readParked(clipPath)
       if (!original) return []
       return window
         ? cutCaptions(original.captions, window.startSec, window.endSec - window.startSec)

@@ -26,8 +26,8 @@ export function createRenderedClips(
   return {
     captionOriginalFor(clip) {
       const original = originals.of(clip)
-      if (!isOwn(clip) || !original || original.record.window || !manifests.read(clip.filePath)?.captionsBurnedIn)
-        return undefined
+      const isWhole = original && !original.record.window && !original.record.cutUnknown
+      if (!isOwn(clip) || !isWhole || !manifests.read(clip.filePath)?.captionsBurnedIn) return undefined
       access.allowOriginal(original.file)
       return original.file
     },

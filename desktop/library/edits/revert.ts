@@ -26,7 +26,7 @@ export function createRevert(
       change: (facts) => ({
         markers: markersOfOriginal(facts),
         manifest: manifestOfOriginal(facts, originalSec),
-        muted: facts.original?.audioStripped ? false : undefined,
+        muted: facts.original?.audioStripped || facts.original?.cutUnknown ? false : undefined,
       }),
       failure: 'could not restore the original',
     })

@@ -1,8 +1,10 @@
 import { existsSync } from 'node:fs'
 import type { ClipTrim, LibraryClip, TrimSection } from '../../../shared/records/library.ts'
 import { cutClip, cutSections } from '../../media/clips/clip-jobs.ts'
+import { findStretch } from '../../media/clips/cut-start.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
 import { trimRange, trimSections } from '../../media/clips/trim-ranges.ts'
+import type { JobControls } from '../../media/tool/run-ffmpeg.ts'
 import { isOwn, type LibraryCore } from '../library-core.ts'
 import { cutCaptions, cutMarkers, sliceManifest } from '../manifests/cut-manifest.ts'
 import {
@@ -17,13 +19,15 @@ import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import type { AudioEdits } from './audio-edits.ts'
 import { markersOfOriginal, manifestOfOriginal } from './back-in-original.ts'
 import type { Filmstrips } from './filmstrips.ts'
+import { remakeFromOriginal } from './from-original.ts'
 import type { NewClip, NewClips } from './new-clips.ts'
 import type { VodCuts, VodPiece } from './vod-cuts.ts'
 
 /** How long a clip of another program counts when its length cannot be read. */
 const MAX_UNKNOWN_LENGTH_SEC = 4 * 3600
-/** A longer result means that the cut did not begin where it was asked to. */
-const SLACK_PER_RANGE_SEC = 1
+/** Sound is written in blocks. A still longer result means that the cut did not end where it was asked to. */
+const SLACK_SEC = 0.1
+const MAX_ROUNDING_SEC = 0.001
 
 export interface Trims {
   /** Cuts an own clip in place; of other clips a new one is made. */
@@ -33,7 +37,7 @@ export interface Trims {
 }
 
 interface Parts {
-  originals: Pick<KeptOriginals, 'of'>
+  originals: Pick<KeptOriginals, 'of' | 'samePictureOf'>
   rewrites: ClipRewrites
   newClips: NewClips
   vodCuts: VodCuts
@@ -42,7 +46,12 @@ interface Parts {
 }
 
 const lengthOf = (ranges: readonly TrimSection[]) =>
-  Math.round(ranges.reduce((total, { startSec, endSec }) => total + endSec - startSec, 0) * 100) / 100
+  ranges.reduce((total, { startSec, endSec }) => total + endSec - startSec, 0)
+
+const shifted = ({ startSec, endSec }: TrimSection, bySec: number): TrimSection => ({
+  startSec: startSec + bySec,
+  endSec: endSec + bySec,
+})
 
 /** What was written since the first edit and is cut away now comes back with the original, which lasts `originalSec`. */
 function withCutAway(facts: ClipFacts, range: TrimSection, originalSec: number | undefined): ClipFacts {
@@ -58,8 +67,8 @@ function withCutAway(facts: ClipFacts, range: TrimSection, originalSec: number |
 
 function trimmedFacts(before: ClipFacts, range: TrimSection, originalSec: number | undefined): ClipFacts {
   const facts = withCutAway(before, range, originalSec)
-  const earlier = facts.original?.window?.startSec ?? 0
-  const window = { startSec: earlier + range.startSec, endSec: earlier + range.endSec }
+  const { window: earlier, cutUnknown } = facts.original ?? {}
+  const window = cutUnknown ? undefined : shifted(range, earlier?.startSec ?? 0)
   const sliced = facts.manifest && sliceManifest(facts.manifest, range.startSec, range.endSec)
   const markers = cutMarkers(facts.markers, range.startSec, range.endSec - range.startSec)
   const trimmed = { ...facts, markers, manifest: sliced }
@@ -71,23 +80,27 @@ function trimmedFacts(before: ClipFacts, range: TrimSection, originalSec: number
 
 async function checkLength(path: string, ranges: readonly TrimSection[]) {
   const cutSec = await readDuration(path)
-  if (cutSec === undefined || cutSec <= lengthOf(ranges) + ranges.length * SLACK_PER_RANGE_SEC) return
+  if (cutSec === undefined || cutSec <= lengthOf(ranges) + SLACK_SEC) return
   console.warn('[media] trimClip cut did NOT honor the in-point — refusing to keep it', { ranges, cutSec })
   throw new EditRefused('trim did not shorten the clip')
 }
 
+/** Answers what was cut, in seconds of the recording. */
 async function cutCopy(ffmpeg: string, pieces: readonly VodPiece[], { workFile, stem }: NewClip, signal: AbortSignal) {
   const [first, ...others] = pieces
   if (!first) throw new Error('the stretch was never recorded')
-  if (others.length === 0) await cutClip(ffmpeg, { ...first, output: workFile }, { signal })
-  else await cutSections(ffmpeg, { input: first.input, output: workFile, sections: pieces, stem }, { signal })
+  const cuts =
+    others.length === 0
+      ? [await cutClip(ffmpeg, { ...first, output: workFile }, { signal })]
+      : await cutSections(ffmpeg, { input: first.input, output: workFile, sections: pieces, stem }, { signal })
+  return cuts.map((cut, index) => shifted(cut, pieces[index]?.fromSec ?? 0))
 }
 
 export function createTrims(
-  core: Pick<LibraryCore, 'access' | 'clips' | 'durationOf' | 'ffmpegPath' | 'locks'>,
+  core: Pick<LibraryCore, 'access' | 'clips' | 'durationOf' | 'ffmpegPath' | 'locks' | 'manifests'>,
   parts: Parts,
 ): Trims {
-  const { access, clips, locks } = core
+  const { access, clips, locks, manifests } = core
   const { originals, rewrites, newClips, vodCuts, filmstrips, setClipMuted } = parts
 
   /** Finds what is wrong with a request before any file is touched. */
@@ -100,12 +113,34 @@ export function createTrims(
     return ranges ? { ok: true as const, clip, ranges } : undefined
   }
 
-  async function trimInPlace(ffmpeg: string, clip: LibraryClip, range: TrimSection): Promise<ClipTrim> {
+  /** From the original, so that trims do not wear the picture down. Nothing where it cannot stand for the clip. */
+  async function cutAgain(
+    ffmpeg: string,
+    clip: LibraryClip,
+    { output, ...range }: TrimSection & { output: string },
+    controls: JobControls,
+  ) {
+    const original = originals.samePictureOf(clip)
+    if (!original) return undefined
+    const { window } = original.record
+    const fromSec = window?.startSec ?? 0
+    const shown = window && (await findStretch(ffmpeg, original.file, window, controls))
+    if (shown && Math.abs(shown.startSec - fromSec) > MAX_ROUNDING_SEC) return undefined // noted less exactly, once
+    const micMixGain = manifests.read(clip.filePath)?.tracks.micMixGain
+    const stretch = shifted(range, fromSec)
+    const cut = await remakeFromOriginal(ffmpeg, original, { output, stretch, micMixGain }, controls)
+    return cut && shifted(cut, -fromSec)
+  }
+
+  async function trimInPlace(ffmpeg: string, clip: LibraryClip, wanted: TrimSection): Promise<ClipTrim> {
     let originalSec: number | undefined
+    let range = wanted
     const edit = await rewrites.rewrite(clip, {
       async make(output, signal) {
         originalSec = await readDuration(originals.of(clip)?.file ?? clip.filePath)
-        await cutClip(ffmpeg, { input: clip.filePath, output, ...range }, { signal })
+        range =
+          (await cutAgain(ffmpeg, clip, { output, ...wanted }, { signal })) ??
+          (await cutClip(ffmpeg, { input: clip.filePath, output, ...wanted }, { signal }))
         await checkLength(output, [range])
       },
       keep: 'first-original',
@@ -116,8 +151,13 @@ export function createTrims(
     return edit
   }
 
-  async function addCopy(clip: LibraryClip, copy: NewClip, ranges: readonly TrimSection[]): Promise<ClipTrim> {
-    const cut = vodCuts.of(clip, ranges)
+  async function addCopy(
+    clip: LibraryClip,
+    copy: NewClip,
+    wanted: readonly TrimSection[],
+    ranges: readonly TrimSection[],
+  ): Promise<ClipTrim> {
+    const cut = vodCuts.of(clip, wanted, ranges)
     const entry = {
       game: cut ? cut.game : clip.game,
       title: cut?.title ?? clip.title,
@@ -140,11 +180,11 @@ export function createTrims(
   ) {
     const pieces = vodCuts.pieces(clip, ranges)
     try {
-      await cutCopy(ffmpeg, pieces, copy, signal)
+      return await cutCopy(ffmpeg, pieces, copy, signal)
     } catch (error) {
       if (pieces.every(({ input }) => existsSync(input))) throw error
       // The import of a stream has put another file in the place of the one that was being cut.
-      await cutCopy(ffmpeg, vodCuts.pieces(clip, ranges), copy, signal)
+      return cutCopy(ffmpeg, vodCuts.pieces(clip, ranges), copy, signal)
     }
   }
 
@@ -156,16 +196,17 @@ export function createTrims(
       })
       if (!copy) return refused('staging unavailable')
       await filmstrips.settle(clip.id)
+      let cut: readonly TrimSection[]
       try {
-        await cutStretches(ffmpeg, clip, ranges, copy, signal)
-        await checkLength(copy.workFile, ranges)
+        cut = await cutStretches(ffmpeg, clip, ranges, copy, signal)
+        await checkLength(copy.workFile, cut)
       } catch (error) {
         await newClips.discard(copy)
         if (error instanceof EditRefused) return refused(error.message)
         console.warn('[media] trimClip ffmpeg failed', error)
         return refused('trim failed')
       }
-      return addCopy(clip, copy, ranges)
+      return addCopy(clip, copy, ranges, cut)
     })
     return trim ?? refused('trim already in progress')
   }

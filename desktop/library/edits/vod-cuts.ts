@@ -21,11 +21,15 @@ export interface VodCut {
   capturedAt?: string | undefined
 }
 
-export type VodPiece = TrimSection & { input: string }
+export interface VodPiece extends TrimSection {
+  input: string
+  /** Where in the recording its file begins. */
+  fromSec: number
+}
 
 export interface VodCuts {
-  /** Nothing for clips that are no stream recording. */
-  of(clip: LibraryClip, ranges: readonly TrimSection[]): VodCut | undefined
+  /** What was cut out, a little more than was wanted, tells where the markers are. Nothing for other clips. */
+  of(clip: LibraryClip, wanted: readonly TrimSection[], cut: readonly TrimSection[]): VodCut | undefined
   /** Of a recording in several files, those that are left. */
   filesOf(clip: LibraryClip): RecordedFile[] | undefined
   /** Where the ranges lie in the recording's files: one range may run on from one file into the next. */
@@ -69,22 +73,23 @@ export function createVodCuts(
     pieces(clip, ranges) {
       const files = allFilesOf(clip)
       // Since the clip was listed, an import may have put another file in its place.
-      if (files.length < 2) return ranges.map((range) => ({ ...range, input: files[0]?.path ?? clip.filePath }))
+      if (files.length < 2) return ranges.map((range) => ({ ...range, input: files[0]?.path ?? clip.filePath, fromSec: 0 }))
       return ranges.flatMap(({ startSec, endSec }) =>
         files
           .map(({ path, fromSec, untilSec }) => ({
             input: path,
+            fromSec,
             startSec: Math.max(startSec, fromSec) - fromSec,
             endSec: Math.min(endSec, untilSec) - fromSec,
           }))
           .filter((piece) => piece.endSec - piece.startSec > SHORTEST_PIECE_SEC),
       )
     },
-    of(clip, ranges) {
+    of(clip, ranges, cut) {
       const vod = vodOf(clip)
       if (!vod) return undefined
       const startSec = ranges[0]?.startSec ?? 0
-      const markers = vods.cutMarkers(vod, ranges)
+      const markers = vods.cutMarkers(vod, cut)
       const game = dominantGame(vods.gameSpans(vod), ranges) ?? undefined
       const startedMs = vodOffsetToWallMs(vod.segments, startSec * 1000)
       return {

@@ -70,6 +70,8 @@ export interface KeptOriginal {
   /** The clip shows the camera, the original does not. */
   cameraFree?: true
   cameraLayout?: FacecamLayout
+  /** Its record was lost: nobody knows which stretch of it the clip shows, nor what was done to that. */
+  cutUnknown?: true
 }
 
 /** One entry a clip, given by the clip's path. */
@@ -115,6 +117,7 @@ const original = z
     micGainDelta: z.number().optional().catch(undefined),
     pixelsEdited: onlyTrue,
     cameraFree: onlyTrue,
+    cutUnknown: onlyTrue,
     cameraLayout: z.record(z.string(), z.unknown()).transform(normalizeFacecamLayout).optional().catch(undefined),
   })
   .optional()

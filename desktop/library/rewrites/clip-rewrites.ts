@@ -91,7 +91,7 @@ export function createClipRewrites(
 
   const guarded = createGuardedSwap<ClipFacts>({
     clipsFolder: folders.clips,
-    journalFolder: folders.staging,
+    journalFolders: [folders.staging, folders.formerStaging],
     parseFacts,
     async storeFacts(clipPath, { markers, original, manifest, parked, muted }) {
       const file = fingerprint(clipPath)
@@ -113,7 +113,7 @@ export function createClipRewrites(
   })
 
   function factsOf(clipPath: string, keeps: boolean): ClipFacts {
-    const { markers = [], original } = index.read(clipPath) ?? {}
+    const { markers = [], original = originals.of({ filePath: clipPath })?.record } = index.read(clipPath) ?? {}
     const manifest = manifests.read(clipPath)
     if (!keeps) return { markers, original, manifest, parked: manifests.readParked(clipPath) }
     const savedAt = new Date(core.now()).toISOString()

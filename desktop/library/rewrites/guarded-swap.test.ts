@@ -18,7 +18,7 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }))
 const open = (storeFacts = async () => true) =>
   createGuardedSwap<string>({
     clipsFolder: folder,
-    journalFolder: at('.staging'),
+    journalFolders: [at('journals'), at('.staging')],
     parseFacts: String,
     storeFacts,
     onRecovered: async () => {},

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { access, mkdir, readdir, readFile, rename, rm } from 'node:fs/promises'
-import { dirname, join, relative, resolve } from 'node:path'
+import { basename, dirname, join, relative, resolve } from 'node:path'
 import { createHash } from 'node:crypto'
 import { z } from 'zod'
 import { pathInside } from '../../files/folders.ts'
@@ -9,8 +9,7 @@ import { flushFile, replaceFile } from '../../files/replace-file.ts'
 import { asideOf } from '../../files/video-names.ts'
 
 /*
- * The one way to put a new file in a clip's place. What is to happen is first written down in a journal beside the
- * clips; from that instant on the edit counts, and before it the clip is untouched. Then, in this order:
+ * The one way to put a new file in a clip's place. What is to happen is first written down in a journal; from that instant on the edit counts, and before it the clip is untouched. Then, in this order:
  *
  *   1. clip → aside        (only the old file exists: "aside" holds it)
  *   2. next → clip         (the new file is in place)
@@ -61,48 +60,58 @@ const journal = z.object({
   facts: z.unknown(),
 })
 
+/** Stands in a journal for the folder that it lies in. */
+const HERE = '.staging'
+
 export function createGuardedSwap<Facts>({
   clipsFolder,
-  journalFolder,
+  journalFolders,
   parseFacts,
   storeFacts,
   onRecovered,
 }: {
   clipsFolder: string
-  journalFolder: string
+  /** The first gets the new ones; an earlier start may have left some in the others. */
+  journalFolders: readonly [string, ...string[]]
   parseFacts: (stored: unknown, clip: string) => Facts
   /** Must bear being called twice with the same facts. False when they could not be kept. */
   storeFacts: (clip: string, facts: Facts) => Promise<boolean>
   /** Hears of edits that only a later start has finished. */
   onRecovered: (clip: string) => Promise<void>
 }): GuardedSwap<Facts> {
-  /** Journals that somebody works on. */
+  const [journalFolder] = journalFolders
+  /** The names of journals that somebody works on. */
   const taken = new Set<string>()
 
   /** Nothing while somebody else has the journal. */
-  async function take<T>(path: string, work: () => Promise<T>): Promise<T | undefined> {
-    if (taken.has(path)) return undefined
-    taken.add(path)
+  async function take<T>(name: string, work: () => Promise<T>): Promise<T | undefined> {
+    if (taken.has(name)) return undefined
+    taken.add(name)
     try {
       return await work()
     } finally {
-      taken.delete(path)
+      taken.delete(name)
     }
   }
 
   // Paths are kept relative: the drive may have another letter at the next start.
-  const toStored = (path: string) => relative(clipsFolder, path)
+  function toStored(path: string) {
+    const besideJournal = pathInside(journalFolder, path)
+    return besideJournal === undefined ? relative(clipsFolder, path) : join(HERE, besideJournal)
+  }
 
-  function fromStored(stored: string) {
+  function fromStored(stored: string, journalPath: string) {
+    const besideJournal = pathInside(HERE, stored)
+    if (besideJournal !== undefined) return join(dirname(journalPath), besideJournal)
     const path = resolve(clipsFolder, stored)
     if (pathInside(clipsFolder, path) === undefined) throw new Error(`${stored} is no clip's file`)
     return path
   }
 
-  function journalOf(clip: string) {
-    const name = createHash('sha1').update(toStored(clip)).digest('hex').slice(0, 16)
-    return join(journalFolder, `edit-${name}.json`)
-  }
+  const nameOf = (clip: string) =>
+    `edit-${createHash('sha1').update(relative(clipsFolder, clip)).digest('hex').slice(0, 16)}.json`
+  const findJournal = (clip: string) =>
+    journalFolders.map((folder) => join(folder, nameOf(clip))).find((path) => existsSync(path))
 
   async function moveFiles({ clip, next, original }: Swap<Facts>) {
     const aside = asideOf(clip)
@@ -124,18 +133,18 @@ export function createGuardedSwap<Facts>({
   }
 
   /** Throws while the edit can be neither finished nor undone. */
-  async function run(swap: Swap<Facts>): Promise<SwapOutcome> {
+  async function run(swap: Swap<Facts>, journalPath: string): Promise<SwapOutcome> {
     const { clip } = swap
     try {
       await moveFiles(swap)
     } catch (error) {
       console.warn('[media] a new file could not take its clip’s place', error)
       await takeBack(swap)
-      await rm(journalOf(clip), { force: true })
+      await rm(journalPath, { force: true })
       return 'undone'
     }
     if (!(await storeFacts(clip, swap.facts))) throw new Error(`the facts about ${clip} could not be stored`)
-    await rm(journalOf(clip), { force: true })
+    await rm(journalPath, { force: true })
     return 'done'
   }
 
@@ -145,10 +154,10 @@ export function createGuardedSwap<Facts>({
     try {
       const { clip, next, original, facts } = journal.parse(JSON.parse(text))
       return {
-        clip: fromStored(clip),
-        next: fromStored(next),
-        ...(original && { original: fromStored(original) }),
-        facts: parseFacts(facts, fromStored(clip)),
+        clip: fromStored(clip, path),
+        next: fromStored(next, path),
+        ...(original && { original: fromStored(original, path) }),
+        facts: parseFacts(facts, fromStored(clip, path)),
       }
     } catch (error) {
       console.error(`[media] ${path} is damaged; what it says cannot be done`, error)
@@ -161,45 +170,49 @@ export function createGuardedSwap<Facts>({
     const swap = await readJournal(path)
     if (!swap) return
     const { clip } = swap
-    const outcome = await run(swap)
+    const outcome = await run(swap, path)
     if (outcome === 'done') await onRecovered(clip)
     console.log(`[media] an edit that was left half-way is ${outcome}: ${clip}`)
   }
 
   async function begin(swap: Swap<Facts>): Promise<SwapOutcome> {
     const { clip, next, original, facts } = swap
-    if (existsSync(journalOf(clip))) {
+    const waiting = findJournal(clip)
+    if (waiting) {
       // What the caller knows about the clip is older than the edit that still waits here.
-      await recoverOne(journalOf(clip)).catch((error: unknown) => console.error('[media] an edit still waits', error))
+      await recoverOne(waiting).catch((error: unknown) => console.error('[media] an edit still waits', error))
       return 'undone'
     }
+    const journalPath = join(journalFolder, nameOf(clip))
     try {
       await access(clip) // it may have been moved or deleted while the new file was made
       await flushFile(next)
       await mkdir(journalFolder, { recursive: true })
       if (original) await mkdir(dirname(original), { recursive: true })
       const plan = { clip: toStored(clip), next: toStored(next), original: original && toStored(original), facts }
-      await replaceFile(journalOf(clip), JSON.stringify(plan))
+      await replaceFile(journalPath, JSON.stringify(plan))
     } catch (error) {
       console.warn('[media] an edit could not be begun', error)
       return 'undone'
     }
-    return run(swap).catch((error: unknown) => {
+    return run(swap, journalPath).catch((error: unknown) => {
       console.error(`[media] an edit of ${clip} waits to be finished`, error)
       return 'waiting'
     })
   }
 
   return {
-    isOpen: (clip) => existsSync(journalOf(clip)),
-    swap: async (swap) => (await take(journalOf(swap.clip), () => begin(swap))) ?? 'undone',
+    isOpen: (clip) => findJournal(clip) !== undefined,
+    swap: async (swap) => (await take(nameOf(swap.clip), () => begin(swap))) ?? 'undone',
     async recover() {
-      const journals = (await readdir(journalFolder).catch(() => [])).filter(isJournal)
-      for (const path of journals.map((name) => join(journalFolder, name)))
-        await take(path, () => recoverOne(path)).catch((error: unknown) =>
+      const journals: string[] = []
+      for (const folder of journalFolders)
+        for (const name of await readdir(folder).catch(() => [])) if (isJournal(name)) journals.push(join(folder, name))
+      for (const path of journals)
+        await take(basename(path), () => recoverOne(path)).catch((error: unknown) =>
           console.error(`[media] the edit of ${path} could not be finished`, error),
         )
-      return !journals.some((name) => existsSync(join(journalFolder, name)))
+      return !journals.some((path) => existsSync(path))
     },
   }
 }

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
-import { open, readdir, rename, rm, stat } from 'node:fs/promises'
+import { open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises'
 import { extname, join, relative } from 'node:path'
 import { freePath } from '../../files/capture-names.ts'
 import type { MediaFolders } from '../../files/media-folders.ts'
-import { moveFile } from '../../files/move-file.ts'
+import { moveFilm } from '../../files/move-file.ts'
 import { ASIDE_ENDING, isVideoFile, isWorkFile } from '../../files/video-names.ts'
 import { filmBytes } from '../../media/clips/film-bytes.ts'
 import { findMp4Box } from '../../media/clips/mp4-boxes.ts'
@@ -15,7 +15,7 @@ const HOUR_MS = 3_600_000
 const ORIGINAL_KEPT_MS = 30 * 24 * HOUR_MS
 const MAX_DEPTH = 4
 
-type Folders = Pick<MediaFolders, 'clips' | 'staging' | 'originals'>
+type Folders = Pick<MediaFolders, 'clips' | 'staging' | 'formerStaging' | 'originals'>
 
 async function eachFile(folder: string, visit: (path: string, name: string) => Promise<void>, depth = MAX_DEPTH) {
   if (depth === 0) return
@@ -51,18 +51,19 @@ async function isWhole(path: string) {
  * Captures that could not be moved come into the library; one that still cannot stays for the next start. What was
  * written since `startedAt` is this run's own work.
  */
-export const sweepStagingFolder = ({ clips, staging }: Folders, startedAt: number) =>
-  eachFile(
-    staging,
-    async (path, name) => {
-      const { mtimeMs } = await stat(path)
-      if (isJournal(name) || mtimeMs >= startedAt) return
-      if (isWorkFile(name) || isUnfinishedJournal(name)) return rm(path)
-      if (isVideoFile(name) && (await isWhole(path))) return moveFile(path, freePath(clips, name))
-      if (startedAt - mtimeMs > HOUR_MS) await rm(path)
-    },
-    1,
-  )
+export async function sweepStagingFolders({ clips, staging, formerStaging }: Folders, startedAt: number) {
+  async function sweep(path: string, name: string) {
+    const { mtimeMs } = await stat(path)
+    if (isJournal(name) || mtimeMs >= startedAt) return
+    if (isWorkFile(name) || isUnfinishedJournal(name)) return rm(path)
+    // Others may hold it again: the list does not wait for that.
+    if (isVideoFile(name) && (await isWhole(path))) return moveFilm(path, freePath(clips, name), { isPatient: false })
+    if (startedAt - mtimeMs > HOUR_MS) await rm(path)
+  }
+  await eachFile(staging, sweep, 1)
+  await eachFile(formerStaging, sweep, 1)
+  await rmdir(formerStaging).catch(() => {}) // it may have something left, or never have been there
+}
 
 /** Originals go when their clip has been missing for long: it may be on its way to another folder or drive. */
 export async function sweepOriginalsFolder(

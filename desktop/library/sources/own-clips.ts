@@ -46,7 +46,7 @@ export function ownClipsSource(
 
   async function read({ path, stem, picture, stats }: ClipFile, entry: ClipEntry): Promise<LibraryClip> {
     const manifest = manifests.read(path)
-    const hasOriginal = entry.original !== undefined && existsSync(originals.pathFor(path))
+    const hasOriginal = existsSync(originals.pathFor(path))
     const fileTime = stats.mtime.toISOString()
     return defined({
       id: ownClipId(path),

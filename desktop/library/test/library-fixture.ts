@@ -41,14 +41,14 @@ export async function makeClip(path: string, { seconds = 2, audioStreams = 1, si
 /** A player's folders, which outlive the library that works in them. */
 export function createPlayer(home = mkdtempSync(join(tmpdir(), 'kestova-library-'))) {
   const at = (...names: string[]) => join(home, ...names)
-  const folders = mediaFolders({ videos: at('Videos'), pictures: at('Pictures') })
+  const userData = at('userData')
+  const folders = mediaFolders({ videos: at('Videos'), pictures: at('Pictures'), userData })
   const settings = createJsonFile<LibraryChoices>({
     path: at('settings.json'),
     parse: (stored) => stored as LibraryChoices,
     empty: () => ({}),
     warn: console.warn,
   })
-  const userData = at('userData')
   mkdirSync(userData, { recursive: true })
   mkdirSync(at('temp'), { recursive: true })
 

@@ -5,7 +5,8 @@ import { workFileOf } from '../../files/video-names.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import type { HdrColors } from '../tool/probe-streams.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
-import { findCutStart, type PictureSize } from './cut-start.ts'
+import { findStretch, type FilmStretch } from './cut-start.ts'
+import { readFrameSize, type PictureSize } from './steady-frames.ts'
 
 interface Files {
   input: string
@@ -26,7 +27,7 @@ const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2'
 /** A recording follows its game's window through all sizes; a cut has one. */
 function fitInto({ width, height }: PictureSize) {
   const frame = `${Math.floor(width / 2) * 2}:${Math.floor(height / 2) * 2}`
-  return `,scale=${frame}:force_original_aspect_ratio=decrease,pad=${frame}:(ow-iw)/2:(oh-ih)/2`
+  return `scale=${frame}:force_original_aspect_ratio=decrease,pad=${frame}:(ow-iw)/2:(oh-ih)/2:eval=frame`
 }
 
 /** Deep colours stay deep, as high dynamic range needs them. */
@@ -38,38 +39,50 @@ const colorMarks = ({ space, primaries, transfer }: HdrColors) =>
 
 interface ClipCut extends Files, TrimSection {
   size?: PictureSize | undefined
-  /** Leaves out the sound. */
-  muted?: boolean
+  /** "plain" for files that are yet to be joined: sound that is encoded in pieces comes later and later. */
+  sound?: 'encoded' | 'plain' | 'none'
   /** A game beside it needs the other processors. */
   mostThreads?: number | undefined
 }
 
 /**
- * Writes a stretch of a clip to a new file, from the frame that is shown at its start. Its pictures get the size of the
- * first unless another is given; answers that size where the clip may have several.
+ * Writes a stretch of a clip to a new file, in whole frames from the one that is shown at its start. Its pictures get the
+ * size of the first unless another is given. Answers what was really cut.
  */
 export async function cutClip(
   ffmpegPath: string,
-  { input, output, startSec, endSec, size, muted = false, mostThreads }: ClipCut,
+  { input, output, startSec, endSec, size, sound = 'encoded', mostThreads }: ClipCut,
   controls?: JobControls,
-): Promise<PictureSize | undefined> {
-  const { startSec: fromSec, hdr, size: firstSize } = await findCutStart(ffmpegPath, input, startSec, controls)
-  const wantedSize = size ?? firstSize
+): Promise<FilmStretch> {
+  const stretch = await findStretch(ffmpegPath, input, { startSec, endSec }, controls)
+  const durationSec = stretch.endSec - stretch.startSec
+  const frame = size ?? stretch.size
   const threads = mostThreads ? argList`-threads ${mostThreads}` : []
   const args = [
     ...threads,
-    ...argList`-y -ss ${decimal(fromSec, 6)} -to ${decimal(endSec, 6)} -i ${input} -map 0:v:0 -map 0:a?`,
-    ...argList`-vf ${EVEN_SIZE}${wantedSize ? fitInto(wantedSize) : ''},${NEAREST_COLORS}`,
+    ...argList`-y -reinit_filter 0 -noaccurate_seek -ss ${decimal(stretch.startSec + stretch.earlySec, 6)} -i ${input}`,
+    ...argList`-map 0:v:0 -map 0:a? -t ${decimal(durationSec, 6)}`,
+    ...argList`-vf ${steadyFrames(stretch)},${frame ? fitInto(frame) : EVEN_SIZE},${NEAREST_COLORS}`,
     ...pictureCodec(output),
     ...threads,
-    ...(hdr ? colorMarks(hdr) : []),
+    ...(stretch.hdr ? colorMarks(stretch.hdr) : []),
     ...argList`-g 60 -keyint_min 60`,
-    ...(muted ? ['-an'] : soundCodec(output)),
+    ...SOUND[sound](output),
     ...argList`-movflags +faststart ${output}`,
   ]
-  const durationSec = endSec - startSec
   await runJob(ffmpegPath, { args, timeoutMs: encodeTimeoutMs(durationSec), label: 'trim', durationSec }, controls)
-  return wantedSize
+  return stretch
+}
+
+/** A frame that stands still is repeated, also one from before the cut. */
+const steadyFrames = ({ frameSec }: FilmStretch) => `fps=${decimal(1 / frameSec, 6)}:start_time=0`
+
+/** Players play sound as it comes: gaps are filled, and nothing is left from before the cut. */
+const EVEN_SOUND = argList`-af atrim=start=0,aresample=async=1:min_hard_comp=0.01:first_pts=0`
+const SOUND = {
+  encoded: (output: string) => [...EVEN_SOUND, ...soundCodec(output)],
+  plain: () => [...EVEN_SOUND, ...argList`-c:a pcm_s16le`],
+  none: () => ['-an'],
 }
 
 export interface SectionCut extends Files {
@@ -79,57 +92,65 @@ export interface SectionCut extends Files {
   stem: string
 }
 
-/** Writes several stretches of a clip to one new file. */
+/** Writes several stretches of a clip to one new file. Answers what was really cut. */
 export async function cutSections(
   ffmpegPath: string,
   { input, output, sections, stem }: SectionCut,
   { signal, onProgress }: JobControls = {},
-): Promise<void> {
-  const parts = sections.map((section, index) => ({ ...section, output: workFileOf(`${stem}-part${index}.mp4`) }))
+): Promise<FilmStretch[]> {
+  const parts = sections.map((section, index) => ({ ...section, output: workFileOf(`${stem}-part${index}.mov`) }))
   const listFile = `${stem}.concat.txt`
   const totalSec = sections.reduce((total, { startSec, endSec }) => total + endSec - startSec, 0)
+  const cuts: FilmStretch[] = []
+  let list = ''
   let doneSec = 0
   let size: PictureSize | undefined
   try {
     for (const part of parts) {
       const partSec = part.endSec - part.startSec
-      size = await cutClip(
+      const cut = await cutClip(
         ffmpegPath,
-        { input, ...part, size },
+        { input, ...part, size, sound: 'plain' },
         {
           signal,
           onProgress: (share) => onProgress?.((doneSec + share * partSec) / totalSec),
         },
       )
+      size ??= await readFrameSize(part.output)
+      list += `file ${quotedPath(part.output)}\nduration ${(cut.endSec - cut.startSec).toFixed(6)}\n`
+      cuts.push(cut)
       doneSec += partSec
     }
-    await writeFile(listFile, joinList(parts.map((part) => part.output)))
-    await joinClips(ffmpegPath, { listFile, output, durationSec: totalSec }, { signal })
+    await writeFile(listFile, list)
+    await joinParts(ffmpegPath, { listFile, output, durationSec: totalSec }, { signal })
+    return cuts
   } finally {
     await Promise.all([listFile, ...parts.map((part) => part.output)].map((file) => rm(file, { force: true })))
   }
 }
 
-/** The list of files that `joinClips` reads. */
-export const joinList = (paths: readonly string[]) => paths.map((path) => `file ${quotedPath(path)}\n`).join('')
+/** Joins the pictures as they are, and encodes the sound of all in one go. */
+async function joinParts(
+  ffmpegPath: string,
+  { listFile, output, durationSec }: { listFile: string; output: string; durationSec: number },
+  controls: JobControls,
+) {
+  const args = [
+    ...argList`-y -f concat -safe 0 -i ${listFile} -map 0:v -map 0:a? -c:v copy`,
+    ...EVEN_SOUND,
+    ...soundCodec(output),
+    ...argList`-movflags +faststart ${output}`,
+  ]
+  await runJob(ffmpegPath, { args, timeoutMs: encodeTimeoutMs(durationSec), label: 'concat', durationSec }, controls)
+}
 
 /** A path as it stands in a list file. */
 export const quotedPath = (path: string) =>
   `'${(process.platform === 'win32' ? path.replaceAll('\\', '/') : path).replaceAll("'", String.raw`'\''`)}'`
 
-/** Joins files of the same kind without encoding them again. */
-export async function joinClips(
-  ffmpegPath: string,
-  { listFile, output, durationSec }: { listFile: string; output: string; durationSec: number },
-  controls?: JobControls,
-): Promise<void> {
-  const args = argList`-y -f concat -safe 0 -i ${listFile} -map 0:v -map 0:a? -c copy -movflags +faststart ${output}`
-  await runJob(ffmpegPath, { args, timeoutMs: encodeTimeoutMs(durationSec), label: 'concat', durationSec }, controls)
-}
-
 /** Writes a silent copy of a clip. */
 export async function stripAudio(ffmpegPath: string, { input, output }: Files, controls?: JobControls): Promise<void> {
-  const args = argList`-y -i ${input} -c copy -an ${output}`
+  const args = argList`-y -i ${input} -c copy -an -movflags +faststart ${output}`
   await runJob(ffmpegPath, { args, timeoutMs: 60_000, label: 'strip-audio' }, controls)
 }
 

@@ -1,65 +1,91 @@
+import type { TrimSection } from '../../../shared/records/library.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
-import { parseFfmpegBanner, type HdrColors } from '../tool/probe-streams.ts'
+import { frameRate, parseFfmpegBanner, type HdrColors } from '../tool/probe-streams.ts'
 import { runFfmpeg, type JobControls } from '../tool/run-ffmpeg.ts'
-import { readFrameSec } from './steady-frames.ts'
+import { readFrameSec, type PictureSize } from './steady-frames.ts'
 
-/** Even a still scene has a frame in this time. */
+/** Nearly always there is a frame in this time. */
 const LOOK_BACK_SEC = 1
 /** Frames lie in files in another order than they are shown. */
 const LOOK_AHEAD_SEC = 0.5
 /** The media tool may begin to read this much earlier than it is told to. */
 const SEEK_SLACK_SEC = 0.15
-/** Times come rounded to microseconds. */
-const ROUNDING_SEC = 0.00001
+/** Some films round their times to milliseconds. */
+const ROUNDING_SEC = 0.0006
+const USUAL_FRAME_RATE = 30
 const TIMEOUT_MS = 60_000
 const MAX_LIST_BYTES = 20_000_000
 const MAX_BANNER_CHARS = 32_000
 
-export interface PictureSize {
-  width: number
-  height: number
-}
-
-export interface CutStart {
-  /** When the frame begins that is on the screen at the wanted time. */
-  startSec: number
+/** A stretch of a film in whole frames: it begins with the one that is on the screen at the wanted time. */
+export interface FilmStretch extends TrimSection {
+  frameSec: number
+  /** How much earlier than at 0, where players begin to count, the media tool does. */
+  earlySec: number
   hdr?: HdrColors | undefined
   /** Of the first picture; known where later ones may have another size. */
   size?: PictureSize | undefined
 }
 
 /**
- * Finds where a cut has to begin. At the wanted time itself, between two frames, it would start with the one after the
+ * Finds the frames of a stretch. At the wanted time itself, between two frames, a cut would start with the one after the
  * frame that the player chose. One picture at most is decoded for it: at worst it takes as long as starting the tool.
  */
-export async function findCutStart(
+export async function findStretch(
   ffmpegPath: string,
   input: string,
-  atSec: number,
-  { signal }: JobControls = {},
-): Promise<CutStart> {
-  const frameSec = await readFrameSec(input)
-  if (frameSec) return { startSec: Math.floor((atSec + ROUNDING_SEC) / frameSec) * frameSec }
+  wanted: TrimSection,
+  controls: JobControls = {},
+): Promise<FilmStretch> {
+  const steadySec = await readFrameSec(input)
+  if (steadySec) {
+    const startSec = Math.floor((wanted.startSec + ROUNDING_SEC) / steadySec) * steadySec
+    return { ...wholeFrames(startSec, wanted.endSec, steadySec), frameSec: steadySec, earlySec: 0 }
+  }
+  const { times, earlySec, hdr, size, fps } = await lookInto(ffmpegPath, input, wanted, controls)
+  const frameSec = 1 / fps
+  const startSec = startOf(times, wanted.startSec, frameSec)
+  return { ...wholeFrames(startSec, wanted.endSec, frameSec), frameSec, earlySec, hdr, size }
+}
 
-  const fromSec = Math.max(0, atSec - LOOK_BACK_SEC)
-  const args = argList`-hide_banner -ss ${decimal(fromSec, 6)} -to ${decimal(atSec + LOOK_AHEAD_SEC, 6)} -i ${input}
-    -noaccurate_seek -ss ${decimal(atSec + SEEK_SLACK_SEC, 6)} -t 0.01 -i ${input}
-    -map 0:v:0 -c copy -f framecrc pipe:1 -map 1:v:0 -frames:v 1 -f null -`
-  const limits = { maxBytes: MAX_LIST_BYTES, tailChars: MAX_BANNER_CHARS }
-  const { stdout, stderrTail } = await runFfmpeg(ffmpegPath, args, TIMEOUT_MS, 'trim', { signal, ...limits })
-  const picture = parseFfmpegBanner(stderrTail)?.streams.find(({ kind }) => kind === 'video')
-  // Sound may begin before 0, to get its codec going. The tool counts from there, players count from 0.
-  const earlySec = Number(/^ *Duration: .*start: -([\d.]+)/m.exec(stderrTail)?.[1] ?? 0)
+function wholeFrames(startSec: number, endSec: number, frameSec: number): TrimSection {
+  const frames = Math.ceil((endSec - startSec - ROUNDING_SEC) / frameSec)
+  return { startSec, endSec: startSec + Math.max(1, frames) * frameSec }
+}
 
-  const list = stdout.toString()
+/** When the frame begins that is on the screen, or, where it stands for longer, a time from which the next is in step. */
+function startOf(times: readonly number[], atSec: number, frameSec: number): number {
+  const shown = Math.max(...times.filter((sec) => sec <= atSec + ROUNDING_SEC))
+  const next = Math.min(...times.filter((sec) => sec > atSec + ROUNDING_SEC))
+  if (!Number.isFinite(next)) return atSec
+  if (next - shown < 1.5 * frameSec) return shown
+  return Math.max(0, shown, next - Math.ceil((next - atSec) / frameSec) * frameSec)
+}
+
+async function lookInto(ffmpegPath: string, input: string, { startSec, endSec }: TrimSection, { signal }: JobControls) {
+  const fromSec = Math.max(0, startSec - LOOK_BACK_SEC)
+  const run = async (untilSec: number) => {
+    const args = argList`-hide_banner -ss ${decimal(fromSec, 6)} -to ${decimal(untilSec, 6)} -i ${input}
+      -noaccurate_seek -ss ${decimal(startSec + SEEK_SLACK_SEC, 6)} -t 0.01 -i ${input}
+      -map 0:v:0 -c copy -f framecrc pipe:1 -map 1:v:0 -frames:v 1 -f null -`
+    const limits = { maxBytes: MAX_LIST_BYTES, tailChars: MAX_BANNER_CHARS }
+    const { stdout, stderrTail } = await runFfmpeg(ffmpegPath, args, TIMEOUT_MS, 'trim', { signal, ...limits })
+    // Sound may begin before 0, to get its codec going. The tool counts from there, players count from 0.
+    const earlySec = Number(/^ *Duration: .*start: -([\d.]+)/m.exec(stderrTail)?.[1] ?? 0)
+    return { banner: stderrTail, earlySec, times: timesIn(stdout.toString()).map((sec) => fromSec + sec - earlySec) }
+  }
+  const near = await run(startSec + LOOK_AHEAD_SEC)
+  const isStill = near.times.every((sec) => sec <= startSec + ROUNDING_SEC)
+  const { banner, earlySec, times } = isStill ? await run(endSec) : near
+  const probe = parseFfmpegBanner(banner)
+  const { hdr } = probe?.streams.find(({ kind }) => kind === 'video') ?? {}
+  return { times, earlySec, hdr, size: decodedSize(banner), fps: (probe && frameRate(probe)) ?? USUAL_FRAME_RATE }
+}
+
+/** When the frames of a list are shown, counted from where it begins. */
+function timesIn(list: string): number[] {
   const [, ticks = '1', perSec = '1'] = /^#tb 0: (\d+)\/(\d+)/m.exec(list) ?? []
-  const starts = [...list.matchAll(/^0, *-?\d+, *(-?\d+),/gm)].map(
-    ([, time]) => fromSec + (Number(time) * Number(ticks)) / Number(perSec),
-  )
-  const shown = starts.filter((sec) => sec >= 0 && sec <= atSec + earlySec + ROUNDING_SEC)
-  // Without a frame after it, the last one is where a cut-off recording breaks off.
-  const startSec = shown.length > 0 && shown.length < starts.length ? Math.max(...shown) : atSec
-  return { startSec, hdr: picture?.hdr, size: decodedSize(stderrTail) }
+  return [...list.matchAll(/^0, *-?\d+, *(-?\d+),/gm)].map(([, time]) => (Number(time) * Number(ticks)) / Number(perSec))
 }
 
 function decodedSize(banner: string): PictureSize | undefined {

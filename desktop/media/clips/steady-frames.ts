@@ -16,30 +16,49 @@ async function numbersOf(film: FilmBytes, box: Mp4Box | undefined, count: number
 
 const ORDINARY_PICTURE = Buffer.from('avc1').readUInt32BE()
 
-async function frameSecOf(film: FilmBytes, track: Mp4Box) {
+export interface PictureSize {
+  width: number
+  height: number
+}
+
+interface SteadyFrames {
+  frameSec: number
+  size: PictureSize
+}
+
+async function framesOf(film: FilmBytes, track: Mp4Box): Promise<SteadyFrames | undefined> {
   const tables = await findInside(film, track, 'mdia', 'minf', 'stbl')
-  const [, , , codec] = await numbersOf(film, await findInside(film, tables, 'stsd'), 4)
+  const [, , , codec, , , , , , , size = 0] = await numbersOf(film, await findInside(film, tables, 'stsd'), 11)
   if (codec !== ORDINARY_PICTURE) return undefined
   const [version, , , perSec = 0] = await numbersOf(film, await findInside(film, track, 'mdia', 'mdhd'), 4)
   const [, lengths, , ticks = 0] = await numbersOf(film, await findInside(film, tables, 'stts'), 4)
   const [, edits = 0, , skipped = 0] = await numbersOf(film, await findInside(film, track, 'edts', 'elst'), 4)
   const isSteady = version === 0 && lengths === 1 && edits <= 1 && skipped % ticks === 0
-  return isSteady && perSec > 0 ? ticks / perSec : undefined
+  return isSteady && perSec > 0
+    ? { frameSec: ticks / perSec, size: { width: size >>> 16, height: size & 0xffff } }
+    : undefined
 }
 
-/**
- * How long every frame of an ordinary clip lasts, counted from its start. Nothing for clips of changing rates, and for
- * all that only the media tool knows its way about in.
- */
-export const readFrameSec = (path: string): Promise<number | undefined> =>
+const readSteadyFrames = (path: string) =>
   readFilm(path, async (film) => {
     const movie = await findMp4Box(film, 0, film.size, 'moov')
     if (!movie) return undefined
     let track = await findInside(film, movie, 'trak')
     while (track) {
-      const frameSec = await frameSecOf(film, track)
-      if (frameSec) return frameSec
+      const frames = await framesOf(film, track)
+      if (frames) return frames
       track = await findMp4Box(film, track.end, movie.end, 'trak')
     }
     return undefined
   })
+
+/**
+ * How long every frame of an ordinary clip lasts, counted from its start. Nothing for clips of changing rates, and for
+ * all that only the media tool knows its way about in.
+ */
+export const readFrameSec = async (path: string): Promise<number | undefined> =>
+  (await readSteadyFrames(path))?.frameSec
+
+/** Of an ordinary clip that lies upright in its file, as those do that Kestova cuts. */
+export const readFrameSize = async (path: string): Promise<PictureSize | undefined> =>
+  (await readSteadyFrames(path))?.size

@@ -26,6 +26,7 @@ export interface StreamRecord {
   height?: number
   /** The picture lies on its side in the file, as phones record it; ffmpeg puts it upright. */
   isTurned?: true
+  /** With the frames that a recording left out because nothing had changed. */
   fps?: number
   /** Given where the file says it. */
   colors?: ColorMatrix
@@ -43,6 +44,10 @@ export interface ProbeResult {
 }
 
 const MIN_HD_HEIGHT = 720
+const USUAL_RATES = [23.98, 24, 25, 29.97, 30, 59.94, 60, 120, 240]
+const ROUNDED = 0.011
+/** Finer ones are only how exactly the file tells the time. */
+const MAX_STEPS = 240
 const PROBE_TIMEOUT_MS = 15_000
 const MAX_BANNER_CHARS = 256_000
 
@@ -164,7 +169,8 @@ function parseStreamLine(description: string): Omit<StreamRecord, 'index' | 'kin
   const channels = stated ? Number(stated) : layout && LAYOUT_CHANNELS[layout]
   const sampleRate = /(\d+) Hz/.exec(description)?.[1]
   const size = firstMatch(/^(\d+)x(\d+)/)
-  const fps = firstMatch(/^(\d+(?:\.\d+)?) fps/)?.[1]
+  const [, average] = firstMatch(/^(\d+(?:\.\d+)?) fps/) ?? []
+  const [, steps] = firstMatch(/^(\d+(?:\.\d+)?) tbr/) ?? []
   const [, matrix = ''] = /\((?:tv|pc), (bt709|bt470bg|smpte170m)\b/.exec(description) ?? []
   const [, space, primaries, transfer] = /([\w-]+)\/([\w-]+)\/(smpte2084|arib-std-b67)/.exec(description) ?? []
   return {
@@ -174,10 +180,18 @@ function parseStreamLine(description: string): Omit<StreamRecord, 'index' | 'kin
     ...(channels ? { channels } : {}),
     ...(sampleRate ? { sampleRateHz: Number(sampleRate) } : {}),
     ...(size ? { width: Number(size[1]), height: Number(size[2]) } : {}),
-    ...(fps ? { fps: Number(fps) } : {}),
+    ...(average ? { fps: steadyRate(Number(average), Number(steps)) } : {}),
     ...(matrix ? { colors: matrix === 'bt709' ? matrix : 'bt601' } : {}),
     ...(space && primaries && transfer ? { hdr: { space, primaries, transfer } } : {}),
   }
+}
+
+/** From how many frames there are a second, and in which steps they come, as far as the tool could tell. */
+function steadyRate(average: number, steps: number): number {
+  const isHalved = Math.abs(steps - 2 * average) < ROUNDED // each half of a picture counts as a step
+  if (steps >= average - 1 && steps <= MAX_STEPS && !isHalved) return steps
+  const isUsual = USUAL_RATES.some((rate) => Math.abs(rate - average) < ROUNDED)
+  return (isUsual ? undefined : USUAL_RATES.find((rate) => Number.isInteger(rate) && rate > average)) ?? average
 }
 
 export const audioStreams = (probe: ProbeResult) => probe.streams.filter(({ kind }) => kind === 'audio')

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
-import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
+import { existsSync, readdirSync } from 'node:fs'
+import { mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -249,6 +250,19 @@ test('after the machine has slept, the next seconds are recorded', async () => {
   const askedAt = Date.now()
   const last = await save('last', 2_000)
   expect(Math.abs((last?.startTimeEpoch ?? 0) + 2_000 - askedAt)).toBeLessThan(3_000)
+})
+
+test('a folder that is moved while a clip is saved into it costs no clip', async () => {
+  await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))
+  await sleep(4_000)
+  const goOn = await stallTool()
+  const saving = save('clip', 3_000)
+  await vi.waitUntil(() => existsSync(join(folder, 'clips')) && readdirSync(join(folder, 'clips')).length > 0)
+  await rename(join(folder, 'clips'), join(folder, 'moved'))
+  goOn()
+  const replay = await saving
+  expect(replay?.duration).toBeGreaterThanOrEqual(3_000)
+  expect(existsSync(replay?.filePath ?? '')).toBe(true)
 })
 
 test('a clip shows the true colours of its window, and nothing that lies over it', async () => {

@@ -1,10 +1,12 @@
 import { execFile } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, rm, writeFile } from 'node:fs/promises'
-import { dirname } from 'node:path'
+import { mkdir, open, rm, writeFile } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
-import { moveFile } from '../../files/move-file.ts'
+import { defined } from '../../../shared/defined.ts'
+import { freePath } from '../../files/capture-names.ts'
+import { discardFile, isLocked, whileLocked } from '../../files/move-file.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import { argList } from '../../media/tool/arg-list.ts'
 import { startProcess } from '../../processes/start-process.ts'
@@ -50,23 +52,54 @@ const SAVE_TIMEOUT_MS = 15_000
 export async function saveReplay({ ffmpegPath, capture, pastMs, output }: SaveOptions): Promise<Replay> {
   const cut = capture.cut(pastMs)
   if (!cut) throw new Error(NOTHING_SEEN)
-  const unfinished = `${output}.part`
-  const signal = AbortSignal.timeout(SAVE_TIMEOUT_MS)
+  const to = { ffmpegPath, output, signal: AbortSignal.timeout(SAVE_TIMEOUT_MS) }
   try {
-    await mkdir(dirname(output), { recursive: true }) // the player may have moved it since the last clip
-    await writeClip(ffmpegPath, cut, unfinished, signal)
+    return await saveCut(cut, to)
+  } catch (error) {
+    // The player may have moved the folder just then, and the seconds are still held.
+    const again = to.signal.aborted ? undefined : cut.again()
+    if (!again) throw error
+    console.warn('[recorder] a clip could not be written and is cut once more', error)
+    return saveCut(again, to)
+  }
+}
+
+interface Target {
+  ffmpegPath: string
+  output: string
+  signal: AbortSignal
+}
+
+async function saveCut(cut: CaptureCut, target: Target): Promise<Replay> {
+  const { ffmpegPath, output, signal } = target
+  // Whoever checks new files for viruses may hold what an earlier try has left there.
+  const file = freePath(dirname(output), basename(output))
+  try {
+    await mkdir(dirname(file), { recursive: true })
+    await writeClip(ffmpegPath, cut, file, signal)
+    const duration = await readLengthMs(file)
     const earlier = cut.earlier()
-    if (earlier) await writeClip(ffmpegPath, earlier, unfinished, signal)
-    const seconds = await readMp4Duration(unfinished)
-    if (!seconds) throw new Error('the clip came out empty')
-    await moveFile(unfinished, output)
-    const { startTimeEpoch } = earlier ?? cut
-    return { filePath: output, duration: Math.round(seconds * 1000), startTimeEpoch: Math.round(startTimeEpoch) }
+    if (!earlier) return { filePath: file, startTimeEpoch: Math.round(cut.startTimeEpoch), ...defined({ duration }) }
+    await discardFile(file)
+    return await saveCut(earlier, target)
   } catch (error) {
     cut.release()
-    await rm(unfinished, { force: true })
+    await rm(file, { force: true }).catch(() => {}) // the next start's sweep takes it
     throw error
   }
+}
+
+/** Nothing while another program lets nobody read the file. */
+async function readLengthMs(path: string) {
+  try {
+    await whileLocked(async () => (await open(path)).close())
+  } catch (error) {
+    if (isLocked(error)) return undefined
+    throw error
+  }
+  const seconds = await readMp4Duration(path)
+  if (!seconds) throw new Error('the clip came out empty')
+  return Math.round(seconds * 1000)
 }
 
 async function writeClip(ffmpegPath: string, cut: CaptureCut, file: string, signal: AbortSignal) {

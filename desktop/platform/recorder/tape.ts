@@ -27,6 +27,8 @@ export interface CaptureCut extends PictureCut {
    * this is one of the same length that ends with them.
    */
   earlier(): CaptureCut | undefined
+  /** The same seconds once more, as long as they are held. */
+  again(): CaptureCut | undefined
 }
 
 /** The last seconds that were seen and heard. Their times count from its beginning, by the wall clock. */
@@ -80,6 +82,7 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
         return sounds.cut(cut.startMs, endMs)
       },
       earlier: () => (seenUntilMs < endMs ? cutUntil(seenUntilMs, pastMs) : undefined),
+      again: () => cutUntil(endMs, pastMs),
     }
   }
 
