@@ -4,13 +4,15 @@ import { join } from 'node:path'
 import { telemetry } from '../shared/bridge/shell.ts'
 import { signIn } from '../shared/bridge/sign-in.ts'
 import { windowControls } from '../shared/bridge/window-controls.ts'
-import { messageOf } from '../shared/message-of.ts'
+import { LINK_SCHEME } from '../shared/link-scheme.ts'
+import { createFirstClipCheck } from './capture/diagnostics/first-clip.ts'
 import { createListeningModels } from './media/listening/listening-models.ts'
 import { type CameraPart, createCameraPart } from './program/camera.ts'
 import { createCaptionsPart } from './program/captions.ts'
 import { type CapturePart, createCapturePart } from './program/capture.ts'
 import type { Host } from './program/host.ts'
 import { createLibraryPart } from './program/library.ts'
+import { endStart, reportEnd } from './program/log.ts'
 import { stopServices } from './program/shutdown.ts'
 import { createStreamsPart, type StreamsPart } from './program/streams.ts'
 import { createStylesPart, type StylesPart } from './program/styles.ts'
@@ -21,10 +23,10 @@ import { createAccountPresence } from './shell/sign-in/account-presence.ts'
 import { answerPages } from './shell/answer-pages.ts'
 import { createBackgroundRun } from './shell/window/background-run.ts'
 import { createCaptureActionRelay } from './shell/telemetry/capture-action-relay.ts'
-import { CLIENT_CONFIGURATION_PATH, tokenEndpointOf } from './shell/start/configuration.ts'
+import { CLIENT_CONFIGURATION_PATH, tokenEndpointsOf } from './shell/start/configuration.ts'
 import { createElevation } from './shell/start/elevation.ts'
 import { noteFirstLaunch } from './shell/telemetry/first-launch.ts'
-import { createLinkDelivery, findLink, LINK_SCHEME } from './shell/sign-in/links.ts'
+import { createLinkDelivery, findLink } from './shell/sign-in/links.ts'
 import { createMainWindow, MAIN_WINDOW } from './shell/window/main-window.ts'
 import { settingsHandlers } from './shell/settings/settings-handlers.ts'
 import { createSettingsStore } from './shell/settings/settings-store.ts'
@@ -136,11 +138,13 @@ const host: Host = {
   isQuitting,
 }
 const libraryPart = createLibraryPart(host, () => capturePart.captureHotkeyName())
-const captionsPart = createCaptionsPart(host, libraryPart)
+const captionsPart = createCaptionsPart(host, libraryPart, () => capturePart.following.gameWatch.isPlaying())
+const checkFirstClip = createFirstClipCheck(libraryPart.ffmpegPath)
 const cameraPart: CameraPart = createCameraPart(host, libraryPart, () => capturePart.recorder())
 const capturePart: CapturePart = createCapturePart(host, libraryPart, cameraPart, {
   onClipRecorded: () => updatesPart.achievements.recordClip(),
   async onClipSaved(clip) {
+    void checkFirstClip(clip.finalPath)
     await cameraPart.burnAfterCapture(clip) // before, because captions stay with the file that they were heard in
     await captionsPart.transcribeCapture(clip)
   },
@@ -190,7 +194,7 @@ answerPages(bridge, {
     links,
     tokens,
     account,
-    exchange: createTokenExchange(tokenEndpointOf(configuration)),
+    exchange: createTokenExchange(tokenEndpointsOf(configuration)),
     nowPlaying: following.nowPlaying,
     achievements: updatesPart.achievements,
     library: libraryPart.library,
@@ -238,10 +242,10 @@ await startAtLogin.applyFirstTime()
 
 const startsHidden = app.startArguments.includes(HIDDEN_START) || system.loginItem.openedHidden
 mainWindow.open({ show: !startsHidden || !backgroundRun.hasTray() })
-runtime.canOpenWindows().catch((error: unknown) => {
+runtime.canOpenWindows().catch(async (error: unknown) => {
   if (quitting) return
-  console.error(`Kestova cannot show its window: ${messageOf(error)}`)
   process.exitCode = 1
+  await reportEnd('Kestova cannot show its window', error)
   void quit()
 })
 instance.onSecondStart((startArguments) => {
@@ -258,4 +262,5 @@ await updatesPart.start()
 await streamsPart.start()
 capturePart.platform.load() // everybody who waits for the packages listens by now
 // What has started goes on, whatever breaks in one place: a game may be running, and its last half minute with it.
+process.off('uncaughtException', endStart)
 process.on('uncaughtException', (error) => console.error('[host] unexpected failure', error))

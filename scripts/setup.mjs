@@ -4,6 +4,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { installSystemPackages, MEDIA_TOOL_FOR_WINDOWS, runFetching } from './install.mjs'
+import { trustingSystem } from './system-certificates.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const installedLock = join(root, 'node_modules', '.installed-lock')
@@ -42,7 +43,7 @@ function installPackages() {
   // What is there is only brought up to date: a Kestova that runs may still need it.
   const how = existsSync(dirname(installedLock)) ? ['install', '--no-save'] : ['ci']
   // The sound models run on the processor; what drives graphics cards would be a download of its own.
-  const env = { ...process.env, ONNXRUNTIME_NODE_INSTALL: 'skip' }
+  const env = { ...trustingSystem(), ONNXRUNTIME_NODE_INSTALL: 'skip' }
   // Native packages without a ready build for this machine are compiled; Node's own headers may lie beside it.
   const nodeFolder = join(dirname(process.execPath), '..')
   if (existsSync(join(nodeFolder, 'include', 'node', 'node.h'))) env.npm_config_nodedir ??= nodeFolder

@@ -9,6 +9,7 @@ import { createInterface } from 'node:readline'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { buildClient, builtProgram, buildPrograms } from './build.mjs'
+import { trustingSystem } from './system-certificates.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 const USUAL_PORT = 4870
@@ -31,7 +32,7 @@ let endingSince
 function startProgram(name, { args = [], env = {}, output = 'inherit' } = {}) {
   const child = spawn(process.execPath, [builtProgram(name), ...args], {
     cwd: root,
-    env: { ...process.env, ...env },
+    env: { ...trustingSystem(), ...env },
     stdio: ['ignore', output, 'inherit', 'ipc'],
   })
   children.push(child)

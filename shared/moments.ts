@@ -39,6 +39,10 @@ export const markerCategoryOf = (category: MomentCategory): MarkerCategory | und
   return kind.marker
 }
 
+/** An ace shares its marker with other multi-kills, and is told apart by name. */
+export const markerLabelOf = (category: MomentCategory): string | undefined =>
+  category === 'ace' ? momentKinds.ace.label : undefined
+
 /** What the game said around a moment: map, mode, scores. */
 export type MomentContext = Readonly<Record<string, string | number | boolean>>
 
@@ -102,6 +106,8 @@ const HEADLINE_MARKERS = ['multikill', 'boss', 'extraction', 'goal', 'kill'] as 
 function markerTitle(markers: readonly CutMarker[]): string | undefined {
   const own = markers.find(({ category, label }) => category === 'custom' && label?.trim())?.label?.trim()
   if (own) return own
+  const ace = markerLabelOf('ace')
+  if (markers.some(({ category, label }) => category === 'multikill' && label === ace)) return ace
   for (const category of HEADLINE_MARKERS) {
     const count = markers.filter((marker) => marker.category === category).length
     if (count > 0) return momentKinds[category].label + (count > 1 ? ` x${count}` : '')

@@ -52,5 +52,11 @@ export const channelsOfKinds: Readonly<Record<string, readonly NotificationChann
   CONNECTION_REQUEST_CANCELED: [],
   CONNECTION_REMOVED: [],
   USER_UPDATED: [],
+  ACTIVITY_ROSTER_CHANGED: [],
+  NOTIFICATION_REMOVED: [],
   COOP_CARD_PASSED: [],
 }
+
+/** Whether a kind can reach players that way at all. */
+export const reaches = (type: string, channel: NotificationChannel): boolean =>
+  channelsOfKinds[type]?.includes(channel) ?? false

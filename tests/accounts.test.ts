@@ -6,18 +6,24 @@ let kestova: Kestova
 beforeAll(async () => (kestova = await startKestova()))
 afterAll(() => kestova?.stop())
 
-test('a new account makes its profile before anything else, though an answer gets lost, and confirms its email', async () => {
-  const { page, serviceUrl } = kestova
+test('a new account makes its profile before anything else, whatever breaks off on the way, and confirms its email', async () => {
+  const { serviceUrl } = kestova
   const mailbox = async () => (await fetch(`${serviceUrl}/mailbox`)).text()
-  await page.goto('http://kestova.localhost/playlists/create')
-  await page.getByRole('dialog').getByRole('button', { name: 'I have an account' }).click()
+  await kestova.page.goto('http://kestova.localhost/playlists/create')
+  await kestova.page.getByRole('dialog').getByRole('button', { name: 'I have an account' }).click()
+  await answerSignIn(kestova, 'new-without-email', kestova.restart)
+  const offer = kestova.page.locator('.toast-stack', { hasText: 'Kestova was restarted while you signed in' })
+  await offer.getByRole('button', { name: 'Sign in' }).click()
   await answerSignIn(kestova, 'new-without-email')
-  await page.waitForURL('**/create-profile')
+  await kestova.page.waitForURL('**/create-profile')
+  await kestova.page.getByRole('textbox', { name: 'Display name' }).fill('latebus')
+  await kestova.restart()
+  const { page } = kestova
   await page.goto('http://kestova.localhost/dashboard/account')
   await page.waitForURL('**/create-profile')
 
   const birthday = page.getByRole('textbox', { name: 'Birthday' })
-  await page.getByRole('textbox', { name: 'Display name' }).fill('latebus')
+  expect(await page.getByRole('textbox', { name: 'Display name' }).inputValue()).toBe('latebus')
   await birthday.pressSequentially('02302000')
   await page.getByText('That date does not exist. Check the month and day.').waitFor()
   await birthday.fill('07141999')

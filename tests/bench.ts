@@ -9,6 +9,7 @@ import { measureRecorder } from '../desktop/platform/recorder/measure-recorder.t
 import { ensureDisplay } from './display.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 import { measurePlay } from './measure-play.ts'
+import { measureWindow } from './measure-window.ts'
 
 /** Prints the figures that the program holds itself to, beside what they should be. */
 const rows: { figure: string; measured: string; hold: string }[] = []
@@ -79,6 +80,8 @@ note('texts before the first screen', kB(firstLoad.texts), 'under 25 kB')
 const bridge = await measureBridge(kestova)
 await kestova.stop()
 note('one bridge request (95 of 100)', `${ms(bridge.median)} (${ms(bridge.most)})`, 'under 2 ms')
+const left = await measureWindow()
+note('left of 30 opened and closed clips', `${left.nodes} nodes, ${kB(left.bytes)}`, 'no nodes, under 500 kB')
 
 const library = await benchLibrary()
 note('list 10,000 clips', ms(library.listMs), 'under 50 ms')

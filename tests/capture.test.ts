@@ -84,6 +84,7 @@ test('a game in front arms the buffer, and the clip key saves once what has just
   // Counted from the last of three: a busy machine may begin to record after the first.
   const secondKill =
     (clip.markers ?? [])
+      .filter(({ category }) => category === 'kill')
       .map(({ atSec }) => atSec)
       .toSorted((a, b) => a - b)
       .at(-2) ?? 0
@@ -95,7 +96,7 @@ test('a game in front arms the buffer, and the clip key saves once what has just
 
 test('three quick kills become one clip by themselves', async () => {
   const [automatic, ...others] = await clips(`${GAME} - Multi-kill x3`)
-  expect(new Set(automatic?.markers?.map(({ category }) => category))).toEqual(new Set(['kill']))
+  expect(new Set(automatic?.markers?.map(({ category }) => category))).toEqual(new Set(['kill', 'multikill']))
   expect(others).toEqual([])
   expect(await clips('Untitled')).toHaveLength(1)
 })

@@ -5,8 +5,10 @@ import type { Kestova } from './kestova.ts'
 export async function answerSignIn(
   kestova: Pick<Kestova, 'seen' | 'serviceUrl' | 'startAgain'>,
   account = 'email|player-mirelle',
+  whileInBrowser: () => Promise<unknown> = async () => {},
 ) {
   const address = await kestova.seen(({ opened }) => opened.findLast((each) => each.includes('/identity/authorize')))
+  await whileInBrowser()
   const wish = Object.fromEntries(new URL(address).searchParams)
   const { location } = await authorize(kestova.serviceUrl, { account, answer: 'sign-in' }, wish)
   await kestova.startAgain(`kestova-desktop://callback${new URL(location ?? '').search}`)

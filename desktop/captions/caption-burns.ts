@@ -11,7 +11,7 @@ import { workFileOf } from '../files/video-names.ts'
 import { HIGH_QUALITY_ENCODE } from '../media/composition/composition.ts'
 import { runComposite } from '../media/composition/run-composite.ts'
 import { applyMicGain } from '../media/sound/mic-remix.ts'
-import { colorMatrix, probeStreams, videoSize } from '../media/tool/probe-streams.ts'
+import { colorMatrix, isHdr, probeStreams, videoSize } from '../media/tool/probe-streams.ts'
 import type { WriteCaptionLayer } from './caption-layers.ts'
 
 /** Draws captions into the picture of clips, one burn a clip at a time. */
@@ -71,7 +71,8 @@ export function createCaptionBurns(options: CaptionBurnsOptions): CaptionBurns {
     const captions = await writeLayer(ffmpeg, { cues: manifest.captions, style, frame })
     if (!captions) return false
     try {
-      const encode = { ...frame, ...HIGH_QUALITY_ENCODE, colors: probe && colorMatrix(probe) }
+      const picture = probe && { colors: colorMatrix(probe), isHdr: isHdr(probe) }
+      const encode = { ...frame, ...HIGH_QUALITY_ENCODE, ...picture }
       const isMuted = original !== undefined && clip.muted // the original still has its sound
       const audio = { mode: isMuted ? 'mute' : 'copy' } as const
       const job = { input, output, layers: [captions.layer], audio, encode }

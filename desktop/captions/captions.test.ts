@@ -62,6 +62,7 @@ function openTranscriptions(onProgress: (progress: TranscriptionProgress) => voi
     models: createSpeechModels({ folder: join(userData, 'whisper-models'), baseUrl: 'http://models.invalid' }),
     model: () => model,
     language: () => 'en',
+    isPlaying: () => false,
     onProgress,
   })
 }
@@ -176,7 +177,7 @@ test.each(['mp4', 'webm'])(
       },
     })
     expect(await burns.burn(found, false)).toEqual({ ok: true, output: player.clip(`small-captioned.${ending}`) })
-    expect(starts).toEqual([1, 0])
+    expect(starts).toEqual([1, expect.closeTo(0, 1)]) // the cut begins with the frame that was on the screen
     starts.length = 0
     expect(await burns.burn(found, true)).toEqual({ ok: false, reason: 'replace-failed' })
   },

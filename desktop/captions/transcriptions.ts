@@ -49,6 +49,8 @@ export interface TranscriptionsOptions {
   /** The model for the player's language; nothing when this build does not know it. */
   model(): SpeechModel | undefined
   language(): string
+  /** A game then has the graphics card to itself. */
+  isPlaying(): boolean
   onProgress(progress: TranscriptionProgress): void
 }
 
@@ -153,6 +155,7 @@ export function createTranscriptions(options: TranscriptionsOptions): Transcript
           workFolder: folder,
           language: options.language(),
           prompt: speechPrompt(manifest.game?.name),
+          mayUseCard: !options.isPlaying(),
         },
         { signal, onProgress: (share) => report('transcribing', share) },
       )

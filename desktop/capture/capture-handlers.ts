@@ -6,17 +6,18 @@ import type { CaptureLock } from './actions/capture-lock.ts'
 import type { ClipDiagnostics } from './diagnostics/clip-diagnostics.ts'
 import type { GameWatch } from './following/game-watch.ts'
 import type { HeldSessionReview } from './following/session-review.ts'
+import type { RecorderService } from './recorder/recorder-service.ts'
 
 /** Tells the page what is played, what went wrong with clips, and hears from it when nothing may be captured. */
 export function createCaptureHandlers({
-  isBufferArmed,
+  recorder,
   actions,
   gameWatch,
   sessionReview,
   clipFailures,
   lock,
 }: {
-  isBufferArmed: () => boolean
+  recorder: () => RecorderService | undefined
   actions: CaptureActions
   gameWatch: GameWatch
   sessionReview: HeldSessionReview
@@ -29,7 +30,10 @@ export function createCaptureHandlers({
 } {
   return {
     gameState: {
-      getArmedGame: async () => (isBufferArmed() ? { name: (await actions.armedGameName()) ?? null } : null),
+      async getArmedGame() {
+        if (!recorder()?.isBufferArmed()) return null
+        return { name: (await actions.armedGameName()) ?? null, height: recorder()?.armedHeight() ?? 0 }
+      },
       isInGame: gameWatch.isGameInFront,
       takeSessionReview: sessionReview.take,
     },

@@ -7,9 +7,9 @@ export function pathInside(folder: string, path: string): string | undefined {
   return inside === '' || isAbsolute(inside) || /^\.\.(?:[/\\]|$)/.test(inside) ? undefined : inside
 }
 
-/** An absent drive's folder cannot be read, and says nothing about the files that were in it. */
-export const canBeRead = (folder: string): Promise<boolean> =>
+/** The folder of an absent drive cannot be read, or was made anew: it says nothing about the files that were in it. */
+export const holdsAnything = (folder: string): Promise<boolean> =>
   readdir(folder).then(
-    () => true,
+    (names) => names.length > 0,
     () => false,
   )

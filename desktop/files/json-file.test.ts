@@ -30,6 +30,30 @@ test('updates queue up, and a new start reads what was written', async () => {
   expect(readdirSync(folder)).toEqual(['games.json'])
 })
 
+const refused = () => {
+  throw new Error('refused')
+}
+
+test('what waits for its turn is written together, and a change that fails costs the others nothing', async () => {
+  const written: string[][] = []
+  const file = createJsonFile<string[]>({
+    path: join(folder, 'clips.json'),
+    parse: (stored) => stored as string[],
+    format: (clips) => (written.push(clips), clips),
+    empty: () => [],
+    warn: (message) => warnings.push(message),
+  })
+  const first = file.write(['a', 'b', 'c'])
+  await Promise.resolve() // its turn has come
+  const without = (name: string) => file.update((clips) => clips.filter((clip) => clip !== name))
+  expect(
+    await Promise.all([first, without('a'), file.update(refused), without('c'), file.update((now) => now)]),
+  ).toEqual([true, true, false, true, true])
+  await file.update((now) => now)
+  expect(written).toEqual([['a', 'b', 'c'], ['b']])
+  expect(warnings).toHaveLength(1)
+})
+
 test('a damaged file is set aside, not overwritten', async () => {
   writeFileSync(join(folder, 'games.json'), '{"games": ["one", ')
   const file = open()

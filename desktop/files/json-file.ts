@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, renameSync, statSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { createQueue } from '../../shared/turns.ts'
 import { pathWithEnding } from './name-length.ts'
 import { replaceFile } from './replace-file.ts'
 
@@ -9,9 +10,14 @@ export interface JsonFile<T> {
   readonly current: T
   /** Lays a new record over the old one. False when it could not be kept: file and `current` are then as before. */
   write(next: T): Promise<boolean>
-  /** Like `write`, from the record as it stands when its turn comes. Writes to one file queue up. */
-  update(change: (now: T) => T): Promise<boolean>
+  /**
+   * Like `write`, from the record as it stands when its turn comes. Changes queue up, and those that wait are written
+   * together. One that answers the record itself writes nothing.
+   */
+  update(change: Change<T>): Promise<boolean>
 }
+
+type Change<T> = (now: T) => T
 
 export interface JsonFileOptions<T> {
   path: string
@@ -33,7 +39,10 @@ export interface JsonFileOptions<T> {
 export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
   const { path, parse, format = (record) => record, empty, warn, now = Date.now } = options
   let known: { stamp: string; value: T } | undefined
-  let writing: Promise<unknown> = Promise.resolve()
+  const queue = createQueue()
+  const waiting: Change<T>[] = []
+  /** The write that will hold all that waits. */
+  let writing: Promise<readonly boolean[]> | undefined
 
   function stampOnDisk() {
     const stats = statSync(path, { throwIfNoEntry: false })
@@ -71,20 +80,37 @@ export function createJsonFile<T>(options: JsonFileOptions<T>): JsonFile<T> {
     known = { stamp: stampOnDisk(), value: next }
   }
 
-  async function update(change: (now: T) => T) {
-    const earlier = writing
-    const turn = (async () => {
-      await earlier
-      try {
-        await replace(change(load()))
-        return true
-      } catch (error) {
-        warn(`${path} could not be written`, error, 'write')
-        return false
-      }
-    })()
-    writing = turn
-    return turn
+  const fail = (error: unknown) => warn(`${path} could not be written`, error, 'write')
+
+  /** Answers for each change whether it is kept. One that fails costs the others nothing. */
+  async function writeTogether(changes: readonly Change<T>[]): Promise<readonly boolean[]> {
+    try {
+      const before = load()
+      let next = before
+      const areMade = changes.map((change) => {
+        try {
+          next = change(next)
+          return true
+        } catch (error) {
+          fail(error)
+          return false
+        }
+      })
+      if (next !== before) await replace(next)
+      return areMade
+    } catch (error) {
+      fail(error)
+      return []
+    }
+  }
+
+  async function update(change: Change<T>) {
+    const place = waiting.push(change) - 1
+    writing ??= queue(() => {
+      writing = undefined
+      return writeTogether(waiting.splice(0))
+    })
+    return (await writing)[place] ?? false
   }
 
   return {

@@ -64,12 +64,17 @@ export async function moveFilm(from: string, to: string, patience: Patience = { 
 }
 
 /** Deletes a file that nobody needs any more. While others hold it, that goes on by itself. */
-export const discardFile = (path: string): Promise<void> =>
-  unlink(path).catch(() => {
-    whileLocked(() => unlink(path), { isPatient: true }).catch((error: unknown) =>
+export async function discardFile(path: string): Promise<void> {
+  const discard = () =>
+    unlink(path).catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') throw error
+    })
+  await discard().catch(() => {
+    whileLocked(discard, { isPatient: true }).catch((error: unknown) =>
       console.warn(`[files] ${path} could not be deleted`, error),
     )
   })
+}
 
 /** Copies a file, making the folder that it goes to. Where the disk can, both share their bytes. */
 export async function copyBytes(from: string, to: string): Promise<void> {

@@ -10,7 +10,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
-import { dirname, join, relative } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setImmediate as otherWork } from 'node:timers/promises'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ManifestCaption } from '../../shared/records/clip-manifest.ts'
@@ -94,6 +94,28 @@ test('trims compose over one original, and reverting brings the first file back 
   expect(current(id)).toMatchObject({ hasOriginal: false, markers: [{ atSec: 2 }, { atSec: 7 }] })
   expect(filesBelow(player.folders.clips)).toEqual([NAME])
 })
+
+test.each(['an empty index', 'no user data'])(
+  'with %s, untouched originals stay so, and can be brought back',
+  async (left) => {
+    const { id, filePath } = await listed(long)
+    await library.setClipMuted(id, true)
+    await library.trimClip(id, 5, 12)
+    await library.stop()
+    rmSync(player.at('userData', left === 'no user data' ? '' : 'kestova-clip-index.json'), { recursive: true })
+    if (left === 'an empty index') writeFileSync(player.at('userData', 'kestova-clip-index.json'), '')
+
+    library = player.open()
+    await library.start()
+    expect(current(id)).toMatchObject({ hasOriginal: true, durationSec: 7 })
+    expect(await library.trimClip(id, 1, 3)).toMatchObject({ ok: true })
+    expect(current(id)).toMatchObject({ hasOriginal: true, durationSec: 2 })
+    await library.setClipMuted(id, true)
+    expect(await library.revertClip(id)).toMatchObject({ ok: true })
+    expect(readFileSync(filePath).equals(readFileSync(long))).toBe(true)
+    expect(current(id)).toMatchObject({ hasOriginal: false, muted: false })
+  },
+)
 
 test('a found clip whose name is as long as the disk takes can be edited, and keeps its time', async () => {
   const name = `${'あ'.repeat(83)}ab.mp4`
@@ -503,6 +525,38 @@ test('the original of a missing clip is kept for 30 days', async () => {
     await player.open({ now: () => Date.now() + days * day }).start()
     expect([days, existsSync(original)]).toEqual([days, isKept])
   }
+})
+
+test('what is kept of a clip that was deleted elsewhere goes after 30 days with the clips’ drive', async () => {
+  const day = 24 * 3600 * 1000
+  const { cameraTracks, manifests } = player.records
+  const other = put(long, player.clip('other.mp4'))
+  const clip = put(short)
+  const kept = [join(player.folders.originals, NAME), cameraTracks.pathFor(clip)].map((path) => put(short, path))
+  await manifests.seed(clip, { capturedAt: '', durationSec: 2 })
+  const drive = `${player.folders.clips} elsewhere`
+  async function start(days: number) {
+    const started = player.open({ now: () => Date.now() + days * day })
+    await started.start()
+    await started.stop()
+    return [...kept.map((path) => existsSync(path)), manifests.read(clip) !== undefined]
+  }
+
+  await start(0)
+  rmSync(clip)
+  const [isThere, isGone] = [
+    [true, true, true],
+    [false, false, false],
+  ]
+  expect(await start(1)).toEqual(isThere)
+  renameSync(player.folders.clips, drive)
+  expect((await start(40)).slice(1)).toEqual([true, true])
+  rmSync(player.folders.clips, { recursive: true }) // made anew meanwhile
+  renameSync(drive, player.folders.clips)
+  expect(await start(41)).toEqual(isThere)
+  expect(await start(69)).toEqual(isThere)
+  expect(await start(72)).toEqual(isGone)
+  expect(existsSync(other)).toBe(true)
 })
 
 /** Moves files within the clips folder, as players do. */

@@ -50,7 +50,7 @@ import { createPathAccess } from './path-access.ts'
 import { createClipRewrites } from './rewrites/clip-rewrites.ts'
 import { createEditLocks } from './rewrites/edit-locks.ts'
 import { createKeptOriginals } from './rewrites/kept-originals.ts'
-import { sweepClipsFolder, sweepOriginalsFolder, sweepStagingFolders } from './rewrites/start-sweeps.ts'
+import { sweepClipsFolder, sweepMissingClips, sweepStagingFolders } from './rewrites/start-sweeps.ts'
 import { createRecordCapture } from './screenshots/record-capture.ts'
 import { createScreenshotIndex, type ScreenshotIndex } from './screenshots/screenshot-index.ts'
 import { createScreenshots, type Screenshots } from './screenshots/screenshots.ts'
@@ -200,7 +200,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const list = createClipList(core, {
     sources: [
       ownClipsSource(core, originals, facts, clipFiles),
-      medalClipsSource(() => settings.read().clipSourceFolders ?? [], facts, options.medalPlaces),
+      medalClipsSource(() => settings.read().clipSourceFolders ?? [], facts, core.tempFolder, options.medalPlaces),
       discordClipsSource(() => settings.read().discordClipFolders ?? [], facts),
       vodClipsSource(vods, facts, options.locale),
     ],
@@ -212,7 +212,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const followClips = createFollowClips(core, originals, rewrites, clipFiles)
 
   const audio = createAudioEdits(core, originals, rewrites)
-  const newClips = createNewClips(core)
+  const newClips = createNewClips(core, originals)
   const renderedClips = createRenderedClips(core, originals)
   const deleteClip = createDeleteClip(core, originals, filmstrips)
 
@@ -246,6 +246,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       await mkdir(folders.clips, { recursive: true })
     } catch (error) {
       console.warn('[media] the clips folder could not be made', error) // its drive may come later
+      await followClips()
       return
     }
     if (!isSwept) await watch() // what comes while the first scan runs would else go unnoticed
@@ -258,7 +259,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     }
     const edited = (await followClips()).filter(core.locks.isHeld)
     for (const id of edited) void core.locks.ended(id).then(refreshAndTell)
-    if (sweeps) await sweepOriginalsFolder(folders, core)
+    if (sweeps) await sweepMissingClips(folders, core)
   }
 
   async function scan() {

@@ -247,8 +247,13 @@ export interface RecorderPackage extends PackageEvents<RecorderEvents> {
   /** Rejects with `ALREADY_RUNNING`, "AlreadyRunning", while an earlier buffer still runs or stops. */
   startReplays(options: ReplayOptions, settings: CaptureSettings): Promise<void>
   stopReplays(): Promise<void>
-  /** Records the same from now on with these video settings and this length, and keeps the seconds held. Not every recorder can. */
-  adjustReplays?(options: Pick<ReplayOptions, 'bufferSecond'>, settings: CaptureSettings): Promise<void>
+  /**
+   * Records the same from now on with these settings and this length, and keeps the seconds held. Only what was heard
+   * with a microphone that is switched off is gone. Not every recorder can.
+   */
+  adjustReplays?(options: Pick<ReplayOptions, 'bufferSecond' | 'audioTrack'>, settings: CaptureSettings): Promise<void>
+  /** What did not work for the last game may work for the next one. Not every recorder remembers such things. */
+  forgetFailures?(): void
   /** Rejects when the cut is refused; else the callback gets the file once it is whole. */
   captureReplay(
     options: { fileName: string; pastDuration: number; timeout: 0 },

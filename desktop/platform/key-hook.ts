@@ -2,7 +2,13 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { fileURLToPath } from 'node:url'
 import { keyNames } from './input/key-names.ts'
-import type { KeyHookMessage, KeyPress, MousePress } from './input/key-reports.ts'
+import {
+  type KeyHookMessage,
+  type KeyPress,
+  MOUSE_UNWANTED,
+  MOUSE_WANTED,
+  type MousePress,
+} from './input/key-reports.ts'
 import { nodeCommand } from '../processes/node-command.ts'
 import { createLineSplitter } from './sidecar-process.ts'
 
@@ -15,6 +21,8 @@ export interface KeyHook {
   /** False when this machine has no hook to offer. */
   start(): Promise<boolean>
   stop(): void
+  /** A mouse that is listened to costs time with each of its movements, so it need only be heard while that matters. */
+  hearMouse(wanted: boolean): void
   /** The hook's own key codes and what the keys are called. */
   readonly keyNames: ReadonlyMap<number, string>
   on<Name extends keyof KeyHookEvents>(name: Name, listener: (...details: KeyHookEvents[Name]) => void): () => void
@@ -31,11 +39,16 @@ interface KeyHookEvents {
 export function createKeyHook({ command = nodeCommand(hookScript) } = {}): KeyHook {
   const events = new EventEmitter<KeyHookEvents>()
   let child: ChildProcess | undefined
+  let hearsMouse = false
+
+  const tellOfMouse = () => void child?.stdin?.write(`${hearsMouse ? MOUSE_WANTED : MOUSE_UNWANTED}\n`)
 
   function start(): Promise<boolean> {
     if (child) return Promise.resolve(true)
     const started = spawn(command.command, command.args, { stdio: ['pipe', 'pipe', 'inherit'], windowsHide: true })
     child = started
+    started.stdin.on('error', () => {}) // its end is noticed by itself
+    tellOfMouse()
     return new Promise((answer) => {
       const timer = setTimeout(() => end(), START_TIMEOUT_MS)
       let running = false
@@ -69,6 +82,11 @@ export function createKeyHook({ command = nodeCommand(hookScript) } = {}): KeyHo
       const running = child
       child = undefined
       running?.kill()
+    },
+    hearMouse(wanted) {
+      if (wanted === hearsMouse) return
+      hearsMouse = wanted
+      tellOfMouse()
     },
     keyNames,
     on(name, listener) {

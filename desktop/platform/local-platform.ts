@@ -6,7 +6,7 @@ import type { GamePlatform, PackageSetEvents } from './game-platform.ts'
 import { watchGameLaunches } from './game-launches.ts'
 import { createLocalGameEvents } from './local-game-events.ts'
 import { createLocalOverlay } from './local-overlay.ts'
-import { createLocalRecorder } from './recorder/local-recorder.ts'
+import { createLocalRecorder, type RecordingMeans } from './recorder/local-recorder.ts'
 
 interface LocalPlatformOptions {
   version: string
@@ -15,6 +15,7 @@ interface LocalPlatformOptions {
   findMediaTools: () => readonly string[]
   desktop: DesktopWindows
   windows: Pick<Windows, 'open' | 'displays'>
+  onRecording?: ((means: RecordingMeans) => void) | undefined
 }
 
 export interface LocalPlatform extends GamePlatform {
@@ -30,6 +31,7 @@ export function createLocalPlatform({
   findMediaTools,
   desktop,
   windows,
+  onRecording,
 }: LocalPlatformOptions): LocalPlatform {
   const events = new EventEmitter<PackageSetEvents>()
   const games = watchGameLaunches({ desktop })
@@ -42,6 +44,7 @@ export function createLocalPlatform({
             findTools: findMediaTools,
             desktop,
             bufferFolder: join(userData, 'platform', 'replay'),
+            onRecording,
           })
         : undefined,
   }

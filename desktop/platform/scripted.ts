@@ -110,6 +110,7 @@ export function createScriptedRecorder({
       rootFolder = undefined
     },
     async adjustReplays() {},
+    forgetFailures() {},
     async captureReplay({ fileName, pastDuration }, done) {
       if (rootFolder === undefined) throw new Error('the replay buffer is not active')
       const replay = { duration: pastDuration, startTimeEpoch: now() - pastDuration }

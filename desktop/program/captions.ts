@@ -35,6 +35,7 @@ export type CaptionsPart = ReturnType<typeof createCaptionsPart>
 export function createCaptionsPart(
   { runtime, configuration, project, settings }: Host,
   { library, ffmpegPath, service }: LibraryPart,
+  isPlaying: () => boolean,
 ) {
   const { userData, temp } = runtime.app.folders
   const { speechModels } = configuration
@@ -69,6 +70,7 @@ export function createCaptionsPart(
     models,
     model: speechModel,
     language: () => settings.get('captionsLanguage'),
+    isPlaying,
     onProgress: (progress) => runtime.bridge.send(captions.onTranscribeProgress, progress),
   })
 

@@ -27,6 +27,7 @@ import type { CameraPart } from './camera.ts'
 import type { Host } from './host.ts'
 import { createHotkeysPart } from './hotkeys.ts'
 import type { LibraryPart } from './library.ts'
+import { createRecordingLog } from './recording-log.ts'
 
 export type CapturePart = ReturnType<typeof createCapturePart>
 
@@ -54,12 +55,14 @@ export function createCapturePart(
   const record = host.captureActions.record
   const lock = createCaptureLock()
 
+  const logRecording = createRecordingLog(runtime)
   const platform = createLocalPlatform({
     version: app.version,
     userData,
     findMediaTools,
     desktop: runtime.desktopWindows,
     windows,
+    onRecording: (means) => void logRecording(means),
   })
   const clipFailures = createClipDiagnostics({
     userDataFolder: userData,
@@ -231,7 +234,9 @@ export function createCapturePart(
       }),
     )
     recorder?.onArmedChange(camera.noteRecorderArmed)
-    recorder?.onArmedChange(() => bridge.send(gameState.onArmedGameChanged, undefined))
+    const tellArmedGame = () => bridge.send(gameState.onArmedGameChanged, undefined)
+    recorder?.onArmedChange(tellArmedGame)
+    recorder?.onAdjusted(tellArmedGame)
     overlay = await startService('[overlay] failed to start overlay service', () =>
       startOverlayService({
         packages: platform.packages,
@@ -278,7 +283,7 @@ export function createCapturePart(
     handlers: {
       ...hotkeys.handlers,
       ...createCaptureHandlers({
-        isBufferArmed: () => recorder?.isBufferArmed() ?? false,
+        recorder: () => recorder,
         actions,
         gameWatch,
         sessionReview: following.sessionReview,

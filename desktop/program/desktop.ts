@@ -1,6 +1,6 @@
+import { reportEnd } from './log.ts' // which hears all that comes after it
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { messageOf } from '../../shared/message-of.ts'
 import { hasDesktopCapture } from '../platform/desktop-capture-by-system.ts'
 import { createDesktopRuntime } from '../runtime/desktop-runtime.ts'
 import { readBuildFlags } from '../shell/start/build-flags.ts'
@@ -35,8 +35,8 @@ export const runtime = await createDesktopRuntime({
   startCommand,
 })
 
-const isOnly = await runtime.instance.claim().catch((error: unknown) => {
-  console.error(`Kestova cannot start: ${messageOf(error)}`)
+const isOnly = await runtime.instance.claim().catch(async (error: unknown) => {
+  await reportEnd('Kestova cannot start', error)
   process.exit(1)
 })
 if (!isOnly) {

@@ -1,3 +1,5 @@
+import { MODEL_RUNTIME_ADDRESS } from '../../shared/model-runtime.ts'
+import { lacksModelRuntime } from '../media/listening/model-runtime.ts'
 import { socialModelBytes } from '../media/listening/social-models.ts'
 import { runCloudSocialScan } from '../streams/social/cloud-scan.ts'
 import { createRecordingScan } from '../streams/social/recording-scan.ts'
@@ -11,13 +13,25 @@ import type { LibraryPart } from './library.ts'
 export function createSocialScans(
   { runtime, listeningModels: models, settings }: Host,
   { vodIndex, ffmpegPath, service }: LibraryPart,
-  { update, isStreaming }: Pick<SocialScanQueueOptions, 'update' | 'isStreaming'>,
+  { update, showProgress, isStreaming }: Pick<SocialScanQueueOptions, 'update' | 'showProgress' | 'isStreaming'>,
 ) {
   const classifier = createSocialClassifier(models)
   const api = createSocialScansApi(service)
+
+  function findObstacle() {
+    if (!lacksModelRuntime()) return undefined
+    const obstacle = "Windows lacks Microsoft's Visual C++ runtime"
+    runtime.notices.show({
+      title: 'Kestova cannot search for moments yet',
+      body: `${obstacle}. Click here to get it, then search again.`,
+      onClick: () => void runtime.system.openExternal(MODEL_RUNTIME_ADDRESS),
+    })
+    return `${obstacle}: ${MODEL_RUNTIME_ADDRESS}`
+  }
   const recordings = createRecordingScan({
     ffmpegPath,
     classifier,
+    findObstacle,
     hearInCloud: (ffmpeg) =>
       runCloudSocialScan({ api, ffmpegPath: ffmpeg, tempFolder: runtime.app.folders.temp, isStreaming }),
     isStreaming,
@@ -25,6 +39,7 @@ export function createSocialScans(
   const queue = createSocialScanQueue({
     index: vodIndex,
     update,
+    showProgress,
     settings: settings.vodSettings,
     isStreaming,
     classifier,

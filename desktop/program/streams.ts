@@ -99,6 +99,7 @@ export function createStreamsPart(
   const { journal, twitchImports } = sessions
   const socialScans = createSocialScans(host, libraryPart, {
     update: importer.update,
+    showProgress: importer.showProgress,
     isStreaming: () => journal.activeSessionId() !== null,
   })
   const found = createFoundRecordings({

@@ -1,4 +1,5 @@
 import { settings as settingsFamily } from '../../shared/bridge/settings.ts'
+import { lacksModelRuntime } from '../media/listening/model-runtime.ts'
 import { startPhraseThread } from '../voice/phrase-thread.ts'
 import { createVoiceClipListener } from '../voice/voice-clip.ts'
 import { openWakeWordWindow } from '../voice/wake-word-window.ts'
@@ -14,6 +15,7 @@ export function createVoicePart(
 
   const listener = createVoiceClipListener({
     wanted: () => isOffered && settings.get('voiceClipEnabled') && settings.get('clippingEnabled'),
+    lacksRuntime: lacksModelRuntime,
     ensureFiles: () =>
       models.ensure(['melspectrogram', 'embedding', 'phrase'], {
         onDownload: (file) => console.log(`[voice-clip] downloading ${file}`),

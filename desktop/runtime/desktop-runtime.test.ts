@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, readlink, rm, symlink, writeFile } from 'node:fs/promises'
 import { createServer, request as httpRequest } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { type AddressInfo, connect as connectSocket, createServer as createSocketServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -454,26 +454,50 @@ async function processesOf(text: string): Promise<number[]> {
   return found.toSorted((a, b) => Number(a.last) - Number(b.last)).map(({ id }) => id)
 }
 
-test.runIf(process.platform === 'linux')(
-  'a banner lies over a full-screen game, which keeps the keyboard',
-  async () => {
-    const x11 = await connectX11()
-    if (!x11) throw new Error('no X server answers')
-    const game = await openWindow({ name: 'game', fullScreen: true })
-    const active = () => x11.property(x11.root, '_NET_ACTIVE_WINDOW')
-    const before = await vi.waitUntil(active)
-    const options = { name: 'banner', title: '', path: '/', alwaysOnTop: true, focusable: false }
-    const banner = runtime.windows.open({ ...options, x: 0, y: 300, width: 560, height: 165 })
-    await new Promise<void>((resolve) => void banner.on('show', resolve))
-    await vi.waitFor(async () => {
-      const top = (await x11.children(x11.root)).at(-1) ?? 0
-      expect(await x11.place(top)).toEqual({ left: 0, top: 300, width: 560, height: 165 })
-    })
-    expect(await active()).toEqual(before)
-    x11.close()
-    await Promise.all([banner.close(), game.window.close()])
-  },
-)
+/** The browser hears of each new window only so much later. Answers how to end that. */
+async function holdUpWindows(lateMs: number) {
+  const door = join(folder, 'data', 'browser', 'SingletonSocket')
+  const ownDoor = join(folder, 'slow')
+  const browserDoor = await readlink(door)
+  const server = createSocketServer((line) =>
+    line.once('data', (wish) => {
+      line.end('ACK')
+      setTimeout(() => connectSocket(browserDoor).end(wish), lateMs)
+    }),
+  ).listen(ownDoor)
+  const lead = async (to: string) => {
+    await rm(door)
+    await symlink(to, door)
+  }
+  await lead(ownDoor)
+  return async () => {
+    await lead(browserDoor)
+    server.close()
+  }
+}
+
+test.runIf(process.platform === 'linux').each([
+  ['at once', 0],
+  ['late', 3_000],
+])('a banner that comes %s lies over a full-screen game, which keeps the keyboard', async (_, lateMs) => {
+  const x11 = await connectX11()
+  if (!x11) throw new Error('no X server answers')
+  const game = await openWindow({ name: 'game', fullScreen: true })
+  const active = () => x11.property(x11.root, '_NET_ACTIVE_WINDOW')
+  const before = await vi.waitUntil(active)
+  const comeInTime = await holdUpWindows(lateMs)
+  const options = { name: 'banner', title: '', path: '/', alwaysOnTop: true, focusable: false }
+  const banner = runtime.windows.open({ ...options, x: 0, y: 300, width: 560, height: 165 })
+  await new Promise<void>((resolve) => void banner.on('show', resolve))
+  await vi.waitFor(async () => {
+    const top = (await x11.children(x11.root)).at(-1) ?? 0
+    expect(await x11.place(top)).toEqual({ left: 0, top: 300, width: 560, height: 165 })
+  })
+  expect(await active()).toEqual(before)
+  x11.close()
+  await comeInTime()
+  await Promise.all([banner.close(), game.window.close()])
+})
 
 test.runIf(process.platform === 'linux')('a browser that crashes brings its windows back where they were', async () => {
   const { window, page } = await openWindow({ x: 120, y: 90 })

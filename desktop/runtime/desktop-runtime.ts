@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
+import { LINK_SCHEME } from '../../shared/link-scheme.ts'
 import { createDialogs } from './asking/dialogs.ts'
 import { createNotices } from './asking/notices.ts'
 import { createQuestions } from './asking/questions.ts'
@@ -8,7 +9,7 @@ import { createBridgeTransport } from './bridge/bridge-host.ts'
 import { type BrowserProcess, startBrowser } from './browser/browser-process.ts'
 import { display } from './browser/display-by-system.ts'
 import { findBrowser } from './browser/find-browser.ts'
-import { findFolders, keyFileFor } from './folders.ts'
+import { findFolders, keyFileFor, openTempFolder, tempFolderIn } from './folders.ts'
 import type { ClientSource } from './pages/client-files.ts'
 import { createPageServer, OWN_ORIGINS } from './pages/page-server.ts'
 import type { AppIdentity, DesktopRuntime } from './runtime.ts'
@@ -59,7 +60,8 @@ const ownCommand = () => [process.execPath, ...process.execArgv, ...process.argv
 /** The desktop runtime on the system's own Chromium, Chrome or Edge. */
 export async function createDesktopRuntime(options: DesktopRuntimeOptions): Promise<DesktopRuntime> {
   const { applicationFolder, developerTools, isTestRun = process.env['KESTOVA_QA'] === '1' } = options
-  const folders = { ...(await findFolders(applicationFolder)), ...options.folders }
+  const ownFolders = { ...(await findFolders(applicationFolder)), ...options.folders }
+  const folders = { temp: tempFolderIn(ownFolders.userData), ...ownFolders }
   const executable = findBrowser()
   const startArguments = process.argv.slice(2)
 
@@ -75,19 +77,21 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
     constants: {
       isElectron: true,
       ...options.build,
-      protocolScheme: 'kestova-desktop',
+      protocolScheme: LINK_SCHEME,
       platform: process.platform,
     },
   })
   pages.serve(resultPath, ({ path }) => bridge.takeLargeResult(path))
 
   let running: Promise<BrowserProcess> | undefined
+  let browserProduct: string | undefined
   /** When the browser last ended by itself. */
   let ends: number[] = []
   let isClosing = false
 
   async function start() {
-    if (!executable) throw new Error('No Chromium, Chrome or Edge was found; KESTOVA_BROWSER can name one')
+    if (!executable)
+      throw new Error('it needs Chrome, Edge or Chromium, and found none. Install one, or name it in KESTOVA_BROWSER.')
     if (!display.isThere()) throw new Error('There is no display to open windows on')
     const profileFolder = join(folders.userData, 'browser')
     mkdirSync(profileFolder, { recursive: true })
@@ -99,6 +103,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
       extraFlags: isTestRun ? (process.env['KESTOVA_BROWSER_FLAGS'] ?? '').split(' ').filter(Boolean) : [],
     })
     const { devtools } = browser
+    browserProduct = browser.product
     void forget(devtools.closed)
     await Promise.all([
       // What is not granted is refused from here on, where the browser would ask the player.
@@ -116,6 +121,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
   async function forget(ended: Promise<void>) {
     await ended
     running = undefined
+    browserProduct = undefined
     if (isClosing) return
     console.warn('[runtime] the browser has ended')
     ends = [...ends, Date.now()].slice(-MANY_ENDS)
@@ -173,6 +179,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
       ...single,
       async claim() {
         if (!(await single.claim())) return false
+        openTempFolder(folders.temp)
         // The browser takes longer than everything else, which starts beside it.
         if (executable && display.isThere()) browser().catch(() => {})
         if (!isTestRun) trayPlace = await findTrayPlace()
@@ -183,6 +190,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
       // Without any browser a test still has its own way to ask.
       if (executable || !testControl) await browser()
     },
+    browserProduct: () => browserProduct,
     windows,
     openUnseenPage: async (path) => openUnseenPage(await browser(), pages, path),
     desktopWindows: desktop.windows,
@@ -210,7 +218,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
       openExternal,
       ...(await findFileManager()),
       ...(await findDevicePrivacy()),
-      ...(await findRegistration(options.startCommand ?? ownCommand(), startArguments)),
+      ...(await findRegistration(options.startCommand ?? ownCommand(), startArguments, folders.userData)),
     },
     createTray: (trayOptions) => (testControl ?? trayPlace)?.createTray(trayOptions),
     ...(testControl && { testControl }),

@@ -1,6 +1,7 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { homedir, tmpdir, userInfo } from 'node:os'
-import { join } from 'node:path'
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { homedir, userInfo } from 'node:os'
+import { dirname, join } from 'node:path'
 import type { AppIdentity } from './runtime.ts'
 
 /** Where this user's programs keep their data. */
@@ -9,6 +10,10 @@ export function dataFolder(environment = process.env) {
   if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
   return environment['XDG_CONFIG_HOME'] || join(homedir(), '.config')
 }
+
+/** Settings, indexes, caches and the log of this user. */
+export const userDataFolder = (environment = process.env) =>
+  environment['KESTOVA_USER_DATA'] ?? join(dataFolder(environment), 'Kestova')
 
 const USER_FOLDERS = {
   videos: { key: 'VIDEOS', usual: 'Videos' },
@@ -36,22 +41,38 @@ async function userFolder(name: keyof typeof USER_FOLDERS) {
   }
 }
 
-/** The system's is everybody's: others could read what lies there, and lay links where we are about to write. */
-function ownTempFolder() {
-  const folder = mkdtempSync(join(tmpdir(), 'kestova-'))
-  process.once('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 2 }))
-  return folder
+/**
+ * The system's temporary folder is everybody's: others could read what lies there, and lay links where we are about to
+ * write. Each start has a folder of its own, as the one before it may still be ending.
+ */
+export const tempFolderIn = (userData: string) => join(userData, 'temp', randomUUID())
+
+function remove(folder: string) {
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 2 })
+  } catch (error) {
+    console.warn(`[runtime] ${folder} stays until the next start`, error)
+  }
 }
 
-export async function findFolders(application: string, environment = process.env): Promise<AppIdentity['folders']> {
+/** To be called by the one program that runs in this user-data folder. What killed ones have left goes first. */
+export function openTempFolder(folder: string) {
+  remove(dirname(folder))
+  mkdirSync(folder, { recursive: true })
+  process.once('exit', () => remove(folder))
+}
+
+export async function findFolders(
+  application: string,
+  environment = process.env,
+): Promise<Omit<AppIdentity['folders'], 'temp'>> {
   return {
-    userData: environment['KESTOVA_USER_DATA'] ?? join(dataFolder(environment), 'Kestova'),
+    userData: userDataFolder(environment),
     application,
     videos: await userFolder('videos'),
     pictures: await userFolder('pictures'),
     downloads: await userFolder('downloads'),
     documents: await userFolder('documents'),
-    temp: ownTempFolder(),
   }
 }
 

@@ -33,6 +33,8 @@ export interface DesktopRuntime {
   readonly instance: SingleInstance
   /** Fails with what is missing: a display, a browser, or an answer of that browser. */
   canOpenWindows(): Promise<void>
+  /** The name and version of the browser that shows the windows; undefined while there is none. */
+  browserProduct(): string | undefined
   readonly windows: Windows
   /** Those of all programs. */
   readonly desktopWindows: DesktopWindows

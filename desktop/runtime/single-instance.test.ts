@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { chmodSync, existsSync, statSync } from 'node:fs'
+import { chmodSync, chownSync, existsSync, readdirSync, statSync } from 'node:fs'
 import { connect } from 'node:net'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -30,6 +30,29 @@ test.runIf(process.platform !== 'win32')(
     chmodSync(folder, 0o755)
     await createSingleInstance(folder, []).claim()
     expect(statSync(folder).mode & 0o777).toBe(0o700)
+  },
+)
+
+/** An account without any rights. */
+const NOBODY = 65_534
+
+test.runIf(process.getuid?.() === 0)(
+  'a start whose rights do not reach the first one still brings its link',
+  async () => {
+    const folder = newFolder()
+    const first = createSingleInstance(folder, [])
+    await first.claim()
+    const heard = vi.fn<(startArguments: readonly string[]) => void>()
+    first.onSecondStart(heard)
+    chownSync(folder, NOBODY, NOBODY)
+    process.seteuid?.(NOBODY)
+    try {
+      expect(await createSingleInstance(folder, ['--hidden', 'kestova-desktop://clips']).claim()).toBe(false)
+    } finally {
+      process.seteuid?.(0)
+    }
+    expect(heard.mock.calls).toEqual([[['kestova-desktop://clips']]])
+    expect(readdirSync(folder)).toEqual(['instance.sock'])
   },
 )
 

@@ -7,12 +7,14 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { SingleInstance } from './runtime.ts'
+import { leaveLetter, readLetters } from './start-letters.ts'
 
 const ANSWER_MS = 3000
 /** Two starts may clear away the same dead socket; after this time one of them has won. */
 const SETTLE_MS = 60
 const MAX_SOCKET_PATH = 100
 const OWNER_ONLY = 0o700
+const REFUSALS = new Set(['EPERM', 'EACCES'])
 
 interface Greeting {
   /** Who asks; a start recognises itself by it. */
@@ -54,15 +56,19 @@ export function createSingleInstance(userData: string, startArguments: readonly 
   /** Starts that came before anyone listened. */
   const early: (readonly string[])[] = []
   let server: Server | undefined
+  let endLetters: (() => void) | undefined
+
+  function hear(given: readonly string[]) {
+    if (listeners.size === 0) early.push(given)
+    for (const listener of listeners) listener(given)
+  }
 
   async function answer(socket: Socket) {
     socket.on('error', () => {})
     try {
       const { startArguments: given, from } = JSON.parse(await firstLine(socket)) as Greeting
       socket.end(`${self}\n`)
-      if (!given || from === self) return
-      if (listeners.size === 0) early.push(given)
-      for (const listener of listeners) listener(given)
+      if (given && from !== self) hear(given)
     } catch {
       socket.destroy() // no start of ours speaks like this
     }
@@ -88,8 +94,8 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     const socket = connect(path)
     try {
       await once(socket, 'connect')
-    } catch {
-      return undefined
+    } catch (error) {
+      return REFUSALS.has((error as NodeJS.ErrnoException).code ?? '') ? writeToFirst() : undefined
     }
     socket.on('error', () => {})
     socket.write(`${JSON.stringify({ from: self, startArguments } satisfies Greeting)}\n`)
@@ -98,26 +104,40 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     return first
   }
 
+  /** The same where the system refuses the call. */
+  async function writeToFirst() {
+    if (await leaveLetter(userData, startArguments)) return 'one with other rights'
+    if (isFile) return undefined // anybody's who was killed
+    throw new Error('it runs already with administrator rights, and does not answer. End it in the Task Manager.')
+  }
+
   function release() {
+    endLetters?.()
     server?.close() // takes the socket file away
     server = undefined
+  }
+
+  async function isFirst() {
+    // Not every Windows refuses a second listener on the same pipe.
+    if (!isFile && (await callFirst())) return false
+    if (await listen()) return true
+    if (await callFirst()) return false
+    // The socket of a program that was killed: nobody answers there any more.
+    if (isFile) rmSync(path, { force: true })
+    const isListening = await listen()
+    await delay(SETTLE_MS)
+    const first = await callFirst()
+    if (isListening && (first === self || first === undefined)) return true
+    server = undefined // not closed: that would take the other one's socket file away
+    return false
   }
 
   return {
     async claim() {
       makePrivateFolder(userData)
-      // Not every Windows refuses a second listener on the same pipe.
-      if (!isFile && (await callFirst())) return false
-      if (await listen()) return true
-      if (await callFirst()) return false
-      // The socket of a program that was killed: nobody answers there any more.
-      if (isFile) rmSync(path, { force: true })
-      const isListening = await listen()
-      await delay(SETTLE_MS)
-      const first = await callFirst()
-      if (isListening && (first === self || first === undefined)) return true
-      server = undefined // not closed: that would take the other one's socket file away
-      return false
+      const isOnly = await isFirst()
+      if (isOnly) endLetters = readLetters(userData, hear)
+      return isOnly
     },
     release,
     onSecondStart(listener) {

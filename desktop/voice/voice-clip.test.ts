@@ -12,6 +12,7 @@ function createListener(options: Partial<VoiceClipOptions> = {}) {
   const onDetected = vi.fn<() => void>()
   const listener = createVoiceClipListener({
     wanted: () => true,
+    lacksRuntime: () => false,
     ensureFiles: async () => {},
     microphoneAccess: async () => 'unknown',
     microphone: () => '',
@@ -46,6 +47,20 @@ async function listen(options?: Partial<VoiceClipOptions>) {
   page.listeners.audio(new Int16Array(7))
   return { ...all, thread, page }
 }
+
+test('a machine that cannot run the models yet says so, and listens once it can', async () => {
+  let lacksRuntime = true
+  const { listener, statuses, pages } = createListener({ lacksRuntime: () => lacksRuntime })
+  listener.refresh()
+  listener.setArmed(true)
+  await settled()
+  expect([statuses, pages.length]).toEqual([['runtime-missing', 'preparing', 'runtime-missing'], 0])
+  lacksRuntime = false
+  listener.setArmed(false)
+  listener.setArmed(true)
+  await settled()
+  expect(pages.length).toBe(1)
+})
 
 test('it listens while a game is recorded, and to nothing of a window that has gone', async () => {
   const { listener, thread, page, statuses, onDetected } = await listen()

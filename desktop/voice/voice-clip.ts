@@ -16,6 +16,8 @@ export interface VoiceClipListener {
 export interface VoiceClipOptions {
   /** Whether the player wants to be listened to. */
   wanted(): boolean
+  /** Whether this machine cannot run the models yet. */
+  lacksRuntime(): boolean
   /** Makes the models ready; fails when it cannot. */
   ensureFiles(): Promise<void>
   /** What the system lets programs do. */
@@ -91,12 +93,14 @@ export function createVoiceClipListener(options: VoiceClipOptions): VoiceClipLis
 
   /** Fetches the models ahead of the first game. */
   async function prepare() {
+    if (options.lacksRuntime()) return setStatus('runtime-missing')
     if (!hasFiles) setStatus('preparing')
     const areReady = await checkFiles()
     if (!isArmed && wanted()) setStatus(areReady ? 'waiting' : 'unavailable')
   }
 
   async function findObstacle(): Promise<VoiceClipStatus | undefined> {
+    if (options.lacksRuntime()) return 'runtime-missing'
     if (!(await checkFiles())) return 'unavailable'
     return (await options.microphoneAccess()) === 'denied' ? 'microphone-denied' : undefined
   }

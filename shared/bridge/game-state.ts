@@ -15,9 +15,15 @@ export interface SessionReview {
   clips: readonly ReviewedClip[]
 }
 
+export interface ArmedGame {
+  name: string | null
+  /** How many lines its clips have at most, which may be fewer than the player chose; 0 when as many as the game. */
+  height: number
+}
+
 export const gameState = {
   /** Null while the recorder's buffer is not armed. */
-  getArmedGame: request<() => { name: string | null } | null>('recorder:get-armed-game'),
+  getArmedGame: request<() => ArmedGame | null>('recorder:get-armed-game'),
   onArmedGameChanged: event('recorder:armed-changed'),
   isInGame: request<() => boolean>('desktop:in-game'),
   onGameLaunched: event('desktop:game-launched'),

@@ -45,6 +45,8 @@ export type VoiceClipStatus =
   /** The models are being fetched, or the microphone opens. */
   | 'preparing'
   | 'unavailable'
+  /** Windows lacks what the models lean on; the player can install it. */
+  | 'runtime-missing'
   | 'microphone-denied'
   /** Nothing listens until a game is recorded. */
   | 'waiting'

@@ -42,14 +42,28 @@ export type PackLoadFailure = InvalidPack | Refused<'not-found'>
 export type PackSource = { ok: true; id: string; source: string; builtin: boolean } | PackLoadFailure
 export type PackChange = { ok: true; summary: StylePackSummary } | PackLoadFailure | Refused<'builtin' | 'write-failed'>
 
-/** What the service says about the templates that a player saved there, and about copies made there. */
-export interface CommunityPacks {
-  saved: readonly (CommunityCopy & { definition: unknown })[]
-  forks: readonly { packId: string; sourcePackId: string; definition: unknown }[]
+/** A template of the player's own on the service, with the id that it goes by there. */
+export interface OwnSharedPack {
+  packId: string
+  sourcePackId: string
 }
-export type CommunitySync =
-  | { ok: true; saved: number; forks: number; skipped: number }
-  | Refused<'invalid' | 'write-failed'>
+
+/** What the service says about the templates that a player has there. */
+export interface CommunityPacks {
+  /** Those of others. */
+  saved: readonly (CommunityCopy & { definition: unknown })[]
+  published: readonly OwnSharedPack[]
+  /** Copies that were made there and not published yet. */
+  forks: readonly (OwnSharedPack & { definition: unknown })[]
+}
+export interface CommunitySyncDone {
+  saved: number
+  forks: number
+  skipped: number
+  /** Which template on this computer each of those is that players published from here, by the service's ids. */
+  localIds: Readonly<Record<string, string>>
+}
+export type CommunitySync = ({ ok: true } & CommunitySyncDone) | Refused<'invalid' | 'write-failed'>
 
 export const stylePacks = {
   list: request<() => { packs: StylePackSummary[] } & Partial<SignedOut>>('stylepacks:list'),

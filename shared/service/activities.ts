@@ -38,6 +38,8 @@ export interface Activity {
   readonly description: string | null
   readonly descriptionMentions?: readonly Person[]
   readonly activityType: ActivityType
+  /** The first match of a tournament has been called: nobody gets in any more. */
+  readonly hasBegun?: boolean
   readonly status: ActivityStatus
   readonly privacy: ActivityPrivacy
   /** The host included, who may run it without a spot. */
@@ -89,6 +91,8 @@ export interface BracketParticipant {
   /** Its own within the bracket: no player's id. */
   readonly id: string
   readonly seedNumber: number
+  /** No member any more, though still in the matches. */
+  readonly hasLeft?: boolean
   readonly user: Person
 }
 

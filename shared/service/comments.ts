@@ -27,7 +27,7 @@ export interface CommentPage extends Page<Comment> {
   readonly totalComments?: number
 }
 
-export type CommentLike = Pick<Comment, 'liked' | 'likeCount'>
+type CommentLike = Pick<Comment, 'liked' | 'likeCount'>
 
 type Commented = 'posts' | 'ratings' | 'playlists'
 

@@ -322,6 +322,8 @@ export interface IntegrationCalls {
   'GET /api/users/:userId/integrations/:platform/profile-data/live': {
     answer: AnySettings & { readonly liveData?: AccountOffers[keyof AccountOffers] }
   }
+  /** Whether a channel is on air is for everybody who may see the profile. */
+  'GET /api/users/:userId/integrations/twitch/profile-data/live': object
   'POST /api/users/:userId/integrations/minecraft/profile-data/server-check': {
     body: { readonly address: string }
     answer: ServerCheck
@@ -329,6 +331,9 @@ export interface IntegrationCalls {
 
   'GET /api/users/:userId/integrations/steam/showcase': { answer: readonly SteamEntry[] }
   'POST /api/users/:userId/integrations/steam/showcase': { body: NewSteamEntry; answer: SteamEntry }
+  'PATCH /api/users/:userId/integrations/steam/showcase/order': {
+    body: { readonly steamProfileDataIds: readonly string[] }
+  }
   'DELETE /api/users/:userId/integrations/steam/showcase/:entryId': object
   'GET /api/users/:userId/integrations/steam/showcase/available/games': { answer: readonly OwnedSteamGame[] }
   'GET /api/users/:userId/integrations/steam/showcase/available/inventory/:appId': {

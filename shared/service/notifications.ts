@@ -47,6 +47,8 @@ export interface PushDevice {
 }
 
 export interface NotificationCalls {
+  /** A stream that stays open, of one event a frame. */
+  'GET /api/notifications/events': object
   'GET /api/notifications': { query: FeedQuery; answer: NotificationPage }
   'GET /api/notifications/unread-count': { answer: { readonly count?: number } }
   'PATCH /api/notifications/:id/read': object

@@ -74,6 +74,7 @@ export interface CoopSwipeReceipt {
 export interface PathlumeCalls {
   'GET /api/pathlume/swipe/:userId': { query: { count?: number }; answer: Recommendations }
   'POST /api/pathlume/swipe/:userId': { body: SwipeChoice }
+  'GET /api/pathlume/swipe/:userId/quota': { answer: SwipeQuota }
   'GET /api/pathlume/swipe/:userId/history': {
     query: { action?: SwipeAction; limit?: number }
     answer: { readonly items: readonly LikedSwipe[] }

@@ -90,7 +90,7 @@ export interface Reactor {
   readonly reactionType: ReactionKind
 }
 
-export interface PostStats {
+interface PostStats {
   readonly postCount: number
   readonly viewCount: number
   readonly likeCount: number

@@ -304,11 +304,21 @@ export interface ProfileCalls {
   'PATCH /api/users/:userId/tag': { body: NewTag }
   'DELETE /api/users/:userId/tag': object
 
+  'GET /api/users/:userId/profile/widget-layout': {
+    query: { readonly view?: 'SHARED' }
+    answer: readonly WidgetLayout[] | readonly SharedBlockLayout[]
+  }
   /** The boxes of the profile; the view "SHARED" stands for the blocks of the shared one. */
   'PATCH /api/users/:userId/profile/widget-layout': {
     query: { readonly view?: 'SHARED' }
     body: readonly WidgetLayout[] | readonly SharedBlockLayout[]
   }
+  'GET /api/users/:userId/profile/theme': { answer: ProfileTheme | undefined }
+  'DELETE /api/users/:userId/profile/theme': object
+  /** Pages that phones open to put the profile into their wallet. */
+  'GET /api/users/:userId/profile/wallet': object
+  'GET /api/users/:userId/profile/wallet-pass': object
+  'GET /api/users/:userId/profile/google-wallet-pass': object
   /** Null takes a field away. */
   'PATCH /api/users/:userId/profile/theme': { body: ThemeFields; answer: ProfileTheme }
   'POST /api/users/:userId/profile/theme/generate': { body: ThemeWish; answer: ThemeLooks }

@@ -41,6 +41,7 @@ export interface RatingQuery extends PageQuery {
 export interface ReviewCalls {
   'GET /api/ratings/external-game/:externalGameId': { query: RatingQuery; answer: readonly Rating[] }
   'GET /api/ratings/external-game/:externalGameId/count': { answer: number }
+  'GET /api/ratings/external-game/:externalGameId/user-has-rated': { answer: boolean }
   'GET /api/ratings/external-game/:externalGameId/distribution': { answer: RatingDistribution }
   /** Nothing when the player has written none. */
   'GET /api/ratings/external-game/:externalGameId/current-user': { answer: Rating | undefined }

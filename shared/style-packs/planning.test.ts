@@ -88,7 +88,18 @@ test('the best moments take the room there is', () => {
   expect(reasons(drawn)).toEqual(['over-budget', 'no-trigger'])
 })
 
-test('texts that lack something are left out: a sentence with its rule, an empty line of the player’s alone', () => {
+test.each([
+  [{ wholeClip: true }, ['name']],
+  [{ moment: 'kill' }, []],
+])('a text without a value is left out on %o, and leaves %o', (on, ids) => {
+  const elements = [text('game', '{game}'), text('name', 'by {handle}')]
+  const fields = { elements, triggers: [{ on, elementIds: ['game', 'name'] }] }
+  const drawn = plan(fields, [{ atSec: 1, category: 'kill' }], { handle: 'Mika' })
+  expect(drawn.overlays.flatMap((overlay) => overlay.elements.map(({ id }) => id))).toEqual(ids)
+  expect(reasons(drawn)).toContain('missing-context')
+})
+
+test('texts that lack something are left out, and so are lines that the player left empty', () => {
   expect(reasons(plan(always('{count}'), []))).toEqual(['missing-context'])
   expect(plan(always('by {handle}'), [], { handle: 'Mika' }).overlays).toHaveLength(1)
   const own = always('Your line', { perVideo: true })

@@ -162,9 +162,10 @@ function planElements(
 ) {
   const skip = (reason: SkipReason) => void plan.skipped.push({ ...fired, reason })
   if (startSec >= clip.durationSec) return skip('past-clip-end')
-  const drawn = writeTexts(elements, textTokenValues(clip, moment), clip.perVideoText)
-  if (!drawn) return skip('missing-context')
-  if (drawn.length === 0) return undefined
+  const { drawn, isWhole } = writeTexts(elements, textTokenValues(clip, moment), clip.perVideoText)
+  if (!isWhole) skip('missing-context')
+  // A moment is not told by halves. What the clip's own clock shows stands by itself.
+  if (drawn.length === 0 || (moment && !isWhole)) return undefined
 
   const pieces = overlayPieces(startSec, triggerHoldSec(trigger, clip.durationSec, startSec), frame.fps)
   const kept = pieces.slice(0, Math.max(0, pack.maxOverlays - plan.overlays.length))
@@ -187,22 +188,23 @@ function planElements(
   }
 }
 
-/** Nothing when one of the texts cannot be written. Elements whose text the player left empty are left out. */
+/** The elements without those whose text cannot be written, or was left empty by the player, which is no lack. */
 function writeTexts(
   elements: readonly PackElement[],
   values: TokenValues,
   perVideoText: PlannedClip['perVideoText'],
-): PackElement[] | undefined {
+): { drawn: PackElement[]; isWhole: boolean } {
   const drawn: PackElement[] = []
+  let isWhole = true
   for (const element of elements) {
     const text = textOf(element)
     const isOwn = text?.perVideo === true && perVideoText !== undefined
     const content = isOwn ? perVideoTextFor(perVideoText, element.id) : fillTextTemplate(text?.content ?? '', values)
-    if (content === undefined && !isOwn) return undefined
+    if (content === undefined && !isOwn) isWhole = false
     if (!text) drawn.push(element)
     else if (content) drawn.push({ ...element, text: { ...text, content } } as PackElement)
   }
-  return drawn
+  return { drawn, isWhole }
 }
 
 function perVideoTextFor(texts: Readonly<Record<string, string>>, id: string): string | undefined {

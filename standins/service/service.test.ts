@@ -95,6 +95,15 @@ describe('signing in', () => {
     expect((await refresh(third.refresh_token)).status).toBe(400)
   })
 
+  test('a sign-out ends the session that its refresh token belongs to, and no other', async () => {
+    const [here, elsewhere] = [await as('mirelle'), await as('mirelle')]
+    const renewed = await read<Session>(await refresh(here.refresh_token))
+    const body = new URLSearchParams({ token: here.refresh_token })
+    await fetch(`${service.url}/identity/oauth/revoke`, { method: 'POST', body })
+    const statuses = [renewed, elsewhere].map(async (session) => (await refresh(session.refresh_token)).status)
+    expect(await Promise.all(statuses)).toEqual([400, 200])
+  })
+
   test('Cancel goes back to the client; a foreign address gets nothing', async () => {
     expect(await authorize(service.url, { answer: 'cancel' })).toMatchObject({ status: 303, error: 'access_denied' })
     const foreign = await authorize(service.url, choice, { redirect_uri: 'https://elsewhere.example/authorize' })

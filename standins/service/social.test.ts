@@ -273,8 +273,9 @@ test('the GIF provider checks its key, pages, and gives real pictures', async ()
   expect(picture.slice(0, 6)).toBe('GIF89a')
 })
 
-async function postPicture({ access_token: token }: Session, key: string) {
+async function postPicture({ access_token: token }: Session, key: string, caption = '') {
   const form = new FormData()
+  form.append('caption', caption)
   form.append('file', new File(['GIF89a'], 'a.gif', { type: 'image/gif' }))
   const headers = { authorization: `Bearer ${token}`, 'idempotency-key': key }
   const answer = await fetch(`${service.url}/api/posts`, { method: 'POST', headers, body: form })
@@ -288,6 +289,12 @@ test('a request that is repeated, even before its answer, makes one post', async
   expect(
     new Set([first, await postPicture(players.mirelle, 'two'), await postPicture(players.brandt, 'one')]).size,
   ).toBe(3)
+})
+
+test('a line break in a caption counts as one letter, though forms carry two', async () => {
+  const caption = `${'gg\n'.repeat(733)}!`
+  const postId = await postPicture(players.brandt, 'long', caption)
+  expect(await ask(`GET /api/posts/${postId}`)).toMatchObject({ caption })
 })
 
 test('a comment, a share or a part of a clip that is asked for again is made once, and answered as the first time', async () => {

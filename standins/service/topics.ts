@@ -6,8 +6,8 @@ import { activityRoutes } from './activities/routes.ts'
 import { createAnalytics } from './analytics/analytics.ts'
 import { createOverwolfStats } from './analytics/overwolf-stats.ts'
 import { analyticsRoutes } from './analytics/routes.ts'
-import { createArticles } from './articles/articles.ts'
-import { articleRoutes } from './articles/routes.ts'
+import { createArticles } from './blog/articles.ts'
+import { articleRoutes } from './blog/routes.ts'
 import { browseRoutes } from './browse/routes.ts'
 import { createCareers } from './careers/careers.ts'
 import { careerRoutes } from './careers/routes.ts'
@@ -67,11 +67,11 @@ import { createModerationLog } from './moderation/moderation-log.ts'
 import { moderationRoutes } from './moderation/moderation-routes.ts'
 import { contentReportRoutes } from './moderation/routes.ts'
 import { createSanctions } from './moderation/sanctions.ts'
-import { createTargets } from './moderation/targets.ts'
-import { createNews } from './news/news.ts'
+import { createTargets, type Targets } from './moderation/targets.ts'
+import { createDigests } from './news/digests.ts'
 import { newsRoutes } from './news/routes.ts'
 import { createEventStreams } from './notifications/events.ts'
-import { createNotifications } from './notifications/notifications.ts'
+import { createNotifications, type Notifications } from './notifications/notifications.ts'
 import { createPreferences } from './notifications/preferences.ts'
 import { notificationRoutes } from './notifications/routes.ts'
 import { createPathlume } from './pathlume/pathlume.ts'
@@ -160,15 +160,34 @@ export function createTopics(ground: Ground) {
   const profiles = createProfiles({ store, files, people, follows, liveStreams, integrations, now })
   const contentReports = createContentReports({ store, now })
   const clips = createClips({ store, files, contentReports })
-  const posts = createPosts({ store, people, contentReports, now })
-  const comments = createComments({ store, people, contentReports })
+  const posts = createPosts({
+    store,
+    people,
+    contentReports,
+    onRemoved: (postId) => notifications.withdraw('POST', new Set([postId])),
+    now,
+  })
+  const comments = createComments({
+    store,
+    people,
+    contentReports,
+    onRemoved: (commentIds) => notifications.withdraw('COMMENT', commentIds),
+  })
   const playlists = createPlaylists({ store, people, contentReports, now })
   const reviews = createReviews({ store, people, contentReports })
   const articles = createArticles({ store, contentReports, now })
   const events = createEventStreams()
   const mailbox = createMailbox({ store, now })
   const preferences = createPreferences(store)
-  const notifications = createNotifications({ store, events, people, preferences, mailbox, now })
+  const notifications: Notifications = createNotifications({
+    store,
+    events,
+    people,
+    preferences,
+    mailbox,
+    maySee: (player, { type, id }) => targets.isOpenTo(player, type, id),
+    now,
+  })
   const activities = createActivities({ store, people, contentReports, notifications, now })
   const achievements = createAchievements({ store, notifications, follows, posts, profiles, now })
   const signupCodes = createSignupCodes({ store, people, now })
@@ -192,6 +211,18 @@ export function createTopics(ground: Ground) {
   const overwolfStats = createOverwolfStats({ now })
   const gameMarks = createGameMarks({ store })
   const gameTitles = createGameTitles({ store })
+  const targets: Targets = createTargets({
+    posts,
+    comments,
+    playlists,
+    reviews,
+    activities,
+    articles,
+    stylePacks,
+    styleAssets,
+    clips,
+    people,
+  })
   return {
     ...ground,
     overwolfStats,
@@ -208,22 +239,11 @@ export function createTopics(ground: Ground) {
     activities,
     articles,
     careers: createCareers({ store, files, now }),
-    news: createNews({ store, files, playlists, now }),
+    news: createDigests({ store, files, playlists, now }),
     contentReports,
     sanctions: createSanctions({ store, now }),
     moderationLog: createModerationLog({ store, people, now }),
-    targets: createTargets({
-      posts,
-      comments,
-      playlists,
-      reviews,
-      activities,
-      articles,
-      stylePacks,
-      styleAssets,
-      clips,
-      people,
-    }),
+    targets,
     feed: createFeed({ store, posts, follows }),
     liveStreams,
     integrations,
@@ -231,7 +251,7 @@ export function createTopics(ground: Ground) {
     uploads: createUploads({ store, files, clips, posts, now }),
     events,
     mailbox,
-    accountEmail: createAccountEmail({ store, people, mailbox, now }),
+    accountEmail: createAccountEmail({ store, people, mailbox, notifications, now }),
     preferences,
     notifications,
     gameClaims: createGameClaims({ store, people, notifications, now }),

@@ -1,4 +1,5 @@
 // Loaded by Node for Windows before the program, to make up for what Wine does otherwise than Windows.
+import childProcess from 'node:child_process'
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { Socket } from 'node:net'
@@ -17,6 +18,12 @@ if (home)
 
 // Wine resolves no path of more than 260 characters; Node can do it step by step.
 fs.promises.realpath = promisify(fs.realpath)
+
+// Its script host knows a script's language by its name alone.
+const { spawn } = childProcess
+childProcess.spawn = (program, args, ...options) =>
+  spawn(program, Array.isArray(args) ? args.filter((argument) => argument !== '//E:JScript') : args, ...options)
+
 syncBuiltinESMExports()
 
 // Each `fetch` would fail at this wish, which Wine refuses.

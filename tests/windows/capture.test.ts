@@ -1,4 +1,5 @@
 import { type ChildProcess, execFile, execFileSync } from 'node:child_process'
+import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -8,10 +9,11 @@ import { probeStreams, videoSize } from '../../desktop/media/tool/probe-streams.
 import { gameState } from '../../shared/bridge/game-state.ts'
 import { media } from '../../shared/bridge/media.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
-import { fromWindows, startSampleGame } from './wine.ts'
+import { fromWindows, holdNewFiles, startSampleGame } from './wine.ts'
 
 const GAME = 'Kestova Sample Game'
 const CLIP_SECONDS = 30
+const SCAN_MS = 6_000
 const ffmpeg = findMediaTool() ?? 'ffmpeg'
 /** Where the game marks a round's first kill in yellow, once a second. */
 const FIRST_KILL = 'fps=1,crop=2:2:31:31'
@@ -30,8 +32,9 @@ afterAll(async () => {
 
 const armed = () => kestova.ask(gameState.getArmedGame)
 
-test('a game in front arms the buffer, and the clip key saves its last seconds', async () => {
+test('a game in front arms the buffer, and the clip key saves its last seconds, though a virus scanner holds them', async () => {
   await vi.waitUntil(async () => (await armed())?.name === GAME, 60_000)
+  const letGo = await holdNewFiles(join(kestova.home, 'AppData', 'Roaming', 'Kestova', '.staging'), SCAN_MS)
   await sleep((CLIP_SECONDS + 2) * 1000)
   execFileSync('xdotool', ['key', 'F7'])
 
@@ -40,8 +43,9 @@ test('a game in front arms the buffer, and the clip key saves its last seconds',
     async () => (await kestova.ask(media.getClips)).find(({ game: name }) => name === GAME),
     60_000,
   )
+  expect(await letGo()).toContain(basename(fromWindows(clip.filePath)))
   expect(clip.durationSec).toBeGreaterThanOrEqual(CLIP_SECONDS)
-  expect(clip.durationSec).toBeLessThan(CLIP_SECONDS + 2)
+  expect(clip.durationSec).toBeLessThan(CLIP_SECONDS + 0.5)
   const file = fromWindows(clip.filePath)
   const probe = await probeStreams(ffmpeg, file)
   expect(probe && videoSize(probe)).toEqual({ width: 960, height: 540 })

@@ -10,7 +10,7 @@ import { media } from '../../shared/bridge/media.ts'
 import { settings } from '../../shared/bridge/settings.ts'
 import { signIn } from '../../shared/bridge/sign-in.ts'
 import { layClips } from '../lay-clips.ts'
-import { holdOpen, runOnWindows } from './wine.ts'
+import { holdOpen, runOnWindows, toWindows } from './wine.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
 
 const SCAN_MS = 100
@@ -71,29 +71,33 @@ async function commandIn(key: string): Promise<string[]> {
   return Array.from(entries.match(/"[^"]*"/g) ?? [], (argument) => argument.slice(1, -1))
 }
 
-test('Windows opens its links and starts it at the next login, without a console window', async () => {
-  const state = randomUUID()
-  const link = `kestova-desktop://callback?code=a%20b&state=${state}`
-  const atLogin = await vi.waitFor(async () => {
-    const command = await commandIn(String.raw`Software\Microsoft\Windows\CurrentVersion\Run`)
-    expect(command.slice(-2)).toEqual([expect.stringMatching(/\\scripts\\start\.mjs$/), '--hidden'])
-    return command
-  })
-  const command = await commandIn(String.raw`Software\Classes\kestova-desktop\shell\open\command`)
-  expect(command).toEqual([...atLogin.slice(0, -1), '%1'])
-
+/** Runs such a command as Windows would, until the start that it makes has ended. Answers whether a console was seen. */
+async function runUnseen(command: readonly string[], mark: string) {
   // The script host of Wine knows a script's language by its name alone.
-  const opened = [...command.slice(0, -1), link].filter((argument) => !argument.startsWith('//E:'))
-  kestova.run(opened)
-  const isStarting = () => spawnSync('pgrep', ['-f', state]).status === 0
+  kestova.run(command.filter((argument) => !argument.startsWith('//E:')))
+  const isStarting = () => spawnSync('pgrep', ['-f', '--', `start\\.mjs.*${mark}`]).status === 0
   await vi.waitUntil(isStarting, START_MS)
   let hasConsole = false
   await vi.waitUntil(() => {
     hasConsole ||= spawnSync('xdotool', ['search', '--onlyvisible', '--class', 'conhost']).status === 0
     return !isStarting()
   }, START_MS)
-  expect(hasConsole).toBe(false)
+  return hasConsole
+}
+
+test('Windows opens its links and starts it at the next login, without a console window', async () => {
+  const state = randomUUID()
+  const link = `kestova-desktop://callback?code=a%20b&state=${state}`
+  const forLinks = await commandIn(String.raw`Software\Classes\kestova-desktop\shell\open\command`)
+  expect(forLinks.at(-1)).toBe('%1')
+  expect(await runUnseen([...forLinks.slice(0, -1), link], state)).toBe(false)
   expect(await kestova.ask(signIn.drainPendingCallback)).toBe(link)
+
+  const atLogin = await commandIn(String.raw`Software\Microsoft\Windows\CurrentVersion\Run`)
+  expect(atLogin.at(-1)).toMatch(/\\start-at-login\.js$/)
+  // The registry's tool prints no Japanese names.
+  const script = toWindows(join(kestova.home, 'AppData', 'Roaming', 'Kestova', 'start-at-login.js'))
+  expect(await runUnseen([...atLogin.slice(0, -1), script], '--hidden')).toBe(false)
 })
 
 test('Windows says whether its user lets programs use the camera', async () => {

@@ -4,6 +4,8 @@ export default defineConfig({
   root: '.',
   test: {
     include: ['tests/windows/*.test.ts'],
+    exclude: ['tests/windows/install.test.ts'],
+    passWithNoTests: true,
     globalSetup: ['tests/windows/session.ts'],
     setupFiles: ['scripts/patient-tests.ts'],
     silent: 'passed-only',

@@ -6,6 +6,8 @@ import { createMediaSuspender } from '../desktop/media-suspender.ts'
 import { installMouseBack } from '../navigation/back-dismiss.ts'
 import { INTEGRATION_RETURNED, INTEGRATION_RETURN_PATH, splitTarget } from '../navigation/integration-return.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
+import { offerSignInAnew } from '../session/sign-in-offer.ts'
+import { useSignInPrompt } from '../session/sign-in-prompt.ts'
 import type { AppContext } from '../start.ts'
 
 const LINK_SCHEME = 'kestova-desktop://'
@@ -25,8 +27,16 @@ export default function desktop({ router }: AppContext) {
     focusWatch.onAnswer()
     const finish = window.pendingAuthCallback
     window.pendingAuthCallback = undefined
-    if (finish) finish(link)
-    else console.warn('A sign-in came back that nobody waits for:', link.split('?')[0])
+    if (finish) return finish(link)
+    console.warn('A sign-in came back that nobody waits for:', link.split('?')[0])
+    void offerAnother()
+  }
+
+  async function offerAnother() {
+    const session = useAuthenticationStore()
+    await router.isReady()
+    await session.initializeAuth()
+    if (session.isGuest) offerSignInAnew(() => void useSignInPrompt().signIn({ source: 'interrupted' }))
   }
 
   bridge.onOidcCallback(takeSignInLink)

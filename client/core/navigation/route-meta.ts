@@ -1,3 +1,4 @@
+import type { TourPage } from '../../../shared/service/achievements.ts'
 import { onScopeDispose, ref, watchEffect } from 'vue'
 import type {
   RouteLocationNormalized,
@@ -12,9 +13,6 @@ import type { GuestFeature } from '../session/sign-in-routes.ts'
 
 /** Who may open a page without an account: visitors in a browser, guests on the desktop, both, or neither. */
 type Access = 'visitors' | 'guests' | 'anyone' | 'account'
-
-/** Pages whose first visit counts towards an achievement. */
-export type TourPage = 'FEED' | 'CONTENT' | 'COMMUNITY'
 
 declare module 'vue-router' {
   interface RouteMeta {

@@ -3,8 +3,6 @@ import { ask } from './ask.ts'
 import { orNull, readResult } from './quiet.ts'
 import { PERSON, PLAYLIST, POST, REVIEW } from './record-needs.ts'
 
-export type { BrowsedGame } from '../../../shared/service/search.ts'
-
 export interface BrowseQuery {
   readonly page: number
   readonly size: number

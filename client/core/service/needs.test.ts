@@ -20,6 +20,7 @@ test.each([
     { content: [game], page: 1 },
   ],
   ['nothing where nothing may come', undefined, { nothingOr: { id: '' } }, null],
+  ['a broken part that may be missing', { id: 'p', game: {} }, { id: '', game: { nothingOr: { id: '' } } }, undefined],
   ['a text for a number', '3', 0, undefined],
 ])('%s', (_, answer, needed, expected) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})

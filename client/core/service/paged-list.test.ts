@@ -29,6 +29,15 @@ test('after a deletion or an addition the next pages skip nothing and repeat not
   expect(list.items).toEqual(stored)
 })
 
+test('what others delete between two pages hides nothing of what follows', async () => {
+  const { stored, read } = serviceWith(25)
+  const list = createPagedList({ read, idOf: (item) => item, size: 10 })
+  await list.reload()
+  stored.splice(2, 6)
+  while (!list.state.isComplete) await list.loadMore()
+  expect([list.items.length, list.state.total]).toEqual([25, 19])
+})
+
 test('the next page waits for a deletion, and a refused one puts the entry back in its place', async () => {
   const { stored, read } = serviceWith(45)
   const list = createPagedList({ read, idOf: (item) => item })

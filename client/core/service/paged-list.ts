@@ -2,8 +2,8 @@ import { reactive, toRaw } from 'vue'
 import { isLastPage, type Page, type ReadResult } from './page.ts'
 
 interface PagedListOptions<Item> {
-  /** Reads one page of what the screen shows now. */
-  read(page: number, size: number): Promise<ReadResult<Page<Item>>>
+  /** Reads one page of what the screen shows now. It may say that what the list belongs to is gone. */
+  read(page: number, size: number): Promise<ReadResult<Page<Item>, 'error' | 'not-found'>>
   idOf(item: Item): string
   size?: number
   /** Goes on from there, without asking for what it holds. */
@@ -30,7 +30,7 @@ export type PagedList<Item> = ReturnType<typeof createPagedList<Item>>
 export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedListOptions<Item>) {
   const items = reactive([...(kept?.items ?? [])]) as Item[]
   const state = reactive({
-    status: (kept ? 'done' : 'idle') as 'idle' | 'loading' | 'done' | 'error',
+    status: (kept ? 'done' : 'idle') as 'idle' | 'loading' | 'done' | 'error' | 'not-found',
     /** An answer has come since the last reset. */
     hasLoaded: kept !== undefined,
     isComplete: kept?.isComplete ?? false,
@@ -66,7 +66,16 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     return true
   }
 
-  async function load(): Promise<void> {
+  /** What others delete moves up the rest, maybe to a page that was read before. Answers whether that happened. */
+  function countDeletedByOthers({ page: place }: Page<Item>) {
+    const fewer = (state.total ?? 0) - (place?.totalElements ?? Infinity)
+    if (fewer <= 0) return false
+    gone += fewer
+    state.total = place?.totalElements
+    return true
+  }
+
+  async function load({ hasLookedBack = false } = {}): Promise<void> {
     const asked = ++question
     state.status = 'loading'
     if (deletions.size > 0 && !(await isStillAsked(asked))) return
@@ -75,11 +84,12 @@ export function createPagedList<Item>({ read, idOf, size = 20, kept }: PagedList
     const answer = await read(number, size)
     if (asked !== question) return
     if (answer.status !== 'ok') {
-      state.status = 'error'
+      state.status = answer.status
       return
     }
+    if (!hasLookedBack && countDeletedByOthers(answer.data)) return load({ hasLookedBack: true })
     gone -= goneBefore
-    if (!take(answer.data, number) && !state.isComplete) return load()
+    if (!take(answer.data, number) && !state.isComplete) return load({ hasLookedBack })
     state.status = 'done'
   }
 

@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
 import { nextTick, ref } from 'vue'
 import { inSetup } from '../../test/in-setup.ts'
-import { announceReconnection } from './connection.ts'
+import { noteBreak, noteReturn } from './connection.ts'
 import type { ReadResult } from './page.ts'
 import { useRead } from './use-read.ts'
 
@@ -51,7 +51,8 @@ test('a failed read is tried again once the service is back', async () => {
   const { read, answer } = byHand()
   const shown = inSetup(() => useRead(read))
   await answer(0)
-  announceReconnection()
+  noteBreak()
+  noteReturn()
   expect(shown.status).toBe('loading')
   await answer(1, 'there')
   expect(shown.data).toBe('there')

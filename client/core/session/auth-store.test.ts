@@ -115,6 +115,36 @@ test.each([
   expect(store).toMatchObject(flags)
 })
 
+test.each([
+  ['at the next start', (store: ReturnType<typeof useAuthenticationStore>) => store.initializeAuth()],
+  ['while it is used', (store: ReturnType<typeof useAuthenticationStore>) => store.refreshCurrentUser()],
+])(
+  'an account that was deleted on another machine is signed out %s, and not asked for a new profile',
+  async (_when, meet) => {
+    const service = fakeService({ [USER]: player })
+    const { store } = restart()
+    localStorage.setItem('kestova.session.user', JSON.stringify(player))
+    if (_when === 'while it is used') await store.initializeAuth()
+    service.answers[USER] = 404
+    await meet(store)
+    await vi.waitFor(() => expect(store).toMatchObject({ isGuest: true, needsUserCreation: false }))
+  },
+)
+
+test('a session that the service has revoked leaves a browser a visitor’s', async () => {
+  let user: object | undefined = { access_token: 'revoked', refresh_token: 'dead', profile: { sub: 'a1' } }
+  const users = {
+    getUser: async () => user,
+    removeUser: async () => void (user = undefined),
+    signinSilent: () => Promise.reject(Object.assign(new Error('No'), { error: 'invalid_grant' })),
+    events: { addUserLoaded() {} },
+  }
+  vi.doMock('./oidc-manager.ts', () => ({ getUserManager: () => users }))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  fakeService({ [USER]: 401 })
+  expect([await useAuthenticationStore().initializeAuth(), user]).toEqual([false, undefined])
+})
+
 test('a refresh that was under way at sign-out brings nobody back', async () => {
   fakeService({ [USER]: player })
   const { store } = restart()
@@ -253,6 +283,19 @@ test('a browser that cannot reach the provider says so at every try', async () =
     expect(toasts).toHaveLength(tries)
   }
   off()
+})
+
+test('a sign-out ends the refresh token, whether the provider answers or not', async () => {
+  fakeService({ [USER]: player })
+  const { store, tokenExchange } = restart()
+  await store.initializeAuth()
+  tokenExchange.mockReturnValue(new Promise(() => {}))
+  await store.logout()
+  expect(tokenExchange).toHaveBeenLastCalledWith(
+    'https://id.test/oauth/revoke',
+    expect.objectContaining({ client_id: 'client', token: 'kept-refresh' }),
+  )
+  expect(store.isGuest).toBe(true)
 })
 
 test('after a sign-out the next sign-in lets the user choose the account, once', async () => {

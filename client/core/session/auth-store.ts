@@ -15,7 +15,7 @@ import type { CurrentUser } from './account.ts'
 import { syncAdEmail } from './ad-email.ts'
 import { signInAsDeveloper } from './developer-sign-in.ts'
 import { createNativeSignIn, SIGN_IN_FAILED } from './native-sign-in.ts'
-import { providerUrl, returnAddresses, toQuery } from './provider.ts'
+import { providerUrl, returnAddresses, revokeRefreshToken, toQuery } from './provider.ts'
 import { createTokenRefresh } from './refresh.ts'
 import { createRestore } from './restore.ts'
 import { offerSignIn } from './sign-in-offer.ts'
@@ -96,9 +96,11 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     void syncAdEmail()
   }
 
-  function expireSession() {
+  async function expireSession() {
+    const token = session.token.value
     clearStore()
     if (isDesktop()) useKestovaToast().showWarning(appTranslate('modals.login.sessionEnded'), SESSION_ENDED_TOAST_MS)
+    if (!isNative()) await guardTeardown('oidc user removal', () => webSignIn.forget(token))
   }
 
   async function loginWithOAuth({ userInitiated = false, signUp = false }: LoginOptions = {}) {
@@ -119,6 +121,15 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     clearStore()
     rememberIntendedRoute(location.pathname + location.search)
     await loginWithOAuth({ userInitiated: true })
+  }
+
+  /** The session is dead. */
+  async function reauthenticate() {
+    if (!session.isAuthenticated.value) return
+    if (hasUnsaved()) return offerSignIn(() => void leaveDrafts(signInAnew))
+    await expireSession()
+    if (!isNative()) rememberIntendedRoute(location.pathname + location.search)
+    await loginWithOAuth()
   }
 
   async function leaveForProvider(options: RedirectOptions) {
@@ -150,8 +161,15 @@ export const useAuthenticationStore = defineStore('authentication', () => {
     }
   }
 
+  /** Nobody waits for the provider: it may be out of reach. */
+  async function revoke() {
+    const token = isNative() ? session.refreshToken.value : await webSignIn.refreshToken()
+    if (token) void guardTeardown('refresh token revocation', () => revokeRefreshToken(token))
+  }
+
   async function logout() {
     await finishWithSession()
+    await guardTeardown('refresh token revocation', revoke)
     clearStore()
     localStorage.setItem(SELECT_ACCOUNT_KEY, 'true')
     if (isNative()) {
@@ -164,7 +182,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
       await webSignIn.signOut()
     } catch (error) {
       console.warn('logout: signoutRedirect failed', failureText(error))
-      await guardTeardown('oidc user removal', webSignIn.forget)
+      await guardTeardown('oidc user removal', () => webSignIn.forget())
       session.pendingRedirect.value = '/'
     }
   }
@@ -194,8 +212,9 @@ export const useAuthenticationStore = defineStore('authentication', () => {
   const refreshCurrentUser = () =>
     inTurn(async () => {
       if (!session.isAuthenticated.value) return false
-      const { found, status, error } = await session.readUser()
-      if (found || status === 404) await session.save()
+      const { found, status, error, isGone } = await session.readUser()
+      if (isGone) await reauthenticate()
+      else if (found || status === 404) await session.save()
       else console.warn('Failed to refresh current user:', failureText(error))
       return found
     })
@@ -250,13 +269,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
       useKestovaToast().showWarning(text, SILENCED_TOAST_MS)
     },
     refresh: refresh.refreshAccessToken,
-    async reauthenticate() {
-      if (!session.isAuthenticated.value) return
-      if (hasUnsaved()) return offerSignIn(() => void leaveDrafts(signInAnew))
-      expireSession()
-      if (!isNative()) rememberIntendedRoute(location.pathname + location.search)
-      await loginWithOAuth()
-    },
+    reauthenticate,
   })
 
   return {

@@ -11,7 +11,7 @@ export interface TokenAnswer {
   id_token?: string
 }
 
-export const providerUrl = (operation: 'authorize' | 'oauth/token' | 'v2/logout') =>
+export const providerUrl = (operation: 'authorize' | 'oauth/token' | 'oauth/revoke' | 'v2/logout') =>
   `${useConfig().issuer}/${operation}`
 
 /** Where the provider sends the browser after a sign-in and after a sign-out. */
@@ -64,6 +64,17 @@ export async function requestTokens(fields: Record<string, string>, action: Toke
   const answer = await postByBuild(fields, action)
   if (!answer?.access_token) throw new Error('The provider gave no token')
   return answer
+}
+
+/** Ends a refresh token, which would bring new sessions for weeks. */
+export async function revokeRefreshToken(token: string) {
+  const url = providerUrl('oauth/revoke')
+  const body = { client_id: useConfig().clientId, token, token_type_hint: 'refresh_token' }
+  const [bridge, phone] = [getBridge(), getPhone()]
+  if (bridge) await bridge.tokenExchange(url, body)
+  else if (phone) await phone.postForm(url, body)
+  // Goes on while the page is left for the provider's.
+  else await fetch(url, { method: 'POST', body: new URLSearchParams(body), keepalive: true })
 }
 
 /** The provider refuses this refresh token for good. */

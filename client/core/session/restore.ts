@@ -11,7 +11,7 @@ const PATIENCE_MS = 1500
 interface Collaborators {
   refresh: TokenRefresh
   clearStore(): void
-  expireSession(): void
+  expireSession(): Promise<void>
 }
 
 /** Brings back the session of an earlier visit. */
@@ -66,23 +66,26 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
 
   /** Answers with which status the service refuses the session, if it does. */
   async function readUser(warning: string): Promise<number | undefined> {
-    const { found, status, error } = await session.readUser()
+    const { found, status, error, isGone } = await session.readUser()
     if (found) await session.save()
+    else if (isGone) await endDeadSession('The account has been deleted, clearing store')
     else if (error && status !== 401 && status !== 404) console.warn(warning, failureText(error))
     return status
   }
 
-  function endDeadSession(message: string) {
+  async function endDeadSession(message: string) {
     console.warn(message)
     // A page's own call may have met the dead session first.
-    if (session.isAuthenticated.value) expireSession()
+    if (session.isAuthenticated.value) await expireSession()
   }
 
   /** The service refuses the stored token; a new one may still be had. */
   async function restoreAfterRefusal() {
     console.log('Got 401 on init, attempting token refresh...')
     const result = await refresh.refreshAccessToken()
-    if (result === 'invalid_grant') return endDeadSession('Refresh token dead after 401, clearing store')
+    // A browser goes on as a visitor's: much of the site needs no account.
+    const isDead = result === 'invalid_grant' || (result === 'no_token' && !isNative())
+    if (isDead) return endDeadSession('Refresh token dead after 401, clearing store')
     if (result === 'refreshed') await readUser('Failed to fetch user after token refresh:')
     refresh.setupTokenRefreshTimer()
   }

@@ -10,18 +10,26 @@ const signInBeside = () => useExternalLinks().openExternalLink(`${location.origi
 
 let offer: ToastMessage | undefined
 
+/** Only the newest offer stands. */
+function show(message: Pick<ToastMessage, 'detail' | 'life'>, signIn: () => void) {
+  if (offer) void toastBus.remove.trigger(offer)
+  const action = { label: appTranslate('labels.signIn'), run: signIn }
+  offer = { severity: 'warn', summary: appTranslate('toast.warn'), ...message, action }
+  void toastBus.add.trigger(offer)
+}
+
 /**
  * The session has ended while something is being written, which a sign-in on this page would drop. In a browser another
  * tab can do it; elsewhere `signInHere` does, once the player has copied their words.
  */
 export function offerSignIn(signInHere: () => void) {
-  if (offer) void toastBus.remove.trigger(offer)
-  offer = {
-    severity: 'warn',
-    summary: appTranslate('toast.warn'),
-    detail: appTranslate(`modals.login.${isNative() ? 'sessionEndedCopy' : 'sessionEndedDraft'}`),
-    life: LIFE_MS,
-    action: { label: appTranslate('labels.signIn'), run: isNative() ? signInHere : signInBeside },
-  }
-  void toastBus.add.trigger(offer)
+  const detail = appTranslate(`modals.login.${isNative() ? 'sessionEndedCopy' : 'sessionEndedDraft'}`)
+  show({ detail, life: LIFE_MS }, isNative() ? signInHere : signInBeside)
 }
+
+/**
+ * The browser brings a sign-in that began before the program was restarted. What would finish it went with the page.
+ * The offer stays until the player comes back from the browser and sees it.
+ */
+export const offerSignInAnew = (signIn: () => void) =>
+  show({ detail: appTranslate('modals.login.interrupted') }, signIn)

@@ -9,6 +9,13 @@ import { useUsersApi } from './users-api.ts'
 /** A token so close to its end counts as expired. */
 const EXPIRY_MARGIN_MS = 60_000
 
+interface UserRead {
+  found: boolean
+  status?: number | undefined
+  error?: unknown
+  isGone?: boolean
+}
+
 /** What is known of the session; the operations around it live in the files beside this one. */
 export function createSessionState() {
   const currentUser = ref<CurrentUser>()
@@ -58,9 +65,9 @@ export function createSessionState() {
 
   /**
    * Reads the player behind the session. No failure ends the session; an account without a player is sent to
-   * create one.
+   * create one, unless it had one: then the account `isGone`, deleted on another machine.
    */
-  async function readUser(): Promise<{ found: boolean; status?: number | undefined; error?: unknown }> {
+  async function readUser(): Promise<UserRead> {
     const generation = authGeneration.value
     const isCurrent = () => generation === authGeneration.value
     try {
@@ -74,9 +81,10 @@ export function createSessionState() {
     } catch (error) {
       const status = httpStatusOf(error)
       if (!isCurrent()) return { found: false }
-      needsUserCreation.value = status === 404
+      const isGone = status === 404 && currentUser.value !== undefined
+      needsUserCreation.value = status === 404 && !isGone
       profileCheckFailed.value = status !== 404
-      return { found: false, status, error }
+      return { found: false, status, error, isGone }
     }
   }
 

@@ -72,11 +72,15 @@ export const webSignIn = {
     return webUser(user)
   },
 
+  refreshToken: async () => (await (await manager()).getUser())?.refresh_token,
+
   async signOut() {
     await (await manager()).signoutRedirect()
   },
 
-  async forget() {
-    await (await manager()).removeUser()
+  /** At the next visit nobody is signed in; or, with a token, unless another tab has got a newer one since. */
+  async forget(token?: string) {
+    const users = await manager()
+    if (token === undefined || (await users.getUser())?.access_token === token) await users.removeUser()
   },
 }

@@ -16,6 +16,11 @@ test.each([
   ['ab', { kind: 'tooShort', remaining: 1 }],
   ['a'.repeat(17), { kind: 'tooLong', over: 1 }],
   ['Admin', { kind: 'reserved' }],
+  ['Kes_tovaSupport', { kind: 'reserved' }],
+  ['mire\u200Blle', { kind: 'invalid' }],
+  ['\u202Eellerim', { kind: 'invalid' }],
+  ['\u3164\u3164\u3164', { kind: 'invalid' }],
+  ['ミレル❤\uFE0F', { kind: 'ok' }],
   ['xX_r3t4rd_Xx', { kind: 'profanity' }],
   [' okto_9 ', { kind: 'ok' }],
 ])('the name "%s"', (name, expected) => {

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
-import { isValidAccountEmail } from './account-email.ts'
+import { expect, test, vi } from 'vitest'
+import { fakeService } from '../../test/fakes.ts'
+import { confirmEmail, isValidAccountEmail } from './account-email.ts'
 
 test.each([
   ['late@bus.example', true],
@@ -11,6 +12,18 @@ test.each([
   ['late@bus@mail.example', false],
 ])('%s as an address: %s', (address, isValid) => {
   expect(isValidAccountEmail(address)).toBe(isValid)
+})
+
+test('a link that was used up though its answer got lost has done its work', async () => {
+  const CONFIRM = 'POST /api/users/email/confirm'
+  const { answers } = fakeService({
+    [CONFIRM]() {
+      answers[CONFIRM] = 404
+      return 504
+    },
+  })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect([await confirmEmail('once'), await confirmEmail('unknown')]).toEqual(['confirmed', 'invalid'])
 })
 
 test('an address has at most 320 characters', () => {

@@ -1,7 +1,7 @@
 import { captureEvent } from '../../core/analytics/analytics.ts'
 import { ask } from '../../core/service/ask.ts'
 import { httpStatusOf, isRateLimited } from '../../core/service/http.ts'
-import { unlessDone } from '../../core/service/quiet.ts'
+import { retryOnceWhenLost, unlessDone, unlessGone } from '../../core/service/quiet.ts'
 
 export type { EmailStatus } from '../../../shared/service/account.ts'
 
@@ -47,8 +47,15 @@ export async function requestEmailLink(email: string, source: 'account' | 'onboa
 
 async function send(token: string): Promise<'confirmed' | ConfirmFailure> {
   if (!token) return 'invalid'
+  const confirm = () => useAccountEmailApi().confirm(token)
+  let isAgain = false
   try {
-    await useAccountEmailApi().confirm(token)
+    await retryOnceWhenLost(() => {
+      // By then, the try whose answer was lost may have used up the link.
+      const call = isAgain ? unlessGone(confirm()) : confirm()
+      isAgain = true
+      return call
+    })
     return 'confirmed'
   } catch (error) {
     return confirmFailures[httpStatusOf(error) ?? 0] ?? 'error'

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import type { TourPage } from '../../core/navigation/route-meta.ts'
+import type { TourPage } from '../../../shared/service/achievements.ts'
 import { ask } from '../../core/service/ask.ts'
 import { logged } from '../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../core/service/spaced-queue.ts'

@@ -1,7 +1,7 @@
 import { createEventHook } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import { useRouter } from 'vue-router'
-import type { TourPage } from '../../core/navigation/route-meta.ts'
+import type { TourPage } from '../../../shared/service/achievements.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { forgetStored, readStored, writeStored } from '../../core/stored-values.ts'
 import { useAchievementsApi } from './achievements-api.ts'

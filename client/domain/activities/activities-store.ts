@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { onScopeDispose, ref } from 'vue'
+import { onReconnected } from '../../core/service/connection.ts'
 import { retryOnceWhenLost } from '../../core/service/quiet.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
 import { onStreamEvent } from '../notifications/index.ts'
@@ -8,8 +9,13 @@ import { useActivitiesApi, type ActivityFields, type NewActivity } from './activ
 import { createActivityFeed } from './activity-feed.ts'
 import type { Activity, ActivityStatus } from './activity.ts'
 
-/** Somebody came to an activity that the player hosts. */
-const ARRIVALS = ['ACTIVITY_APPLICATION_RECEIVED', 'ACTIVITY_MEMBER_JOINED', 'ACTIVITY_QUEUE_JOINED']
+/** Somebody came to an activity that the player hosts, or went. */
+const ROSTER_EVENTS = [
+  'ACTIVITY_APPLICATION_RECEIVED',
+  'ACTIVITY_MEMBER_JOINED',
+  'ACTIVITY_QUEUE_JOINED',
+  'ACTIVITY_ROSTER_CHANGED',
+]
 
 /** The list of activities, and news for the page on which a host manages one. */
 export const useActivitiesStore = defineStore('activities', () => {
@@ -29,10 +35,11 @@ export const useActivitiesStore = defineStore('activities', () => {
     if (id && id === manageActivityId.value) rosterRefreshTick.value++
   }
 
-  const listeners = ARRIVALS.map((type) =>
+  const listeners = ROSTER_EVENTS.map((type) =>
     onStreamEvent(type, (metadata) => notifyRosterChanged(textOf(metadata, 'activityId'))),
   )
   onScopeDispose(() => listeners.forEach((stop) => stop()))
+  onReconnected(() => list.state.hasLoaded && list.refresh())
   onSessionEnd('activities', () => {
     feed.resetFeed()
     manageActivityId.value = null

@@ -19,13 +19,14 @@ const activity = {
 
 beforeEach(() => setActivePinia(createPinia()))
 
-test('an arrival reloads the roster of the managed activity alone', () => {
+test('whoever comes or goes reloads the roster of the managed activity alone', () => {
   const store = useActivitiesStore()
   store.setManageActivity(ID)
   announceStreamEvent({ type: 'ACTIVITY_MEMBER_JOINED', metadata: { activityId: 'another' } })
   expect(store.rosterRefreshTick).toBe(0)
   announceStreamEvent({ type: 'ACTIVITY_MEMBER_JOINED', metadata: { activityId: ID } })
-  expect(store.rosterRefreshTick).toBe(1)
+  announceStreamEvent({ type: 'ACTIVITY_ROSTER_CHANGED', metadata: { activityId: ID } })
+  expect(store.rosterRefreshTick).toBe(2)
 })
 
 test('the list takes one order of filters, and a changed activity shows there', async () => {

@@ -10,3 +10,9 @@ export function clipDisplayTitle(title: string | null | undefined): string | und
   const trimmed = title?.trim() ?? ''
   return isMeaningfulTitle(trimmed) ? trimmed : undefined
 }
+
+/** Titles of automatic clips begin with the game's name: "Halo - Ace". */
+export function titleWithoutGame(title: string, game: string): string {
+  const start = `${game} - `
+  return title.startsWith(start) ? title.slice(start.length) : title
+}

@@ -2,6 +2,7 @@ import { promiseTimeout } from '@vueuse/core'
 import type { ClipFilters, ClipKind, ClipPostFields, CloudClip } from '../../../shared/service/clips.ts'
 import type { Post } from '../../../shared/service/posts.ts'
 import { ask } from '../../core/service/ask.ts'
+import { POST } from '../../core/service/record-needs.ts'
 import { failureText, httpStatusOf, isRateLimited } from '../../core/service/http.ts'
 import { findResult, isDone, isGone, orNull, quietly, retryOnceWhenLost } from '../../core/service/quiet.ts'
 import { cloudLibraryErrorStatus, type CloudPostFailure } from './cloud-limits.ts'
@@ -23,7 +24,6 @@ const trimFailures: Readonly<Record<number, CloudTrimFailure>> = {
 }
 
 export const CLIP = { cloudClipId: '', clipUrl: '', createdAt: '' } as const
-const POST = { postId: '' } as const
 
 const readClip = (cloudClipId: string) => ask('GET /api/cloud-clips/:cloudClipId', { cloudClipId }, { needs: CLIP })
 

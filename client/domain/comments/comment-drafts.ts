@@ -19,7 +19,7 @@ export interface CommentDraft {
   isPosting: boolean
   isUploading: boolean
   /** Why the last attempt failed, as the text's name. */
-  problem: 'postError' | 'parentGone' | 'gifUploadError' | 'gifTooLarge' | undefined
+  problem: 'postError' | 'parentGone' | 'targetGone' | 'gifUploadError' | 'gifTooLarge' | undefined
   /** The time of the newest comment at the last attempt: if its answer was lost, the comment itself is newer. */
   triedAfter: string
 }

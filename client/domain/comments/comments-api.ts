@@ -1,6 +1,6 @@
 import type { NewComment } from '../../../shared/service/comments.ts'
 import { ask } from '../../core/service/ask.ts'
-import { findResult, isGone, orNull, readResult, retryOnceWhenLost } from '../../core/service/quiet.ts'
+import { findResult, isGone, orNull, retryOnceWhenLost } from '../../core/service/quiet.ts'
 import { PERSON } from '../../core/service/record-needs.ts'
 import type { CommentTarget } from './comment.ts'
 
@@ -15,12 +15,12 @@ const LIKE = { liked: false, likeCount: 0 } as const
 /** The same calls for all that has comments. None of them fails: each answers a value, or null, false or a status. */
 export const useCommentsApi = () => ({
   listComments: ({ type, id }: CommentTarget, page = 0, size = 20) =>
-    readResult(
+    findResult(
       ask(`GET /api/${BASES[type]}/:id/comments`, { id, query: { page, size } }, { needs: COMMENTS }),
       'Error fetching comments:',
     ),
   listReplies: ({ type, id }: CommentTarget, commentId: string, page = 0, size = 10) =>
-    readResult(
+    findResult(
       ask(
         `GET /api/${BASES[type]}/:id/comments/:commentId/replies`,
         { id, commentId, query: { page, size } },

@@ -101,6 +101,33 @@ test('an answer to a comment that was deleted meanwhile can be posted as a comme
   expect([talk.comments[0]?.body, draft.value.text]).toEqual(['well', ''])
 })
 
+test('under a post that was deleted meanwhile, nobody is asked to try again', async () => {
+  const { talk } = await openTalk()
+  const { draft, post } = useCommentComposer(
+    () => talk,
+    () => {},
+  )
+  draft.value.text = 'well'
+  await post()
+  expect(draft.value).toMatchObject({ text: 'well', problem: 'targetGone' })
+
+  const panel = mount(CommentPanel, {
+    props: { target: onPost('gone') },
+    global: { plugins: [testI18n()], mocks: { $route: {} } },
+  })
+  await flushPromises()
+  expect(panel.text()).toContain('Post not found')
+  expect(panel.text()).not.toContain('Retry')
+  panel.unmount()
+})
+
+test('a comment that somebody else deletes leaves the list when its replies are asked for', async () => {
+  const { talk, find, ids } = await openTalk()
+  talk.repliesTo(find('b')).nextStep()?.run()
+  await flushPromises()
+  expect([ids(), talk.count()]).toEqual(['ac', 2])
+})
+
 test('what is written stays with its post, and so does a late answer', async () => {
   const { talk } = await openTalk({ 'POST /api/posts/p1/comments': comment('mine') })
   const other = createTalk(onPost('p2'))

@@ -17,11 +17,15 @@ interface ReplyStep {
   run(): unknown
 }
 
-function createReplyThread(target: CommentTarget, comment: Comment) {
+function createReplyThread(target: CommentTarget, comment: Comment, onGone: (comment: Comment) => void) {
   const list = createPagedList({
     size: PAGE_SIZE,
     idOf: ({ commentId }: Comment) => commentId,
-    read: (page, size) => useCommentsApi().listReplies(target, comment.commentId, page, size),
+    async read(page, size) {
+      const answer = await useCommentsApi().listReplies(target, comment.commentId, page, size)
+      if (answer.status === 'not-found') onGone(comment)
+      return answer
+    },
   })
   const state = reactive({ isOpen: false })
 
@@ -56,13 +60,13 @@ function createReplyThread(target: CommentTarget, comment: Comment) {
   }
 }
 
-/** The replies under the comments of one target, one thread for each comment at the top. */
-export function useReplyThreads(target: CommentTarget) {
+/** The replies under the comments of one target, one thread for each comment at the top; `onGone` hears of those deleted. */
+export function useReplyThreads(target: CommentTarget, onGone: (comment: Comment) => void) {
   const threads = new Map<string, ReplyThread>()
 
   return {
     under(comment: Comment): ReplyThread {
-      const thread = threads.get(comment.commentId) ?? createReplyThread(target, comment)
+      const thread = threads.get(comment.commentId) ?? createReplyThread(target, comment, onGone)
       threads.set(comment.commentId, thread)
       return thread
     },

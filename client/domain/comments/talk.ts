@@ -20,7 +20,7 @@ function changeReplyCount(parent: Comment, by: number) {
  */
 export function createTalk(target: CommentTarget) {
   const api = useCommentsApi()
-  const threads = useReplyThreads(target)
+  const threads = useReplyThreads(target, forget)
   const list = createPagedList({
     idOf: ({ commentId }: Comment) => commentId,
     async read(page, size) {
@@ -38,6 +38,11 @@ export function createTalk(target: CommentTarget) {
   /** Replies count, too, of which the list knows nothing. */
   function changeCount(by: number) {
     if (list.state.total !== undefined) list.state.total = Math.max(0, list.state.total + by)
+  }
+
+  /** Somebody else has deleted it, and its replies with it. */
+  function forget({ commentId, replyCount = 0 }: Comment) {
+    if (list.remove(commentId) >= 0) changeCount(-replyCount)
   }
 
   async function toggleLike(id: string) {

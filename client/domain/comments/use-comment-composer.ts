@@ -81,9 +81,10 @@ export function useCommentComposer(talk: () => Talk, onPosted: (comment: Comment
     })
     if (!isSamePlayer()) return // the draft ended with the session
     if (answer.status !== 'ok') {
-      const isParentGone = answer.status === 'not-found' && parentCommentId !== undefined
-      if (isParentGone) stopReplying(own)
-      Object.assign(own, { isPosting: false, problem: isParentGone ? 'parentGone' : 'postError' })
+      const isReply = parentCommentId !== undefined
+      const problem = answer.status === 'error' ? 'postError' : isReply ? 'parentGone' : 'targetGone'
+      if (problem === 'parentGone') stopReplying(own)
+      Object.assign(own, { isPosting: false, problem })
       return
     }
     clearDraft(own)

@@ -14,6 +14,9 @@ export function followStateOf(status: FollowStatus | null | undefined): FollowSt
   return status.followedBy ? 'FOLLOWS_YOU' : 'NONE'
 }
 
+/** The service answers for so many players in one call. */
+const MOST_AT_ONCE = 100
+
 /** Or has asked to. */
 const isFollowed = ({ following, outgoingRequestId }: FollowStatus) => following || outgoingRequestId !== null
 
@@ -89,6 +92,15 @@ export const useFollowStore = defineStore('follow', () => {
     if (getStatus(userId)) void fetchStatus(userId)
   }
 
+  /** For what may have been missed of anybody. */
+  async function refreshAll() {
+    const known = Object.keys(statusCache.value)
+    const batches = Array.from({ length: Math.ceil(known.length / MOST_AT_ONCE) }, (_, number) =>
+      known.slice(number * MOST_AT_ONCE, (number + 1) * MOST_AT_ONCE),
+    )
+    await Promise.all(batches.map(fetchStatusBatch))
+  }
+
   const clearCache = () => {
     statusCache.value = {}
   }
@@ -105,6 +117,7 @@ export const useFollowStore = defineStore('follow', () => {
     removeFollower,
     settle,
     refresh,
+    refreshAll,
     clearCache,
   }
 })

@@ -6,12 +6,15 @@ import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { useNotificationSse } from './event-stream.ts'
 import { useNotificationStore } from './notification-store.ts'
+import { onStreamEvent } from './stream-events.ts'
 
 /** Follows the stream of a signed-in player; `answers` says what each attempt to connect gets. */
 function listen(answer: (attempt: number, signal: AbortSignal) => Response) {
   vi.useFakeTimers()
   vi.spyOn(Math, 'random').mockReturnValue(0)
+  const player = { userId: 'u1', displayName: 'mirelle' }
   fakeService({
+    'GET /api/users/authorized': player,
     'GET /api/notifications?filter=ALL': { items: [], unreadCount: 0 },
     'GET /api/config/DESKTOP_MIN_VERSION': { value: '3.0.0' },
   })
@@ -26,7 +29,7 @@ function listen(answer: (attempt: number, signal: AbortSignal) => Response) {
   const start = Date.now()
   const session = useAuthenticationStore()
   session.token = 'token'
-  session.currentUser = { userId: 'u1', displayName: 'mirelle' }
+  session.currentUser = player
   const scope = effectScope()
   scope.run(useNotificationSse)
   return { attempts, stop: () => scope.stop() }
@@ -107,5 +110,35 @@ test('a page that was left gives its connection back, and connects again when it
   document.dispatchEvent(new Event('visibilitychange'))
   await vi.advanceTimersByTimeAsync(0)
   expect(signals.map(({ aborted }) => aborted)).toEqual([true, false])
+  stop()
+})
+
+test('what was missed in a break is read anew once, and not at each return to the page', async () => {
+  let isServiceUp = true
+  let newest = openStream()
+  const { stop } = listen(() => (isServiceUp ? (newest = openStream()).response : new Response(null, { status: 503 })))
+  const catchUp = vi.fn<() => void>()
+  const stopListening = onStreamEvent('COOP_GAME_MATCHED', () => {}, catchUp)
+  const comeBack = () => document.dispatchEvent(new Event('visibilitychange'))
+  const settle = () => vi.advanceTimersByTimeAsync(1000)
+  await settle()
+  comeBack()
+  await settle()
+  expect(catchUp).toHaveBeenCalledTimes(0)
+
+  newest.end()
+  await settle()
+  expect(catchUp).toHaveBeenCalledTimes(1)
+
+  isServiceUp = false
+  newest.end()
+  window.dispatchEvent(new Event('offline'))
+  await settle()
+  isServiceUp = true
+  window.dispatchEvent(new Event('online'))
+  comeBack()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(catchUp).toHaveBeenCalledTimes(2)
+  stopListening()
   stop()
 })

@@ -1,9 +1,9 @@
-import { createEventHook } from '@vueuse/core'
+import { createEventHook, useEventListener } from '@vueuse/core'
 import { onScopeDispose, ref, watch } from 'vue'
 import { isDesktop, isPhone } from '../../core/build.ts'
 import { useConfig } from '../../core/config.ts'
 import { useAppStatusStore } from '../../core/service/app-status.ts'
-import { announceReconnection } from '../../core/service/connection.ts'
+import { noteBreak, noteReturn, onReconnected } from '../../core/service/connection.ts'
 import { failureText } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useConnectionStore } from '../connections/connection-store.ts'
@@ -31,16 +31,13 @@ function clientQuery(userId: string): string {
 
 interface StreamOptions {
   userId: string
-  /** What happened in between may have been missed. */
-  onReconnect(): void
   onFrame(frame: EventFrame): void
 }
 
 /** Holds one stream open until its signal aborts; whatever breaks it, it comes back. */
-function holdStream({ userId, onReconnect, onFrame }: StreamOptions, ended: AbortSignal) {
+function holdStream({ userId, onFrame }: StreamOptions, ended: AbortSignal) {
   let lastEventId = ''
   let retryMs = FIRST_RETRY_MS
-  let isReconnect = false
 
   async function read(attempt: AbortController) {
     let lastActivity = Date.now()
@@ -64,17 +61,15 @@ function holdStream({ userId, onReconnect, onFrame }: StreamOptions, ended: Abor
       if (query === '?client=mobile') phoneKnownFor = userId
       retryMs = FIRST_RETRY_MS
       void opened.trigger()
-      if (isReconnect) {
-        onReconnect()
-        announceReconnection()
-      }
-      isReconnect = false
+      noteReturn()
       for await (const frame of readEventFrames(response.body, () => (lastActivity = Date.now()))) {
         if (frame.id) lastEventId = frame.id
         if (frame.data) onFrame(frame)
       }
     } finally {
       clearInterval(watchdog)
+      // A computer that slept, or a tab that the browser had put to sleep, ends a stream that died long before.
+      if (Date.now() - lastActivity > IDLE_LIMIT_MS) noteBreak()
     }
   }
 
@@ -89,7 +84,7 @@ function holdStream({ userId, onReconnect, onFrame }: StreamOptions, ended: Abor
     attempt.abort()
     ended.removeEventListener('abort', abort)
     if (ended.aborted) return
-    isReconnect = true
+    noteBreak()
     const timer = setTimeout(connect, retryMs + Math.random() * RETRY_JITTER_MS)
     ended.addEventListener('abort', () => clearTimeout(timer), { once: true })
     retryMs = Math.min(retryMs * 2, LONGEST_RETRY_MS)
@@ -137,13 +132,21 @@ export function useNotificationSse() {
       const run = new AbortController()
       onCleanup(() => run.abort())
       // The browser keeps a page that was left, connection and all, and allows only six of them. Coming back restarts it.
-      window.addEventListener('pagehide', () => run.abort(), { signal: run.signal })
-      holdStream({ userId, onReconnect: notifications.fetchFirstPage, onFrame: handleFrame }, run.signal)
+      const leave = () => {
+        noteBreak()
+        run.abort()
+      }
+      window.addEventListener('pagehide', leave, { signal: run.signal })
+      holdStream({ userId, onFrame: handleFrame }, run.signal)
     },
     { immediate: true },
   )
 
+  onReconnected(() => session.token && notifications.fetchFirstPage())
+
   const restart = () => restarts.value++
+  // What was missed is read anew once the new stream hears what comes after it; without a player there is none.
+  useEventListener(window, 'online', () => (session.currentUser && session.token ? restart() : noteReturn()))
   function onVisible() {
     if (document.visibilityState !== 'visible' || !session.token) return
     void useConnectionStore().fetchPendingIncomingCount()

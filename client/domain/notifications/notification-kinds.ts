@@ -1,4 +1,3 @@
-import { channelsOfKinds, type NotificationChannel } from '../../../shared/notification-channels.ts'
 import { profilePath, type Person } from '../people/person.ts'
 import { flagOf, textOf, type Metadata } from './metadata.ts'
 
@@ -15,7 +14,7 @@ interface NotificationKind {
   icon: string
   /** Where it leads; without it, the row leads nowhere. */
   link?: Link
-  /** It is about what another player did: that player's face stands before it. */
+  /** Its title says what another player did, and its body has that player's own words. */
   byActor?: true
 }
 
@@ -137,13 +136,9 @@ const kinds: Readonly<Record<string, NotificationKind>> = {
 
 const UNKNOWN: NotificationKind = { icon: 'tabler-bell' }
 
-export const isKnownKind = (type: string) => Object.hasOwn(kinds, type)
-export const kindOf = (type: string): NotificationKind => (isKnownKind(type) ? kinds[type] : undefined) ?? UNKNOWN
+export const kindOf = (type: string): NotificationKind =>
+  (Object.hasOwn(kinds, type) ? kinds[type] : undefined) ?? UNKNOWN
 
 /** The page that a notification leads to: the one it names itself, else that of its kind. */
 export const notificationLink = (subject: NotificationSubject): string | undefined =>
   textOf(subject.metadata, 'deeplink') ?? kindOf(subject.type).link?.(subject)
-
-/** Whether a kind can reach players that way at all. */
-export const reaches = (type: string, channel: NotificationChannel): boolean =>
-  channelsOfKinds[type]?.includes(channel) ?? false

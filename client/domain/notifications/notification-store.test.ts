@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { toastBus, type ToastMessage } from '../../core/toast/toast-bus.ts'
 import { fakeService } from '../../test/fakes.ts'
+import './announce.ts' // the store fetches it with the first notice
 import { notificationLink } from './notification-kinds.ts'
 import { useNotificationStore } from './notification-store.ts'
 
@@ -92,10 +93,30 @@ test('notices follow the player’s choices and never come empty', async () => {
   const metadata = { actorUserId: 'u2', actorDisplayName: 'Tamsin' }
   store.handleSseEvent({ type: 'NEW_FOLLOWER', title: 'Tamsin follows you', metadata })
   store.handleSseEvent({ type: 'CONNECTION_REQUEST', title: 'Tamsin asks to follow you', metadata })
+  const again = { type: 'CONNECTION_REQUEST', title: 'Tamsin asks again', metadata, dismissedAt: '2027-01-01' }
+  store.handleSseEvent(again)
   store.handleSseEvent({ type: 'USER_UPDATED' })
+  await vi.waitUntil(() => toasts.length > 0)
   off()
   expect(toasts.map(({ summary }) => summary)).toEqual(['Tamsin asks to follow you'])
   expect(store.unreadCount).toBe(2)
+  expect(store.items[0]?.actor?.displayName).toBe('Tamsin')
+})
+
+test('a choice leaves alone what another machine has chosen since', async () => {
+  const row = { type: 'NEW_FOLLOWER', inAppEnabled: true, emailEnabled: true }
+  const PREFERENCES = '/api/notifications/preferences'
+  const { answers, calls } = fakeService({
+    [`GET ${PREFERENCES}`]: { rows: [row] },
+    [`PATCH ${PREFERENCES}`]: { rows: [] },
+  })
+  const store = useNotificationStore()
+  await store.fetchPreferences()
+  answers[`GET ${PREFERENCES}`] = { rows: [{ ...row, emailEnabled: false }] }
+  await store.updatePreferences(({ rows }) => [{ ...rows[0]!, inAppEnabled: false }])
+  expect(JSON.parse(String(calls.at(-1)?.body))).toEqual({
+    updates: [{ ...row, inAppEnabled: false, emailEnabled: false }],
+  })
 })
 
 test.each([

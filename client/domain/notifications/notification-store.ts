@@ -1,12 +1,11 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import type { NotificationChannel } from '../../../shared/notification-channels.ts'
+import { channelsOfKinds, reaches, type NotificationChannel } from '../../../shared/notification-channels.ts'
 import { failureText } from '../../core/service/http.ts'
 import { createQueue } from '../../../shared/turns.ts'
 import { onSessionEnd } from '../../core/session/teardown.ts'
-import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import type { Person } from '../people/person.ts'
-import { flagOf, textOf, type Metadata } from './metadata.ts'
+import { textOf, type Metadata } from './metadata.ts'
 import {
   useNotificationsApi,
   type AppNotification,
@@ -14,7 +13,6 @@ import {
   type NotificationPreferences,
   type NotificationPreferenceUpdate,
 } from './notification-api.ts'
-import { isKnownKind, kindOf, reaches } from './notification-kinds.ts'
 
 /** One event of the stream; whatever is missing gets a sound value here. */
 export type StreamEvent = { type: string } & Partial<Omit<AppNotification, 'type'>>
@@ -33,7 +31,7 @@ function notificationOf({ type, metadata = {}, ...event }: StreamEvent): AppNoti
     title: event.title ?? '',
     body: event.body ?? '',
     metadata,
-    actor: kindOf(type).byActor ? actorOf(metadata) : null,
+    actor: actorOf(metadata),
     readAt: event.readAt ?? null,
     dismissedAt: event.dismissedAt ?? null,
     createdAt: event.createdAt ?? new Date().toISOString(),
@@ -41,17 +39,12 @@ function notificationOf({ type, metadata = {}, ...event }: StreamEvent): AppNoti
   }
 }
 
-function announce({ type, title, body, metadata }: AppNotification) {
-  const toast = useKestovaToast()
-  if (type === 'ACHIEVEMENT') return toast.showAchievement(title, body)
-  const { icon, byActor } = kindOf(type)
-  const words = flagOf(metadata, 'gifOnly') ? '' : body
-  const saysItAll = !byActor && textOf(metadata, 'actorUserId') !== undefined && words !== ''
-  toast.showNotification(icon, saysItAll ? '' : title, words)
-}
-
 const warn = (operation: string, error: unknown) =>
   console.warn(`notification-store: ${operation} failed`, failureText(error))
+
+/** Nothing of how notices look is needed before the first one. */
+const announce = (notification: AppNotification) =>
+  quietly('announce', async () => (await import('./announce.ts')).announce(notification))
 
 /** True when it worked; a failure is only logged. */
 async function quietly(operation: string, call: () => Promise<unknown>): Promise<boolean> {
@@ -189,13 +182,21 @@ export const useNotificationStore = defineStore('notification', () => {
 
   const inTurn = createQueue()
   /** Answers whether it worked. */
-  function keepPreferences(operation: string, call: () => Promise<NotificationPreferences>) {
+  function keepPreferences(
+    operation: string,
+    change?: (stored: NotificationPreferences) => Promise<NotificationPreferences>,
+  ) {
     const session = epoch
+    async function keep(call: () => Promise<NotificationPreferences>) {
+      if (session !== epoch) throw new Error('Whoever asked has signed out')
+      const answer = await call()
+      if (session === epoch) preferences.value = answer
+      return answer
+    }
     return quietly(operation, () =>
       inTurn(async () => {
-        if (session !== epoch) throw new Error('Whoever asked has signed out')
-        const answer = await call()
-        if (session === epoch) preferences.value = answer
+        const stored = await keep(api.getPreferences)
+        if (change) await keep(() => change(stored))
       }),
     )
   }
@@ -207,10 +208,10 @@ export const useNotificationStore = defineStore('notification', () => {
   /** Takes in what the stream brought, and shows a notice where the player wants one. */
   function handleSseEvent(event: StreamEvent, { suppressToast = false } = {}) {
     try {
-      if (!isKnownKind(event.type)) {
+      if (!Object.hasOwn(channelsOfKinds, event.type)) {
         return console.warn('notification-store: handleSseEvent received unknown type', event.type)
       }
-      if (!reaches(event.type, 'inApp')) return
+      if (!reaches(event.type, 'inApp') || event.dismissedAt) return
       const notification = notificationOf(event)
       if (items.value.some(({ id }) => id === notification.id)) return
       if (filter.value === 'ALL') {
@@ -218,7 +219,7 @@ export const useNotificationStore = defineStore('notification', () => {
         if (loading.value) arrived.unshift(notification)
       }
       unreadCount.value++
-      if (!suppressToast && isPreferenceEnabled(event.type, 'inApp')) announce(notification)
+      if (!suppressToast && isPreferenceEnabled(event.type, 'inApp')) void announce(notification)
     } catch (error) {
       warn('handleSseEvent', error)
     }
@@ -255,12 +256,14 @@ export const useNotificationStore = defineStore('notification', () => {
     markAllRead,
     dismiss,
     clearAll,
-    fetchPreferences: () => keepPreferences('fetchPreferences', api.getPreferences),
-    /** `build` gets what is stored by the time that it is this change's turn. */
-    updatePreferences: (build: (stored: NotificationPreferences | null) => readonly NotificationPreferenceUpdate[]) =>
-      keepPreferences('updatePreferences', () => api.updatePreferences(build(preferences.value))),
+    fetchPreferences: () => keepPreferences('fetchPreferences'),
+    /** `build` gets what the service has stored by now: another machine may have changed it. */
+    updatePreferences: (build: (stored: NotificationPreferences) => readonly NotificationPreferenceUpdate[]) =>
+      keepPreferences('updatePreferences', (stored) => api.updatePreferences(build(stored))),
     isPreferenceEnabled,
     handleSseEvent,
+    /** The service has taken it back. */
+    removeById: (id: string) => remove((item) => item.id === id),
     removeByRequestId: (requestId: string) =>
       remove((item) => item.type === 'CONNECTION_REQUEST' && item.metadata['requestId'] === requestId),
     clearStore,

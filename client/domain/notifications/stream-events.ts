@@ -1,5 +1,6 @@
 import { getBridge } from '../../core/build.ts'
 import { useAccessibilityStore } from '../../core/screen/accessibility.ts'
+import { onReconnected } from '../../core/service/connection.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useAchievementProgressStore } from '../achievements/achievement-progress-store.ts'
 import { useConnectionStore } from '../connections/connection-store.ts'
@@ -16,11 +17,18 @@ const listeners = new Map<string, Set<Listener>>()
 const quietRules = new Set<(event: StreamEvent) => boolean>()
 const lastSeen = new Map<string, number>()
 
-/** Tells a feature's store of one type of event, after the notification list has taken it in. */
-export function onStreamEvent(type: string, listener: Listener): () => void {
+/**
+ * Tells a feature's store of one type of event, after the notification list has taken it in. After a break in which
+ * nobody heard of such events, `catchUp` reads anew what they change; `useRead` does so by itself.
+ */
+export function onStreamEvent(type: string, listener: Listener, catchUp: () => unknown = () => {}): () => void {
   const known = listeners.get(type) ?? new Set()
   listeners.set(type, known.add(listener))
-  return () => known.delete(listener)
+  const stopCatchingUp = onReconnected(catchUp)
+  return () => {
+    known.delete(listener)
+    stopCatchingUp()
+  }
 }
 
 /** A screen that already shows what an event tells keeps its notice away. */
@@ -63,8 +71,12 @@ const refreshFollow =
     if (userId) useFollowStore().refresh(userId)
   }
 
-onStreamEvent('CONNECTION_REQUEST', () => useConnectionStore().incrementPendingCount())
-onStreamEvent('CONNECTION_ACCEPTED', refreshFollow('actorUserId'))
+onStreamEvent(
+  'CONNECTION_REQUEST',
+  () => useConnectionStore().incrementPendingCount(),
+  () => useAuthenticationStore().isAuthenticated && useConnectionStore().fetchPendingIncomingCount(),
+)
+onStreamEvent('CONNECTION_ACCEPTED', refreshFollow('actorUserId'), () => useFollowStore().refreshAll())
 onStreamEvent('NEW_FOLLOWER', refreshFollow('actorUserId'))
 onStreamEvent('CONNECTION_REMOVED', refreshFollow('otherUserId'))
 onStreamEvent('CONNECTION_REMOVED', () => void useNotificationStore().fetchFirstPage())
@@ -74,16 +86,28 @@ onStreamEvent('CONNECTION_REQUEST_CANCELED', (metadata, event) => {
   const requestId = textOf(metadata, 'requestId')
   if (requestId) useNotificationStore().removeByRequestId(requestId)
 })
+onStreamEvent('NOTIFICATION_REMOVED', (metadata) =>
+  useNotificationStore().removeById(textOf(metadata, 'notificationId') ?? ''),
+)
 
-onStreamEvent('ACHIEVEMENT', () => {
-  void useAchievementProgressStore().refresh()
-  // A browser may refuse to play before the first click.
-  if (useAccessibilityStore().achievementSound) new Audio('/pling.mp3').play().catch(() => {})
-})
-onStreamEvent('CLIP_SHARED', () => {
+const refreshAchievements = () => void useAchievementProgressStore().refresh()
+onStreamEvent(
+  'ACHIEVEMENT',
+  () => {
+    refreshAchievements()
+    // A browser may refuse to play before the first click.
+    if (useAccessibilityStore().achievementSound) new Audio('/pling.mp3').play().catch(() => {})
+  },
+  refreshAchievements,
+)
+
+function downloadSharedClips() {
   if (!useAuthenticationStore().currentUser?.autoDownloadSharedDesktop) return
   getBridge()
     ?.media.downloadSharedClips(true)
     .catch(() => {})
-})
-onStreamEvent('USER_UPDATED', () => void useAuthenticationStore().refreshCurrentUser())
+}
+onStreamEvent('CLIP_SHARED', downloadSharedClips, downloadSharedClips)
+
+const refreshPlayer = () => void useAuthenticationStore().refreshCurrentUser()
+onStreamEvent('USER_UPDATED', refreshPlayer, refreshPlayer)

@@ -106,13 +106,21 @@ export const useCoopMatchStore = defineStore('pathlume-coop-store', () => {
     partnerId.value !== null && textOf(metadata, 'partnerId') === partnerId.value
   const stops = [
     keepQuietAbout(({ type, metadata = {} }) => TOLD_BY_THE_PAGE.has(type) && isWithPartner(metadata)),
-    onStreamEvent('COOP_CARD_PASSED', (metadata) => {
-      const gameId = textOf(metadata, 'gameId')
-      if (gameId && isWithPartner(metadata)) dropCard(gameId)
-    }),
-    onStreamEvent('COOP_GAME_MATCHED', (metadata) => {
-      if (isWithPartner(metadata)) void loadMatches()
-    }),
+    onStreamEvent(
+      'COOP_CARD_PASSED',
+      (metadata) => {
+        const gameId = textOf(metadata, 'gameId')
+        if (gameId && isWithPartner(metadata)) dropCard(gameId)
+      },
+      load,
+    ),
+    onStreamEvent(
+      'COOP_GAME_MATCHED',
+      (metadata) => {
+        if (isWithPartner(metadata)) void loadMatches()
+      },
+      loadMatches,
+    ),
   ]
   onScopeDispose(() => stops.forEach((stop) => stop()))
   onSessionEnd('pathlume-coop', reset)

@@ -143,7 +143,11 @@ export const useSwipeRecommendationStore = defineStore('pathlume-swipe-store', (
     unauthorized.value = error.value = false
   }
 
-  const stopListening = onStreamEvent('SWIPE_POOL_READY', () => void load(true))
+  const stopListening = onStreamEvent(
+    'SWIPE_POOL_READY',
+    () => void load(true),
+    () => poolStatus.value !== 'READY' && load(true),
+  )
   onScopeDispose(stopListening)
   onSessionEnd('pathlume', reset)
 

@@ -1,14 +1,6 @@
 import type { Post, PostMedia, ReactionKind } from '../../../shared/service/posts.ts'
 
-export type {
-  Experience,
-  GameEvent,
-  Post,
-  PostMedia,
-  ReactionCounts,
-  ReactionKind,
-  TopComment,
-} from '../../../shared/service/posts.ts'
+export type { GameEvent, Post, PostMedia, ReactionCounts, ReactionKind } from '../../../shared/service/posts.ts'
 
 /** In the order in which the picker and the tabs show them. */
 export const REACTION_KINDS: readonly ReactionKind[] = ['LIKE', 'FUNNY', 'SHOCKED', 'SAD']

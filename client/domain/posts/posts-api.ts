@@ -15,7 +15,7 @@ import {
 import { PERSON, POST } from '../../core/service/record-needs.ts'
 import { devicePostErrorStatus, devicePostTimeoutMs } from '../cloud/index.ts'
 
-export type { Reactor, ReactionResult, RepostResult } from '../../../shared/service/posts.ts'
+export type { Reactor, ReactionResult } from '../../../shared/service/posts.ts'
 
 const POSTS = { content: [POST] } as const
 const REACTION = { liked: false, likeCount: 0 } as const
@@ -135,7 +135,7 @@ export const usePostsApi = () => ({
       'Error fetching hashtag posts:',
     ),
   getPostReactors: (postId: string, type?: ReactionKind, page = 0, size = 20) =>
-    readResult(
+    findResult(
       ask(
         'GET /api/posts/:postId/reactions',
         { postId, query: { type, page, size } },

@@ -1,3 +1,4 @@
+import { fewLines } from '../../core/screen/few-lines.ts'
 import type { Person } from '../people/person.ts'
 import { scanMentions } from './mentions/scan-mentions.ts'
 
@@ -9,10 +10,11 @@ const HASHTAG = /#([\p{L}0-9_]+)/gu
 
 /** Parts what a player wrote into plain words, hashtags and the players that the service found mentioned in it. */
 export function buildRichTextSegments(
-  text: string | null | undefined,
+  content: string | null | undefined,
   mentions: readonly Pick<Person, 'displayName' | 'userId'>[] | null | undefined,
 ): readonly RichTextSegment[] {
-  if (!text) return []
+  if (!content) return []
+  const text = fewLines(content)
   const known = new Map(
     (mentions ?? []).flatMap((person) =>
       person.displayName && person.userId ? [[person.displayName.toLowerCase(), person] as const] : [],

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { forgetUser } from '../../core/session/teardown.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
-import { ownPacksBySource, stylePackApi, syncCommunityPacks } from './community-packs.ts'
+import { ownPacksByLocalId, stylePackApi, syncCommunityPacks } from './community-packs.ts'
 
 function signIn(userId: string) {
   const session = useAuthenticationStore()
@@ -41,7 +41,8 @@ test('every try for a copy brings the same key until there is an answer', async 
 })
 
 test('the templates of a player who has left do not come to the next one', async () => {
-  const syncCommunity = vi.fn<() => Promise<object>>(async () => ({ ok: true }))
+  // On this computer it goes by another id than on the service.
+  const syncCommunity = vi.fn<() => Promise<object>>(async () => ({ ok: true, localIds: { 'of-bo': 'here' } }))
   fakeBridge({ stylePacks: { syncCommunity } })
   const { answers } = fakeService({ 'GET /api/style-packs/library': libraryOf('of-ada') })
   const late = syncCommunityPacks()
@@ -50,7 +51,7 @@ test('the templates of a player who has left do not come to the next one', async
   signIn('bo')
   answers['GET /api/style-packs/library'] = libraryOf('of-bo')
   expect(await Promise.all([late, syncCommunityPacks()])).toEqual([false, true])
-  expect([[...ownPacksBySource.value.keys()], syncCommunity.mock.calls.length]).toEqual([['of-bo'], 1])
+  expect([[...ownPacksByLocalId.value.keys()], syncCommunity.mock.calls.length]).toEqual([['here'], 1])
 })
 
 test('a template that the player gives up while the list of them comes does not come back', async () => {
@@ -66,7 +67,7 @@ test('a template that the player gives up while the list of them comes does not 
         kept.push(saved.length)
         answers['GET /api/style-packs/library'] = { own: [], saved: [] }
         if (kept.length === 1) await stylePackApi.unsave('a')
-        return { ok: true }
+        return { ok: true, localIds: {} }
       },
     },
   })

@@ -119,7 +119,7 @@ export const stylePackApi = {
 }
 
 /** By the id of the template on this computer. */
-export const ownPacksBySource = shallowRef<ReadonlyMap<string, OwnPack>>(new Map())
+export const ownPacksByLocalId = shallowRef<ReadonlyMap<string, OwnPack>>(new Map())
 /** By the service's id; nothing until it has been asked once. */
 export const savedPosterUrls = shallowRef<ReadonlyMap<string, string>>()
 const synced = createEventHook()
@@ -128,13 +128,27 @@ export const onCommunitySynced = synced.on
 let syncing: Promise<boolean> | undefined
 
 onSessionEnd('community templates', () => {
-  ownPacksBySource.value = new Map()
+  ownPacksByLocalId.value = new Map()
   savedPosterUrls.value = undefined
   syncing = undefined
 })
 
-export function rememberOwnPack(pack: OwnPack) {
-  ownPacksBySource.value = new Map(ownPacksBySource.value).set(pack.sourcePackId, pack)
+export function rememberOwnPack(localId: string, pack: OwnPack) {
+  ownPacksByLocalId.value = new Map(ownPacksByLocalId.value).set(localId, pack)
+}
+
+const byLocalId = (own: readonly OwnPack[], localIds: Readonly<Record<string, string>>) =>
+  new Map(
+    own.flatMap((pack) => {
+      const id = localIds[pack.packId]
+      return id === undefined ? [] : [[id, pack] as const]
+    }),
+  )
+
+/** The id on this computer of a template that the player has published; nothing when it cannot be told. */
+export async function findLocalId(packId: string): Promise<string | undefined> {
+  await syncCommunityPacks()
+  return [...ownPacksByLocalId.value].find(([, pack]) => pack.packId === packId)?.[0]
 }
 
 /** Copies what the player has saved and forked on the service to this computer. False when that failed. */
@@ -161,10 +175,9 @@ async function sync(): Promise<boolean> {
   if (library.status !== 'ok' || !isSamePlayer()) return false
   if (known !== changes) return sync()
   const { own, saved } = library.data
-  ownPacksBySource.value = new Map(own.map((pack) => [pack.sourcePackId, pack]))
   savedPosterUrls.value = new Map(saved.flatMap(({ packId, posterUrl }) => (posterUrl ? [[packId, posterUrl]] : [])))
   try {
-    const { ok } = await packs.syncCommunity({
+    const answer = await packs.syncCommunity({
       saved: saved.map(({ packId, versionNumber, listedVersionNumber, authorDisplayName, removed, definition }) => ({
         packId,
         versionNumber,
@@ -173,12 +186,19 @@ async function sync(): Promise<boolean> {
         removed,
         definition,
       })),
+      published: own
+        .filter(({ draftDefinition }) => !draftDefinition)
+        .map(({ packId, sourcePackId }) => ({ packId, sourcePackId })),
       forks: own.flatMap(({ packId, sourcePackId, draftDefinition }) =>
         draftDefinition ? [{ packId, sourcePackId, definition: draftDefinition }] : [],
       ),
     })
-    if (ok) void synced.trigger()
-    return ok && known !== changes && isSamePlayer() ? await sync() : ok
+    if (!answer.ok) return false
+    void synced.trigger()
+    if (!isSamePlayer()) return false
+    if (known !== changes) return await sync()
+    ownPacksByLocalId.value = byLocalId(own, answer.localIds)
+    return true
   } catch (error) {
     console.warn('[stylepacks] could not sync community packs', error)
     return false

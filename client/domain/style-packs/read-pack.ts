@@ -2,6 +2,7 @@ import type { StylePackSummary } from '../../../shared/bridge/style-packs.ts'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { getBridge } from '../../core/build.ts'
 import { failureText } from '../../core/service/http.ts'
+import { pictureIdsOf } from './picture-ids.ts'
 import { resolveStyleAssets } from './style-assets.ts'
 
 export interface ReadPack {
@@ -30,10 +31,7 @@ async function read(id: string): Promise<ReadPack> {
   // It knows thousands of icons.
   const { loadStylePackYaml } = await import('../../../shared/style-packs/pack-text.ts')
   const pack = loadStylePackYaml(answer.source)
-  const { border } = pack.facecam
-  const pictureIds = pack.elements.flatMap((each) => (each.type === 'image' ? each.assetId : []))
-  if (border?.kind === 'image') pictureIds.push(border.assetId)
-  return { pack, assetUrls: await findPictures(id, pictureIds) }
+  return { pack, assetUrls: await findPictures(id, pictureIdsOf(pack)) }
 }
 
 /** A template with all that it takes to draw it; it is read anew only when it has changed. */

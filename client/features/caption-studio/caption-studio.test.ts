@@ -6,6 +6,7 @@ import type { ElectronApi } from '../../../shared/bridge/index.ts'
 import { captionPresets, resolveCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import type { ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 import { inSetup } from '../../test/in-setup.ts'
+import { areTyped } from './clip-state.ts'
 import { clampCue } from './cues/cue-bounds.ts'
 import { freeSlot } from './cues/free-slot.ts'
 import { reflowCues } from './cues/reflow-cues.ts'
@@ -105,6 +106,7 @@ test('a new caption takes the next free time, and a neighbour stays beside it', 
   expect([host.stored['a'], studio.phase, studio.selectedIndex]).toMatchObject([[cue(4, 6)], 'applied', 0])
   await studio.addCue(5)
   expect([host.stored['a'], studio.selectedIndex]).toMatchObject([[cue(4, 6), cue(6, 8)], 1])
+  expect([areTyped(studio.cues), areTyped([...studio.cues, cue(9, 10, 'heard')])]).toEqual([true, false])
   await studio.deleteCue(0)
   expect([texts(studio.cues).length, studio.selectedIndex]).toEqual([1, 0])
   await studio.clearCues()

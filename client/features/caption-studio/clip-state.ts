@@ -7,6 +7,7 @@ import type {
   TranscriptionProblem,
 } from '../../../shared/bridge/captions.ts'
 import type { CaptionStyle } from '../../../shared/captions/caption-style.ts'
+import type { ManifestCaption } from '../../../shared/records/clip-manifest.ts'
 
 export type StudioPhase =
   | 'loading'
@@ -59,6 +60,10 @@ export const newClipState = (clipId: string): ClipState =>
     audio: 'everything',
     isAwaited: false,
   })
+
+/** Whether the player wrote all of them: none was heard in the clip. */
+export const areTyped = (cues: readonly ManifestCaption[]): boolean =>
+  cues.every(({ edited, words }) => edited && !words)
 
 export const cuesOf = (clip: ClipState) => clip.captions?.cues ?? []
 

@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, watch } from 'vue'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { clipWith } from './test-items.ts'
-import { cloudClip, openPage, signIn, stored } from './test-page.ts'
+import { cloudClip, openPage, signIn, stored, toasts } from './test-page.ts'
+import type { CapturesPage } from './use-captures-page.ts'
 
 beforeEach(() => {
   stored.clips = []
@@ -268,4 +269,52 @@ test('a selection offers only what fits all of it', async () => {
   expect(choose('medal')).toEqual({ ...nothing, saveToCloud: true })
   expect(choose('cloud')).toEqual({ ...nothing, download: true, removeFromCloud: true })
   expect(choose('own', 'cloud')).toEqual({ ...nothing, saveToCloud: true })
+})
+
+const manyClips = (count: number) =>
+  Array.from({ length: count }, (_, index) => clipWith({ id: `${index}`, fileSize: 1 }))
+const choice = (page: CapturesPage, label: string) =>
+  page.questions.question.value?.choices.find((each) => each.label === label)
+
+test('a large deletion goes on after its player has left the page, and tells what could not go', async () => {
+  stored.clips = manyClips(100)
+  let shownLists = 0
+  const deleteClip = vi.fn<(id: string) => Promise<boolean>>(async (id) => {
+    await new Promise((done) => setTimeout(done))
+    return id !== '70'
+  })
+  const { page, shown } = await openPage({ media: { deleteClip } })
+  watch(page.view.shown, () => (shownLists += 1), { flush: 'sync' })
+  page.selection.toggleAll()
+  page.bulk.askToDelete()
+  toasts.length = 0
+  void choice(page, 'Delete locally')?.run()
+  await vi.waitUntil(() => deleteClip.mock.calls.length > 30)
+  shown.unmount()
+  await vi.waitUntil(() => toasts.length > 1)
+  expect(new Set(deleteClip.mock.calls.flat()).size).toBe(100)
+  expect(toasts).toEqual([
+    'File deleted',
+    "Couldn't delete every file. If another app has one open, close it and try again.",
+  ])
+  expect(shownLists).toBeLessThan(10)
+})
+
+test('clips that were not reached before the player left the page are not saved', async () => {
+  stored.clips = manyClips(3)
+  const sent: (() => void)[] = []
+  const uploadClipToCloud = vi.fn<(id: string) => Promise<object>>(async (id) => {
+    await new Promise<void>((arrive) => sent.push(arrive))
+    return { ok: true, status: 201, cloudClipId: `cloud-${id}` }
+  })
+  const { page, shown } = await openPage({ user: 'ada', media: { uploadClipToCloud } })
+  page.selection.toggleAll()
+  toasts.length = 0
+  const saving = page.bulk.save()
+  await vi.waitUntil(() => sent.length > 0)
+  shown.unmount()
+  sent[0]?.()
+  await saving
+  expect(uploadClipToCloud).toHaveBeenCalledOnce()
+  expect(toasts).toEqual(["Couldn't save that clip to the cloud.", 'Saved 1 clip to your cloud library.'])
 })

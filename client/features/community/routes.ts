@@ -23,7 +23,7 @@ export const communityRoutes: readonly AppRoute[] = [
     component: () => import('./gallery/BlogPage.vue'),
     meta: {
       access: 'anyone',
-      texts: ['pages.community', 'social'],
+      texts: ['pages.community', 'pages.resources', 'social'],
       backLabel: 'communityArticles',
       title: 'Blog',
       description: 'The Kestova blog — news, updates and long-form writing from the Kestova team.',

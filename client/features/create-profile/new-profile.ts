@@ -9,7 +9,8 @@ import {
 } from '../../core/validators/birth-date.ts'
 import { useDisplayNameCheck } from '../../domain/profiles/display-name-check.ts'
 import type { Pronouns } from '../../domain/profiles/profile.ts'
-import { allConsents } from './consent.ts'
+import { allConsents, type Consents } from './consent.ts'
+import { storedProfile } from './stored-profile.ts'
 
 export type Mode = 'create' | 'update'
 
@@ -23,22 +24,49 @@ interface Picture {
   readonly url: string
 }
 
+interface Filled {
+  readonly fields: Fields
+  readonly consents: Consents
+  readonly survey: Survey | undefined
+  readonly step: number
+}
+
 export const MAX_BIO_LENGTH = 160
 /** Of those, the player need not be told while still typing. */
 const BIRTH_PROBLEMS = new Set(['invalid', 'future', 'tooOld', 'underage'])
 
-/** What a new player has filled in so far. */
+interface Fields {
+  displayName: string
+  birthday: string
+  pronouns: Pronouns | null
+  bio: string
+  email: string
+  referralCode: string
+}
+
+/** What a new player has filled in so far. It waits for them when the page goes before the profile is made. */
 export function createNewProfile(mode: Mode) {
   const session = useAuthenticationStore()
   const user = session.currentUser
+  const stored = storedProfile<Filled>(session.authenticatedAccount?.accountId ?? '')
 
-  const fields = reactive({
-    displayName: user?.displayName ?? '',
+  const fields = reactive<Fields>({
+    displayName: '',
     birthday: formatBirthDigits(birthDateDigits(user?.birthDate)),
-    pronouns: (user?.pronouns ?? null) as Pronouns | null,
+    pronouns: user?.pronouns ?? null,
     bio: user?.bio ?? session.authenticatedAccount?.authBio ?? '',
     email: '',
+    referralCode: '',
+    ...stored.content?.fields,
+    ...(user && { displayName: user.displayName }),
   })
+  const consents = reactive({ ...allConsents(true), ...stored.content?.consents })
+  const survey = ref(stored.content?.survey)
+  const step = ref(stored.content?.step ?? 1)
+  const stopKeeping = watch(
+    () => ({ fields: { ...fields }, consents: { ...consents }, survey: survey.value, step: step.value }),
+    stored.keep,
+  )
   const touched = reactive({ name: false, birthday: false, email: false })
 
   /** Afterwards: a sign that is dropped at once would stay in the field. */
@@ -66,6 +94,11 @@ export function createNewProfile(mode: Mode) {
     if (picture.value) URL.revokeObjectURL(picture.value.url)
     picture.value = undefined
   }
+  function showPicture(image: Blob, name: string) {
+    releasePicture()
+    picture.value = { image, name, url: URL.createObjectURL(image) }
+  }
+  void stored.findPicture().then((found) => found && !picture.value && showPicture(found.image, found.name))
 
   return reactive({
     mode,
@@ -81,14 +114,27 @@ export function createNewProfile(mode: Mode) {
     picture,
     /** The chosen one, or the one that the player has already. */
     face: computed(() => picture.value?.url ?? user?.profilePictureLink),
-    setPicture(image: Blob, fileName: string) {
+    setPicture(image: Blob, name: string) {
+      showPicture(image, name)
+      void stored.keepPicture(image, name)
+    },
+    removePicture() {
       releasePicture()
-      picture.value = { image, name: fileName, url: URL.createObjectURL(image) }
+      void stored.keepPicture()
     },
     releasePicture,
-    consents: reactive(allConsents(true)),
-    survey: ref<Survey>(),
+    consents,
+    survey,
     hasReferralCode: false,
+    /** The step that the player has come to. */
+    step,
+    /** Some of it was filled in at an earlier visit. */
+    isResumed: stored.content !== undefined,
+    /** The profile is made. */
+    forget() {
+      stopKeeping()
+      stored.forget()
+    },
   })
 }
 export type NewProfile = ReturnType<typeof createNewProfile>

@@ -30,7 +30,7 @@ export function useProfileSaving(profile: NewProfile) {
   let stored: NotificationPreferences | undefined
   async function readConsents() {
     stored = await notifications.getPreferences().catch(() => undefined)
-    if (stored) Object.assign(profile.consents, storedConsents(stored.rows))
+    if (stored && !profile.isResumed) Object.assign(profile.consents, storedConsents(stored.rows))
   }
   if (profile.mode === 'update') void readConsents()
 
@@ -85,6 +85,8 @@ export function useProfileSaving(profile: NewProfile) {
 
   async function saveConsents() {
     if (profile.mode === 'update' && !stored) return
+    // Another machine may have changed the other channels since.
+    if (stored) stored = await notifications.getPreferences().catch(() => stored)
     const updates = consentUpdates(profile.consents, flags.isEnabled('pathlume'), stored?.rows)
     const send = () => notifications.updatePreferences(updates)
     try {

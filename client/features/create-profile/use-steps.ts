@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, toRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { onboardingEvents } from '../../core/analytics/onboarding.ts'
 import { storeReferralCode } from '../../core/analytics/referral.ts'
@@ -31,7 +31,8 @@ export function useSteps(profile: NewProfile, { mode, onUpdated }: Options) {
   const accountId = session.authenticatedAccount?.accountId ?? ''
 
   const count = mode === 'create' ? STEPS.length : STEPS.length - 1
-  const step = ref(1)
+  const step = toRef(profile, 'step')
+  step.value = Math.min(step.value, count)
   const isSaving = ref(false)
   /** Moves when the button has to say no. */
   const refusals = ref(0)
@@ -58,7 +59,7 @@ export function useSteps(profile: NewProfile, { mode, onUpdated }: Options) {
   }
 
   onboardingEvents.started(mode, accountId)
-  onboardingEvents.stepViewed(1)
+  onboardingEvents.stepViewed(step.value)
 
   let isAbandoned = false
   function abandon(via: 'closed' | 'logout') {
@@ -107,6 +108,7 @@ export function useSteps(profile: NewProfile, { mode, onUpdated }: Options) {
       tellFailure(error)
       return
     }
+    profile.forget()
     onboardingEvents.stepCompleted(step.value, elapsed, isSkipped)
     if (mode === 'update') {
       toast.showSuccess(t('pages.userCreate.updateSuccess'))

@@ -99,7 +99,8 @@ test('a post that the service refuses comes back with its clips, order, words an
   await vi.waitFor(() => expect(service.count(PUBLISH)).toBe(1))
   await vi.waitFor(() => expect(usePostFlowStore().visible).toBe(true))
   await vi.waitFor(() => expect(one<HTMLTextAreaElement>('post-flow-caption').value).toBe(' Twice! '))
-  service.answers[PUBLISH] = { postId: 'post-1', status: 'READY' }
+  const author = { userId: 'me', displayName: 'Me' }
+  service.answers[PUBLISH] = { postId: 'post-1', status: 'READY', author, media: [] }
   one('post-flow-submit').click()
   await vi.waitFor(() => expect(usePostFlowStore().justPosted?.postId).toBe('post-1'))
   const bodies = service.calls.filter(({ name }) => name === PUBLISH).map(({ body }) => JSON.parse(String(body)))

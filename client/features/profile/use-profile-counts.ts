@@ -24,5 +24,5 @@ export function useProfileCounts(userId: () => string | undefined) {
     return { posts, ratings, playlists }
   }
   const read = useRead(async () => ({ status: 'ok' as const, data: await readCounts() }), { by: userId })
-  return computed(() => read.data ?? UNKNOWN)
+  return { counts: computed(() => read.data ?? UNKNOWN), areCounted: computed(() => read.data !== undefined) }
 }

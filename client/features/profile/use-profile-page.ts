@@ -51,7 +51,9 @@ export function useProfilePage() {
   const shown = computed(() =>
     store.viewedUser && store.previewAsVisitor ? toVisitorProfile(store.viewedUser) : editing.preview.value,
   )
-  const counts = useProfileCounts(() => (store.viewedUser?.profileRestricted ? undefined : store.viewedUser?.userId))
+  const { counts, areCounted } = useProfileCounts(() =>
+    store.viewedUser?.profileRestricted ? undefined : store.viewedUser?.userId,
+  )
 
   const font = computed(() => shown.value?.profileTheme?.customFont)
   const theme = computed(() => themeTokens(shown.value?.profileTheme, font.value ? fontStackOf(font.value) : undefined))
@@ -71,6 +73,7 @@ export function useProfilePage() {
     isWide,
     /** Guests of the desktop are asked to sign in when they want to follow. */
     canFollow: computed(() => visitor.isVisitor.value || session.isGuest),
+    areCounted,
     widgets: computed(() => (shown.value ? profileWidgets(shown.value, counts.value, store.isOwnerView) : [])),
   }
 }

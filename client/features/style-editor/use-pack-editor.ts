@@ -6,6 +6,7 @@ import { WIDE } from '../editor/index.ts'
 import { useEditorDocument } from './document/editor-document.ts'
 import { setAtPath } from './document/set-at-path.ts'
 import type { DockTab } from './dock-tab.ts'
+import { usePackPictures } from './library/use-pack-pictures.ts'
 import { useStyleImages } from './library/use-style-images.ts'
 import { useStyleSounds } from './library/use-style-sounds.ts'
 import { useSamplePreview } from './preview/use-sample-preview.ts'
@@ -51,7 +52,7 @@ export function usePackEditor() {
     selection,
     preview,
     images,
-    imageUrls: computed(() => Object.fromEntries(images.assets.map(({ id, url }) => [id, url]))),
+    pictures: usePackPictures(() => draft.value, images),
     /** Heights by widths. */
     imageAspects: computed(() =>
       Object.fromEntries(

@@ -88,6 +88,7 @@ test('three kills of a round become one clip by themselves', async () => {
     [8, 'kill'],
     [11, 'kill'],
     [14, 'kill'],
+    [14, 'multikill'],
   ])
   expect(moments?.[0]?.context).toMatchObject({ map: 'triad', round: '1' })
   expect(service?.currentMatch()?.id).toBe('sample-match-1')

@@ -51,6 +51,8 @@ interface AutoClipsOptions {
 
 /** Clips that cut themselves when something happens in the game. */
 export interface AutoClips extends Required<GepListeners> {
+  /** How many kills make a multi-kill. */
+  leastKills(owGameId: string): number
   refreshStatus(): Promise<void>
   view(): readonly TriggerOption[]
   withTriggers: typeof setArmedTriggers
@@ -86,12 +88,14 @@ export function createAutoClips(options: AutoClipsOptions): AutoClips {
   const armedTriggers = (owGameId: string) =>
     armedTriggersFor(owGameId, settings.get('autoClipTriggers'), settings.get('autoClipKillCounts'))
 
+  const leastKills = (owGameId: string) => multikillLeastKills(owGameId, settings.get('autoClipKillCounts'))
+
   const engine = createAutoCaptureEngine<HeldClip | undefined>({
     isEnabled: () => settings.get('autoClipEnabled'),
     isPaused: options.isPaused,
     isFreePlay: (owGameId) => gameEvents()?.isFreePlay(owGameId) === true,
     armedTriggers,
-    multikillKills: (owGameId) => multikillLeastKills(owGameId, settings.get('autoClipKillCounts')),
+    multikillKills: leastKills,
     handles: clipHandlesFor,
     maxClipSec: options.maxClipSec,
     cooldownSec: () => settings.get('autoClipCooldownSec'),
@@ -141,9 +145,10 @@ export function createAutoClips(options: AutoClipsOptions): AutoClips {
   }
 
   return {
+    leastKills,
     // An event arrives a little after what it tells about.
     onMoment: (owGameId, moment) =>
-      engine.moment(owGameId, { ...moment, atMs: Date.now() - detectionLeadMs(owGameId) }),
+      engine.moment(owGameId, { ...moment, atMs: moment.atMs - detectionLeadMs(owGameId) }),
     onRoundOver: engine.roundOver,
     onGameExit: engine.gameExit,
     onSessionSummary: (session) => void summarise(session),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { withStreaks } from '../../../shared/game-events/kill-streaks.ts'
 import type { MomentCategory } from '../../../shared/moments.ts'
 import { headlineOf, kindsOf, leadOf, withEarlierKills, type CutMoment, type RoundLedger } from './cut-rules.ts'
 
@@ -23,9 +24,10 @@ test.each([
     'ROUND WIN — MATCH POINT',
     'Round win',
   ],
-])('moments %#', (moments, reason, event) => {
+])('moments %#', (given, reason, event) => {
+  const moments = withStreaks('22730', given, 3)
   const lead = leadOf(moments)
-  expect(lead && headlineOf(moments, kindsOf(moments, 3), lead)).toMatchObject({ reason, event })
+  expect(lead && headlineOf(moments, kindsOf(moments), lead)).toMatchObject({ reason, event })
 })
 
 test('kills from earlier in the round complete a clip, but are shown once', () => {

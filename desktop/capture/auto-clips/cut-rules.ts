@@ -1,23 +1,10 @@
+import { fightsOf, type PlayMoment } from '../../../shared/game-events/kill-streaks.ts'
 import { ACE_KILLS } from '../../../shared/game-events/triggers.ts'
-import {
-  clipScore,
-  clutchSizeOf,
-  momentKinds,
-  momentScore,
-  type MomentCategory,
-  type MomentContext,
-} from '../../../shared/moments.ts'
+import { clipScore, clutchSizeOf, momentKinds, momentScore, type MomentCategory } from '../../../shared/moments.ts'
 
 const KILL_CATEGORIES: ReadonlySet<MomentCategory> = new Set(['kill', 'multikill', 'ace'])
 
-/** A moment of play with its time in epoch milliseconds. */
-export interface CutMoment {
-  category: MomentCategory
-  atMs: number
-  context?: MomentContext
-  round?: number
-  countsByRound?: true
-  aceEligible?: true
+export interface CutMoment extends PlayMoment {
   mode?: string
 }
 
@@ -82,11 +69,28 @@ export function withEarlierKills(
   )
 }
 
-/** What a clip of these moments would show, the kinds that only many moments make together included. */
-export function kindsOf(moments: readonly CutMoment[], multikillKills: number): Set<MomentCategory> {
+/** Adds earlier kills that were no clip by themselves, where they make one together with these. */
+export function withWholeFight(
+  moments: readonly CutMoment[],
+  earlier: readonly CutMoment[],
+  { owGameId, multikillKills }: { owGameId: string; multikillKills: number },
+): readonly CutMoment[] {
+  const kills = union(
+    earlier,
+    moments.filter(({ category }) => category === 'kill'),
+  )
+  const fights = fightsOf(kills, owGameId).filter(
+    (fight) => fight.kills.length >= multikillKills && fight.kills.some((kill) => moments.includes(kill)),
+  )
+  return union(
+    fights.flatMap((fight) => fight.kills),
+    moments,
+  )
+}
+
+/** What a clip of these moments would show. */
+export function kindsOf(moments: readonly CutMoment[]): Set<MomentCategory> {
   const kinds = new Set(moments.map(({ category }) => category))
-  if (roundKills(moments).length >= multikillKills) kinds.add('multikill')
-  if (isAce(moments)) kinds.add('ace')
   if (moments.some(({ context }) => clutchSizeOf(context))) kinds.add('clutch')
   return kinds
 }
@@ -102,7 +106,8 @@ const multikillBanners: Readonly<Record<number, string>> = { 2: 'DOUBLE KILL', 3
 /** What a clip is called: in the game's banner, and in its title. */
 export function headlineOf(moments: readonly CutMoment[], kinds: Kinds, lead: CutMoment) {
   const category = (['ace', 'multikill'] as const).find((kind) => kinds.has(kind)) ?? lead.category
-  const kills = roundKills(moments).length
+  const rows = category === 'kill' ? [] : moments.flatMap(({ context }) => context?.['multikillCount'] ?? [])
+  const kills = rows.length > 0 ? Math.max(...rows.map(Number)) : roundKills(moments).length
   const { label, banner } = momentKinds[category]
   const clutch = clutchSizeOf(lead.context)
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { MomentCategory, MomentContext } from '../../../shared/moments.ts'
+import { type MomentCategory, type MomentContext, momentScore } from '../../../shared/moments.ts'
 import { createAutoCaptureEngine, type CutDecision } from './trigger-engine.ts'
 
 const GAME = '22730'
@@ -8,18 +8,29 @@ const seconds = (count: number) => vi.advanceTimersByTime(count * 1000)
 beforeEach(() => vi.useFakeTimers({ now: 1_000_000_000 }))
 afterEach(() => vi.useRealTimers())
 
-function start({ armed = ['multikill', 'ace'] as MomentCategory[], maxClipSec = 60, cooldownSec = 0 } = {}) {
+const SHOOTER = { preSec: 8, postSec: 4, clusterGapSec: 6 }
+const ARENA = { preSec: 12, postSec: 6, clusterGapSec: 15 }
+
+function start({
+  armed = ['multikill', 'ace'] as MomentCategory[],
+  maxClipSec = 60,
+  cooldownSec = 0,
+  handles = SHOOTER,
+} = {}) {
   const started = Date.now()
-  const cuts: CutDecision[] = []
+  const cuts: (CutDecision & { beforeFirstSec: number })[] = []
   const heard: unknown[] = []
   const engine = createAutoCaptureEngine<undefined>({
     isEnabled: () => true,
     armedTriggers: () => new Set(armed),
-    handles: () => ({ preSec: 8, postSec: 4, clusterGapSec: 6 }),
+    handles: () => handles,
     maxClipSec: () => maxClipSec,
     cooldownSec: () => cooldownSec,
     admit: () => ({ admitted: true, ticket: undefined }),
-    capture: (decision) => cuts.push(decision),
+    capture(decision) {
+      const { pastDurationSec, startMs } = decision
+      cuts.push({ ...decision, beforeFirstSec: pastDurationSec - (Date.now() - startMs) / 1000 })
+    },
     onRefused: (_, reason) => heard.push(reason),
     onRound: (_, report) => heard.push(report),
   })
@@ -53,6 +64,26 @@ test('kills far apart in one round are shown together, from the first one on', (
   expect(cuts).toMatchObject([{ reason: 'TRIPLE KILL', event: 'Multi-kill x3', pastDurationSec: 30 }])
   expect(at(cuts[0]?.startMs)).toBe(0)
   expect(heard).toEqual(['no-armed-trigger', 'no-armed-trigger'])
+})
+
+test.each([
+  [[0, 8, 16], ['Multi-kill x3 from 0']],
+  [[0, 5, 10, 15, 20], ['Multi-kill x5 from 0']],
+  [[0, 5, 24], ['Multi-kill x3 from 0']], // play had calmed before the last one
+  [[0, 5, 40, 45, 50], ['Multi-kill x3 from 40']],
+  [[0, 40, 45], []],
+])('without rounds, kills at %j s make the clips %j', (killsAtSec, clips) => {
+  const { engine, cuts, at } = start({ maxClipSec: 30, handles: ARENA })
+  for (const atSec of killsAtSec) {
+    seconds(atSec - at())
+    engine.moment('7314', { category: 'kill', atMs: Date.now(), round: 1 })
+  }
+  seconds(60)
+  expect(cuts.map(({ event, startMs }) => `${event} from ${at(startMs)}`)).toEqual(clips)
+  for (const { beforeFirstSec, score } of cuts) {
+    expect(beforeFirstSec).toBeGreaterThanOrEqual(2)
+    expect(score).toBeGreaterThan(momentScore({ category: 'revive' }))
+  }
 })
 
 test('a multi-kill waits for one more kill, until the round is over', () => {

@@ -1,3 +1,4 @@
+import { withStreaks } from '../../../shared/game-events/kill-streaks.ts'
 import type { ClipHandles } from '../../../shared/game-events/title-records.ts'
 import type { MomentCategory } from '../../../shared/moments.ts'
 import {
@@ -9,6 +10,7 @@ import {
   roundKills,
   scoreOf,
   withEarlierKills,
+  withWholeFight,
   type CutMoment,
   type Kinds,
   type RoundCut,
@@ -16,9 +18,11 @@ import {
 } from './cut-rules.ts'
 
 const MULTIKILL_KILLS = 3
-const MAX_LEDGER_KILLS = 16
+const MAX_KEPT_KILLS = 16
 /** How long a multi-kill may wait for one more kill. */
 const MAX_HOLD_MS = 20_000
+/** A clip is cut while the replay buffer still reaches its first moment by so much. */
+const CUT_BEFORE_LOST_MS = 2_000
 /** Rounds with fewer kills are not worth a word. */
 const LEAST_REPORTED_KILLS = 3
 
@@ -98,6 +102,8 @@ interface Cluster {
 
 interface GameState {
   cluster?: Cluster | undefined
+  /** Kills that were no clip so far: with the next ones they may be. */
+  loneKills: readonly CutMoment[]
   ledger?: RoundLedger | undefined
   lastRoundOver: number
 }
@@ -124,7 +130,7 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
   function stateOf(owGameId: string): GameState {
     const known = games.get(owGameId)
     if (known) return known
-    const fresh: GameState = { lastRoundOver: -Infinity }
+    const fresh: GameState = { loneKills: [], lastRoundOver: -Infinity }
     games.set(owGameId, fresh)
     return fresh
   }
@@ -134,14 +140,41 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     cluster.timer = setTimeout(() => decide(owGameId, mayHold), Math.max(0, delayMs))
   }
 
-  function waitForCalm(owGameId: string, cluster: Cluster) {
+  /** What a clip would show that is cut now. */
+  function planCut(owGameId: string, { loneKills, ledger }: GameState, cluster: Cluster) {
+    const armed = armedTriggers(owGameId)
+    const maxSec = maxClipSec()
+    const leastKills = multikillKills(owGameId)
+    const isWithinReach = ({ atMs }: CutMoment) => maxSec <= 0 || now() - atMs <= maxSec * 1000
+
+    const ofRound = withEarlierKills(cluster.moments.filter(isWithinReach), ledger, { armed, isWithinReach })
+    const ofFight = armed.has('multikill')
+      ? withWholeFight(ofRound, loneKills.filter(isWithinReach), { owGameId, multikillKills: leastKills })
+      : ofRound
+    const moments = withStreaks(owGameId, ofFight, leastKills)
+    const kinds = kindsOf(moments)
+    if (hasAceCut(ledger)) kinds.delete('ace')
+    return {
+      moments,
+      kinds,
+      triggers: [...kinds].filter((kind) => armed.has(kind)),
+      // Earlier kills may have joined, so the clip may begin before its cluster.
+      startMs: moments[0]?.atMs ?? cluster.startMs,
+    }
+  }
+
+  function waitForCalm(owGameId: string, state: GameState, cluster: Cluster) {
     const { clusterGapSec, postSec } = handles(owGameId)
+    const { triggers, startMs } = planCut(owGameId, state, cluster)
+    const maxSec = maxClipSec()
+    const untilLost =
+      triggers.length > 0 && maxSec > 0 ? startMs + maxSec * 1000 - CUT_BEFORE_LOST_MS - now() : Infinity
     const sinceLast = now() - cluster.lastMs
     const gap = Math.max(clusterGapSec, postSec) * 1000 - sinceLast
     const deadline =
       cluster.cutByMs === undefined ? Infinity : Math.max(cluster.cutByMs - now(), postSec * 1000 - sinceLast)
     cluster.heldUntilMs = undefined
-    schedule(owGameId, cluster, Math.min(gap, deadline), true)
+    schedule(owGameId, cluster, Math.min(gap, deadline, untilLost), true)
   }
 
   function reportRound(owGameId: string, { total, cuts, missed }: RoundLedger) {
@@ -160,7 +193,7 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     if (category !== 'kill' || round === undefined || !countsByRound) return
     if (state.ledger && round < state.ledger.round) return
     if (state.ledger?.round === round) {
-      state.ledger.kills = [...state.ledger.kills, moment].slice(-MAX_LEDGER_KILLS)
+      state.ledger.kills = [...state.ledger.kills, moment].slice(-MAX_KEPT_KILLS)
       state.ledger.total += 1
       return
     }
@@ -199,23 +232,15 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
     const state = stateOf(owGameId)
     const { cluster, ledger } = state
     if (!cluster) return
-    const armed = armedTriggers(owGameId)
     const { preSec } = handles(owGameId)
     const maxSec = maxClipSec()
-    const isWithinReach = ({ atMs }: CutMoment) => maxSec <= 0 || now() - atMs <= maxSec * 1000
-
-    const moments = withEarlierKills(cluster.moments.filter(isWithinReach), ledger, { armed, isWithinReach })
-    const kinds = kindsOf(moments, multikillKills(owGameId))
-    if (hasAceCut(ledger)) kinds.delete('ace')
-    const triggers = [...kinds].filter((kind) => armed.has(kind))
+    const { moments, kinds, triggers, startMs } = planCut(owGameId, state, cluster)
     const ownKills = killsOfRound(moments, ledger)
     const ownRound = ownKills.length > 0 ? ledger : undefined
-    // Earlier kills of the round may have joined, so the clip may begin before its cluster.
-    const startMs = moments[0]?.atMs ?? cluster.startMs
 
     const mayGrow =
       ownRound && !ownRound.over && ownKills.length >= multikillKills(owGameId) && triggers.includes('multikill')
-    if (mayHold && mayGrow && !kinds.has('ace') && !armed.has('kill')) {
+    if (mayHold && mayGrow && !kinds.has('ace') && !armedTriggers(owGameId).has('kill')) {
       const cutByMs = startMs + (maxSec - preSec) * 1000
       const heldUntilMs = holdEnd(cluster, cutByMs)
       if (heldUntilMs !== undefined) {
@@ -227,6 +252,8 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
 
     clearTimeout(cluster.timer)
     state.cluster = undefined
+    const fresh = cluster.moments.filter(({ category, countsByRound }) => category === 'kill' && !countsByRound)
+    state.loneKills = triggers.length > 0 ? [] : [...state.loneKills, ...fresh].slice(-MAX_KEPT_KILLS)
     const wantsKills = triggers.some((kind) => kind === 'kill' || kind === 'multikill' || kind === 'ace')
     function refuse(reason: Refusal) {
       if (ownRound && wantsKills) ownRound.missed = reason
@@ -285,7 +312,7 @@ export function createAutoCaptureEngine<Ticket>(options: AutoCaptureOptions<Tick
         moments: [...moments, moment].toSorted((a, b) => a.atMs - b.atMs),
       })
       state.cluster = cluster
-      waitForCalm(owGameId, cluster)
+      waitForCalm(owGameId, state, cluster)
     },
     roundOver(owGameId, round) {
       const state = stateOf(owGameId)

@@ -14,6 +14,10 @@ const token = 'eyJhbGciOiJI.eyJzdWIiOiIx.c2lnbmF0dXJl'
 test.each([
   [`sent Bearer ${token} along`, 'sent Bearer <redacted> along'],
   [`?access=${token}&x=1`, '?access=<redacted>&x=1'],
+  [
+    'kestova-desktop://callback?code=a%20b&state=c&tab=clips',
+    'kestova-desktop://callback?code=<redacted>&state=<redacted>&tab=clips',
+  ],
   ['[gep] info credentials/any = abc def', '[gep] info credentials/any = <redacted>'],
   ['info me/session_token = abc', 'info me/session_token = <redacted>'],
   ['info me/token_count = 12', 'info me/token_count = 12'],

@@ -8,7 +8,7 @@ const MAX_MESSAGE = 600
 const TAIL_LINES = 100
 
 const LEVELS = ['log', 'warn', 'error'] as const
-type LogLevel = (typeof LEVELS)[number]
+export type LogLevel = (typeof LEVELS)[number]
 
 export interface LogEntry {
   /** ISO time. */
@@ -40,6 +40,10 @@ function textOf(value: unknown): string {
   }
 }
 
+/** What the console was given as one text without secrets, cut to a length. */
+export const lineOf = (details: readonly unknown[], maxLength: number) =>
+  redactLog(details.map(textOf).join(' ')).slice(0, maxLength)
+
 export function createConsoleLogRing(capacity = CAPACITY, share = MOST_OF_ONE_TAG): ConsoleLogRing {
   const size = Math.max(1, capacity)
   const sizeOfTag = Math.max(1, Math.floor(size * share))
@@ -56,7 +60,7 @@ export function createConsoleLogRing(capacity = CAPACITY, share = MOST_OF_ONE_TA
 
   return {
     push(level, details) {
-      const message = redactLog(details.map(textOf).join(' ')).slice(0, MAX_MESSAGE)
+      const message = lineOf(details, MAX_MESSAGE)
       const entry = { at: new Date().toISOString(), level, message }
       makeRoom(tagOf(entry))
       entries.push(entry)
@@ -70,13 +74,13 @@ export function createConsoleLogRing(capacity = CAPACITY, share = MOST_OF_ONE_TA
   }
 }
 
-/** Copies every line of the console into the ring. Answers how to end that. */
-export function captureConsole(ring: ConsoleLogRing): () => void {
+/** Copies every line of the console into a log. Answers how to end that. */
+export function captureConsole(log: Pick<ConsoleLogRing, 'push'>): () => void {
   const originals = LEVELS.map((level) => [level, console[level]] as const)
   for (const [level, print] of originals)
     console[level] = (...details: unknown[]) => {
       try {
-        ring.push(level, details)
+        log.push(level, details)
       } catch {
         // The line itself still counts.
       }

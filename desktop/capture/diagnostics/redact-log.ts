@@ -2,6 +2,8 @@ import { hasSecretName, hidesValue, REDACTED } from '../events/redaction.ts'
 
 const BEARER = /\b(Bearer )[\w-]+\.[\w-]+\.[\w-]*/gi
 const SIGNED_TOKEN = /\beyJ\w{8,}[\w-]*\.[\w-]{8,}\.[\w-]+/g
+/** In a web address, or a link that ends a sign-in. */
+const QUERY_SECRET = /([?&](?:code|state|sig|[\w-]*(?:token|secret|signature|credential|key))=)[^&\s"'<>]+/gi
 /** How game events are logged: "match_info/score = 3". */
 const EVENT_VALUE = /([\w-]+)\/([\w-]+) = (.+)/g
 const PLAIN_VALUE = /^(?:-?\d+(?:\.\d+)?|true|false)$/
@@ -36,7 +38,10 @@ function redactJson(text: string) {
 
 /** A line of the log without what is secret or tells who the player is. */
 export function redactLog(text: string): string {
-  const withoutTokens = text.replace(BEARER, `$1${REDACTED}`).replace(SIGNED_TOKEN, REDACTED)
+  const withoutTokens = text
+    .replace(BEARER, `$1${REDACTED}`)
+    .replace(SIGNED_TOKEN, REDACTED)
+    .replace(QUERY_SECRET, `$1${REDACTED}`)
   const withoutValues = withoutTokens.replace(EVENT_VALUE, (line, scope: string, key: string, value: string) =>
     hidesValue(scope, key) && !PLAIN_VALUE.test(value) ? `${scope}/${key} = ${REDACTED}` : line,
   )

@@ -27,6 +27,7 @@ function start({
   const service = startGepService({
     ...listeners,
     packages: set.package,
+    leastKills: () => 3,
     versions: watchPackageEvents(set.package),
     userData: folder,
     appVersion: '1.0.0',

@@ -6,6 +6,7 @@ import { markerCategoryOf } from '../../../shared/moments.ts'
 import type { ClipExperience } from '../../../shared/records/library.ts'
 import type { GameEventEvents, GameEventPackage, PackageSet } from '../../platform/game-platform.ts'
 import { createArrivalLog } from './arrival-log.ts'
+import { createBurstOrder, type ToldArrival } from './burst-order.ts'
 import { tapGepEmit, loggedGepCalls, type GepTap } from './diagnostics/emit-tap.ts'
 import { openGepEventLog } from './diagnostics/event-log.ts'
 import { openGepTrace, type ClipWindowRecord } from './diagnostics/offset-trace.ts'
@@ -46,6 +47,8 @@ interface GepServiceOptions extends GepListeners {
   /** Without any, only a recorded match can be followed. */
   packages: PackageSet | undefined
   versions: PackageVersions
+  /** How many kills make a multi-kill. */
+  leastKills: (owGameId: string) => number
   /** Nothing while nobody knows which of the running games the player is in. */
   findPlayedGame?: () => GameFilter | undefined
   userData: string
@@ -91,7 +94,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
   /** A recorded match plays along with whatever game is there. */
   const playedGame = () => (!replay && options.findPlayedGame?.()) || anyGame
 
-  const ring = createGepMomentRing()
+  const ring = createGepMomentRing(options.leastKills)
   const recording = openGepRecording(userData)
   const eventLog = openGepEventLog(userData, { appVersion, runtime: `Node ${process.versions.node}` })
   const shapes = openGepShapeDump(userData)
@@ -106,7 +109,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
   const running = new Map<string, GameSession>()
   let experience: { owGameId: string; value: ClipExperience } | undefined
   let supported: ReadonlySet<string> | undefined
-  let lastArrival = 0
+  let arrivalInWork: (ToldArrival & { seq: number }) | undefined
 
   const versionAtStart = gepVersion()
   if (versionAtStart !== undefined) {
@@ -121,28 +124,41 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     })
 
   const tracker = createMatchOutcomeTracker({
-    now: Date.now,
+    now: () => arrivalInWork?.atMs ?? Date.now(),
     onMode: sessions.mode,
     onKillDiscarded(owGameId) {
       sessions.killDiscarded(owGameId)
       console.log('[gep] kill reported while dead: a teammate’s, not recorded')
     },
     recordRoundOver: (owGameId, round) => options.onRoundOver?.(owGameId, round),
-    recordSignificantEvent(owGameId, category, context) {
+    recordMoment(owGameId, moment) {
+      const { category, atMs } = moment
       console.log(`[gep] moment recorded: ${category}`)
       const leadMs = detectionLeadMs(owGameId)
-      ring.add({ owGameId, atMs: Date.now() - leadMs, category, context })
+      ring.add({ ...moment, owGameId, atMs: atMs - leadMs })
       const marker = markerCategoryOf(category)
-      if (marker && marker !== 'custom') trace?.marker({ seq: lastArrival, owGameId, category: marker, leadMs })
-    },
-    recordMoment(owGameId, moment) {
-      sessions.moment(owGameId, moment.category)
+      if (marker && marker !== 'custom')
+        trace?.marker({ seq: arrivalInWork?.seq ?? 0, owGameId, category: marker, leadMs })
+      sessions.moment(owGameId, category)
       if (playedGame()(owGameId)) options.onMoment?.(owGameId, moment)
     },
     recordWinVerdict({ owGameId, boundary, kind, reason, outcomeLeadMs }) {
       sessions.winVerdict(owGameId, kind, outcomeLeadMs)
       console.log(`[gep] win ${boundary} (${owGameId}): ${kind === 'recorded' ? 'RECORDED' : ''} — ${reason}`)
     },
+  })
+
+  const inOrder = createBurstOrder<ToldArrival & { seq: number }>((told) => {
+    const { owGameId, isEvent, scope, key, value } = told
+    arrivalInWork = told
+    try {
+      if (isEvent) tracker.event(owGameId, scope, key, value)
+      else tracker.info(owGameId, scope, key, value)
+    } catch (error) {
+      console.warn(`[gep] ${isEvent ? 'event' : 'info'} handling failed`, error)
+    } finally {
+      arrivalInWork = undefined
+    }
   })
 
   function noteExperience(owGameId: string, { scope, key, value }: Arrival) {
@@ -167,19 +183,14 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
         sessions.unparsed(owGameId)
         return
       }
-      const { scope, key, value } = arrival
+      const { scope, key } = arrival
       if (isEvent) sessions.event(owGameId)
       else sessions.info(owGameId)
       arrivalLog.readable(channel, owGameId, arrival)
       const safeValue = isWithheldScope(scope) ? '[withheld]' : redactArrival(arrival)
       shapes?.observe({ channel, owGameId, scope, key, value: safeValue })
-      try {
-        lastArrival = trace?.arrival(channel, owGameId, { scope, key, value: safeValue }) ?? 0
-        if (isEvent) tracker.event(owGameId, scope, key, value)
-        else tracker.info(owGameId, scope, key, value)
-      } catch (error) {
-        console.warn(`[gep] ${isEvent ? 'event' : 'info'} handling failed`, error)
-      }
+      const seq = trace?.arrival(channel, owGameId, { scope, key, value: safeValue }) ?? 0
+      inOrder.add({ ...arrival, owGameId, isEvent, atMs: Date.now(), seq })
       if (!isEvent) noteExperience(owGameId, arrival)
     }
 
@@ -238,6 +249,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     noteLifecycle('game-exit', owGameId)
     shapes?.summarise(owGameId)
     polls.end(Number(gameId))
+    inOrder.flush(owGameId)
     tracker.gameExit(owGameId)
     options.onGameExit?.(owGameId)
     const summary = sessions.end(owGameId)
@@ -323,6 +335,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
     playedGame,
     stop() {
       stopped = true
+      inOrder.clear()
       polls.endAll()
       replay?.stop()
       packages?.removeListener('ready', onReady)
@@ -337,6 +350,7 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
       ring.clear()
     },
     collectClipMoments(startMs, endMs, isShown) {
+      inOrder.flush()
       const moments = ring.within(startMs, endMs, isShown)
       const seconds = Math.max(0, endMs - startMs) / 1000
       console.log(`[gep] collected ${moments.length} moment(s) for the clip's ${seconds.toFixed(2)}s window`)

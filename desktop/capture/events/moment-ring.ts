@@ -1,4 +1,5 @@
 import { defined } from '../../../shared/defined.ts'
+import { type PlayMoment, withStreaks } from '../../../shared/game-events/kill-streaks.ts'
 import type { MomentCategory, MomentContext } from '../../../shared/moments.ts'
 import type { MomentSource } from '../../../shared/records/clip-manifest.ts'
 
@@ -17,29 +18,43 @@ export interface ClipMoment {
   context?: MomentContext
 }
 
+interface RingMoment extends PlayMoment {
+  owGameId: string
+}
+
 /** The latest moments of play, from which every new clip takes its own. */
 export interface GepMomentRing {
-  add(moment: { owGameId: string; atMs: number; category: MomentCategory; context?: MomentContext }): void
+  add(moment: RingMoment): void
   /** Both ends belong to the window. Other games may run behind the one that the clip shows. */
   within(startMs: number, endMs: number, isShown?: GameFilter): ClipMoment[]
   clear(): void
 }
 
-export function createGepMomentRing(): GepMomentRing {
-  let moments: { owGameId: string; atMs: number; category: MomentCategory; context: MomentContext | undefined }[] = []
+/** `leastKills`: how many kills make one moment more. */
+export function createGepMomentRing(leastKills: (owGameId: string) => number): GepMomentRing {
+  let moments: readonly RingMoment[] = []
+
+  const wholeOf = (shown: readonly RingMoment[]) =>
+    [...new Set(shown.map(({ owGameId }) => owGameId))].flatMap((game) => {
+      const ofGame = shown.filter(({ owGameId }) => owGameId === game)
+      return withStreaks(game, ofGame, leastKills(game))
+    })
+
   return {
-    add({ owGameId, atMs, category, context = {} }) {
-      moments.push({ owGameId, atMs, category, context: Object.keys(context).length > 0 ? context : undefined })
-      if (moments.some((moment) => moment.atMs < atMs - KEPT_MS))
-        moments = moments.filter((moment) => moment.atMs >= atMs - KEPT_MS)
+    add(moment) {
+      moments = [...moments, moment].filter(({ atMs }) => atMs >= moment.atMs - KEPT_MS)
     },
     within: (startMs, endMs, isShown = anyGame) =>
       endMs > startMs
-        ? moments
-            .filter(({ owGameId, atMs }) => atMs >= startMs && atMs <= endMs && isShown(owGameId))
-            .map(({ atMs, category, context }) =>
-              defined({ atSec: (atMs - startMs) / 1000, category, source: 'gep-event' as const, context }),
-            )
+        ? wholeOf(moments.filter(({ owGameId, atMs }) => atMs >= startMs && atMs <= endMs && isShown(owGameId))).map(
+            ({ atMs, category, context = {} }) =>
+              defined({
+                atSec: (atMs - startMs) / 1000,
+                category,
+                source: 'gep-event' as const,
+                context: Object.keys(context).length > 0 ? context : undefined,
+              }),
+          )
         : [],
     clear: () => void (moments = []),
   }

@@ -38,7 +38,7 @@ test.each([
   expect(outcomeOf(key, value, 'info')).toBe(outcome)
 })
 
-const self = { nickname: 'Robin' }
+const self = { nicknames: ['Robin'] }
 test.each([
   ['kill', 'kill', '3', 'kill'],
   ['kill', 'headshot', '1', undefined],

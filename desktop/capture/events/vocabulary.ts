@@ -3,15 +3,17 @@ import { fieldOf, fieldText, objectOf, type Fields } from './payload.ts'
 export type Words = readonly string[]
 export type Outcome = 'win' | 'loss' | 'unknown'
 
-/** Who the player is, as far as the game has told. */
+/** Who the player is, as far as the game has told. Some players change their name in a match. */
 export interface Self {
-  nickname?: string
+  nicknames: readonly string[]
   playerId?: string
 }
 
 const words = (text: string): ReadonlySet<string> => new Set(text.split(' '))
 
 const KILL = words('kill kills killed knockout knockouts elimination eliminations eliminated elim frag frags fragged')
+/** An enemy is down, and may still be finished or get up again. */
+const KNOCKDOWN = words('knockout knockouts knockdown knockdowns knock knocks knocked down downed')
 const NOT_A_KILL = words('death deaths died dead assist assists downed knocked revive revived victim')
 const KILL_FEED = words('feed killfeed feeds')
 const HEADSHOT = words('headshot headshots')
@@ -30,6 +32,7 @@ const MULTIKILL = /multikill|triplekill|quadkill|quadrakill|pentakill|killstreak
 
 const ATTACKER = ['attacker', 'killer', 'attackername']
 const VICTIM = ['victim', 'victimname']
+const FEED_ACTION = ['action', 'type']
 const PLAYER_NAME = ['name', 'nickname', 'playername']
 export const PLAYER_ID = ['steamid', 'playerid', 'accountid', 'userid']
 
@@ -86,8 +89,8 @@ export function sameName(a: string | undefined, b: string | undefined): boolean 
   return plainName(a) !== '' && plainName(a) === plainName(b)
 }
 
-const isSelfName = (name: string | undefined, self: Self) =>
-  sameName(name, self.nickname) || sameName(name, self.playerId)
+const isNickname = (name: string | undefined, { nicknames }: Self) => nicknames.some((each) => sameName(name, each))
+const isSelfName = (name: string | undefined, self: Self) => isNickname(name, self) || sameName(name, self.playerId)
 
 /** Who stands in a field: a name, or a record that holds one. */
 function personIn(payload: Fields, names: readonly string[]): string | undefined {
@@ -98,10 +101,19 @@ function personIn(payload: Fields, names: readonly string[]): string | undefined
 export const victimOf = (value: unknown) => personIn(objectOf(value) ?? {}, VICTIM)
 const killedBySelf = (value: unknown, self: Self) => isSelfName(personIn(objectOf(value) ?? {}, ATTACKER), self)
 
-export function isOwnDeath(feature: string, key: string, value: unknown, self: Self): boolean {
+export function isDeath(feature: string, key: string): boolean {
   const tokens = tokenize(`${feature} ${key}`)
-  if (hasAny(tokens, KILL_FEED)) return isSelfName(victimOf(value), self)
   return hasAny(tokens, OWN_DEATH) && !hasAny(tokens, KILL)
+}
+
+export const isOwnDeath = (feature: string, key: string, value: unknown, self: Self): boolean =>
+  hasAny(tokenize(`${feature} ${key}`), KILL_FEED) ? isSelfName(victimOf(value), self) : isDeath(feature, key)
+
+/** In the kill feed, the entry itself says what was done. */
+export function isKnockdown(feature: string, key: string, value: unknown): boolean {
+  const tokens = tokenize(`${feature} ${key}`)
+  const told = hasAny(tokens, KILL_FEED) ? tokenize(fieldText(objectOf(value) ?? {}, FEED_ACTION) ?? '') : tokens
+  return hasAny(told, KNOCKDOWN)
 }
 
 /** Undefined for a record that names nobody. */
@@ -109,13 +121,15 @@ export function isSelfPlayer(record: Fields, self: Self): boolean | undefined {
   const name = fieldText(record, PLAYER_NAME)
   const id = fieldText(record, PLAYER_ID)
   if (name === undefined && id === undefined) return undefined
-  return sameName(name, self.nickname) || sameName(id, self.playerId)
+  return isNickname(name, self) || sameName(id, self.playerId)
 }
 
 export interface ClassifiedEvent {
   category: 'kill' | 'multikill' | 'boss' | 'extraction' | 'goal'
   /** "feed": read from the list of everybody's kills. */
   source: 'direct' | 'feed'
+  /** The enemy is down, and may be finished later. */
+  isKnockdown?: true
 }
 
 /** What an event of any game is by its words alone. */
@@ -123,17 +137,18 @@ export function classifyEvent(feature: string, key: string, value: unknown, self
   const tokens = tokenize(`${feature} ${key}`)
   const joined = tokens.join('')
   const isKill = hasAny(tokens, KILL) && !hasAny(tokens, NOT_A_KILL)
+  const kill = (source: ClassifiedEvent['source']): ClassifiedEvent =>
+    isKnockdown(feature, key, value) ? { category: 'kill', source, isKnockdown: true } : { category: 'kill', source }
   const direct = (category: ClassifiedEvent['category']) => ({ category, source: 'direct' }) as const
 
-  if (hasAny(tokens, KILL_FEED))
-    return isKill && killedBySelf(value, self) ? { category: 'kill', source: 'feed' } : undefined
+  if (hasAny(tokens, KILL_FEED)) return isKill && killedBySelf(value, self) ? kill('feed') : undefined
   if (hasAny(tokens, HEADSHOT) || joined.includes('doublekill')) return undefined
   if (MULTIKILL.test(joined) || tokens.includes('ace')) return direct('multikill')
   if (tokens.includes('boss')) return readsAsSuccess(tokens, value) ? direct('boss') : undefined
   if (tokens.some((token) => /^(extract|exfil)/.test(token)))
     return readsAsFailure(tokens, value) ? undefined : direct('extraction')
   if (isKill && !hasAny(tokens, WEAPON_USE))
-    return direct(typeof value === 'string' && value.toLowerCase().includes('boss') ? 'boss' : 'kill')
+    return typeof value === 'string' && value.toLowerCase().includes('boss') ? direct('boss') : kill('direct')
   if (hasAny(tokens, GOAL) && !hasAny(tokens, AGAINST_US)) return direct('goal')
   return undefined
 }

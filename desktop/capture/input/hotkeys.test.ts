@@ -30,9 +30,11 @@ let reader: InputReader
 /** A keyboard whose keys a test presses itself. */
 function fakeHook() {
   const listeners: Record<string, (press: object) => void> = {}
+  let hearsMouse = false
   const hook = {
     start: async () => true,
     stop: () => {},
+    hearMouse: (wanted) => void (hearsMouse = wanted),
     keyNames,
     on: (name: string, listener: (press: object) => void) => {
       listeners[name] = listener
@@ -42,7 +44,7 @@ function fakeHook() {
   const press = (keycode: number, modifiers = {}) => listeners['keydown']?.({ keycode, ...noModifiers, ...modifiers })
   const click = (button: number) => listeners['mousedown']?.({ button, ...noModifiers })
   const end = () => listeners['lost']?.({})
-  return { hook, press, click, end }
+  return { hook, press, click, end, hearsMouse: () => hearsMouse }
 }
 
 function createService(hook: KeyHook, program = missing, changes: Partial<InputReader> = {}) {
@@ -95,6 +97,24 @@ test('a real press of F7 asks for a clip', async () => {
   await vi.waitFor(() => expect(used).toEqual([['clip', { input: 'keyboard' }]]), 5_000)
   hotkeys.stop()
   await desktop.close()
+})
+
+test('the mouse is listened to while one of its buttons is bound or being chosen', async () => {
+  const { hook, press, click, hearsMouse } = fakeHook()
+  const { keys } = createService(hook).hotkeys
+  expect(hearsMouse()).toBe(false)
+  const choose = (how: () => void) => {
+    keys.record('clip', vi.fn(), vi.fn())
+    expect(hearsMouse()).toBe(true)
+    how()
+  }
+  choose(() => press(F8))
+  expect(hearsMouse()).toBe(false)
+  choose(() => click(4))
+  await keys.bind('clip', { keycode: 0, modifiers: 0, mouseButton: 4 })
+  expect(hearsMouse()).toBe(true)
+  await keys.bind('clip', { keycode: F8, modifiers: 0 })
+  expect(hearsMouse()).toBe(false)
 })
 
 test('a new key is recorded without firing anything, and bound only where nothing speaks against it', async () => {

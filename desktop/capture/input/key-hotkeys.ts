@@ -111,6 +111,12 @@ export function createKeyHotkeys({
     restart.unref()
   }
 
+  const followMouse = () =>
+    hook.hearMouse(
+      slot.isRecording('keys') || HOTKEY_ACTIONS.some((action) => bindings[action].mouseButton !== undefined),
+    )
+  followMouse()
+
   async function start() {
     wanted = true
     if (active) return true
@@ -136,9 +142,15 @@ export function createKeyHotkeys({
       const keycode = binding.mouseButton === undefined ? binding.keycode : bindings[action].keycode
       await settings.write(storedKeysOf(action, { ...binding, keycode }))
       bindings = loadKeyBindings(settings.read()) // a full disk keeps the old one
+      followMouse()
     },
     record(action, onRecorded, onTimeout) {
-      slot.begin({ kind: 'keys', onTimeout, onEnd: () => (recorded = undefined) })
+      const onEnd = () => {
+        recorded = undefined
+        followMouse()
+      }
+      slot.begin({ kind: 'keys', onTimeout, onEnd })
+      followMouse()
       recorded = (press) => onRecorded(judge(action, press))
       recordedSinceMs = performance.now()
     },

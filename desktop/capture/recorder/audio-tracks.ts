@@ -39,6 +39,7 @@ export async function createAudioBase(recorder: RecorderPackage, videoEncoder: s
   return { builder: await recorder.createSettingsBuilder(), carriesDefaultMicrophone: true }
 }
 
+/** A choice that is left to the system, or is not there, follows the system. */
 export function chooseMicrophone(
   devices: () => readonly AudioDevice[],
   { isWanted, deviceId }: { isWanted: boolean; deviceId: string | undefined },
@@ -46,9 +47,10 @@ export function chooseMicrophone(
   if (!isWanted) return { kind: 'off' }
   try {
     const all = devices()
-    const device = all.find(({ id }) => id === deviceId) ?? all.find(({ isDefault }) => isDefault) ?? all[0]
+    const device = all.find(({ id }) => id === deviceId)
     if (device) return { kind: 'device', id: device.id, name: device.name }
-    console.warn('[recorder] no microphone input device enumerated — falling back to the system default')
+    if (all.length === 0)
+      console.warn('[recorder] no microphone input device enumerated — falling back to the system default')
     return { kind: 'default' }
   } catch (error) {
     console.warn('[recorder] selecting a microphone failed', error)

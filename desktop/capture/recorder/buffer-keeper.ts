@@ -27,15 +27,22 @@ const REST_MS = 60_000
 interface ArmedBuffer {
   gameKey: string | undefined
   picture: PreparedBuffer['picture']
-  hasMicrophone: boolean
-  hasIsolatedMicrophone: boolean
+  sound: PreparedBuffer['sound']
+  /** How many lines its pictures have at most; 0 when they have as many as the game. */
+  maxHeight: number
   /** The hardware encoder at work, when the software encoder could take its place. */
   leavableEncoder: string | undefined
 }
 
-function leavableEncoderOf({ settings, hasSoftwareEncoder }: PreparedBuffer) {
+const warnOfListener = (error: unknown) => console.warn('[recorder] an armed-state listener failed', error)
+
+function whatRecords({ settings, sound, hasSoftwareEncoder }: PreparedBuffer) {
   const { type } = settings.videoEncoderSettings
-  return hasSoftwareEncoder && isHardwareEncoder(type) ? type : undefined
+  return {
+    sound,
+    maxHeight: settings.videoSettings.maxHeight ?? 0,
+    leavableEncoder: hasSoftwareEncoder && isHardwareEncoder(type) ? type : undefined,
+  }
 }
 
 /** Has the package keep a buffer that suits the game, and repairs it. */
@@ -54,6 +61,8 @@ export interface BufferKeeper {
   /** The player wants longer clips, or a picture of another size. */
   reapplyClipSettings(): void
   onArmedChange(listener: (armed: boolean) => void): () => void
+  /** The running buffer goes on with other settings. */
+  onAdjusted(listener: () => void): () => void
 
   buffer(): ArmedBuffer | undefined
   /** The running buffer, as long as nothing is about to change it. */
@@ -96,7 +105,8 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   const loop = createReconcileLoop(bringInLine)
   const memory = createGameMemory()
   const relief = createLoadRelief(memory)
-  const armedChange = createNews<boolean>((error) => console.warn('[recorder] an armed-state listener failed', error))
+  const armedChange = createNews<boolean>(warnOfListener)
+  const adjusted = createNews(warnOfListener)
   let hasEnded = false
 
   let wanted = false
@@ -216,9 +226,12 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     return prepareBuffer(on, { plan, window, game, tier: load.tier, encoder }, { settings, findGameWindow })
   }
 
-  function replayLength() {
+  function replayOptions({ sound }: PreparedBuffer) {
     clipLengthSeconds = settings.get('clipLengthSeconds')
-    return { bufferSecond: clipLengthSeconds + EXTRA_BUFFER_SECONDS }
+    return {
+      bufferSecond: clipLengthSeconds + EXTRA_BUFFER_SECONDS,
+      ...(sound.hasIsolatedMicrophone && { audioTrack: ISOLATED_MICROPHONE_MASK }),
+    }
   }
 
   /** Has the running buffer go on with other settings. False when only a new one can have them. */
@@ -227,8 +240,9 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
       const prepared = on.adjustReplays && (await prepare(on, planNow()))
       if (prepared === 'no-picture') return true // the player may still want the last seconds of a game that has ended
       if (!prepared || typeof prepared === 'string') return false
-      await on.adjustReplays?.(replayLength(), prepared.settings)
-      running.leavableEncoder = leavableEncoderOf(prepared)
+      await on.adjustReplays?.(replayOptions(prepared), prepared.settings)
+      Object.assign(running, whatRecords(prepared))
+      adjusted.tell()
       console.log(`[recorder] capture setup: ${prepared.description}`)
       return true
     } catch (error) {
@@ -253,12 +267,8 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
 
       mkdirSync(stagingFolder, { recursive: true })
       hook.expect()
-      const replayOptions = {
-        ...replayLength(),
-        rootFolder: stagingFolder,
-        ...(prepared.hasIsolatedMicrophone && { audioTrack: ISOLATED_MICROPHONE_MASK }),
-      }
-      await on.startReplays(replayOptions, prepared.settings).catch((error: unknown) => {
+      const where = { rootFolder: stagingFolder }
+      await on.startReplays({ ...replayOptions(prepared), ...where }, prepared.settings).catch((error: unknown) => {
         const mode = settings.get('captureSourceMode')
         learnFromFailedStart(memory, error, { prepared, plan, gameKey, mode })
         throw error
@@ -272,21 +282,14 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   }
 
   function noteStarted(prepared: PreparedBuffer, gameKey: string | undefined) {
-    const { picture, hasMicrophone, hasIsolatedMicrophone } = prepared
-    const started: ArmedBuffer = {
-      gameKey,
-      picture,
-      hasMicrophone,
-      hasIsolatedMicrophone,
-      leavableEncoder: leavableEncoderOf(prepared),
-    }
+    const { picture } = prepared
     memory.foregroundWorked()
     memory.load.refusals = 0
     rejections = 0
     isUncertain = false
     loop.resetRetries()
     relief.noteStarted()
-    setBuffer(started)
+    setBuffer({ gameKey, picture, ...whatRecords(prepared) })
     hook.started(gameKey, picture.isHooked)
     console.log('[recorder] replay buffer armed')
     console.log(`[recorder] capture setup: ${prepared.description}`)
@@ -367,10 +370,15 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     void loop.request()
   }
 
+  function forgetLastGame() {
+    memory.load = freshLoad()
+    findRecorder()?.forgetFailures?.()
+  }
+
   function arm(nextWindow: CaptureWindow | undefined, nextGame: GameProcess | undefined) {
     if (hasEnded || !settings.get('clippingEnabled')) return
     if ((buffer || loop.isRunning) && gameKeyOf(nextGame) !== plannedKey) {
-      memory.load = freshLoad()
+      forgetLastGame()
       rebuildsAsked += 1
     }
     want(nextWindow, nextGame)
@@ -380,6 +388,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     wanted = false
     endRest()
     memory.forget()
+    forgetLastGame()
     hook.forget()
     loop.resetRetries()
     void loop.request()
@@ -389,7 +398,7 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     arm,
     rearmCaptureSource(nextWindow, nextGame, { gameChanged = false } = {}) {
       if (hasEnded || !settings.get('clippingEnabled')) return
-      if (gameChanged) memory.load = freshLoad()
+      if (gameChanged) forgetLastGame()
       if (gameChanged || !isRecorded(nextWindow)) rebuildsAsked += 1
       else if (buffer) buffer.picture = { ...buffer.picture, mode: modeOf(nextWindow) }
       want(nextWindow, nextGame)
@@ -418,10 +427,13 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
     },
     disarm,
     reapplyMicrophone() {
-      if (wanted) rebuild()
+      if (!wanted) return
+      loop.resetRetries()
+      askAdjustment()
     },
     reapplyClipSettings: askAdjustment,
     onArmedChange: armedChange.listen,
+    onAdjusted: adjusted.listen,
     buffer: () => buffer,
     settledBuffer: () => (wanted && !isRebuildAsked() && !isUncertain ? buffer : undefined),
     isUncertain: () => isUncertain,

@@ -28,8 +28,7 @@ export interface PreparedBuffer {
   /** The encoder that was asked for by name. */
   askedEncoder: string | undefined
   hasSoftwareEncoder: boolean
-  hasMicrophone: boolean
-  hasIsolatedMicrophone: boolean
+  sound: { hasMicrophone: boolean; hasIsolatedMicrophone: boolean }
   description: string
 }
 
@@ -74,8 +73,7 @@ export async function prepareBuffer(
     picture,
     askedEncoder,
     hasSoftwareEncoder: encoders.some(({ type }) => type === SOFTWARE_ENCODER),
-    hasMicrophone: microphone.kind !== 'off',
-    hasIsolatedMicrophone: isIsolated,
+    sound: { hasMicrophone: microphone.kind !== 'off', hasIsolatedMicrophone: isIsolated },
     description: describeSetup(built, information),
   }
 }

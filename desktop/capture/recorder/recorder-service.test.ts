@@ -78,12 +78,15 @@ test('the buffer follows the game: armed once, again for another game, gone on l
   expect(settingsOfLastStart().videoSettings).toMatchObject({ baseWidth: 1918, baseHeight: 1080, outputHeight: 720 })
   expect(callsOf('startReplays')[0]?.[0]).toMatchObject({ bufferSecond: 40, audioTrack: 5 })
 
+  const forgotten = callsOf('forgetFailures').length
   service.arm({ ...window, processName: 'other.exe' }, otherGame)
   await pass(0)
   expect([starts(), service.armedWindowExecutable()]).toEqual([2, 'other.exe'])
+  expect(callsOf('forgetFailures')).toHaveLength(forgotten + 1)
   service.disarm()
   await pass(0)
   expect(heard).toEqual([true, false, true, false])
+  expect(callsOf('forgetFailures')).toHaveLength(forgotten + 2)
 })
 
 test('a game that has restarted is another game, also when nobody saw that the first one had been left', async () => {
@@ -253,6 +256,8 @@ test('a hooked game that gives no picture for 150 seconds is recorded by its win
 
 test('an overload makes the recording lighter twice without a new start, then ends it for a minute', async () => {
   const { service, starts, emit, callsOf } = start()
+  const told: number[] = []
+  service.onAdjusted(() => told.push(service.armedHeight()))
   service.arm(window, game)
   await pass(0)
   for (let round = 0; round < 3; round += 1) {
@@ -264,7 +269,7 @@ test('an overload makes the recording lighter twice without a new start, then en
     }
   }
   const heights = callsOf('adjustReplays').map(([, to]) => (to as CaptureSettings).videoSettings.outputHeight)
-  expect([heights, starts(), service.blockedReason()]).toEqual([[720, 480], 1, 'machine-too-busy'])
+  expect([heights, told, starts(), service.blockedReason()]).toEqual([[720, 480], [720, 480], 1, 'machine-too-busy'])
   await pass(60_000)
   expect([starts(), service.blockedReason()]).toEqual([2, undefined])
 })
@@ -293,7 +298,7 @@ test('longer clips are held from the moment on in which the player wants them, a
     await pass(50)
   }
   await pass(100)
-  expect(callsOf('adjustReplays').map(([to]) => to)).toEqual([{ bufferSecond: 70 }, { bufferSecond: 310 }])
+  expect(callsOf('adjustReplays').map(([to]) => to)).toMatchObject([{ bufferSecond: 70 }, { bufferSecond: 310 }])
   expect([service.armedClipLengthSeconds(), starts()]).toEqual([300, 1])
 })
 
@@ -360,16 +365,27 @@ test.each([
   service?.stop()
 })
 
-test('switching the microphone off reaches the very next clip', async () => {
-  const { service, settingsOfLastStart, script } = start()
+test.each([
+  ['goes on with another microphone', 'work', 1],
+  ['is made anew by a recorder that knows no other way', error('no'), 2],
+] as const)('a buffer %s, and a clip after it was switched off has none', async (_, adjustReplays, startsEach) => {
+  const { service, starts, callsOf, settingsOfLastStart } = start({ script: { adjustReplays } })
+  const inputs = () => {
+    const adjusted = adjustReplays === 'work' ? callsOf('adjustReplays').at(-1)?.[1] : undefined
+    return ((adjusted as CaptureSettings | undefined) ?? settingsOfLastStart()).audioSettings.inputs
+  }
   service.arm(window, game)
   await pass(0)
-  expect(settingsOfLastStart().audioSettings.inputs).toMatchObject([{ id: 'microphone', tracks: 5 }])
-  script.stopReplays = { delayMs: 2_000 }
+  expect(inputs()).toMatchObject([{ tracks: 5 }])
+  chosen.microphoneDeviceId = 'microphone'
+  service.reapplyMicrophone()
+  await pass(0)
+  expect([inputs(), starts()]).toMatchObject([[{ id: 'microphone' }], startsEach])
+
   chosen.recordMicrophoneAudio = false
   service.reapplyMicrophone()
-  expect(await service.captureClip()).toMatchObject({ reason: 'buffer-disarmed' })
-  await pass(2_000)
-  expect(settingsOfLastStart().audioSettings.inputs).toEqual([])
+  expect([await service.captureClip(), service.isStarting()]).toMatchObject([{ reason: 'buffer-disarmed' }, true])
+  await pass(0)
+  expect([inputs(), service.armedWithIsolatedMic()]).toEqual([[], false])
   expect(await service.captureClip()).toMatchObject({ ok: true })
 })

@@ -16,6 +16,7 @@ export interface RecorderService extends Pick<
   | 'reapplyMicrophone'
   | 'reapplyClipSettings'
   | 'onArmedChange'
+  | 'onAdjusted'
 > {
   /** Cuts the last moments, as many as a clip has when nothing is said. */
   captureClip(pastDurationMs?: number): Promise<CaptureResult>
@@ -27,6 +28,8 @@ export interface RecorderService extends Pick<
   /** Whether the package may be doing something else than this service believes. */
   isNativeStateUncertain(): boolean
   armedClipLengthSeconds(): number
+  /** How many lines new clips have at most; 0 when they have as many as the game. */
+  armedHeight(): number
   armedWithIsolatedMic(): boolean
   armedCaptureMode(): CaptureMode | undefined
   armedWindowExecutable(): string | undefined
@@ -82,13 +85,13 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
     if (name === 'recorder' && !recorder && !shuttingDown && packages?.recorder) attach(packages.recorder)
   }
 
+  /** What was heard before the microphone was switched off must not reach a file either. */
+  const isStillHeard = () => keeper.buffer()?.sound.hasMicrophone === true && !settings.get('recordMicrophoneAudio')
+
   function blockedReason(): BlockedReason | undefined {
     if (!settings.get('clippingEnabled')) return 'clipping-disabled'
     if (!recorder) return 'recorder-unavailable'
-    const buffer = keeper.buffer()
-    // What was heard before the microphone was switched off must not reach a file either.
-    const isHeard = buffer?.hasMicrophone && !settings.get('recordMicrophoneAudio')
-    if (buffer && !keeper.isUncertain() && !isHeard) return undefined
+    if (keeper.buffer() && !keeper.isUncertain() && !isStillHeard()) return undefined
     if (keeper.isResting()) return 'machine-too-busy'
     return keeper.isKeptOffByMicrophone() ? 'mic-optout-unverified' : 'buffer-disarmed'
   }
@@ -150,12 +153,14 @@ export function startRecorderService({ packages, ...options }: RecorderServiceOp
     reapplyMicrophone: keeper.reapplyMicrophone,
     reapplyClipSettings: keeper.reapplyClipSettings,
     onArmedChange: keeper.onArmedChange,
+    onAdjusted: keeper.onAdjusted,
     blockedReason,
     isBufferArmed: () => keeper.buffer() !== undefined,
-    isStarting: keeper.isStarting,
+    isStarting: () => keeper.isStarting() || isStillHeard(),
     isNativeStateUncertain: keeper.isUncertain,
     armedClipLengthSeconds: keeper.clipLengthSeconds,
-    armedWithIsolatedMic: () => keeper.buffer()?.hasIsolatedMicrophone ?? false,
+    armedHeight: () => keeper.buffer()?.maxHeight ?? 0,
+    armedWithIsolatedMic: () => keeper.buffer()?.sound.hasIsolatedMicrophone ?? false,
     armedCaptureMode() {
       const mode = keeper.settledBuffer()?.picture.mode
       return mode && { ...mode }

@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import { defined, type Patch } from '../../../shared/defined.ts'
-import { clipTitle, markerCategoryOf } from '../../../shared/moments.ts'
+import { clipTitle, markerCategoryOf, markerLabelOf } from '../../../shared/moments.ts'
 import type { ClipManifest, ManifestMoment } from '../../../shared/records/clip-manifest.ts'
 import type { ClipExperience, ClipMarker } from '../../../shared/records/library.ts'
 import { cleanMarkerLabel } from '../edits/clip-texts.ts'
@@ -85,7 +85,13 @@ export function markersFromMoments(moments: readonly ManifestMoment[]): ClipMark
     const marker = markerCategoryOf(category)
     if (marker === 'custom') own += 1
     if (!marker || (marker === 'custom' && own > MAX_OWN_MARKERS)) return []
-    return [defined({ atSec, category: marker, label: marker === 'custom' ? cleanMarkerLabel(label) : undefined })]
+    return [
+      defined({
+        atSec,
+        category: marker,
+        label: marker === 'custom' ? cleanMarkerLabel(label) : markerLabelOf(category),
+      }),
+    ]
   })
 }
 

@@ -56,7 +56,7 @@ export function createLibraryCloud(
       ledger,
       cloud,
       downloads: createCloudDownloads(core, {
-        newClips: createNewClips(core),
+        newClips: createNewClips(core, originals),
         fetchCompanions: createFetchCompanions(core, originals, records),
         originals,
         records,

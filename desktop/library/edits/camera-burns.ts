@@ -90,7 +90,8 @@ export function createCameraBurns(
     return putBurn(clips.findByPath(clipPath), burnedFile, (facts) => {
       // Only an original from before the first burn, and without other drawings, lets the camera be taken out.
       const isFree = (!wasBurned && !wasDrawnOver) || facts.original?.cameraFree === true
-      const marked = isFree && !facts.original?.cutUnknown ? changeOriginal(facts, { cameraFree: true, cameraLayout }) : facts
+      const marked =
+        isFree && !facts.original?.cutUnknown ? changeOriginal(facts, { cameraFree: true, cameraLayout }) : facts
       return changeManifest(marked, { facecamBurnedIn: true })
     })
   }

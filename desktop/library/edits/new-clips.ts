@@ -4,11 +4,12 @@ import { join } from 'node:path'
 import type { Patch } from '../../../shared/defined.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { freePath } from '../../files/capture-names.ts'
-import { moveFile } from '../../files/move-file.ts'
+import { moveFilm } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import type { LibraryCore } from '../library-core.ts'
 import type { ClipEntry } from '../list/clip-index.ts'
 import { newClipStem } from '../rewrites/clip-rewrites.ts'
+import type { KeptOriginals } from '../rewrites/kept-originals.ts'
 import { ownClipId } from '../sources/own-clips.ts'
 
 /** Clips that are made from others: written in the staging folder, described, and only then moved into the library. */
@@ -16,8 +17,8 @@ export interface NewClips {
   /** A name for the clip to come, and the file to write. */
   begin(ending?: string): Promise<NewClip>
   /**
-   * A path that is not taken, not even by a missing clip, whose facts must not become another one's, nor by one that is
-   * just being added.
+   * A path that is not taken, not even by a missing clip, whose facts and original must not become another one's, nor by
+   * one that is just being added.
    */
   freePath(folder: string, fileName: string): string
   discard(clip: NewClip): Promise<void>
@@ -47,10 +48,13 @@ export interface AddedClip {
 
 export function createNewClips(
   core: Pick<LibraryCore, 'clips' | 'folders' | 'index' | 'locks' | 'now' | 'written'>,
+  originals: Pick<KeptOriginals, 'pathFor'>,
 ): NewClips {
   const { clips, folders, index, locks, now, written } = core
   const isTaken = (path: string) =>
-    existsSync(path) || index.read(path)?.file !== undefined || locks.isHeld(ownClipId(path))
+    [path, originals.pathFor(path)].some(existsSync) ||
+    index.read(path)?.file !== undefined ||
+    locks.isHeld(ownClipId(path))
   return {
     async begin(ending = '.mp4') {
       await mkdir(folders.staging, { recursive: true })
@@ -73,7 +77,7 @@ export function createNewClips(
       // First, so that a crash leaves no clip of which nothing is known.
       await index.patch(path, entry)
       try {
-        await moveFile(workFile, path)
+        await moveFilm(workFile, path)
       } catch (error) {
         console.warn('[media] a new clip could not be moved into the library', error)
         await Promise.all([rm(workFile, { force: true }), index.remove(path)])

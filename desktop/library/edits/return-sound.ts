@@ -1,5 +1,5 @@
 import type { TrimSection } from '../../../shared/records/library.ts'
-import { soundCodec } from '../../media/clips/clip-jobs.ts'
+import { EVEN_SOUND, soundCodec } from '../../media/clips/clip-jobs.ts'
 import { argList } from '../../media/tool/arg-list.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from '../../media/tool/run-ffmpeg.ts'
 
@@ -11,7 +11,7 @@ export async function returnSound(
 ): Promise<void> {
   const { picture, sound, window, output } = files
   const [cut, codec] = window
-    ? [argList`-ss ${window.startSec} -to ${window.endSec}`, soundCodec(output)]
+    ? [argList`-ss ${window.startSec} -to ${window.endSec}`, [...EVEN_SOUND, ...soundCodec(output)]]
     : [[], argList`-c:a copy`]
   const args = [
     ...argList`-y -i ${picture}`,

@@ -123,11 +123,12 @@ export function createTrims(
     const original = originals.samePictureOf(clip)
     if (!original) return undefined
     const { window } = original.record
-    const fromSec = window?.startSec ?? 0
+    const { startSec: fromSec, endSec: untilSec } = window ?? { startSec: 0, endSec: Infinity }
     const shown = window && (await findStretch(ffmpeg, original.file, window, controls))
     if (shown && Math.abs(shown.startSec - fromSec) > MAX_ROUNDING_SEC) return undefined // noted less exactly, once
+    const { startSec, endSec } = shifted(range, fromSec)
+    const stretch = { startSec, endSec: Math.min(endSec, untilSec) } // a clip's sound may last longer than its picture
     const micMixGain = manifests.read(clip.filePath)?.tracks.micMixGain
-    const stretch = shifted(range, fromSec)
     const cut = await remakeFromOriginal(ffmpeg, original, { output, stretch, micMixGain }, controls)
     return cut && shifted(cut, -fromSec)
   }

@@ -73,7 +73,8 @@ export function createVodCuts(
     pieces(clip, ranges) {
       const files = allFilesOf(clip)
       // Since the clip was listed, an import may have put another file in its place.
-      if (files.length < 2) return ranges.map((range) => ({ ...range, input: files[0]?.path ?? clip.filePath, fromSec: 0 }))
+      if (files.length < 2)
+        return ranges.map((range) => ({ ...range, input: files[0]?.path ?? clip.filePath, fromSec: 0 }))
       return ranges.flatMap(({ startSec, endSec }) =>
         files
           .map(({ path, fromSec, untilSec }) => ({

@@ -3,7 +3,7 @@ import { join, posix } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import { freePath } from '../../files/capture-names.ts'
 import { findMoved, isSamePrint, printOf, type FilePrint } from '../../files/file-print.ts'
-import { canBeRead } from '../../files/folders.ts'
+import { holdsAnything } from '../../files/folders.ts'
 import { clipName } from '../../files/media-folders.ts'
 import { copyBytes, moveFile } from '../../files/move-file.ts'
 import type { LibraryCore } from '../library-core.ts'
@@ -25,6 +25,8 @@ import { createTakeOverMarks } from './take-over-marks.ts'
  *
  * The second step may be done twice: after a crash it simply runs again.
  */
+
+const DAY_MS = 24 * 3_600_000
 
 type Files = ReadonlyMap<string, FilePrint>
 /** From one name to another. */
@@ -202,10 +204,22 @@ export function createFollowClips(
     if (patches.size > 0) await patchEntries(patches)
   }
 
+  /** The days on which the clips' drive is not there don't count as days on which clips are missing. */
+  async function countAnew() {
+    const now = core.now()
+    const isDayOld = ({ missingSince }: ClipEntry) => missingSince && now - Date.parse(missingSince) > DAY_MS
+    const names = Object.entries(index.entries()).flatMap(([name, entry]) => (isDayOld(entry) ? [name] : []))
+    const missingSince = new Date(now).toISOString()
+    if (names.length > 0) await patchEntries(new Map(names.map((name) => [name, { missingSince }])))
+  }
+
   const takeOverMarks = createTakeOverMarks(core)
   let hasTakenOver = false
   return async function followClips() {
-    if (!(await canBeRead(folders.clips))) return []
+    if (!(await holdsAnything(folders.clips))) {
+      await countAnew()
+      return []
+    }
     if (!hasTakenOver) await takeOverMarks() // before the clips that were moved since get other names
     await finishMoves()
     const files = new Map((await clipFiles.read()).map(({ path, stats }) => [clipName(folders, path), printOf(stats)]))

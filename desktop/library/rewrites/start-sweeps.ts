@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { open, readdir, rename, rm, rmdir, stat } from 'node:fs/promises'
 import { extname, join, relative } from 'node:path'
 import { freePath } from '../../files/capture-names.ts'
-import type { MediaFolders } from '../../files/media-folders.ts'
+import { clipName, type MediaFolders } from '../../files/media-folders.ts'
 import { moveFilm } from '../../files/move-file.ts'
 import { ASIDE_ENDING, isVideoFile, isWorkFile } from '../../files/video-names.ts'
 import { filmBytes } from '../../media/clips/film-bytes.ts'
@@ -12,7 +12,7 @@ import { findVideos } from '../sources/video-files.ts'
 import { isJournal, isUnfinishedJournal } from './guarded-swap.ts'
 
 const HOUR_MS = 3_600_000
-const ORIGINAL_KEPT_MS = 30 * 24 * HOUR_MS
+const KEPT_MS = 30 * 24 * HOUR_MS
 const MAX_DEPTH = 4
 
 type Folders = Pick<MediaFolders, 'clips' | 'staging' | 'formerStaging' | 'originals'>
@@ -65,16 +65,25 @@ export async function sweepStagingFolders({ clips, staging, formerStaging }: Fol
   await rmdir(formerStaging).catch(() => {}) // it may have something left, or never have been there
 }
 
-/** Originals go when their clip has been missing for long: it may be on its way to another folder or drive. */
-export async function sweepOriginalsFolder(
+/**
+ * What is kept of a clip outside of its file goes when the clip has been missing for long: it may be on its way to
+ * another folder or drive. Its entry in the index stays, as the player's achievements count it.
+ */
+export async function sweepMissingClips(
   { clips, originals }: Folders,
-  { index, now }: Pick<LibraryCore, 'index' | 'now'>,
+  { cameraTracks, index, manifests, now }: Pick<LibraryCore, 'cameraTracks' | 'index' | 'manifests' | 'now'>,
 ) {
+  const missingSince = new Date(now()).toISOString()
   for (const { path } of await findVideos(originals)) {
     const clip = join(clips, relative(originals, path))
-    if (existsSync(clip)) continue
-    const { missingSince } = index.read(clip) ?? {}
-    if (!missingSince) await index.patch(clip, { missingSince: new Date(now()).toISOString() })
-    else if (now() - Date.parse(missingSince) > ORIGINAL_KEPT_MS) await rm(path, { force: true }).catch(() => {})
+    if (!existsSync(clip) && !index.read(clip)?.missingSince) await index.patch(clip, { missingSince })
+  }
+  for (const [name, entry] of Object.entries(index.entries())) {
+    const clip = join(clips, name)
+    const isLongGone = entry.missingSince && now() - Date.parse(entry.missingSince) > KEPT_MS
+    if (!isLongGone || existsSync(clip)) continue
+    const original = join(originals, clipName({ clips }, clip))
+    await rm(original, { force: true }).catch(() => {}) // another program may have it open
+    await Promise.all([cameraTracks.remove(clip), manifests.remove(clip)])
   }
 }

@@ -1,12 +1,12 @@
 import type { FacecamBorder, FacecamLayout } from '../../../shared/facecam-layout.ts'
 import type { FacecamTrack } from '../../../shared/records/clip-manifest.ts'
 import type { TrimSection } from '../../../shared/records/library.ts'
-import { findCutStart } from '../clips/cut-start.ts'
+import { findStretch } from '../clips/cut-start.ts'
 import type { FacecamLayer } from '../composition/composition.ts'
 import type { FacecamLayerBorder } from '../composition/facecam-picture.ts'
 import { runCompositeWithBorderFallback } from '../composition/run-composite.ts'
 import { applyMicGain } from '../sound/mic-remix.ts'
-import { frameRate, probeStreams, videoSize } from '../tool/probe-streams.ts'
+import { frameRate, isHdr, probeStreams, videoSize } from '../tool/probe-streams.ts'
 import type { JobControls } from '../tool/run-ffmpeg.ts'
 
 /** The file of a stored border picture; nothing when there is none of that name. */
@@ -38,16 +38,18 @@ export async function runFacecamBurn(ffmpegPath: string, burn: FacecamBurn, cont
     fps: probe && frameRate(probe),
     borderPicturePath: burn.borderPicturePath,
   })
-  // The clip was cut out of this source from that frame on.
-  const cutStart = async (sec: number) => (await findCutStart(ffmpegPath, source, sec, controls)).startSec
   const soundMode = window ? 'encode' : 'copy'
   const job = {
     input: source,
-    inputWindow: window && { ...window, startSec: await cutStart(window.startSec) },
+    inputWindow: window && (await findStretch(ffmpegPath, source, window, controls)),
     output,
     layers: [layer],
     audio: { mode: muteAudio ? 'mute' : soundMode } as const,
-    encode: { ...((probe && videoSize(probe)) ?? FALLBACK_SIZE), mostThreads: burn.mostThreads },
+    encode: {
+      ...((probe && videoSize(probe)) ?? FALLBACK_SIZE),
+      isHdr: probe && isHdr(probe),
+      mostThreads: burn.mostThreads,
+    },
   }
   await runCompositeWithBorderFallback(ffmpegPath, job, durationSec, controls)
   const { micGainDelta: delta, micMixGain: gain } = burn

@@ -1,9 +1,20 @@
 import { execFileSync, spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { applyMicGain, remixMic } from '../sound/mic-remix.ts'
+import { makeNumberedFilm, playNumberedFilm } from '../test/numbered-film.ts'
 import { brightnessAt, colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
 import { argList } from '../tool/arg-list.ts'
 import { audioStreams, probeStreams, videoSize } from '../tool/probe-streams.ts'
@@ -15,6 +26,7 @@ import { readDuration } from './video-duration.ts'
 
 let folder: string
 let clip: string
+let numbered: string
 const at = (name: string) => join(folder, name)
 
 beforeAll(() => {
@@ -22,6 +34,7 @@ beforeAll(() => {
   folder = join(mkdtempSync(join(tmpdir(), 'kestova-media-')), "it's; a $(clip) é")
   mkdirSync(folder)
   clip = makeClip(at('clip.mp4'), { colors: ['red', 'lime', 'blue', 'yellow'], micHz: 1000 })
+  numbered = makeNumberedFilm(at('numbered.mp4'), { seconds: 8 })
 })
 afterAll(() => rmSync(join(folder, '..'), { recursive: true, force: true }))
 
@@ -93,10 +106,36 @@ test('sections become one clip and leave no part files', async () => {
   expect(readdirSync(folder).filter((name) => name.startsWith('joined'))).toEqual(['joined.trimming.mp4'])
 })
 
-test('a silent copy keeps the picture and has no sound', async () => {
+const numbersFrom = (first: number, count: number) => Array.from({ length: count }, (_, place) => first + place)
+const numbersIn = (path: string) => playNumberedFilm(path).frames.map(({ number }) => number)
+
+test('sound stays with the picture, however many pieces are joined', async () => {
+  const sections = numbersFrom(0, 16).map((place) => ({ startSec: place / 2, endSec: place / 2 + 0.48 }))
+  const output = at('pieces.mp4')
+  await cutSections(ffmpegPath, { input: numbered, output, sections, stem: at('pieces') })
+  expect(numbersIn(output)).toEqual(numbersFrom(0, 240))
+  expect(playNumberedFilm(output).clicks).toEqual(numbersFrom(0, 8).map((sec) => expect.closeTo(sec, 2)))
+})
+
+test('frames that a recording left out, as nothing moved, are held for their time', async () => {
+  const [input, output] = [at('still.mkv'), at('still-cut.mp4')]
+  // It stands still from the second second to the sixth, and lacks every third frame after that.
+  const kept = 'lt(n,60)+gte(n,180)*gt(mod(n,3),0)'
+  execFileSync(ffmpegPath, argList`-v error -i ${numbered} -vf select='${kept}' -c:a pcm_s16le ${input}`)
+
+  await cutClip(ffmpegPath, { input, output, startSec: 1, endSec: 4 })
+  expect(numbersIn(output)).toEqual([...numbersFrom(30, 30), ...Array<number>(60).fill(59)])
+  await cutClip(ffmpegPath, { input, output, startSec: 3.02, endSec: 6.5 })
+  const last = numbersFrom(181, 14).map((number) => (number % 3 === 0 ? number - 1 : number))
+  expect(numbersIn(output)).toEqual([...Array<number>(91).fill(59), ...last])
+})
+
+test('a silent copy keeps the picture, has no sound, and can be played while it comes', async () => {
   await stripAudio(ffmpegPath, { input: clip, output: at('silent.mp4') })
   const probe = await probeStreams(ffmpegPath, at('silent.mp4'))
   expect(probe?.streams.map(({ kind }) => kind)).toEqual(['video'])
+  const film = readFileSync(at('silent.mp4'))
+  expect(film.indexOf('moov')).toBeLessThan(film.indexOf('mdat'))
 })
 
 test.each([
@@ -110,6 +149,16 @@ test.each([
   expect(loudnessOf(output, 440)).toBeCloseTo(1, 1)
   expect(loudnessOf(output, 1000, 1)).toBeCloseTo(1, 1)
   expect(await readMp4Duration(output)).toBeCloseTo(4, 1)
+})
+
+test('a loud voice at twice its loudness does not crackle', async () => {
+  const [input, output] = [at('loud.mp4'), at('loudest.mp4')]
+  const voice = argList`-f lavfi -i sine=f=500:d=2,volume=7.5 -map 0:v -map 1:a -map 1:a -c:v copy -c:a aac`
+  execFileSync(ffmpegPath, [...argList`-v error -i ${clip}`, ...voice, ...argList`-shortest ${input}`])
+  await remixMic(ffmpegPath, { input, output, delta: 1, gain: 2, micStreamIndex: 2 })
+  const args = argList`-i ${output} -map 0:a:0 -af volumedetect -f null -`
+  const { stderr } = spawnSync(ffmpegPath, args, { encoding: 'utf8' })
+  expect(Number(/max_volume: (\S+) dB/.exec(stderr)?.[1])).toBeLessThan(-0.1)
 })
 
 test('a clip without a voice track cannot be remixed and stays as it is', async () => {
@@ -191,6 +240,7 @@ test('a recording that has changed its size is cut in its true shape, and all of
   await cutClip(ffmpegPath, { input, output: at('across.mp4'), ...across })
   await cutClip(ffmpegPath, { input, output: at('later.mp4'), ...later })
   await cutSections(ffmpegPath, { input, output: at('both.mp4'), sections: [across, later], stem: at('both') })
+  expect(await readMp4Duration(at('across.mp4'))).toBeCloseTo(2.5, 1)
   const seen = (name: string, sec: number) => [10, 160, 310].map((x) => colorAt(at(name), sec, x))
   expect(seen('across.mp4', 0.2)).toEqual(['red', 'red', 'red'])
   for (const [name, sec] of [

@@ -5,8 +5,8 @@ import { workFileOf } from '../../files/video-names.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import type { HdrColors } from '../tool/probe-streams.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
-import { findStretch, type FilmStretch } from './cut-start.ts'
-import { readFrameSize, type PictureSize } from './steady-frames.ts'
+import { findStretch, steadyFrames, type FilmStretch } from './cut-start.ts'
+import { readSteadyFrames, type PictureSize } from './steady-frames.ts'
 
 interface Files {
   input: string
@@ -22,8 +22,8 @@ const pictureCodec = (output: string) =>
 
 export const soundCodec = (output: string) => argList`-c:a ${isWebVideo(output) ? 'libopus' : 'aac'} -b:a 192k`
 
-/** The codecs take even sizes alone; recordings of a window may have any. */
-const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2'
+/** The codecs take even sizes alone; recordings of a window may have any. The size that comes first stays. */
+const EVEN_SIZE = 'scale,crop=trunc(iw/2)*2:trunc(ih/2)*2'
 /** A recording follows its game's window through all sizes; a cut has one. */
 function fitInto({ width, height }: PictureSize) {
   const frame = `${Math.floor(width / 2) * 2}:${Math.floor(height / 2) * 2}`
@@ -74,14 +74,11 @@ export async function cutClip(
   return stretch
 }
 
-/** A frame that stands still is repeated, also one from before the cut. */
-const steadyFrames = ({ frameSec }: FilmStretch) => `fps=${decimal(1 / frameSec, 6)}:start_time=0`
-
 /** Players play sound as it comes: gaps are filled, and nothing is left from before the cut. */
-const EVEN_SOUND = argList`-af atrim=start=0,aresample=async=1:min_hard_comp=0.01:first_pts=0`
+export const EVEN_SOUND: readonly string[] = argList`-af atrim=start=0,aresample=async=1:min_hard_comp=0.01:first_pts=0`
 const SOUND = {
   encoded: (output: string) => [...EVEN_SOUND, ...soundCodec(output)],
-  plain: () => [...EVEN_SOUND, ...argList`-c:a pcm_s16le`],
+  plain: () => [...EVEN_SOUND, ...argList`-c:a pcm_s16le -ar 48000`],
   none: () => ['-an'],
 }
 
@@ -116,7 +113,7 @@ export async function cutSections(
           onProgress: (share) => onProgress?.((doneSec + share * partSec) / totalSec),
         },
       )
-      size ??= await readFrameSize(part.output)
+      size ??= (await readSteadyFrames(part.output))?.size
       list += `file ${quotedPath(part.output)}\nduration ${(cut.endSec - cut.startSec).toFixed(6)}\n`
       cuts.push(cut)
       doneSec += partSec

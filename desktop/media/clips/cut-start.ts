@@ -2,10 +2,12 @@ import type { TrimSection } from '../../../shared/records/library.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import { frameRate, parseFfmpegBanner, type HdrColors } from '../tool/probe-streams.ts'
 import { runFfmpeg, type JobControls } from '../tool/run-ffmpeg.ts'
-import { readFrameSec, type PictureSize } from './steady-frames.ts'
+import { readSteadyFrames, type PictureSize } from './steady-frames.ts'
 
 /** Nearly always there is a frame in this time. */
 const LOOK_BACK_SEC = 1
+/** Where the next frame comes even later, the sound may be a little out of step with it. */
+const LONGEST_STILL_SEC = 600
 /** Frames lie in files in another order than they are shown. */
 const LOOK_AHEAD_SEC = 0.5
 /** The media tool may begin to read this much earlier than it is told to. */
@@ -23,9 +25,12 @@ export interface FilmStretch extends TrimSection {
   /** How much earlier than at 0, where players begin to count, the media tool does. */
   earlySec: number
   hdr?: HdrColors | undefined
-  /** Of the first picture; known where later ones may have another size. */
+  /** Of the first picture. */
   size?: PictureSize | undefined
 }
+
+/** Repeats a frame that stands still, also one from before the stretch. */
+export const steadyFrames = ({ frameSec }: FilmStretch): string => `fps=${decimal(1 / frameSec, 6)}:start_time=0`
 
 /**
  * Finds the frames of a stretch. At the wanted time itself, between two frames, a cut would start with the one after the
@@ -37,10 +42,10 @@ export async function findStretch(
   wanted: TrimSection,
   controls: JobControls = {},
 ): Promise<FilmStretch> {
-  const steadySec = await readFrameSec(input)
-  if (steadySec) {
-    const startSec = Math.floor((wanted.startSec + ROUNDING_SEC) / steadySec) * steadySec
-    return { ...wholeFrames(startSec, wanted.endSec, steadySec), frameSec: steadySec, earlySec: 0 }
+  const steady = await readSteadyFrames(input)
+  if (steady) {
+    const startSec = Math.floor((wanted.startSec + ROUNDING_SEC) / steady.frameSec) * steady.frameSec
+    return { ...wholeFrames(startSec, wanted.endSec, steady.frameSec), ...steady, earlySec: 0 }
   }
   const { times, earlySec, hdr, size, fps } = await lookInto(ffmpegPath, input, wanted, controls)
   const frameSec = 1 / fps
@@ -62,30 +67,51 @@ function startOf(times: readonly number[], atSec: number, frameSec: number): num
   return Math.max(0, shown, next - Math.ceil((next - atSec) / frameSec) * frameSec)
 }
 
-async function lookInto(ffmpegPath: string, input: string, { startSec, endSec }: TrimSection, { signal }: JobControls) {
-  const fromSec = Math.max(0, startSec - LOOK_BACK_SEC)
-  const run = async (untilSec: number) => {
-    const args = argList`-hide_banner -ss ${decimal(fromSec, 6)} -to ${decimal(untilSec, 6)} -i ${input}
-      -noaccurate_seek -ss ${decimal(startSec + SEEK_SLACK_SEC, 6)} -t 0.01 -i ${input}
-      -map 0:v:0 -c copy -f framecrc pipe:1 -map 1:v:0 -frames:v 1 -f null -`
-    const limits = { maxBytes: MAX_LIST_BYTES, tailChars: MAX_BANNER_CHARS }
-    const { stdout, stderrTail } = await runFfmpeg(ffmpegPath, args, TIMEOUT_MS, 'trim', { signal, ...limits })
-    // Sound may begin before 0, to get its codec going. The tool counts from there, players count from 0.
-    const earlySec = Number(/^ *Duration: .*start: -([\d.]+)/m.exec(stderrTail)?.[1] ?? 0)
-    return { banner: stderrTail, earlySec, times: timesIn(stdout.toString()).map((sec) => fromSec + sec - earlySec) }
-  }
-  const near = await run(startSec + LOOK_AHEAD_SEC)
+/** What the media tool tells of the frames around a time. */
+interface Look {
+  banner: string
+  earlySec: number
+  /** When frames are shown, from a little before that time on. */
+  times: number[]
+}
+
+async function lookInto(ffmpegPath: string, input: string, { startSec, endSec }: TrimSection, controls: JobControls) {
+  const near = await lookAround(ffmpegPath, input, startSec, startSec + LOOK_AHEAD_SEC, controls)
   const isStill = near.times.every((sec) => sec <= startSec + ROUNDING_SEC)
-  const { banner, earlySec, times } = isStill ? await run(endSec) : near
+  const farthestSec = Math.min(endSec, startSec + LONGEST_STILL_SEC)
+  const { banner, earlySec, times } = isStill
+    ? await lookAround(ffmpegPath, input, startSec, farthestSec, controls)
+    : near
   const probe = parseFfmpegBanner(banner)
   const { hdr } = probe?.streams.find(({ kind }) => kind === 'video') ?? {}
   return { times, earlySec, hdr, size: decodedSize(banner), fps: (probe && frameRate(probe)) ?? USUAL_FRAME_RATE }
 }
 
+async function lookAround(
+  ffmpegPath: string,
+  input: string,
+  atSec: number,
+  untilSec: number,
+  { signal }: JobControls,
+): Promise<Look> {
+  const fromSec = Math.max(0, atSec - LOOK_BACK_SEC)
+  const args = argList`-hide_banner -ss ${decimal(fromSec, 6)} -to ${decimal(untilSec, 6)} -i ${input}
+    -noaccurate_seek -ss ${decimal(atSec + SEEK_SLACK_SEC, 6)} -t 0.01 -i ${input}
+    -map 0:v:0 -c copy -f framecrc pipe:1 -map 1:v:0 -frames:v 1 -f null -`
+  const limits = { maxBytes: MAX_LIST_BYTES, tailChars: MAX_BANNER_CHARS }
+  const { stdout, stderrTail } = await runFfmpeg(ffmpegPath, args, TIMEOUT_MS, 'trim', { signal, ...limits })
+  // Sound may begin before 0, to get its codec going. The tool counts from there, players count from 0.
+  const earlySec = Number(/^ *Duration: .*start: -([\d.]+)/m.exec(stderrTail)?.[1] ?? 0)
+  const times = timesIn(stdout.toString()).map((sec) => fromSec + sec - earlySec)
+  return { banner: stderrTail, earlySec, times }
+}
+
 /** When the frames of a list are shown, counted from where it begins. */
 function timesIn(list: string): number[] {
   const [, ticks = '1', perSec = '1'] = /^#tb 0: (\d+)\/(\d+)/m.exec(list) ?? []
-  return [...list.matchAll(/^0, *-?\d+, *(-?\d+),/gm)].map(([, time]) => (Number(time) * Number(ticks)) / Number(perSec))
+  return [...list.matchAll(/^0, *-?\d+, *(-?\d+),/gm)].map(
+    ([, time]) => (Number(time) * Number(ticks)) / Number(perSec),
+  )
 }
 
 function decodedSize(banner: string): PictureSize | undefined {

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { argList } from '../tool/arg-list.ts'
 import { runJob, type JobControls, type MediaJob } from '../tool/run-ffmpeg.ts'
-import { readFrameSec } from './steady-frames.ts'
+import { readSteadyFrames } from './steady-frames.ts'
 
 const FRAME_WIDTH = 160
 const NATURAL_SHAPE = `scale=${FRAME_WIDTH}:-1`
@@ -94,7 +94,7 @@ async function drawInParts(
 /** Draws evenly spaced frames of a stretch side by side into one picture. */
 export async function writeFilmstripWindow(ffmpegPath: string, window: FilmstripWindow, controls?: JobControls) {
   const { input, files, output, durationSec } = window
-  const isSteady = !files && (await readFrameSec(input))
+  const isSteady = !files && (await readSteadyFrames(input))
   const ownShape = isSteady ? NATURAL_SHAPE : COMMON_SHAPE
   const stills = stillsOf(window).map(({ path, atSec }) => argList`-ss ${atSec.toFixed(3)} -i ${path}`)
   const lengths = files?.map(({ fromSec, untilSec }) => untilSec - fromSec) ?? [durationSec]
@@ -115,7 +115,7 @@ export async function writeFilmstrip(
 ): Promise<void> {
   const { input, files, output, durationSec, frames = WHOLE_CLIP_FRAMES } = clip
   // The media tool would begin the row anew where the recording changes its size.
-  if (files || durationSec > MAX_READ_SEC || !(await readFrameSec(input))) {
+  if (files || durationSec > MAX_READ_SEC || !(await readSteadyFrames(input))) {
     const window = { input, output, frames, startSec: 0, endSec: durationSec, durationSec, ...(files && { files }) }
     return writeFilmstripWindow(ffmpegPath, window, controls)
   }

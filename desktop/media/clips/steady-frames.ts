@@ -15,15 +15,19 @@ async function numbersOf(film: FilmBytes, box: Mp4Box | undefined, count: number
 }
 
 const ORDINARY_PICTURE = Buffer.from('avc1').readUInt32BE()
+/** One, as it stands first in the matrix of a picture that is shown as it lies in its file. */
+const UPRIGHT = 0x10000
 
 export interface PictureSize {
   width: number
   height: number
 }
 
-interface SteadyFrames {
+export interface SteadyFrames {
+  /** How long every frame lasts, counted from the clip's start. */
   frameSec: number
-  size: PictureSize
+  /** Of the first picture. Nothing where it lies on its side in the file. */
+  size?: PictureSize | undefined
 }
 
 async function framesOf(film: FilmBytes, track: Mp4Box): Promise<SteadyFrames | undefined> {
@@ -34,12 +38,14 @@ async function framesOf(film: FilmBytes, track: Mp4Box): Promise<SteadyFrames | 
   const [, lengths, , ticks = 0] = await numbersOf(film, await findInside(film, tables, 'stts'), 4)
   const [, edits = 0, , skipped = 0] = await numbersOf(film, await findInside(film, track, 'edts', 'elst'), 4)
   const isSteady = version === 0 && lengths === 1 && edits <= 1 && skipped % ticks === 0
-  return isSteady && perSec > 0
-    ? { frameSec: ticks / perSec, size: { width: size >>> 16, height: size & 0xffff } }
-    : undefined
+  if (!isSteady || perSec <= 0) return undefined
+  const [matrix] = (await numbersOf(film, await findInside(film, track, 'tkhd'), 11)).slice(-1)
+  const isUpright = matrix === UPRIGHT
+  return { frameSec: ticks / perSec, size: isUpright ? { width: size >>> 16, height: size & 0xffff } : undefined }
 }
 
-const readSteadyFrames = (path: string) =>
+/** Nothing for clips of changing rates, and for all that only the media tool knows its way about in. */
+export const readSteadyFrames = (path: string): Promise<SteadyFrames | undefined> =>
   readFilm(path, async (film) => {
     const movie = await findMp4Box(film, 0, film.size, 'moov')
     if (!movie) return undefined
@@ -51,14 +57,3 @@ const readSteadyFrames = (path: string) =>
     }
     return undefined
   })
-
-/**
- * How long every frame of an ordinary clip lasts, counted from its start. Nothing for clips of changing rates, and for
- * all that only the media tool knows its way about in.
- */
-export const readFrameSec = async (path: string): Promise<number | undefined> =>
-  (await readSteadyFrames(path))?.frameSec
-
-/** Of an ordinary clip that lies upright in its file, as those do that Kestova cuts. */
-export const readFrameSize = async (path: string): Promise<PictureSize | undefined> =>
-  (await readSteadyFrames(path))?.size

@@ -25,19 +25,20 @@ const BACKDROP_SHRINK = 8
 /** Keeps the size that the picture has first: a crop is measured only once. */
 const FIRST_SIZE = 'scale'
 
-/** The steps that bring the clip itself to the output's size, ending in [base]. */
-export function basePicture(frame: Size, { fit, clipBox }: BaseFit): string[] {
+/** The steps that bring the clip itself to the output's size, ending in [base]. `timing` comes before all of them. */
+export function basePicture(frame: Size, { fit, clipBox }: BaseFit, timing?: string): string[] {
+  const input = timing ? `[0:v]${timing},` : '[0:v]'
   const { width, height } = frame
   if (clipBox) {
     const { chain, x, y } = isInside(clipBox) ? wholeClip(clipBox, frame) : visiblePart(clipBox, frame)
-    if (fit !== 'blur') return [`[0:v]${chain},pad=${width}:${height}:${x}:${y}:black[base]`]
-    return ['[0:v]split=2[backdrop0][clip0]', backdrop(frame), `[clip0]${chain}[clip]`, overBackdrop('clip', x, y)]
+    if (fit !== 'blur') return [`${input}${chain},pad=${width}:${height}:${x}:${y}:black[base]`]
+    return [`${input}split=2[backdrop0][clip0]`, backdrop(frame), `[clip0]${chain}[clip]`, overBackdrop('clip', x, y)]
   }
-  if (fit === 'fill') return [`[0:v]${cover(frame)},setsar=1[base]`]
+  if (fit === 'fill') return [`${input}${cover(frame)},setsar=1[base]`]
   const contain = `scale=${width}:${height}:force_original_aspect_ratio=decrease`
-  if (fit !== 'blur') return [`[0:v]${contain},pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:eval=frame,setsar=1[base]`]
+  if (fit !== 'blur') return [`${input}${contain},pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:eval=frame,setsar=1[base]`]
   return [
-    '[0:v]split=2[backdrop0][fitted0]',
+    `${input}split=2[backdrop0][fitted0]`,
     backdrop(frame),
     `[fitted0]${contain},setsar=1[fitted]`,
     overBackdrop('fitted', '(W-w)/2', '(H-h)/2'),

@@ -5,7 +5,9 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { resolveCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import { writeCaptionFilm } from '../captions/caption-film.ts'
 import { readMp4Duration } from '../clips/mp4-boxes.ts'
-import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+import { brightnessAt, colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+import { argList } from '../tool/arg-list.ts'
+import { colorMatrix, isHdr, probeStreams } from '../tool/probe-streams.ts'
 import { runFfmpeg } from '../tool/run-ffmpeg.ts'
 import { buildCompositionArgs, type CompositionJob, type FacecamLayer } from './composition.ts'
 
@@ -235,16 +237,28 @@ test('a game whose window changes its size keeps its camera, and the sounds that
   expect(loudnessOf(output, 1000)).toBeCloseTo(0.25, 1)
 })
 
+test('under a camera, a clip of high dynamic range gets the usual one, and white stays white', async () => {
+  const input = at('bright.mp4')
+  const paperWhite = 'color=s=320x180:r=30:d=1,format=yuv420p10le,lutyuv=y=572:u=512:v=512'
+  const colors = argList`-color_primaries bt2020 -color_trc smpte2084 -colorspace bt2020nc`
+  const args = argList`-y -f lavfi -i ${paperWhite} -c:v libx264`
+  await runFfmpeg(ffmpegPath, [...args, ...colors, input], 9000, 'bright')
+  const output = await render({ input, layers: [facecam({})], encode: { width: 320, height: 180, isHdr: true } })
+  expect([brightnessAt(output, 0.5) > 190, colorAt(output, 0.5, 270, 150)]).toEqual([true, 'lime'])
+  const probe = await probeStreams(ffmpegPath, output)
+  expect(probe && [isHdr(probe), colorMatrix(probe)]).toEqual([false, 'bt709'])
+})
+
 test('a stretch of the clip is used', async () => {
-  const window = { startSec: 0.5, endSec: 1.5 }
+  const window = { startSec: 0.5, endSec: 1.5, frameSec: 1 / 30, earlySec: 0 }
   const output = await render({ input: camera, inputWindow: window, audio: { mode: 'encode' } })
   expect([colorAt(output, 0.2), colorAt(output, 0.8)]).toEqual(['lime', 'blue'])
   expect(await readMp4Duration(output)).toBeCloseTo(1, 1)
 })
 
 test.each<[Partial<CompositionJob>, string]>([
-  [{ inputWindow: { startSec: 0, endSec: 1 } }, 'a stream copy cannot start mid-packet'],
-  [{ inputWindow: { startSec: 1, endSec: 1 }, audio: { mode: 'mute' } }, 'got 1..1'],
+  [{ inputWindow: { startSec: 0, endSec: 1, frameSec: 1, earlySec: 0 } }, 'a stream copy cannot start mid-packet'],
+  [{ inputWindow: { startSec: 1, endSec: 1, frameSec: 1, earlySec: 0 }, audio: { mode: 'mute' } }, 'got 1..1'],
   [{ encode: { width: Number.NaN, height: 180 } }, 'encode.width must be a finite number'],
   [{ encode: { width: 1, height: 180 } }, 'encode.width must be at least 2 pixels'],
   [{ layers: [facecam({ source: '' })] }, 'facecam layer requires a source path'],

@@ -2,6 +2,7 @@ import { toNamespacedPath } from 'node:path'
 import type { TrimSection } from '../../../shared/records/library.ts'
 import { EMPTY_START_SEC } from '../captions/animated-png.ts'
 import { isWebVideo, WEB_PICTURE_CODEC } from '../clips/clip-jobs.ts'
+import { steadyFrames, type FilmStretch } from '../clips/cut-start.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import type { ColorMatrix } from '../tool/probe-streams.ts'
 import { basePicture, type BaseFit } from './base-picture.ts'
@@ -45,6 +46,8 @@ export type CompositionLayer = FacecamLayer | OverlayVideoLayer | CaptionsLayer
 export interface CompositionEncode extends Size, BaseFit {
   /** How the input stores its colours; as films in high definition do, unless given. */
   colors?: ColorMatrix | undefined
+  /** The input has high dynamic range: it gets the usual one, as all that is laid over it has. */
+  isHdr?: boolean | undefined
   preset?: string | undefined
   crf?: number | undefined
   gopFrames?: number | undefined
@@ -57,7 +60,7 @@ export interface CompositionJob {
   input: string
   output: string
   /** The stretch of the input to use. */
-  inputWindow?: TrimSection | undefined
+  inputWindow?: FilmStretch | undefined
   layers: readonly CompositionLayer[]
   audio: CompositionAudio
   encode: CompositionEncode
@@ -67,7 +70,14 @@ export interface CompositionJob {
 export const HIGH_QUALITY_ENCODE = { preset: 'medium', crf: 17 } as const
 
 const LAYER_ORDER = { facecam: 0, 'overlay-video': 1, captions: 2 } as const
+/** Paper white stays white, and what shines more is dimmed. */
+const USUAL_RANGE = [
+  'zscale=t=linear:npl=203,format=gbrpf32le,zscale=p=bt709',
+  'tonemap=mobius:desat=0,zscale=t=bt709:m=bt709:r=tv,format=yuv420p',
+].join()
 const CAMERA_FRAME_SEC = 1 / 30
+/** Told a frame's own time, the tool might leave it out. */
+const ROUNDING_SEC = 0.0005
 
 const rankOf = (layer: CompositionLayer) =>
   layer.kind === 'captions' && layer.under ? LAYER_ORDER[layer.under] - 0.5 : LAYER_ORDER[layer.kind]
@@ -86,8 +96,12 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
   const inputs = [[...argList`-reinit_filter 0`, ...inputWindowArgs(job), '-i', input]]
   const addInput = (...args: string[]) => inputs.push(args) - 1
   const inputOfLayer = new Map<CompositionLayer, number>()
-  const steps = basePicture(frame, encode)
+  const steps = basePicture(frame, encode, job.inputWindow && steadyFrames(job.inputWindow))
   let running = 'base'
+  if (encode.isHdr) {
+    steps.push(`[base]${USUAL_RANGE}[usual]`)
+    running = 'usual'
+  }
   for (const [index, layer] of layers.toSorted((a, b) => rankOf(a) - rankOf(b)).entries()) {
     const number = index + 1
     requirePath(layer.source, layer.kind)
@@ -111,6 +125,7 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
   const cues = cueInputs(audio, inputs.length)
   const sound = mixAudio(audio, { layers, inputs: inputOfLayer }, cues.sounds)
   const { preset = 'veryfast', crf = 20, gopFrames = 60, mostThreads } = encode
+  const { startSec = 0, endSec } = job.inputWindow ?? {}
   return [
     '-y',
     ...inputs.flat(),
@@ -123,21 +138,23 @@ export function buildCompositionArgs(job: CompositionJob): string[] {
     ...sound.args,
     ...(mostThreads ? ['-threads', String(mostThreads)] : []),
     ...(isWebVideo(output) ? WEB_PICTURE_CODEC : argList`-c:v libx264 -preset ${preset} -crf ${crf}`),
+    ...(encode.isHdr ? argList`-colorspace bt709 -color_primaries bt709 -color_trc bt709` : []),
     ...argList`-g ${gopFrames} -keyint_min ${gopFrames}`,
+    ...(endSec === undefined ? [] : argList`-t ${decimal(endSec - startSec, 6)}`),
     ...argList`-movflags +faststart ${output}`,
   ]
 }
 
 function inputWindowArgs({ inputWindow, audio }: CompositionJob) {
   if (!inputWindow) return []
-  const { startSec, endSec } = inputWindow
+  const { startSec, endSec, earlySec } = inputWindow
   if (!Number.isFinite(startSec) || !Number.isFinite(endSec) || startSec < 0 || endSec <= startSec)
     throw new CompositionError(`inputWindow must be a non-empty stretch of the input, got ${startSec}..${endSec}`)
   if (audio.mode === 'copy')
     throw new CompositionError(
       "inputWindow requires audio.mode 'encode' or 'mute' — a stream copy cannot start mid-packet",
     )
-  return ['-ss', decimal(startSec, 6), '-to', decimal(endSec, 6)]
+  return argList`-ss ${decimal(Math.max(0, startSec + earlySec - ROUNDING_SEC), 6)}`
 }
 
 /** A path inside a filter is read twice: as one of the filter's options, and before that as a part of the graph. */

@@ -1,3 +1,4 @@
+import { LIMITER } from '../sound/limiter.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import { CompositionError, requirePath } from './checks.ts'
 
@@ -125,8 +126,7 @@ export function mixAudio(
     return `[${pad}]${timing}${volume}${index > 0 ? ',apad' : ''}[amix${index}]`
   })
   const labels = sounds.map((_, index) => `[amix${index}]`).join('')
-  const limit = 'alimiter=limit=0.95:attack=5:release=50:level=0'
-  steps.push(`${labels}amix=inputs=${count}:duration=first:dropout_transition=0,${limit}[aout]`)
+  steps.push(`${labels}amix=inputs=${count}:duration=first:dropout_transition=0,${LIMITER}[aout]`)
   return { steps, args: ['-map', '[aout]', ...codec] }
 }
 

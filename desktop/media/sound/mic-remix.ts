@@ -4,6 +4,7 @@ import { workFileOf } from '../../files/video-names.ts'
 import { argList } from '../tool/arg-list.ts'
 import { audioStreams, probeStreams, type ProbeResult } from '../tool/probe-streams.ts'
 import { pipeFfmpeg, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
+import { LIMITER } from './limiter.ts'
 import { micSuppressStream } from './mic-suppressor.ts'
 
 /** The stream numbers of a clip with the game and microphone mixed, and the microphone alone. */
@@ -57,7 +58,7 @@ function micRemixArgs(input: string, output: string, { mixIndex, micIndex }: Mic
   const graph = [
     `[0:${mixIndex}]volume=2[mix]`,
     `[0:${micIndex}]volume=${doubled},apad[mic]`,
-    '[mix][mic]amix=inputs=2:duration=first:dropout_transition=0[aout]',
+    `[mix][mic]amix=inputs=2:duration=first:dropout_transition=0${delta > 0 ? `,${LIMITER}` : ''}[aout]`,
   ]
   return argList`-y -i ${input} -filter_complex ${graph.join(';')} -map 0:v? -map [aout] -map 0:${micIndex}
     -c:v copy -c:a:0 aac -b:a:0 192k -c:a:1 copy -movflags +faststart ${output}`

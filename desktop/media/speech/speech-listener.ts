@@ -38,6 +38,8 @@ export interface ListeningJob {
   dtwPreset: string
   /** Tells speech from other sounds. */
   vadModelPath?: string | undefined
+  /** Whether the graphics card has nothing else to do. */
+  mayUseCard: boolean
 }
 
 export interface Heard {
@@ -52,11 +54,13 @@ interface Aids {
   dtw: boolean
   /** Leaves out what is not speech. */
   vad: boolean
+  /** Lets the graphics card listen, where there is one for it. */
+  card: boolean
 }
 
 const TAIL_TIMEOUT_MS = 60_000
 
-const isSame = (a: Aids, b: Aids) => a.dtw === b.dtw && a.vad === b.vad
+const isSame = (a: Aids, b: Aids) => a.dtw === b.dtw && a.vad === b.vad && a.card === b.card
 const speechLength = (segments: readonly VadSegment[]) =>
   segments.reduce((sum, { origStartSec, origEndSec }) => sum + origEndSec - origStartSec, 0)
 
@@ -73,6 +77,7 @@ async function transcribe(job: ListeningJob, aids: Aids, controls: JobControls) 
     outputBase,
     dtwPreset: aids.dtw ? job.dtwPreset : undefined,
     vadModelPath: aids.vad ? job.vadModelPath : undefined,
+    onProcessor: !aids.card,
   }
   await rm(`${outputBase}.json`, { force: true })
   const segments = await runWhisper(job.toolPath, transcription, job.durationSec, controls)
@@ -99,11 +104,18 @@ async function hearTail(job: ListeningJob, fromSec: number, aids: Aids, signal?:
 
 export function createSpeechListener(): SpeechListener {
   /** What has proved to fail here: later recordings need not wait for it again. */
-  const broken: Aids = { dtw: false, vad: false }
+  const broken: Aids = { dtw: false, vad: false, card: false }
 
-  function attemptsFor({ toolPath, vadModelPath }: ListeningJob): Aids[] {
-    const best = { dtw: !isOwnTool(toolPath) && !broken.dtw, vad: vadModelPath !== undefined && !broken.vad }
-    const all = [best, { ...best, vad: false }, { ...best, dtw: false }, { dtw: false, vad: false }]
+  function attemptsFor({ toolPath, vadModelPath, mayUseCard }: ListeningJob): Aids[] {
+    const isOwn = isOwnTool(toolPath)
+    const best = {
+      dtw: !isOwn && !broken.dtw,
+      vad: vadModelPath !== undefined && !broken.vad,
+      card: mayUseCard && !broken.card,
+    }
+    // Our own tool takes any card that it finds, whatever its driver is worth.
+    const plain = { ...best, card: best.card && !isOwn }
+    const all = [best, plain, { ...plain, vad: false }, { ...plain, dtw: false }, { ...plain, dtw: false, vad: false }]
     return all.filter((aids, index) => all.findIndex((each) => isSame(each, aids)) === index)
   }
 
@@ -112,6 +124,7 @@ export function createSpeechListener(): SpeechListener {
       !worked[aid] && failed.some((aids) => isSame(aids, { ...worked, [aid]: true }))
     broken.dtw ||= failedWith('dtw')
     broken.vad ||= failedWith('vad')
+    broken.card ||= failedWith('card')
   }
 
   /** Tries with less help when the tool fails with it. */
@@ -126,7 +139,9 @@ export function createSpeechListener(): SpeechListener {
         const next = attempts[index + 1]
         const isTimeout = error instanceof Error && error.message.endsWith('timed out')
         if (!next || isTimeout || controls.signal?.aborted) throw error
-        console.warn(`[captions] whisper failed ${nameOf(aids)}; retrying ${nameOf(next)}`, error)
+        const [failed, other] =
+          aids.card === next.card ? [aids, next].map(nameOf) : ['on the graphics card', 'on the processor']
+        console.warn(`[captions] whisper failed ${failed}; retrying ${other}`, error)
         controls.onProgress?.(0)
       }
     }

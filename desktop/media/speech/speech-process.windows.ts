@@ -5,7 +5,7 @@ import { createRequire } from 'node:module'
 import { readWav } from './wav-file.ts'
 
 interface Engine {
-  WhisperContext: new (options: { filePath: string; useFlashAttn: boolean }) => {
+  WhisperContext: new (options: { filePath: string; useFlashAttn: boolean; useGpu: boolean }) => {
     transcribeData(sound: ArrayBuffer, options: EngineOptions): { promise: Promise<Heard> }
   }
   WhisperVadContext: new (options: { filePath: string; nThreads: number }) => {
@@ -42,7 +42,17 @@ const OVERLAP_SEC = 0.1
 const SILENCE_SEC = 0.1
 const PROGRESS_PAUSE_MS = 10
 
-const engine = createRequire(import.meta.url)('@fugood/node-whisper-win32-x64') as Engine
+const useGpu = !process.argv.includes('-ng')
+const engine = loadEngine()
+
+/** The one for graphics cards loads only where a card's driver has brought Vulkan. */
+function loadEngine() {
+  const load = createRequire(import.meta.url)
+  try {
+    if (useGpu) return load('@fugood/node-whisper-win32-x64-vulkan') as Engine
+  } catch {}
+  return load('@fugood/node-whisper-win32-x64') as Engine
+}
 
 function argument(name: string): string {
   const place = process.argv.indexOf(name)
@@ -127,7 +137,7 @@ function linesOf(pieces: readonly Piece[]): Line[] {
 
 async function hear({ sound, endsMs }: Speech): Promise<Line[]> {
   if (sound.length === 0) return []
-  const model = new engine.WhisperContext({ filePath: argument('-m'), useFlashAttn: true })
+  const model = new engine.WhisperContext({ filePath: argument('-m'), useFlashAttn: true, useGpu })
   const { promise } = model.transcribeData(bufferOf(sound), {
     language: argument('-l'),
     prompt: argument('--prompt'),

@@ -19,6 +19,8 @@ export interface Transcription {
   vadModelPath?: string | undefined
   /** Names and words that may come up. */
   prompt?: string | undefined
+  /** Leaves the graphics card alone. */
+  onProcessor?: boolean
 }
 
 /** A stretch of speech: where it is in the recording, and where in what the model was given. */
@@ -57,6 +59,7 @@ function whisperArgs(options: Transcription): string[] {
     String(threadCount()),
   ]
   args.push('-ml', String(MAX_LINE_CHARS), '--split-on-word', '-pp', '-sns')
+  if (options.onProcessor) args.push('-ng')
   if (dtwPreset) args.push('-nfa', '-dtw', dtwPreset)
   if (vadModelPath) args.push('--vad', '-vm', from(vadModelPath))
   if (prompt) args.push('--prompt', prompt, '--carry-initial-prompt')

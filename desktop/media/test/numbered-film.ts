@@ -12,10 +12,10 @@ const SOUND_RATE = 48_000
 const QUIET_SAMPLES = SOUND_RATE / 4
 const LOUD = 0.2
 
-/** Writes a film whose frames are numbered from 0 on, with a click at each full second. */
+/** Writes a film whose frames are numbered from 0 on, with a click at each full second in all of its sounds. */
 export function makeNumberedFilm(
   path: string,
-  { seconds = 10, rate = 30, args = [] as readonly string[] } = {},
+  { seconds = 10, rate = 30, sounds = 1, args = [] as readonly string[] } = {},
 ): string {
   const frames = Array.from({ length: seconds * rate }, (_, number) =>
     Array.from({ length: BITS }, (_bit, place) => ((number >> place) % 2 === 1 ? 255 : 0)),
@@ -24,7 +24,8 @@ export function makeNumberedFilm(
   execFileSync(
     ffmpegPath,
     [
-      ...argList`-v error -y -f rawvideo -pix_fmt gray -s ${BITS}x1 -r ${rate} -i pipe:0 -f lavfi -i ${clicks}`,
+      ...argList`-v error -y -f rawvideo -pix_fmt gray -s ${BITS}x1 -r ${rate} -i pipe:0 -f lavfi -i ${clicks} -map 0:v`,
+      ...Array.from({ length: sounds }, () => argList`-map 1:a`).flat(),
       ...argList`-vf scale=320:180:flags=neighbor,format=yuv420p -c:v libx264 -preset veryfast -threads 2 -c:a aac`,
       ...args,
       path,
@@ -53,9 +54,10 @@ const decode = (path: string, args: readonly string[]) => {
 }
 
 /** Plays a film that was made from a numbered one. Sound is heard as it comes, whatever its time stamps say later on. */
-export function playNumberedFilm(path: string): PlayedFilm {
-  const stripes = `showinfo,crop=iw:ih/8:0:ih/8,scale=${BITS}:1:flags=area,format=gray`
-  const picture = decode(path, argList`-an -vf ${stripes} -vsync 0 -f rawvideo`)
+export function playNumberedFilm(path: string, part = 'crop=iw:ih/8:0:ih/8'): PlayedFilm {
+  // Evenly spaced, none is repeated or left out on its way here.
+  const stripes = `showinfo,${part},scale=${BITS}:1:flags=area,format=gray,setpts=N/25/TB`
+  const picture = decode(path, argList`-an -vf ${stripes} -r 25 -f rawvideo`)
   const frames = picture.times.map((sec, index) => ({
     sec,
     number: [...picture.bytes.subarray(index * BITS, (index + 1) * BITS)].reduce(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseFfmpegBanner, videoSize } from './probe-streams.ts'
+import { frameRate, parseFfmpegBanner, videoSize } from './probe-streams.ts'
 
 test('a banner is read up to the second input', () => {
   const banner = `ffmpeg version 5
@@ -7,7 +7,7 @@ Input #0, mov,mp4,m4a, from 'a clip, from here.mp4':
   Metadata:
     title           : of the file
   Duration: 01:02:03.50, start: 0.000000, bitrate: 400 kb/s
-  Stream #0:0[0x1](und): Video: h264 (High) (avc1 / 0x31637661), yuv420p(tv, bt709), 1280x720 [SAR 1:1 DAR 16:9], 59.94 fps, 60 tbr (default)
+  Stream #0:0[0x1](und): Video: h264 (High) (avc1 / 0x31637661), yuv420p(tv, bt709), 1280x720 [SAR 1:1 DAR 16:9], 59.94 fps, 59.94 tbr (default)
     Metadata:
       handler_name    : VideoHandler
   Stream #0:1[0x2](eng): Audio: aac (LC), 48000 Hz, stereo, fltp, 192 kb/s (default)
@@ -58,6 +58,17 @@ test.each(['displaymatrix: rotation of -90.00 degrees', 'Display Matrix: rotatio
     expect(probe && videoSize(probe)).toEqual({ width: 1080, height: 1920 })
   },
 )
+
+test.each([
+  ['29.97 fps, 29.97 tbr', 29.97],
+  ['42.35 fps, 60 tbr', 60],
+  ['42.35 fps, 1k tbr', 60],
+  ['23.98 fps, 90k tbr', 23.98],
+  ['30.03 fps, 30 tbr', 30],
+])('a recording of %s is one of %d frames a second', (rates, expected) => {
+  const probe = parseFfmpegBanner(`Input #0, mov, from 'clip':\n  Stream #0:0: Video: h264, yuv420p, 64x64, ${rates}`)
+  expect(probe && frameRate(probe)).toBe(expected)
+})
 
 test('a file that cannot be opened gives nothing, and one without a length no length', () => {
   expect(parseFfmpegBanner('clip.mp4: Invalid data found when processing input')).toBeUndefined()

@@ -188,8 +188,7 @@ function parseStreamLine(description: string): Omit<StreamRecord, 'index' | 'kin
 
 /** From how many frames there are a second, and in which steps they come, as far as the tool could tell. */
 function steadyRate(average: number, steps: number): number {
-  const isHalved = Math.abs(steps - 2 * average) < ROUNDED // each half of a picture counts as a step
-  if (steps >= average - 1 && steps <= MAX_STEPS && !isHalved) return steps
+  if (steps >= average - 1 && steps <= MAX_STEPS) return steps
   const isUsual = USUAL_RATES.some((rate) => Math.abs(rate - average) < ROUNDED)
   return (isUsual ? undefined : USUAL_RATES.find((rate) => Number.isInteger(rate) && rate > average)) ?? average
 }
@@ -202,6 +201,8 @@ export function videoSize(probe: ProbeResult): { width: number; height: number }
     if (kind === 'video' && width && height) return isTurned ? { width: height, height: width } : { width, height }
   return undefined
 }
+
+export const isHdr = (probe: ProbeResult): boolean => probe.streams.some(({ kind, hdr }) => kind === 'video' && hdr)
 
 /** Frames a second of the picture. */
 export const frameRate = (probe: ProbeResult) => probe.streams.find(({ kind, fps }) => kind === 'video' && fps)?.fps

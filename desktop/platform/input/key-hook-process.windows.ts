@@ -1,11 +1,11 @@
-// Runs as a process of its own: reports each press of a key or mouse button. Windows gives it a copy of each key, so that
-// no game waits for it. Of a mouse that would be thousands of movements a second; its buttons are looked at instead.
+// Runs as a process of its own: reports each press of a key or mouse button. Windows gives it a copy of what is pressed, so
+// that no game waits for it.
+import { createInterface } from 'node:readline'
 import koffi from 'koffi'
-import { reportKeys } from './key-reports.ts'
+import { MOUSE_WANTED, reportKeys } from './key-reports.ts'
 import { keycodeOf } from './virtual-keys.ts'
 
-/** No click is shorter. */
-const LOOK_EVERY_MS = 10
+const LOOK_EVERY_MS = 15
 /** So long after the last key, the system's word for what is held is the newer one. */
 const SETTLED_MS = 500
 
@@ -13,23 +13,26 @@ const SHIFT = 0x10
 const CTRL = 0x11
 const ALT = 0x12
 const WINDOWS_KEYS = [0x5b, 0x5c]
-/** The middle button and the two at the side, and what the host calls them. */
-const BUTTONS = [
-  { key: 4, button: 3 },
-  { key: 5, button: 4 },
-  { key: 6, button: 5 },
-]
 
 const KEYBOARD = { page: 1, usage: 6 }
+const MOUSE = { page: 1, usage: 2 }
 const WHOEVER_HAS_THE_KEYBOARD = 0x100
+const NO_MORE = 1
 const MESSAGES_ONLY = -3
-const REMOVE_MESSAGE = 1
-const INPUT_MESSAGE = 0xff
-const READ_INPUT = 0x10000003
+
+/** What Windows writes for each key or movement: its kind, its length, and after 24 bytes what happened. */
 const HEADER_BYTES = 24
+const OF_MOUSE = 0
+const OF_KEYBOARD = 1
 const RELEASED = 1
 const SECOND_KEY = 2
 const RIGHT_SHIFT = 0x36
+/** Middle, and the two at the side. */
+const BUTTONS_DOWN = [
+  { flag: 0x10, button: 3 },
+  { flag: 0x40, button: 4 },
+  { flag: 0x100, button: 5 },
+]
 
 const user32 = koffi.load('user32.dll')
 koffi.struct('InputDevice', { page: 'uint16_t', usage: 'uint16_t', flags: 'uint32_t', window: 'intptr_t' })
@@ -37,19 +40,11 @@ const createWindow = user32.func(
   'intptr_t CreateWindowExW(uint32_t extended, str16 name, str16 title, uint32_t style, int x, int y, int width, int height, intptr_t parent, void* menu, void* instance, void* own)',
 )
 const register = user32.func('bool RegisterRawInputDevices(InputDevice* devices, uint32_t count, uint32_t bytes)')
-const peekMessage = user32.func(
-  'bool PeekMessageW(void* message, intptr_t window, uint32_t from, uint32_t to, uint32_t how)',
-)
-const dispatchMessage = user32.func('intptr_t DispatchMessageW(void* message)')
-const readInput = user32.func(
-  'int32_t GetRawInputData(intptr_t input, uint32_t what, void* data, _Inout_ uint32_t* bytes, uint32_t headerBytes)',
-)
+const readInput = user32.func('int32_t GetRawInputBuffer(void* data, _Inout_ uint32_t* bytes, uint32_t headerBytes)')
 const getKeyState = user32.func('int16_t GetAsyncKeyState(int key)')
-const isDown = (key: number) => (getKeyState(key) as number) < 0
 
 const report = reportKeys()
 const held = new Set<number>()
-const pressed = new Set<number>()
 let lastKeyAt = 0
 
 const modifiers = () => ({
@@ -60,28 +55,12 @@ const modifiers = () => ({
 })
 
 /** A release is missed while the system's lock is in front. */
-function lookAtModifiers() {
-  for (const key of [SHIFT, CTRL, ALT, ...WINDOWS_KEYS])
-    if (isDown(key)) held.add(key)
-    else held.delete(key)
+function forgetReleased() {
+  for (const key of held) if ((getKeyState(key) as number) >= 0) held.delete(key)
 }
 
-function lookAtButtons() {
-  for (const { key, button } of BUTTONS) {
-    if (!isDown(key)) pressed.delete(key)
-    else if (!pressed.has(key)) {
-      pressed.add(key)
-      report.mouseDown({ button, ...modifiers() })
-    }
-  }
-}
-
-const input = Buffer.alloc(64)
-function takeKey(handle: number) {
-  if ((readInput(handle, READ_INPUT, input, [input.length], HEADER_BYTES) as number) <= HEADER_BYTES) return
-  const scanCode = input.readUInt16LE(HEADER_BYTES)
-  const flags = input.readUInt16LE(HEADER_BYTES + 2)
-  const key = input.readUInt16LE(HEADER_BYTES + 6)
+function takeKey(happened: Buffer) {
+  const [scanCode, flags, key] = [0, 2, 6].map((place) => happened.readUInt16LE(place)) as [number, number, number]
   const keycode = keycodeOf(key, (flags & SECOND_KEY) !== 0 || scanCode === RIGHT_SHIFT)
   if (keycode === undefined) return
   lastKeyAt = performance.now()
@@ -94,17 +73,39 @@ function takeKey(handle: number) {
   }
 }
 
-const window = createWindow(0, 'Static', null, 0, 0, 0, 0, 0, MESSAGES_ONLY, null, null, null) as number
-const keyboard = { ...KEYBOARD, flags: WHOEVER_HAS_THE_KEYBOARD, window }
-if (!register([keyboard], 1, koffi.sizeof('InputDevice'))) throw new Error('Windows tells nothing of its keys')
+function takeMouse(happened: Buffer) {
+  const flags = happened.readUInt16LE(4)
+  if (flags === 0) return // it has only moved
+  for (const { flag, button } of BUTTONS_DOWN) if (flags & flag) report.mouseDown({ button, ...modifiers() })
+}
 
-const message = Buffer.alloc(48)
-setInterval(() => {
-  while (peekMessage(message, 0, 0, 0, REMOVE_MESSAGE)) {
-    if (message.readUInt32LE(8) === INPUT_MESSAGE) takeKey(Number(message.readBigInt64LE(24)))
-    dispatchMessage(message)
+const input = Buffer.alloc(64 * 1024)
+/** Answers whether there may be more. */
+function takeInput(): boolean {
+  const count = readInput(input, [input.length], HEADER_BYTES) as number
+  let at = 0
+  for (let index = 0; index < count; index += 1) {
+    const kind = input.readUInt32LE(at)
+    const happened = input.subarray(at + HEADER_BYTES)
+    if (kind === OF_KEYBOARD) takeKey(happened)
+    if (kind === OF_MOUSE) takeMouse(happened)
+    at += Math.ceil(input.readUInt32LE(at + 4) / 8) * 8
   }
-  if (performance.now() - lastKeyAt > SETTLED_MS) lookAtModifiers()
-  lookAtButtons()
+  return count > 0
+}
+
+const window = createWindow(0, 'Static', null, 0, 0, 0, 0, 0, MESSAGES_ONLY, null, null, null) as number
+function listen(device: typeof KEYBOARD, wanted = true) {
+  const how = wanted ? { flags: WHOEVER_HAS_THE_KEYBOARD, window } : { flags: NO_MORE, window: 0 }
+  return register([{ ...device, ...how }], 1, koffi.sizeof('InputDevice')) as boolean
+}
+if (!listen(KEYBOARD)) throw new Error('Windows tells nothing of its keys')
+
+// A mouse may tell of thousands of movements a second.
+createInterface({ input: process.stdin }).on('line', (line) => listen(MOUSE, line === MOUSE_WANTED))
+
+setInterval(() => {
+  while (takeInput());
+  if (performance.now() - lastKeyAt > SETTLED_MS) forgetReleased()
 }, LOOK_EVERY_MS)
 report.ready()

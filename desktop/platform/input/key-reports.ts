@@ -13,6 +13,10 @@ export interface MousePress extends HeldModifiers {
 }
 export type KeyHookMessage = { type: 'ready' } | ({ type: 'keydown' } & KeyPress) | ({ type: 'mousedown' } & MousePress)
 
+/** What the host says while it wants to hear of the mouse, and once it no longer does. */
+export const MOUSE_WANTED = 'mouse'
+export const MOUSE_UNWANTED = 'no mouse'
+
 /** Longer than any keyboard waits before it repeats a key; a release that was never reported is forgotten after it. */
 const REPEAT_GAP_MS = 1_500
 

@@ -1,7 +1,7 @@
 import { argList } from '../../media/tool/arg-list.ts'
 import { FIRST_FURTHER_PIPE } from '../../processes/start-process.ts'
 import type { AudioSource, CaptureSettings } from '../game-platform.ts'
-import { SOUND_RATE } from './even-sound.ts'
+import { SOUND_RATE, type SoundFormat } from './even-sound.ts'
 import { type EncoderFeature, SOFTWARE_ENCODER, type ToolFeatures } from './tool-features.ts'
 
 const FIRST_TRACK = 1
@@ -36,11 +36,16 @@ export function pictureArguments(
   ]
 }
 
-/** The same for sound, with the tracks of the mask. A pipe brings each source; without one it is silence. */
-export function soundArguments(sources: readonly AudioSource[], trackMask: number, start: RunStart): string[] {
+/** The same for sound, with the tracks of the mask. A pipe brings each source. */
+export function soundArguments(
+  sources: readonly AudioSource[],
+  formats: readonly SoundFormat[],
+  trackMask: number,
+  start: RunStart,
+): string[] {
   const tracks = TRACKS.filter((track) => trackMask & track)
     .map((track) => sources.filter((source) => (source.tracks ?? FIRST_TRACK) & track))
-    .filter((heard, index) => heard.length > 0 || index === 0)
+    .filter((heard) => heard.length > 0)
 
   const filters = sources.map((source, index) => {
     const copies = tracks.flatMap((heard, track) => (heard.includes(source) ? [`[s${index}t${track}]`] : []))
@@ -50,12 +55,11 @@ export function soundArguments(sources: readonly AudioSource[], trackMask: numbe
   for (const [track, heard] of tracks.entries()) {
     const voices = heard.map((source) => `[s${sources.indexOf(source)}t${track}]`).join('')
     // Old tools always make a mix quieter by the number of its sounds.
-    if (heard.length > 0) filters.push(`${voices}amix=inputs=${heard.length},volume=${heard.length}[track${track}]`)
-    else filters.push(`anullsrc=r=${SOUND_RATE}:cl=stereo,arealtime[track${track}]`)
+    filters.push(`${voices}amix=inputs=${heard.length},volume=${heard.length}[track${track}]`)
   }
   return [
     ...commonArguments,
-    ...sources.flatMap((_, place) => [...quickInput(SOUND_QUEUE), ...soundInput(place, start)]),
+    ...formats.flatMap((format, place) => [...quickInput(SOUND_QUEUE), ...soundInput(format, place, start)]),
     ...argList`-filter_complex ${filters.join(';')}`,
     ...tracks.flatMap((_, track) => argList`-map [track${track}]`),
     // A sound device that falls silent must not hold up the others for long.
@@ -71,8 +75,8 @@ const since = ({ wallClockMs }: RunStart) => `PTS-${(wallClockMs / 1000).toFixed
 /** Without these the tool reads ahead for a second before it begins. */
 const quickInput = (queue: number) => argList`-probesize 32 -analyzeduration 0 -thread_queue_size ${queue}`
 
-const soundInput = (place: number, { wallClockMs }: RunStart) => [
-  ...argList`-itsoffset ${wallClockMs / 1000} -f s16le -ar ${SOUND_RATE} -ac 2`,
+const soundInput = ({ name, rate, channels }: SoundFormat, place: number, { wallClockMs }: RunStart) => [
+  ...argList`-itsoffset ${wallClockMs / 1000} -f ${name} -ar ${rate} -ac ${channels}`,
   ...argList`-i pipe:${FIRST_FURTHER_PIPE + place}`,
 ]
 
@@ -99,7 +103,11 @@ function encoderArguments(
   const interval = Math.round(keyframeSeconds * frameRate)
   const limits = argList`-maxrate ${bitrate}k -bufsize ${bitrate * 2}k -g ${interval}`
   const chosenPreset = typeof preset === 'string' ? argList`-preset ${preset}` : []
-  if (encoder !== SOFTWARE_ENCODER) return [...encoder.codec, ...argList`-b:v ${bitrate}k`, ...chosenPreset, ...limits]
+  if (encoder !== SOFTWARE_ENCODER) {
+    // Some cards tell only once how to read their pictures, and the buffer soon drops the beginning.
+    const headers = argList`-bsf:v dump_extra=freq=keyframe`
+    return [...encoder.codec, ...argList`-b:v ${bitrate}k`, ...chosenPreset, ...limits, ...headers]
+  }
   // An even quality: a calm picture takes a fraction of the bitrate, and of the processor.
   const quality = argList`-crf 22 -keyint_min ${interval} -sc_threshold 0`
   // Looking three pictures ahead saves a fifth of the size; more would keep a new clip waiting for its end.

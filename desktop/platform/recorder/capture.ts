@@ -8,10 +8,11 @@ import { FIRST_FURTHER_PIPE, startProcess } from '../../processes/start-process.
 import type { CaptureSettings, RecorderStatistics } from '../game-platform.ts'
 import { createLineSplitter, stopAndWait } from '../sidecar-process.ts'
 import { pictureEnvironment } from '../window-picture.ts'
+import { isBlack } from './black-picture.ts'
 import { pictureArguments, soundArguments } from './capture-command.ts'
 import type { PictureFinder, SeenPicture } from './picture-source.ts'
 import { NothingRecorded, type RecorderTool } from './recorder-tools.ts'
-import { feedSounds } from './sound-feed.ts'
+import { createSoundFeeds, NO_SOUND } from './sound-feed.ts'
 import type { SoundSystem } from './sound-system.ts'
 import { createTape, type Tape } from './tape.ts'
 import { createToolReport, type ToolReport } from './tool-report.ts'
@@ -24,6 +25,8 @@ const STALLED_AFTER_MS = 3_000
 const STILL_AFTER_MS = 500
 const STOP_TIMEOUT_MS = 2_000
 const RESTART_AFTER_MS = 500
+/** No game begins so slowly. Where the desktop cannot be seen, as with some games that have the screen to themselves, it is black. */
+const BLACK_AFTER_MS = 20_000
 const MAX_RESTARTS_IN_A_ROW = 5
 
 interface CaptureRun {
@@ -40,18 +43,25 @@ interface CaptureRun {
   onStatistics(statistics: RecorderStatistics): void
   /** The first picture is there: of all, or since the recording began anew. */
   onStarted(): void
+  /** Nothing but black has been seen since a picture began. */
+  onBlack(picture: SeenPicture): void
   /** The recording ended by itself and does not come back. */
   onLost(error: Error): void
 }
 
 export interface RunningCapture extends Pick<Tape, 'cut'> {
-  /** Goes on with other video settings, and holds as much from now on. */
-  adjust(settings: CaptureSettings, keepMs: number): void
+  /** Goes on with other settings, and holds as much from now on. */
+  adjust(next: Pick<CaptureRun, 'settings' | 'keepMs' | 'trackMask'>): void
   /** Ends the recording at once. */
   stop(): Promise<void>
 }
 
 const pictureOf = ({ videoSettings, videoEncoderSettings }: CaptureSettings) => [videoSettings, videoEncoderSettings]
+const soundOf = ({ settings, trackMask }: Pick<CaptureRun, 'settings' | 'trackMask'>) => [
+  settings.audioSettings,
+  trackMask,
+]
+const hearsMicrophone = ({ audioSettings }: CaptureSettings) => (audioSettings.inputs ?? []).length > 0
 
 /**
  * Records until it is stopped. Resolves with the first picture, or once it is clear that there is nothing to see yet: a
@@ -59,8 +69,8 @@ const pictureOf = ({ videoSettings, videoEncoderSettings }: CaptureSettings) => 
  * for the picture knows a single size and is followed by another when that changes, while the sound goes on without a gap.
  */
 export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
-  const { trackMask, soundSystem } = run
-  let { settings, keepMs } = run
+  const feeds = createSoundFeeds(run.soundSystem)
+  let { settings, keepMs, trackMask } = run
   const stopping = new AbortController()
   const { signal } = stopping
   const tools = new Set<ReturnType<typeof startProcess>>()
@@ -68,6 +78,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   let tape = newTape()
   let renewStill: (() => void) | undefined
   let endPicture: (() => void) | undefined
+  let endSound: (() => void) | undefined
   let hasBegun = false
   let answerStart: (() => void) | undefined
   const start = new Promise<void>((resolve) => (answerStart = resolve))
@@ -87,6 +98,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
     console.log('[recorder] the clock has leapt, as after sleep — recording anew')
     const before = tape
     tape = newTape()
+    feeds.close()
     for (const tool of tools) tool.kill('SIGKILL')
     before.end()
     void run.untilSaved().then(before.clear)
@@ -134,6 +146,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
       seen = now
     }
     const looking = setInterval(() => void look(), LOOK_EVERY_MS)
+    const judging = setTimeout(() => void judge(picture, to), BLACK_AFTER_MS)
 
     to.pictures.beginStream()
     tool.stdout.on('data', (chunk: Buffer) => {
@@ -147,9 +160,18 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
       noteBegun()
       run.onStarted()
     })
-    const lastWords = await complaint.finally(() => clearInterval(looking))
+    const lastWords = await complaint.finally(() => {
+      clearInterval(looking)
+      clearTimeout(judging)
+    })
     if (!hasNext) to.isSeeing = false
     return { hasPicture, lastWords }
+  }
+
+  async function judge(picture: SeenPicture, { pictures }: Tape) {
+    const cut =
+      run.tool.ways.length > 1 && pictures.cut((pictures.span?.endMs ?? 0) - BLACK_AFTER_MS, Promise.resolve())
+    if (cut && (await isBlack(run.tool.path, cut).catch(() => false))) run.onBlack(picture)
   }
 
   async function keepPictures() {
@@ -182,22 +204,29 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   }
 
   async function keepSounds() {
-    const { outputs = [], inputs = [] } = settings.audioSettings
-    const sources = [...outputs, ...inputs]
     for (let failures = 0; !signal.aborted; failures += 1) {
+      const { outputs = [], inputs = [] } = settings.audioSettings
+      const sources = [...outputs, ...inputs]
+      if (sources.length === 0) sources.push(NO_SOUND)
       const { sounds, soundStart } = tape
       const from = soundStart()
-      const args = soundArguments(sources, trackMask, from)
+      const args = soundArguments(sources, feeds.hear(sources), trackMask, from)
       const report = createToolReport()
       const { tool, complaint } = startTool(args, report, sources.length)
       const pipes = tool.stdio.slice(FIRST_FURTHER_PIPE) as Writable[]
-      const endFeed = feedSounds(soundSystem, pipes, sources, from.wallClockMs)
+      let hasNext = false
+      endSound = () => {
+        hasNext = true
+        tool.kill()
+      }
+      const endFeed = feeds.give(pipes, from.wallClockMs, endSound)
       sounds.beginStream()
       tool.stdout.on('data', (chunk: Buffer) => {
         failures = 0
         sounds.write(chunk)
       })
       const lastWords = await complaint.finally(endFeed)
+      if (hasNext) continue
       if (failures >= MAX_RESTARTS_IN_A_ROW) throw new Error(lastWords || 'the sound ended by itself')
       if (!signal.aborted) await sleep(RESTART_AFTER_MS)
     }
@@ -215,7 +244,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   }
 
   const endWatch = watchWallClock(beginAnew)
-  const recording = Promise.all([keepPictures(), keepSounds()])
+  const recording = Promise.all([keepPictures(), keepSounds().finally(feeds.close)])
   try {
     await Promise.race([recording, start])
   } catch (error) {
@@ -234,12 +263,16 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
       renewStill?.()
       return tape.cut(pastMs)
     },
-    adjust(next, nextKeepMs) {
-      keepMs = nextKeepMs
+    adjust(next) {
+      const before = { settings, trackMask }
+      ;({ settings, keepMs, trackMask } = next)
       tape.keep(keepMs)
-      const isSamePicture = isDeepStrictEqual(pictureOf(next), pictureOf(settings))
-      settings = next
-      if (!isSamePicture) endPicture?.() // another tool follows, as after a change of size
+      // Another tool follows, as after a change of size.
+      if (!isDeepStrictEqual(pictureOf(settings), pictureOf(before.settings))) endPicture?.()
+      if (isDeepStrictEqual(soundOf({ settings, trackMask }), soundOf(before))) return
+      // The game's sound is mixed with that of a microphone that the player has switched off.
+      if (hearsMicrophone(before.settings) && !hearsMicrophone(settings)) tape.forgetSounds()
+      endSound?.()
     },
     stop,
   }

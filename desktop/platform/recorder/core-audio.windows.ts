@@ -1,7 +1,8 @@
 import koffi from 'koffi'
 import type { AudioDevice } from '../game-platform.ts'
-import { FRAME_BYTES, type HeardSound, SOUND_RATE } from './even-sound.ts'
+import { frameBytesOf, type HeardSound, type SoundFormat, USUAL_FORMAT } from './even-sound.ts'
 import type { SoundStream } from './sound-system.ts'
+import { describeWave, descriptionBytes, readWave, SHORT_DESCRIPTION_BYTES } from './wave-format.ts'
 
 /** The sound devices of Windows, which it offers as COM objects: each method is known by its place in a table. */
 
@@ -20,6 +21,11 @@ const CONVERTED = 0x88000000
 const BUFFER_TICKS = 20_000_000n
 const TICKS_PER_MS = 10_000
 const IS_SILENT = 2
+const HAS_NO_TIME = 4
+/** What a device has held for longer is lost. */
+const OLDEST_MS = 2_500
+/** Even in a quiet room a microphone hears something. */
+const SILENT_AFTER_MS = 5_000
 const VALUE_BYTES = 24
 const POINTER_AT = 8
 
@@ -51,6 +57,7 @@ const initialize = method(
   'Initialize',
   'int sharing, uint32_t flags, int64_t duration, int64_t period, void* format, void* session',
 )
+const getMixFormat = method(8, 'GetMixFormat', '_Out_ void** format')
 const start = method(10, 'Start')
 const stop = method(11, 'Stop')
 const getService = method(14, 'GetService', 'void* what, _Out_ void** service')
@@ -146,23 +153,39 @@ export function listDevices(direction: Direction): AudioDevice[] {
   )
 }
 
-const format = Buffer.alloc(18)
-format.writeUInt16LE(1, 0) // whole numbers
-format.writeUInt16LE(2, 2) // channels
-format.writeUInt32LE(SOUND_RATE, 4)
-format.writeUInt32LE(SOUND_RATE * FRAME_BYTES, 8)
-format.writeUInt16LE(FRAME_BYTES, 12)
-format.writeUInt16LE(16, 14)
+interface DescribedFormat {
+  format: SoundFormat
+  /** As Windows has it. */
+  description: Buffer
+}
+
+const usual: DescribedFormat = { format: USUAL_FORMAT, description: describeWave(USUAL_FORMAT) }
+
+const readBytes = (from: Com, length: number) => Buffer.from(koffi.decode(from, 'uint8_t', length) as Uint8Array)
+
+function ownFormatOf(client: Com): DescribedFormat {
+  const told = ask(client, getMixFormat)
+  const description = readBytes(told, descriptionBytes(readBytes(told, SHORT_DESCRIPTION_BYTES)))
+  free(told)
+  return { format: readWave(description), description }
+}
+
+/** Microphones that gave only zeros when Windows was to convert their sound, with the format that they are heard in. */
+const ownFormats = new Map<string, DescribedFormat>()
 
 /** Hears a microphone, or what an output plays. */
 export function openStream(direction: Direction, id: string): SoundStream {
   const client = using(ask(allDevices(), getDevice, id), (device) =>
     ask(device, activate, AUDIO_CLIENT, ALL_CONTEXTS, null),
   )
+  const own = ownFormats.get(id)
+  const { format, description } = own ?? usual
+  const frameBytes = frameBytesOf(format)
+  let silentMs = 0
   let sound: Com
   try {
-    const flags = CONVERTED + (direction === 'output' ? LOOPBACK : 0)
-    call(client, initialize, SHARED, flags, BUFFER_TICKS, 0, format, null)
+    const flags = (own ? 0 : CONVERTED) + (direction === 'output' ? LOOPBACK : 0)
+    call(client, initialize, SHARED, flags, BUFFER_TICKS, 0, description, null)
     sound = ask(client, getService, CAPTURE_CLIENT)
     call(client, start)
   } catch (error) {
@@ -170,24 +193,46 @@ export function openStream(direction: Direction, id: string): SoundStream {
     throw error
   }
 
-  function readPacket(): HeardSound | undefined {
+  const lengthMs = (pcm: Buffer) => (pcm.length / frameBytes / format.rate) * 1000
+
+  /** Undefined after the last one; without a time where the device tells none that can be true. */
+  function readPacket(): { pcm: Buffer; atMs: number | undefined } | undefined {
     const [data, frames, flags, position, time] = [[null], [0], [0], [0n], [0n]]
     call(sound, getBuffer, data, frames, flags, position, time)
     const count = frames[0] ?? 0
     if (count === 0) return undefined
-    const bytes = count * FRAME_BYTES
-    const isSilent = ((flags[0] ?? 0) & IS_SILENT) !== 0
-    const pcm = isSilent ? Buffer.alloc(bytes) : Buffer.from(koffi.decode(data[0], 'uint8_t', bytes) as Uint8Array)
+    const bytes = count * frameBytes
+    const has = (flag: number) => ((flags[0] ?? 0) & flag) !== 0
+    const pcm = has(IS_SILENT) || !data[0] ? Buffer.alloc(bytes) : readBytes(data[0], bytes)
     call(sound, releaseBuffer, count)
     // The device counts on the clock that never jumps, as `hrtime` does.
     const ageMs = Number(process.hrtime.bigint() / 100n - BigInt(time[0] ?? 0n)) / TICKS_PER_MS
-    return { atMs: Date.now() - ageMs, pcm }
+    const isTrue = !has(HAS_NO_TIME) && ageMs >= 0 && ageMs < OLDEST_MS
+    return { pcm, atMs: isTrue ? Date.now() - ageMs : undefined }
+  }
+
+  /** With some headsets Windows converts every sound to silence. The next stream is to take it as it comes. */
+  function noteSilence(pcm: Buffer) {
+    silentMs = pcm.every((value) => value === 0) ? silentMs + lengthMs(pcm) : -Infinity
+    if (silentMs < SILENT_AFTER_MS) return
+    ownFormats.set(id, ownFormatOf(client))
+    throw new Error('it gives only zeros, and is tried in its own format')
   }
 
   return {
+    format,
     read() {
+      const packets: ReturnType<typeof readPacket>[] = []
+      for (let packet = readPacket(); packet; packet = readPacket()) packets.push(packet)
       const heard: HeardSound[] = []
-      for (let packet = readPacket(); packet; packet = readPacket()) heard.push(packet)
+      let endMs = Date.now()
+      for (const packet of packets.toReversed()) {
+        if (!packet) continue
+        const atMs = packet.atMs ?? endMs - lengthMs(packet.pcm)
+        heard.unshift({ atMs, pcm: packet.pcm })
+        endMs = atMs
+      }
+      if (direction === 'input' && !own) for (const { pcm } of heard) noteSilence(pcm)
       return heard
     },
     close() {

@@ -1,8 +1,20 @@
 import type { Writable } from 'node:stream'
 
-export const SOUND_RATE = 48_000
-/** Two channels of 16 bits. */
-export const FRAME_BYTES = 4
+/** Sound without a header. */
+export interface SoundFormat {
+  /** What the media tool calls it. */
+  name: keyof typeof SAMPLE_BYTES
+  rate: number
+  channels: number
+}
+
+const SAMPLE_BYTES = { s16le: 2, s24le: 3, s32le: 4, f32le: 4 }
+export const frameBytesOf = ({ name, channels }: SoundFormat) => SAMPLE_BYTES[name] * channels
+
+/** What sound servers make of whatever a device gives. */
+export const USUAL_FORMAT = { name: 's16le', rate: 48_000, channels: 2 } satisfies SoundFormat
+export const SOUND_RATE = USUAL_FORMAT.rate
+export const FRAME_BYTES = frameBytesOf(USUAL_FORMAT)
 
 export interface HeardSound {
   /** When it began, on the wall clock. */
@@ -11,35 +23,43 @@ export interface HeardSound {
 }
 
 export interface EvenSound {
+  readonly format: SoundFormat
   add(heard: HeardSound): void
-  /** An output that plays nothing says nothing either: what is overdue is taken for silence. */
-  fillSilence(): void
+  /** An output that plays nothing says nothing either: what is overdue is taken for silence, or all that nobody brings. */
+  fillSilence(of: { mayFollow: boolean }): void
 }
 
 const OVERDUE_MS = 300
 /** Clocks and packets are never quite even, least of all those of virtual microphones; a smaller gap or overlap is none. */
-const UNEVEN_FRAMES = SOUND_RATE / 20
-const FRAMES_PER_MS = SOUND_RATE / 1000
-
-const silence = (frames: number) => Buffer.alloc(Math.max(0, frames) * FRAME_BYTES)
+const UNEVEN_MS = 50
+/** No recording holds more: the clock has leapt, as after sleep, and another tool is about to begin. */
+const MOST_SILENCE_MS = 600_000
 
 /** Makes one sound without gaps out of packets that have times; it begins at `fromMs`. */
-export function createEvenSound(pipe: Writable, fromMs: number): EvenSound {
+export function createEvenSound(pipe: Writable, fromMs: number, format: SoundFormat = USUAL_FORMAT): EvenSound {
+  const bytes = frameBytesOf(format)
+  const framesIn = (ms: number) => Math.round((ms * format.rate) / 1000)
   let frames = 0
   pipe.on('error', () => {}) // the tool has ended, which is noticed elsewhere
 
   function write(pcm: Buffer) {
-    frames += pcm.length / FRAME_BYTES
+    frames += pcm.length / bytes
     if (pcm.length > 0) pipe.write(pcm)
   }
-  const placeOf = (ms: number) => Math.round((ms - fromMs) * FRAMES_PER_MS)
+
+  function writeSilence(length: number) {
+    if (length > 0 && length < framesIn(MOST_SILENCE_MS)) write(Buffer.alloc(length * bytes))
+  }
 
   return {
-    add({ atMs, pcm }: HeardSound) {
-      const gap = placeOf(atMs) - frames
-      if (gap > UNEVEN_FRAMES) write(silence(gap))
-      write(gap < -UNEVEN_FRAMES ? pcm.subarray(-gap * FRAME_BYTES) : pcm)
+    format,
+    add({ atMs, pcm }) {
+      const gap = framesIn(atMs - fromMs) - frames
+      if (gap > framesIn(UNEVEN_MS)) writeSilence(gap)
+      write(gap < -framesIn(UNEVEN_MS) ? pcm.subarray(-gap * bytes) : pcm)
     },
-    fillSilence: () => write(silence(placeOf(Date.now() - OVERDUE_MS) - frames)),
+    fillSilence({ mayFollow }) {
+      writeSilence(framesIn(Date.now() - (mayFollow ? OVERDUE_MS : 0) - fromMs) - frames)
+    },
   }
 }

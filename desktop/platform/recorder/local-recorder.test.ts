@@ -141,17 +141,53 @@ test('without a microphone source nothing of the microphone is in the file', asy
   expect(game - voice).toBeGreaterThan(20)
 })
 
-test('a player who changes over to another output in the middle of a game is heard there', async () => {
-  await start((builder) => {
-    builder.addAudioDefaultCapture?.('output')
-    return builder.addScreenSource({ monitorId: 'screen-0' })
-  })
-  await execute('pactl', ['set-default-sink', 'voice'])
-  await sleep(4_000)
-  const replay = await save('clip', 1_500)
-  await execute('pactl', ['set-default-sink', 'speakers'])
-  expect(await loudness(replay?.filePath ?? '', 0, 3_000)).toBeGreaterThan(-40)
+test('another choice of microphone keeps the seconds held, and one that is switched off is forgotten', async () => {
+  const record = (microphones: readonly string[]) => (builder: SettingsBuilder) => {
+    builder.addScreenSource({ monitorId: 'screen-0' }).addAudioDefaultCapture?.('output')
+    for (const id of microphones) builder.addAudioCapture({ id, name: '' }, { tracks: 5 })
+    return builder
+  }
+  async function change(microphones: readonly string[]) {
+    const builder = await recorder.createSettingsBuilder({ includeDefaultAudioSources: false })
+    const audioTrack = microphones.length > 0 ? 5 : 1
+    await recorder.adjustReplays?.({ bufferSecond: 20, audioTrack }, record(microphones)(builder).build())
+  }
+  await start(record([]))
+  await sleep(2_000)
+  await change(['microphone'])
+  await sleep(2_000)
+  const both = await save('both', 3_500)
+  expect(both?.duration).toBeGreaterThanOrEqual(3_500)
+  const file = both?.filePath ?? ''
+  expect([await loudness(file, 0, 440), await loudness(file, 1, 3_000)].every((level) => level > -40)).toBe(true)
+
+  await change([])
+  await sleep(2_000)
+  const without = await save('without', 5_000)
+  expect(without?.duration).toBeGreaterThanOrEqual(5_000)
+  const [game, voice] = await Promise.all([440, 3_000].map((hertz) => loudness(without?.filePath ?? '', 0, hertz)))
+  expect(game).toBeGreaterThan(-40)
+  expect((game ?? 0) - (voice ?? 0)).toBeGreaterThan(20)
 })
+
+test.each([
+  ['input', 'set-default-source', 'headset', 'microphone'],
+  ['output', 'set-default-sink', 'speakers', 'voice'],
+] as const)(
+  'a player who changes over to another %s in the middle of a game is heard there',
+  async (kind, choose, before, after) => {
+    await execute('pactl', [choose, before])
+    await start((builder) => {
+      builder.addAudioDefaultCapture?.(kind)
+      return builder.addScreenSource({ monitorId: 'screen-0' })
+    })
+    await execute('pactl', [choose, after])
+    await sleep(4_000)
+    const replay = await save('clip', 1_500)
+    await execute('pactl', ['set-default-sink', 'speakers'])
+    expect(await loudness(replay?.filePath ?? '', 0, 3_000)).toBeGreaterThan(-40)
+  },
+)
 
 test('a second buffer is refused while one runs, a cut while none does, and a stop leaves only clips', async () => {
   await start((builder) => builder.addScreenSource({ monitorId: 'screen-0' }))

@@ -39,12 +39,22 @@ export interface LocalRecorder extends RecorderPackage {
   close(): Promise<void>
 }
 
+/** What a recording leans on. */
+export interface RecordingMeans {
+  mediaTool: string
+  /** How the picture is taken. */
+  way: string
+  encoder: string
+  sounds: readonly string[]
+}
+
 interface LocalRecorderOptions {
   /** The best media tool first. Others may come while the program runs. */
   findTools: () => readonly string[]
   desktop: DesktopWindows
   /** The seconds held wait here, because the player may move the folder of clips during a game. */
   bufferFolder: string
+  onRecording?: ((means: RecordingMeans) => void) | undefined
 }
 
 interface ReplayBuffer {
@@ -54,7 +64,12 @@ interface ReplayBuffer {
 }
 
 /** Keeps the last seconds of the screen or of one window, and of the sound, with the media tool alone. */
-export function createLocalRecorder({ findTools, desktop, bufferFolder }: LocalRecorderOptions): LocalRecorder {
+export function createLocalRecorder({
+  findTools,
+  desktop,
+  bufferFolder,
+  onRecording,
+}: LocalRecorderOptions): LocalRecorder {
   const events = new EventEmitter<RecorderEvents>()
   const makeBufferFolder = createJobFolders(bufferFolder)
   const soundSystem = findSoundSystem()
@@ -88,7 +103,9 @@ export function createLocalRecorder({ findTools, desktop, bufferFolder }: LocalR
     const see = seeWith(tool, { frameRate, maxHeight })
     if ('window' in chosen) return followWindow(desktop, chosen.window, see)
     // Nothing else gets into the picture of a window.
-    const game = tool.ways[0]?.asksWindow ? await findFullScreenGame(desktop, chosen.monitor) : undefined
+    const game = tool.ways.some(({ asksWindow }) => asksWindow)
+      ? await findFullScreenGame(desktop, chosen.monitor)
+      : undefined
     return game ? followWindow(desktop, game, see) : followMonitor(desktop, chosen.monitor, see)
   }
 
@@ -115,12 +132,14 @@ export function createLocalRecorder({ findTools, desktop, bufferFolder }: LocalR
         untilSaved,
         onStatistics: (statistics) => events.emit('stats', statistics),
         onStarted: () => events.emit('replays-started'),
+        onBlack: ({ way }) => tools.leaveBlack(tool, way), // another way shows the next picture
         async onLost(error) {
           if (buffer?.capture === capture) buffer = undefined
           await learn(error)
           if (events.listenerCount('error') > 0) events.emit('error', error)
         },
       })
+      onRecording?.(meansOf(tool, settings))
       return { capture, tool, rootFolder: options.rootFolder }
     } catch (error) {
       if (await learn(error)) return record(options, settings)
@@ -154,6 +173,7 @@ export function createLocalRecorder({ findTools, desktop, bufferFolder }: LocalR
     } finally {
       changing = false
     }
+    void tools.choose().catch(() => {}) // where that takes a while, it is done when the next game begins
   }
 
   return {
@@ -174,11 +194,12 @@ export function createLocalRecorder({ findTools, desktop, bufferFolder }: LocalR
     },
     startReplays,
     stopReplays,
-    async adjustReplays({ bufferSecond }, settings) {
+    async adjustReplays({ bufferSecond, audioTrack: trackMask = 1 }, settings) {
       if (!buffer) throw recorderError('the replay buffer is not active', -1, 'NotActive')
       useKnownEncoder(settings, buffer.tool)
-      buffer.capture.adjust(settings, bufferSecond * 1000)
+      buffer.capture.adjust({ settings, trackMask, keepMs: bufferSecond * 1000 })
     },
+    forgetFailures: tools.startOver,
     async captureReplay({ fileName, pastDuration }, done) {
       if (!buffer) throw recorderError('the replay buffer is not active', -1, 'NotActive')
       // The caller learns at once that the cut is taken; the file follows.
@@ -192,6 +213,18 @@ export function createLocalRecorder({ findTools, desktop, bufferFolder }: LocalR
     },
     getReplayState: async () => (buffer ? 'active' : 'stopped'),
     close: stopReplays,
+  }
+}
+
+function meansOf(
+  { version, ways, encoders }: RecorderTool,
+  { videoEncoderSettings, audioSettings: { outputs = [], inputs = [] } }: CaptureSettings,
+): RecordingMeans {
+  return {
+    mediaTool: version,
+    way: ways[0]?.name ?? '',
+    encoder: encoders.find(({ type }) => type === videoEncoderSettings.type)?.name ?? videoEncoderSettings.type,
+    sounds: [...outputs, ...inputs].map(({ name }) => name),
   }
 }
 

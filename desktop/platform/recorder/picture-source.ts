@@ -21,9 +21,9 @@ export interface PictureFinder {
 /** Sees a picture in the best way that can show it; `place` says where it is for each. */
 export type See = (place: (way: PictureWay) => Promise<PictureSource | undefined>) => Promise<SeenPicture | undefined>
 
-export function seeWith({ ways }: RecorderTool, options: PictureOptions): See {
+export function seeWith(tool: Pick<RecorderTool, 'ways'>, options: PictureOptions): See {
   return async (place) => {
-    for (const way of ways) {
+    for (const way of tool.ways) {
       const picture = await place(way)
       const input = picture && way.inputOf(picture, options)
       if (input) return { width: picture.width, height: picture.height, way, input }

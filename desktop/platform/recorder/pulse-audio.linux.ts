@@ -1,5 +1,5 @@
 import { decode, load, struct } from 'koffi'
-import { FRAME_BYTES, SOUND_RATE } from './even-sound.ts'
+import { FRAME_BYTES, SOUND_RATE, USUAL_FORMAT } from './even-sound.ts'
 import type { SoundStream } from './sound-system.ts'
 
 /** Hears devices of the sound server. Its library does nothing between two reads, so that nothing wakes up for it. */
@@ -13,9 +13,10 @@ const STREAM_READY = 2
 const TIMED = 0x8 | 0x2000
 const PIECE_BYTES = (SOUND_RATE / 20) * FRAME_BYTES
 
-/** The server's own name for whichever output the player hears. */
+/** The server's own names for whichever output the player hears, and whichever microphone hears the player. */
 export const HEARD_OUTPUT = '@DEFAULT_MONITOR@'
-const FOLLOW_OUTPUT_MS = 1_000
+export const HEARING_MICROPHONE = '@DEFAULT_SOURCE@'
+const FOLLOW_DEVICE_MS = 1_000
 
 const format = Buffer.alloc(12)
 format.writeUInt32LE(3, 0) // whole numbers of 16 bits
@@ -95,10 +96,11 @@ export function openStream(device: string): SoundStream {
   }
 
   /** The player may put on a headset in the middle of a game. */
-  function followOutput(recording: Pointer) {
-    if (device !== HEARD_OUTPUT || performance.now() - followedAtMs < FOLLOW_OUTPUT_MS) return
+  function followDevice(recording: Pointer) {
+    const isFollowed = device === HEARD_OUTPUT || device === HEARING_MICROPHONE
+    if (!isFollowed || performance.now() - followedAtMs < FOLLOW_DEVICE_MS) return
     followedAtMs = performance.now()
-    pulse.releaseQuestion(pulse.moveRecording(context, pulse.indexOf(recording), HEARD_OUTPUT, null, null))
+    pulse.releaseQuestion(pulse.moveRecording(context, pulse.indexOf(recording), device, null, null))
   }
 
   /** When the next sound is heard: the server knows it of the one that it has taken last. */
@@ -121,10 +123,11 @@ export function openStream(device: string): SoundStream {
   }
 
   return {
+    format: USUAL_FORMAT,
     read() {
       const from = findStream()
       if (!from) return []
-      followOutput(from)
+      followDevice(from)
       const atMs = nextTime(from)
       const pieces: Buffer[] = []
       for (let piece = readPiece(from); piece; piece = readPiece(from)) pieces.push(piece)

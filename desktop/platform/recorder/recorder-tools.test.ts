@@ -1,8 +1,10 @@
 import { readFileSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, expect, test } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
+import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import { colorAt, ffmpegPath } from '../../media/test/clips.ts'
 import type { DesktopWindows, PictureWay } from '../../runtime/windows/desktop.ts'
 import type { Replay } from '../game-platform.ts'
@@ -74,13 +76,47 @@ test('a tool that shows no picture makes room for the next best, and is not trie
   expect([newer.recordings(), today.recordings()]).toEqual([2, 3])
 })
 
-test("a graphics card's encoder that works in a try and not in a recording leaves its place to the processor", async () => {
+test("a graphics card's encoder that works in a try and not in a recording makes room for the processor until the next game", async () => {
   const encoders = `*-encoders*) ${ffmpegPath} "$@"; echo " V....D h264_mf  made up"; exit;;`
   const tool = makeTool('tool', `${encoders} *h264_mf*-f?null*) exit;; *h264_mf*) exit 1;;`)
   openRecorder(() => [tool.path], [lime])
   expect(await start()).toBe('obs_x264')
   expect(tool.recordings()).toBe(2)
   expect((await recorder.queryInformation()).video.encoders).toEqual([{ type: 'obs_x264', name: 'Software (x264)' }])
+
+  await recorder.stopReplays()
+  await start()
+  expect(tool.recordings()).toBe(3)
+  recorder.forgetFailures?.() // another game
+  await recorder.stopReplays()
+  await start()
+  expect(tool.recordings()).toBe(5)
+})
+
+test('a graphics card that tells only once how its pictures are to be read gives clips all the same', async () => {
+  const asCard = `*-encoders*) ${ffmpegPath} "$@"; echo " V....D h264_mf  made up"; exit;; *h264_mf*-f?null*) exit;;`
+  const byProcessor = `*h264_mf*) for each; do shift; case $each in
+    h264_mf) set -- "$@" libx264 -flags +global_header;;
+    -hw_encoding) set -- "$@" -aud;;
+    *) set -- "$@" "$each";;
+  esac; done;;`
+  const tool = makeTool('tool', asCard + byProcessor)
+  openRecorder(() => [tool.path], [lime])
+  expect(await start()).toBe('h264_mf')
+  await sleep(3_500)
+  expect(colorAt((await save(1_000)).path, 0.5)).toBe('lime')
+})
+
+test('a clip that begins between two pictures that stand by themselves has its true length, also with an old tool', async () => {
+  const { path: oldTool } = createRequire(import.meta.url)('@ffmpeg-installer/ffmpeg') as { path: string }
+  openRecorder(() => [oldTool], [lime])
+  await start()
+  await sleep(3_500)
+  for (const pastMs of [1_300, 1_700]) {
+    const { seconds, path } = await save(pastMs)
+    expect([seconds, await readMp4Duration(path)]).toEqual([expect.closeTo(pastMs / 1000, 0), seconds])
+    expect(seconds).toBeLessThan(pastMs / 1000 + 0.2)
+  }
 })
 
 test('a window that draws one picture and then stands still is in the whole clip', async () => {

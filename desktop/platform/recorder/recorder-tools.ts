@@ -27,12 +27,16 @@ export class NothingRecorded extends Error {
   }
 }
 
-/** The media tools that can record. What one of them has failed to do is not asked of it again. */
+/** The media tools that can record. What one of them has failed to do is not asked of it again for the same game. */
 export interface RecorderTools {
   /** The best that works. */
   choose(): Promise<RecorderTool>
   /** Finds out what failed and leaves it out from now on. Says whether there is something else to try. */
   learn(tool: RecorderTool, encoder: string, failure: NothingRecorded): Promise<boolean>
+  /** Leaves out a way to see the desktop that shows only black, as long as there are others. */
+  leaveBlack(tool: RecorderTool, way: PictureWay): void
+  /** Finds out anew what works: a game that has ended may have kept the graphics card to itself. */
+  startOver(): void
 }
 
 interface RecorderToolsOptions {
@@ -74,8 +78,22 @@ export function createRecorderTools({ findPaths, ways }: RecorderToolsOptions): 
     useless.add(path)
   }
 
+  /** False when there is no other. */
+  function leaveWay(tool: RecorderTool, way: PictureWay, reason: string) {
+    const others = tool.ways.filter((each) => each !== way)
+    if (others.length === 0) return false
+    console.warn(`[recorder] ${way.name} shows nothing here: ${reason}`)
+    tool.ways = others
+    return true
+  }
+
   return {
     choose,
+    leaveBlack: (tool, way) => void leaveWay(tool, way, 'the picture stays black'),
+    startOver() {
+      tools.clear()
+      useless.clear()
+    },
     async learn(tool, type, { message, picture }) {
       const encoder = tool.encoders.find((each) => each.type === type)
       if (encoder && encoder !== SOFTWARE_ENCODER && (await shows(tool, picture))) {
@@ -83,12 +101,7 @@ export function createRecorderTools({ findPaths, ways }: RecorderToolsOptions): 
         tool.encoders = tool.encoders.filter((each) => each !== encoder)
         return true
       }
-      const others = tool.ways.filter((way) => way !== picture.way)
-      if (others.length > 0) {
-        console.warn(`[recorder] ${picture.way.name} shows nothing here: ${message}`)
-        tool.ways = others
-        return true
-      }
+      if (leaveWay(tool, picture.way, message)) return true
       if (tool.path === findPaths().at(-1)) return false
       leaveOut(tool.path, message)
       return true

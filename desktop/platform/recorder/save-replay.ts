@@ -1,19 +1,19 @@
 import { execFile } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdir, open, rm, writeFile } from 'node:fs/promises'
+import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
 import { defined } from '../../../shared/defined.ts'
 import { freePath } from '../../files/capture-names.ts'
-import { discardFile, isLocked, whileLocked } from '../../files/move-file.ts'
-import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
+import { discardFile, isLocked } from '../../files/move-file.ts'
 import { argList } from '../../media/tool/arg-list.ts'
 import { startProcess } from '../../processes/start-process.ts'
 import { NOTHING_SEEN, type Replay } from '../game-platform.ts'
 import type { RunningCapture } from './capture.ts'
 import type { CaptureCut } from './tape.ts'
 import { TICKS_PER_MS } from './transport-stream.ts'
+import { setTrueLength } from './true-length.ts'
 
 /** With its usual short queue the tool mostly sleeps when it reads two inputs. */
 const streamInput = (source: string) => argList`-thread_queue_size 4096 -f mpegts -i ${source}`
@@ -77,7 +77,10 @@ async function saveCut(cut: CaptureCut, target: Target): Promise<Replay> {
   try {
     await mkdir(dirname(file), { recursive: true })
     await writeClip(ffmpegPath, cut, file, signal)
-    const duration = await readLengthMs(file)
+    const duration = await setTrueLength(file).catch((error: unknown) => {
+      if (!isLocked(error)) throw error
+      return undefined // another program lets nobody read the new file
+    })
     const earlier = cut.earlier()
     if (!earlier) return { filePath: file, startTimeEpoch: Math.round(cut.startTimeEpoch), ...defined({ duration }) }
     await discardFile(file)
@@ -87,19 +90,6 @@ async function saveCut(cut: CaptureCut, target: Target): Promise<Replay> {
     await rm(file, { force: true }).catch(() => {}) // the next start's sweep takes it
     throw error
   }
-}
-
-/** Nothing while another program lets nobody read the file. */
-async function readLengthMs(path: string) {
-  try {
-    await whileLocked(async () => (await open(path)).close())
-  } catch (error) {
-    if (isLocked(error)) return undefined
-    throw error
-  }
-  const seconds = await readMp4Duration(path)
-  if (!seconds) throw new Error('the clip came out empty')
-  return Math.round(seconds * 1000)
 }
 
 async function writeClip(ffmpegPath: string, cut: CaptureCut, file: string, signal: AbortSignal) {
@@ -131,6 +121,6 @@ async function writeClip(ffmpegPath: string, cut: CaptureCut, file: string, sign
     throw error
   } finally {
     cut.release()
-    await rm(sound, { force: true })
+    await discardFile(sound)
   }
 }

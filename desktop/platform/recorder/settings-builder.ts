@@ -7,7 +7,7 @@ import type {
   SettingsBuilderOptions,
 } from '../game-platform.ts'
 import type { RecordableWindow } from './picture-source.ts'
-import type { SoundDevices } from './sound-system.ts'
+import { type SoundDevices, USUAL_MICROPHONE } from './sound-system.ts'
 
 const FRAME_RATE = 30
 
@@ -37,7 +37,10 @@ export function createSettingsBuilder(
   function addDefault(kind: 'input' | 'output', options: AudioTrackOptions = {}) {
     const devices = kind === 'input' ? sounds.inputs : sounds.outputs
     const device = devices.find(({ isDefault }) => isDefault) ?? devices[0]
-    if (device) (kind === 'input' ? inputs : outputs).push({ id: device.id, name: device.name, ...options })
+    if (!device) return builder
+    const id = kind === 'input' && device.isDefault ? USUAL_MICROPHONE : device.id
+    const chosen = kind === 'input' ? inputs : outputs
+    chosen.push({ id, name: device.name, ...options })
     return builder
   }
 

@@ -1,7 +1,7 @@
 import type { Writable } from 'node:stream'
 import { messageOf } from '../../../shared/message-of.ts'
 import type { AudioSource } from '../game-platform.ts'
-import { createEvenSound, type EvenSound } from './even-sound.ts'
+import { createEvenSound, type EvenSound, type SoundFormat, USUAL_FORMAT } from './even-sound.ts'
 import type { SoundStream, SoundSystem } from './sound-system.ts'
 
 /** Games play in tiny pieces. Whoever woke up for each of them would do so hundreds of times a second. */
@@ -15,27 +15,54 @@ export function complainOnce(text: string) {
   console.warn(text)
 }
 
-/** Gives the media tool what is heard of each source from `fromMs` on, by a pipe for each. Answers how to end that. */
-export function feedSounds(
-  soundSystem: SoundSystem,
-  pipes: readonly Writable[],
-  sources: readonly AudioSource[],
-  fromMs: number,
-): () => void {
-  const feeds = sources.flatMap((source, index) => {
-    const pipe = pipes[index]
-    return pipe ? [createFeed(soundSystem, source, createEvenSound(pipe, fromMs))] : []
-  })
-  const timer = setInterval(() => feeds.forEach((feed) => feed.pass()), READ_EVERY_MS)
-  return () => {
-    clearInterval(timer)
-    feeds.forEach((feed) => feed.close())
+/** Where there is nothing to hear. Clips have a sound track all the same, as players expect one. */
+export const NO_SOUND: AudioSource = { id: '', name: 'nothing' }
+
+/** Hears the sources of a recording for as long as it runs. */
+export interface SoundFeeds {
+  /** Hears these from now on, and says in which format each will be given to a tool. */
+  hear(sources: readonly AudioSource[]): readonly SoundFormat[]
+  /**
+   * Gives a tool what is heard of each source from `fromMs` on, by a pipe for each. Answers how to end that; what is heard
+   * until the next tool begins waits for it. `onOtherFormat` hears when only another tool can go on.
+   */
+  give(pipes: readonly Writable[], fromMs: number, onOtherFormat: () => void): () => void
+  /** Lets go of the devices; a tool that still listens hears them anew. */
+  close(): void
+}
+
+export function createSoundFeeds(soundSystem: SoundSystem): SoundFeeds {
+  let ears: readonly Ear[] = []
+
+  return {
+    hear(sources) {
+      const before = ears
+      ears = sources.map(
+        (source) => before.find(({ sourceId }) => sourceId === source.id) ?? createEar(soundSystem, source),
+      )
+      for (const ear of before) if (!ears.includes(ear)) ear.close()
+      return ears.map((ear) => ear.format())
+    },
+    give(pipes, fromMs, onOtherFormat) {
+      const feeds = ears.flatMap((ear, index) => {
+        const pipe = pipes[index]
+        return pipe ? [{ ear, sound: createEvenSound(pipe, fromMs, ear.format()) }] : []
+      })
+      const timer = setInterval(() => {
+        for (const { ear, sound } of feeds) if (!ear.pass(sound)) onOtherFormat()
+      }, READ_EVERY_MS)
+      return () => clearInterval(timer)
+    },
+    close: () => ears.forEach((ear) => ear.close()),
   }
 }
 
+type Ear = ReturnType<typeof createEar>
+
 /** Follows one source: a device may come late, go away, or give its place to another. */
-function createFeed(soundSystem: SoundSystem, source: AudioSource, sound: EvenSound) {
+function createEar(soundSystem: SoundSystem, source: AudioSource) {
   let open: { device: string; stream: SoundStream } | undefined
+  let format: SoundFormat = USUAL_FORMAT
   let lookedAtMs = -Infinity
 
   function close() {
@@ -46,23 +73,30 @@ function createFeed(soundSystem: SoundSystem, source: AudioSource, sound: EvenSo
   function followDevice() {
     if (performance.now() - lookedAtMs < LOOK_FOR_DEVICE_MS) return
     lookedAtMs = performance.now()
-    const device = soundSystem.deviceOf(source)
+    const device = source === NO_SOUND ? undefined : soundSystem.deviceOf(source)
     if (device === open?.device) return
     close()
-    if (device) open = { device, stream: soundSystem.openStream(source, device) }
+    if (!device) return
+    open = { device, stream: soundSystem.openStream(source, device) }
+    format = open.stream.format
   }
 
   return {
+    sourceId: source.id,
+    format: () => format,
     close,
-    pass() {
+    /** False when the device gives another format by now: what is heard waits. */
+    pass(sound: EvenSound) {
       try {
         followDevice()
+        if (format !== sound.format) return false
         open?.stream.read().forEach(sound.add)
       } catch (error) {
         close()
         complainOnce(`[recorder] nothing is heard of ${source.name}: ${messageOf(error)}`)
       }
-      sound.fillSilence()
+      sound.fillSilence({ mayFollow: open !== undefined })
+      return true
     },
   }
 }

@@ -1,8 +1,8 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { AudioDevice } from '../game-platform.ts'
-import { HEARD_OUTPUT, openStream } from './pulse-audio.linux.ts'
-import type { SoundDevices, SoundSystem } from './sound-system.ts'
+import { HEARD_OUTPUT, HEARING_MICROPHONE, openStream } from './pulse-audio.linux.ts'
+import { type SoundDevices, type SoundSystem, USUAL_MICROPHONE } from './sound-system.ts'
 
 const LIST_TIMEOUT_MS = 3_000
 const execute = promisify(execFile)
@@ -18,7 +18,7 @@ interface ServerSource {
 
 export const soundSystem: SoundSystem = {
   listDevices,
-  deviceOf: ({ id }) => id,
+  deviceOf: ({ id }) => (id === USUAL_MICROPHONE ? HEARING_MICROPHONE : id),
   openStream: (_source, device) => openStream(device),
 }
 

@@ -1,5 +1,5 @@
 import type { AudioDevice, AudioSource } from '../game-platform.ts'
-import type { HeardSound } from './even-sound.ts'
+import type { HeardSound, SoundFormat } from './even-sound.ts'
 
 /** What can be recorded: microphones, and what an output plays. */
 export interface SoundDevices {
@@ -8,10 +8,14 @@ export interface SoundDevices {
 }
 
 export interface SoundStream {
+  readonly format: SoundFormat
   /** What was heard since the last call. Throws when the device has gone. */
   read(): HeardSound[]
   close(): void
 }
+
+/** Stands for whichever microphone the player has set in the system, also when that changes in the middle of a game. */
+export const USUAL_MICROPHONE = 'usual-microphone'
 
 /** How the sounds of a system are heard. */
 export interface SoundSystem {

@@ -2,7 +2,7 @@ import { messageOf } from '../../../shared/message-of.ts'
 import type { AudioSource } from '../game-platform.ts'
 import { defaultDevice, type Direction, listDevices, openStream } from './core-audio.windows.ts'
 import { complainOnce } from './sound-feed.ts'
-import type { SoundSystem } from './sound-system.ts'
+import { type SoundSystem, USUAL_MICROPHONE } from './sound-system.ts'
 
 /** Stands for whichever output the player hears, also when that changes in the middle of a game. */
 const HEARD_OUTPUT = 'heard-output'
@@ -19,6 +19,7 @@ export const soundSystem: SoundSystem = {
       return { inputs: [], outputs: [] }
     }
   },
-  deviceOf: (source) => (directionOf(source) === 'output' ? defaultDevice('output') : source.id),
+  deviceOf: (source) =>
+    [HEARD_OUTPUT, USUAL_MICROPHONE].includes(source.id) ? defaultDevice(directionOf(source)) : source.id,
   openStream: (source, device) => openStream(directionOf(source), device),
 }

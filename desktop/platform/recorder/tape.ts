@@ -46,6 +46,8 @@ export interface Tape {
   soundStart(): RunStart
   /** The last moments before now. Their end is still on the way through the encoder and follows within a fraction of a second. */
   cut(pastMs: number): CaptureCut | undefined
+  /** What was heard so far is in no further clip. */
+  forgetSounds(): void
   /** Holds as much from now on. */
   keep(ms: number): void
   /** Nothing is added any more. */
@@ -53,9 +55,10 @@ export interface Tape {
   clear(): Promise<void>
 }
 
-export function createTape(options: { folder: string; keepMs: number }): Tape {
-  const pictures = createPictureRing(options)
-  const sounds = createSoundRing(options)
+export function createTape({ folder, keepMs: firstKeepMs }: { folder: string; keepMs: number }): Tape {
+  let keepMs = firstKeepMs
+  const pictures = createPictureRing({ folder, keepMs })
+  let sounds = createSoundRing({ keepMs })
   /** The wall-clock time at which the tape's own clock stood at zero. */
   const zeroMs = Date.now() + TOOL_START_MS - STREAM_LEAD_MS
   const startAt = (streamMs: number) => ({ streamMs, wallClockMs: zeroMs + streamMs })
@@ -63,6 +66,7 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
 
   function cutUntil(endMs: number, pastMs: number): CaptureCut | undefined {
     const isComing = tape.isSeeing
+    const heard = sounds
     let seenUntilMs = endMs
     async function catchUpPictures() {
       await catchUp(
@@ -78,8 +82,8 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
       ...cut,
       startTimeEpoch: zeroMs + cut.startMs,
       async sound() {
-        await catchUp(endMs, () => (hasEnded ? undefined : (sounds.endMs ?? 0)))
-        return sounds.cut(cut.startMs, endMs)
+        await catchUp(endMs, () => (hasEnded || heard !== sounds ? undefined : (heard.endMs ?? 0)))
+        return heard.cut(cut.startMs, endMs)
       },
       earlier: () => (seenUntilMs < endMs ? cutUntil(seenUntilMs, pastMs) : undefined),
       again: () => cutUntil(endMs, pastMs),
@@ -88,7 +92,9 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
 
   const tape: Tape = {
     pictures,
-    sounds,
+    get sounds() {
+      return sounds
+    },
     isSeeing: false,
     pictureStart({ isOnlyOne }) {
       const nowMs = Date.now() - zeroMs
@@ -97,7 +103,7 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
       return startAt(tape.isSeeing ? seenUntilMs : Math.max(seenUntilMs, nowMs - HELD_BACK_MS))
     },
     // Players pass over a gap in the sound and play the rest too early, so the next tool begins with silence.
-    soundStart: () => startAt(sounds.endMs ?? STREAM_LEAD_MS),
+    soundStart: () => startAt(sounds.endMs ?? pictures.span?.startMs ?? STREAM_LEAD_MS),
     cut(pastMs) {
       const nowMs = Date.now() - zeroMs
       const seenUntilMs = pictures.span?.endMs ?? 0
@@ -107,7 +113,9 @@ export function createTape(options: { folder: string; keepMs: number }): Tape {
       // Sound alone would be no clip, and no edit finds a picture in it.
       return seenMs > 0 ? cutUntil(seenUntilMs, seenMs) : undefined
     },
+    forgetSounds: () => void (sounds = createSoundRing({ keepMs })),
     keep(ms) {
+      keepMs = ms
       pictures.keep(ms)
       sounds.keep(ms)
     },

@@ -9,6 +9,7 @@ const PROBE_TIMEOUT_MS = 8_000
 
 /** What the media tool of this machine can do for a recording. */
 export interface ToolFeatures {
+  version: string
   /** Those that work, the one to take first. */
   encoders: readonly EncoderFeature[]
   /** Whether it has a device or source of that name. */
@@ -53,7 +54,8 @@ export async function readToolFeatures(ffmpegPath: string): Promise<ToolFeatures
     })
     return answer.stdout
   }
-  const [codecs, devices, filters, options] = await Promise.all([
+  const [version, codecs, devices, filters, options] = await Promise.all([
+    ask('-version'),
     ask('-encoders'),
     ask('-devices'),
     ask('-filters'),
@@ -61,6 +63,7 @@ export async function readToolFeatures(ffmpegPath: string): Promise<ToolFeatures
   ])
   const offered = cardEncoders.filter(({ codec: [, name = ''] }) => isListed(name, codecs))
   return {
+    version: /version (\S+)/.exec(version)?.[1] ?? '',
     encoders: [...(await findWorking(ffmpegPath, offered)), SOFTWARE_ENCODER],
     opens: (name) => isListed(name, devices) || isListed(name, filters),
     frameRateMode: options.includes('-fps_mode') ? '-fps_mode' : '-vsync',
@@ -74,17 +77,22 @@ async function findWorking(ffmpegPath: string, offered: typeof cardEncoders) {
   // One after the other: a driver that is too old may take seconds to say so, and a game is about to start.
   for (const { card, ...encoder } of offered) {
     if (card && (missing.has(card) || !mayHaveCard(card))) continue
-    if (await encodesOneFrame(ffmpegPath, encoder.codec)) working.push(encoder)
-    else missing.add(card)
+    const complaint = await tryOneFrame(ffmpegPath, encoder.codec)
+    if (complaint === undefined) working.push(encoder)
+    else {
+      missing.add(card)
+      console.log(`[recorder] ${encoder.name} does not work here: ${complaint}`)
+    }
   }
   return working
 }
 
-async function encodesOneFrame(ffmpegPath: string, codec: readonly string[]) {
+/** What stands against this encoder; undefined when it works. */
+async function tryOneFrame(ffmpegPath: string, codec: readonly string[]) {
   const picture = argList`-v error -f lavfi -i nullsrc=s=1280x720 -frames:v 1 -pix_fmt nv12`
   const args = [...picture, ...codec, '-f', 'null', '-']
   return execute(ffmpegPath, args, { timeout: PROBE_TIMEOUT_MS, windowsHide: true }).then(
-    () => true,
-    () => false,
+    () => undefined,
+    ({ stderr, message }: Error & { stderr?: string }) => stderr?.trim().split(/\r?\n/)[0] || message,
   )
 }

@@ -16,6 +16,7 @@ const soundServer = (socket: string) => `
 load-module module-null-sink sink_name=speakers sink_properties=device.description=Speakers
 load-module module-null-sink sink_name=voice
 load-module module-remap-source source_name=microphone master=voice.monitor source_properties=device.description=Microphone
+load-module module-null-source source_name=headset
 load-module module-native-protocol-unix auth-anonymous=1 socket=${socket}
 set-default-sink speakers
 set-default-source microphone

@@ -10,6 +10,8 @@ import { startAgain } from './second-start.ts'
 
 export interface BrowserProcess {
   readonly pid: number
+  /** Its name and version. */
+  readonly product: string
   readonly devtools: Devtools
   /** Opens a window without tabs or address bar. It is tiny until it gets its place, so that nobody sees it empty. */
   openWindow(address: string): void
@@ -143,13 +145,10 @@ async function tryStart({ executable, profileFolder, proxyPort, openToTests, ext
 
   const devtools = createDevtools(child.stdio[3] as Writable, child.stdio[4] as Readable)
   const answered = await Promise.race([
-    devtools.send('Browser.getVersion').then(
-      () => true,
-      () => false,
-    ),
+    devtools.send('Browser.getVersion').catch(() => undefined),
     delay(ANSWER_MS, 'late' as const, { ref: false }),
   ])
-  if (answered !== true || child.pid === undefined) {
+  if (typeof answered !== 'object' || child.pid === undefined) {
     kill()
     if (answered === 'late') throw new Error(`${executable} has started, but does not answer`)
     return undefined
@@ -158,6 +157,7 @@ async function tryStart({ executable, profileFolder, proxyPort, openToTests, ext
   const program = realProgram(child.pid, executable)
   return {
     pid: child.pid,
+    product: answered.product,
     devtools,
     openWindow: (address) => void startAgain(program, profileFolder, [...common, `--app=${address}`], end.signal),
     async stop() {

@@ -23,7 +23,7 @@ test.runIf(findProgram('xdg-open'))('the system starts the program with a link, 
   const heard = join(home, 'heard.json')
   const program = join(home, 'program.cjs')
   writeFileSync(program, `require('node:fs').writeFileSync('${heard}', JSON.stringify(process.argv.slice(2)))`)
-  const registration = await findRegistration([process.execPath, program, '--from-link'], [])
+  const registration = await findRegistration([process.execPath, program, '--from-link'], [], home)
   expect(await registration.registerLinkScheme('kestova-desktop')).toBe(true)
 
   const link = 'kestova-desktop://callback?code=a%20b&state=$(touch%20x)'

@@ -6,7 +6,8 @@ export type Registration = Pick<SystemServices, 'registerLinkScheme' | 'loginIte
 export async function findRegistration(
   startCommand: readonly string[],
   startArguments: readonly string[],
+  userData: string,
 ): Promise<Registration> {
   const side = process.platform === 'win32' ? import('./registration.windows.ts') : import('./registration.linux.ts')
-  return (await side).createRegistration(startCommand, startArguments.includes('--hidden'))
+  return (await side).createRegistration(startCommand, startArguments.includes('--hidden'), userData)
 }

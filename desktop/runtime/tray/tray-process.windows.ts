@@ -14,7 +14,10 @@ const LEFT_BUTTON_UP = 0x202
 const RIGHT_BUTTON_UP = 0x205
 
 const ADD = 0
+const CHANGE = 1
 const DELETE = 2
+const ADD_AGAIN_MS = 2000
+const ALLOW = 1
 const HAS_MESSAGE_ICON_AND_TIP = 7
 const SMALL_ICON_WIDTH = 49
 const ICON_FORMAT = 0x30000
@@ -82,7 +85,7 @@ const taskbarCreated = user32.func('uint32_t RegisterWindowMessageW(str16 name)'
 function onMessage(window: number, message: number, first: number, second: number): number {
   if (message === ICON_MESSAGE && second === LEFT_BUTTON_UP) reply({ kind: 'open' })
   if (message === ICON_MESSAGE && second === RIGHT_BUTTON_UP) wantsMenu = true
-  if (message === taskbarCreated && icon) notifyIcon(ADD, icon)
+  if (message === taskbarCreated) addIcon()
   return defaultAnswer(window, message, first, second) as number
 }
 
@@ -101,6 +104,19 @@ function openWindow() {
   return create(0, CLASS, 'Kestova', 0, 0, 0, 0, 0, null, null, null, null) as number
 }
 const window = openWindow()
+// As an administrator's program it would not hear the taskbar.
+user32.func('bool ChangeWindowMessageFilterEx(intptr_t window, uint32_t message, uint32_t how, void* status)')(
+  window,
+  taskbarCreated,
+  ALLOW,
+  null,
+)
+
+/** At a login the taskbar may not be there yet, or take the icon without saying so in time. */
+function addIcon() {
+  if (!icon || notifyIcon(ADD, icon) || notifyIcon(CHANGE, icon)) return
+  setTimeout(addIcon, ADD_AGAIN_MS)
+}
 
 function show({ iconPath, tooltip }: Extract<TrayRequest, { kind: 'show' }>) {
   const picture = readFileSync(iconPath)
@@ -118,7 +134,7 @@ function show({ iconPath, tooltip }: Extract<TrayRequest, { kind: 'show' }>) {
     tip: tooltip.slice(0, MAX_TIP_CHARACTERS),
     rest: [],
   }
-  if (!notifyIcon(ADD, icon)) console.warn('[tray] Windows takes no icon')
+  addIcon()
 }
 
 /** Returns when the menu is closed. */

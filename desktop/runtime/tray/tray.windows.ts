@@ -12,6 +12,8 @@ export type TrayReply = { kind: 'open' } | { kind: 'clicked'; place: number }
 
 const program = fileURLToPath(new URL('tray-process.windows.ts', import.meta.url))
 
+const end = (child: ChildProcess) => child.connected && child.disconnect()
+
 /** The icon has a process of its own, because Windows holds up whoever shows a menu until it is closed. */
 export async function findTrayPlace(): Promise<TrayPlace> {
   const running = new Set<ChildProcess>()
@@ -34,9 +36,9 @@ export async function findTrayPlace(): Promise<TrayPlace> {
         items = newItems
         tell({ kind: 'menu', items: newItems.map(({ onClick: _, ...item }) => item) })
       },
-      destroy: () => child.disconnect(),
+      destroy: () => void end(child),
     }
   }
 
-  return { createTray, close: () => running.forEach((child) => child.disconnect()) }
+  return { createTray, close: () => running.forEach(end) }
 }

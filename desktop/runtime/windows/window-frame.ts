@@ -27,8 +27,11 @@ export interface WindowFrame {
 export interface WindowFrames {
   /** Whether `frameless` windows really are. */
   readonly canTakeOff: boolean
-  /** Takes hold of the window that the browser opens for an address; undefined where the desktop gives no frame. */
-  dress(address: string, options: WindowOptions): Promise<WindowFrame | undefined>
+  /**
+   * Takes hold of the window that the browser opens for an address; undefined where the desktop gives no frame. On a busy
+   * machine the window may come late, but it is there when its page has arrived.
+   */
+  dress(address: string, options: WindowOptions, arrival?: Promise<unknown>): Promise<WindowFrame | undefined>
   /** Notes which window has the keyboard, and gives it back later. */
   holdFocus(): Promise<() => Promise<void>>
 }

@@ -76,7 +76,7 @@ export function createWindows(options: WindowsOptions): HostWindows {
     const mayHaveFocus = focus && windowOptions.focusable !== false
     const giveFocusBack = mayHaveFocus ? undefined : await options.frames.holdFocus()
     browser.openWindow(address)
-    const dressed = options.frames.dress(address, windowOptions).then(async (frame) => {
+    const dressed = options.frames.dress(address, windowOptions, arrival).then(async (frame) => {
       await giveFocusBack?.()
       return frame
     })

@@ -1,4 +1,5 @@
-export const LINK_SCHEME = 'kestova-desktop'
+import { LINK_SCHEME } from '../../../shared/link-scheme.ts'
+
 const START = `${LINK_SCHEME}://`
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 

@@ -14,7 +14,7 @@ test('codes are exchanged with the configured provider alone', async () => {
   }).listen(0, '127.0.0.1')
   await new Promise((resolve) => server.once('listening', resolve))
   const endpoint = `http://127.0.0.1:${(server.address() as AddressInfo).port}/oauth/token`
-  const exchange = createTokenExchange(endpoint)
+  const exchange = createTokenExchange([endpoint])
 
   expect(await exchange(endpoint, { code: 'good', redirect_uri: 'a b' })).toEqual({ access_token: 't' })
   await expect(exchange(endpoint, { code: 'bad' })).rejects.toThrow(

@@ -12,16 +12,18 @@ const storedTokens = z.object({ accessToken: z.string().min(1), refreshToken: z.
 const formFields = z.record(z.string(), z.string())
 
 /** Posts a token request; only the provider that this program signs in with gets one. */
-export function createTokenExchange(tokenEndpoint: string) {
+export function createTokenExchange(endpoints: readonly string[]) {
   return async (address: unknown, fields: unknown): Promise<unknown> => {
-    if (address !== tokenEndpoint) throw new Error('Token exchange refused: not the sign-in provider')
-    const response = await fetch(tokenEndpoint, {
+    const endpoint = endpoints.find((each) => each === address)
+    if (!endpoint) throw new Error('Token exchange refused: not the sign-in provider')
+    const response = await fetch(endpoint, {
       method: 'POST',
       body: new URLSearchParams(formFields.parse(fields)),
       signal: AbortSignal.timeout(EXCHANGE_TIMEOUT_MS),
     })
     const text = await response.text()
     if (!response.ok) throw new Error(`Token exchange failed: ${response.status} ${text}`)
+    if (text === '') return undefined // a token that is ended leaves nothing to say
     try {
       return JSON.parse(text)
     } catch {

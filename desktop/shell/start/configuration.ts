@@ -125,7 +125,8 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
   }
 }
 
-export const tokenEndpointOf = ({ issuer }: HostConfiguration) => `${issuer}oauth/token`
+/** Where the sign-in provider gives out tokens, and ends them. */
+export const tokenEndpointsOf = ({ issuer }: HostConfiguration) => [`${issuer}oauth/token`, `${issuer}oauth/revoke`]
 
 /** The video players that pages embed, with the films and pictures that they load. */
 const VIDEO_PLAYERS = [

@@ -24,7 +24,9 @@ async function findAdministratorRights(): Promise<AdministratorRights | undefine
   return (await import('./elevation.windows.ts')).administratorRights
 }
 
-const readState = async () => (await findAdministratorRights())?.state() ?? 'unknown'
+/** Which rights this program has. */
+export const readElevation = async (): Promise<ElevationState> =>
+  (await findAdministratorRights())?.state() ?? 'unknown'
 
 export function createElevation(options: {
   packaged: boolean
@@ -56,7 +58,7 @@ export function createElevation(options: {
   }
 
   return {
-    state: readState,
+    state: readElevation,
     canRelaunch,
     relaunch: () =>
       (relaunching ??= relaunch().finally(() => {

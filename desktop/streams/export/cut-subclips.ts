@@ -5,7 +5,7 @@ import { defined } from '../../../shared/defined.ts'
 import type { MomentCategory, MomentContext } from '../../../shared/moments.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import { cutClip } from '../../media/clips/clip-jobs.ts'
-import { argList } from '../../media/tool/arg-list.ts'
+import { argList, decimal } from '../../media/tool/arg-list.ts'
 import { runJob } from '../../media/tool/run-ffmpeg.ts'
 import type { ExportLibrary } from './export-library.ts'
 import type { ExportSubclip } from './export-timeline.ts'
@@ -73,6 +73,8 @@ interface CutFile extends Pick<ExportSubclip, 'cut' | 'filePath' | 'durationSec'
 const PAST_KEYFRAME_SEC = 0.3
 /** Between closer ones it could take the next. */
 const MIN_KEYFRAME_GAP_SEC = 2 * PAST_KEYFRAME_SEC
+/** Clips may begin between two keyframes, and a copy would lose what is shown before the next one. */
+const MOST_LATE_SEC = 0.05
 const COPY_TOLERANCE_SEC = 0.3
 const ROUNDING_SEC = 0.000001
 const VIDEO_ENDING = /^\.(?:mp4|mov|m4v|mkv|webm)$/
@@ -100,8 +102,8 @@ function copyStartKeyframe({ keyframes }: VideoTrackIndex, startSec: number): nu
     0,
     keyframes.findLastIndex((sec) => sec <= startSec + ROUNDING_SEC),
   )
-  const [keyframe, next = Infinity] = keyframes.slice(index, index + 2)
-  return keyframe !== undefined && next - keyframe >= MIN_KEYFRAME_GAP_SEC ? keyframe : undefined
+  const [keyframe = Infinity, next = Infinity] = keyframes.slice(index, index + 2)
+  return keyframe - startSec < MOST_LATE_SEC && next - keyframe >= MIN_KEYFRAME_GAP_SEC ? keyframe : undefined
 }
 
 /** Takes a stretch as it is in the file, from a keyframe on. Nothing when something else came out. */
@@ -116,12 +118,13 @@ async function cutByStreamCopy(
   const expectedSec = Math.min(endSec ?? Infinity, track.endSec) - keyframeSec
   const seek = keyframeSec === track.keyframes[0] ? [] : argList`-ss ${(keyframeSec + PAST_KEYFRAME_SEC).toFixed(3)}`
   const args = [
-    '-y',
+    ...argList`-y -copyts`,
     ...seek,
     ...(endSec === undefined ? [] : argList`-to ${endSec.toFixed(3)}`),
     ...argList`-i ${plan.source.filePath} -map 0:v:0`,
     ...(plan.source.muted ? ['-an'] : argList`-map 0:a?`),
-    ...argList`-c copy -avoid_negative_ts make_zero`,
+    // Time counts from the first picture: editors show black for whatever comes before it.
+    ...argList`-c copy -avoid_negative_ts disabled -output_ts_offset ${decimal(-keyframeSec, 6)}`,
     ...(WITH_INDEX_IN_FRONT.test(filePath) ? argList`-movflags +faststart` : []),
     filePath,
   ]
@@ -146,11 +149,12 @@ async function reencode(
   { folder, ffmpegPath, signal }: CutOptions,
 ): Promise<CutFile> {
   const filePath = join(folder, `${fileStem}.mp4`)
-  const section = { input: source.filePath, output: filePath, startSec, endSec, muted: source.muted }
-  await removingFailed(filePath, () => cutClip(ffmpegPath, section, { signal }))
+  const sound = source.muted ? 'none' : 'encoded'
+  const section = { input: source.filePath, output: filePath, startSec, endSec, sound } as const
+  const cut = await removingFailed(filePath, () => cutClip(ffmpegPath, section, { signal }))
   const track = await readVideoTrackIndex(filePath)
-  const durationSec = track?.endSec ?? endSec - startSec
-  return { filePath, cut: 're-encode', startSec, durationSec, videoStartSec: track?.keyframes[0] ?? 0 }
+  const durationSec = track?.endSec ?? cut.endSec - cut.startSec
+  return { filePath, cut: 're-encode', startSec: cut.startSec, durationSec, videoStartSec: track?.keyframes[0] ?? 0 }
 }
 
 async function copyWhole(plan: SubclipPlan, sourceSec: number | undefined, folder: string): Promise<CutFile> {

@@ -142,6 +142,8 @@ test('kills at 100, 110 and 130 s become two clips, and one where the session ex
   const [subclip] = manifest.subclips
   expect(subclip).toMatchObject({ file: '01_kill.mp4', cut: 'stream-copy', source: { startSec: 88 } })
   expect(subclip?.durationSec).toBeCloseTo(136 - 88, 0)
+  // Editors show black for what comes before the first picture, and miss as much at the end.
+  expect((await readVideoTrackIndex(join(kit, '01_kill.mp4')))?.keyframes[0]).toBe(0)
   expect(subclip?.moments.map(({ atSec }) => Math.round(atSec))).toEqual([12, 22, 42])
 })
 

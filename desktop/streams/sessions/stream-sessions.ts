@@ -25,7 +25,7 @@ export interface StreamSessions extends MomentUploads {
 export interface StreamSessionsOptions {
   userData: string
   index: VodIndex
-  importer: Pick<RecordingImport, 'update' | 'importRecording'>
+  importer: Pick<RecordingImport, 'update' | 'showProgress' | 'importRecording'>
   service: Pick<ServiceApi, 'call'>
   /** Nothing while nobody is signed in. */
   accountKey: () => string | undefined

@@ -1,10 +1,10 @@
 import { defined } from '../../../shared/defined.ts'
 import { catalogueTitle } from '../../../shared/game-events/catalogue.ts'
+import { isToldWith, killStreaks } from '../../../shared/game-events/kill-streaks.ts'
 import type { VodMoment, VodRecord } from '../../../shared/records/vod.ts'
 import { gameSpans, gameSpansFromStart, regionTimeline, wallMsToVodOffsetStrict } from '../../../shared/vod-timeline.ts'
 import type { StreamStory } from '../vods/recording-import.ts'
 import type { NotedMoment } from './journal-lines.ts'
-import { killStreaks } from './kill-streaks.ts'
 import type { JournalSession } from './stream-journal.ts'
 
 /** The moment's place in the journal keeps apart what happened at the same time. */
@@ -41,9 +41,12 @@ export function storyFrom(
     })
     .toSorted((a, b) => a.moment.offsetMs - b.moment.offsetMs)
   const kills = recorded.filter(({ category, owGameId }) => category === 'kill' && owGameId)
-  const streaks = killStreaks(kills, leastKills).map(({ category, kill: { atMs, place, moment } }) => {
-    const { label: _, ...rest } = moment
-    return { ...rest, category, externalId: externalIdOf(atMs, category, place) }
+  const streaks = killStreaks(kills, leastKills).flatMap(({ category, kill, kills: row }) => {
+    const isTold = recorded.filter(({ owGameId }) => owGameId === kill.owGameId).some(isToldWith(kill))
+    if (category === 'multikill' && isTold) return []
+    const { label: _, ...moment } = kill.moment
+    const context = { ...moment.context, multikillCount: row.length }
+    return { ...moment, category, context, externalId: externalIdOf(kill.atMs, category, kill.place) }
   })
 
   const games = journal.games.length > 0 ? gameSpans(segments, journal.games) : gameSpansFromStart(segments, named)

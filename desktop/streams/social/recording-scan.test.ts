@@ -32,6 +32,7 @@ const noCloud = () => () => Promise.reject(new Error('nobody is there'))
 const scanWith = (models: Parameters<typeof soundModels>[1]) => {
   classifier = createSocialClassifier(soundModels(newTempFolder('models'), models))
   return createRecordingScan({
+    findObstacle: () => undefined,
     ffmpegPath: () => ffmpegPath,
     classifier,
     hearInCloud: noCloud,

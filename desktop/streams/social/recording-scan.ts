@@ -15,6 +15,8 @@ const MAX_LAUGHTER_SEC = 10
 interface RecordingScanOptions {
   ffmpegPath: () => string | undefined
   classifier: SocialClassifier
+  /** Says what this machine lacks to run the classifier. */
+  findObstacle: () => string | undefined
   /** Has the service listen. */
   hearInCloud: (ffmpegPath: string) => Hear
   isStreaming: () => boolean
@@ -46,12 +48,14 @@ async function hasSound(ffmpeg: string, path: string) {
 }
 
 export function createRecordingScan(options: RecordingScanOptions): RecordingScan {
-  const { ffmpegPath, classifier, hearInCloud, isStreaming } = options
+  const { ffmpegPath, classifier, findObstacle, hearInCloud, isStreaming } = options
   /** What the service heard of each file, until it has heard the whole recording. */
   const heardInCloud = new Map<string, Map<string, HeardSound>>()
 
   async function ownEars(ffmpeg: string): Promise<Hear> {
     if (!classifier.isOffered()) throw new Error('this build cannot tell sounds apart')
+    const obstacle = findObstacle()
+    if (obstacle) throw new Error(obstacle)
     const classify = await classifier.classifier()
     if (!classify) throw new Postponed('the classifier could not be loaded', 'models')
     return hearHere({ ffmpegPath: ffmpeg, classify, isStreaming })

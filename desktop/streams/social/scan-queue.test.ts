@@ -18,6 +18,7 @@ const laugh: SocialMoment = {
 }
 const found = { moments: [laugh], laughterChecked: true, segments: ['stream.mp4'] }
 
+let userData: string
 let index: VodIndex
 let queue: SocialScanQueue
 let mode: SocialScanMode | undefined
@@ -31,7 +32,8 @@ const settled = (id: string, scan: SocialScan | undefined) => vi.waitFor(() => e
 const done: SocialScan = { state: 'done', laughterChecked: true, segments: ['stream.mp4'] }
 
 beforeEach(async () => {
-  index = createVodIndex({ userData: newTempFolder('scans') })
+  userData = newTempFolder('scans')
+  index = createVodIndex({ userData })
   for (const id of ['vod-one', 'vod-two'])
     await index.upsert(id, () => ({
       ...sampleVod({ id, sessionClientId: id.slice(4) }),
@@ -45,6 +47,7 @@ beforeEach(async () => {
   queue = createSocialScanQueue({
     index,
     update: index.update,
+    showProgress: index.showProgress,
     settings: () => ({ ...VOD_SETTINGS, ...(mode && { socialScanMode: mode }) }),
     isStreaming: () => isStreaming,
     classifier: { isOffered: () => true, ensureModels, release() {}, stop() {} },
@@ -99,6 +102,24 @@ test('a scan waits for the classifier, and its moments for the laughter model', 
   onStage()
   await settled('vod-one', done)
   expect(index.get('vod-one')?.socialMoments).toEqual([])
+})
+
+test('how far a scan has got is shown, but not written each time', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  findMoments.mockImplementationOnce((_vod, _where, _signal, onProgress) => {
+    onProgress(0)
+    return new Promise(() => {})
+  })
+  queue.scan('vod-one')
+  await settled('vod-one', { state: 'scanning', progress: 0 })
+  vi.advanceTimersByTime(3000)
+  findMoments.mock.lastCall?.[3](0.6)
+  await index.update('vod-one', { pins: [{ id: 'pin', offsetSec: 1 }] })
+  expect(index.list()[0]?.socialScan).toEqual({ state: 'scanning', progress: 0.6 })
+  expect(createVodIndex({ userData }).get('vod-one')?.socialScan).toEqual({ state: 'scanning', progress: 0 })
+  await index.update('vod-one', { socialScan: done })
+  expect(scanOf('vod-one')).toEqual(done)
+  vi.useRealTimers()
 })
 
 test('a failure is kept in short, and the next recording has its turn', async () => {

@@ -13,6 +13,7 @@ const MAX_ERROR = 300
 export interface SocialScanQueueOptions {
   index: Pick<VodIndex, 'get' | 'list'>
   update: RecordingImport['update']
+  showProgress: RecordingImport['showProgress']
   settings: () => VodSettings
   isStreaming: () => boolean
   classifier: Pick<SocialClassifier, 'isOffered' | 'ensureModels' | 'release' | 'stop'>
@@ -42,7 +43,7 @@ const isUnchecked = ({ socialScan, socialMoments = [] }: VodRecord) =>
   socialScan?.state === 'done' && !socialScan.laughterChecked && socialMoments.length > 0
 
 export function createSocialScanQueue(options: SocialScanQueueOptions): SocialScanQueue {
-  const { index, update, settings, isStreaming, classifier, recordings } = options
+  const { index, update, showProgress, settings, isStreaming, classifier, recordings } = options
   const waiting: string[] = []
   /** Only for these the service is asked to listen. */
   const asked = new Set<string>()
@@ -118,11 +119,12 @@ export function createSocialScanQueue(options: SocialScanQueueOptions): SocialSc
       await setScan(id, undefined)
       return
     }
-    let toldMs = 0
+    let toldMs: number | undefined
     const { moments, laughterChecked, segments } = await recordings.findMoments(vod, where, signal, (share) => {
-      if (Date.now() - toldMs < PROGRESS_MS) return
+      if (toldMs === undefined) void setScan(id, { state: 'scanning', progress: 0 })
+      else if (Date.now() - toldMs < PROGRESS_MS) return
+      else showProgress(id, 'socialScan', Math.min(0.99, share))
       toldMs = Date.now()
-      void setScan(id, { state: 'scanning', progress: Math.min(0.99, share) })
     })
     await update(id, {
       socialMoments: moments,

@@ -46,7 +46,7 @@ beforeEach(() => {
   others = []
   imports = createTwitchImports({
     index: { get: () => vod, list: () => [vod, ...others] },
-    importer: { update, importRecording },
+    importer: { update, showProgress() {}, importRecording },
     isWanted: () => isWanted,
     isLive: () => false,
     accountKey: () => account,

@@ -62,7 +62,7 @@ function videoOf(archive: TwitchArchive | undefined) {
 
 export interface TwitchImportOptions {
   index: Pick<VodIndex, 'get' | 'list'>
-  importer: Pick<RecordingImport, 'update' | 'importRecording'>
+  importer: Pick<RecordingImport, 'update' | 'showProgress' | 'importRecording'>
   /** Whether the player wants streams from Twitch. */
   isWanted: () => boolean
   isLive: (sessionClientId: string) => boolean
@@ -133,13 +133,13 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
       twitchImport ? { twitchImport: defined({ outputPath: twitchImport.outputPath, ...state }) } : undefined,
     )
 
-  function progressNotes(id: string, attempts: number, signal: AbortSignal) {
+  function progressNotes(id: string, signal: AbortSignal) {
     let told = { share: 0, atMs: 0 }
     return (share: number) => {
       if (!index.get(id)?.twitchImport) return halt(id) // another recording of the stream has come meanwhile
       if (signal.aborted || share - told.share < PROGRESS_STEP || Date.now() - told.atMs < PROGRESS_MS) return
       told = { share, atMs: Date.now() }
-      void note(id, { state: 'downloading', attempts, progress: Math.round(share * 1000) / 1000 })
+      importer.showProgress(id, 'twitchImport', Math.round(share * 1000) / 1000)
     }
   }
 
@@ -164,7 +164,7 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
     await note(id, { state: 'downloading', attempts, progress: 0, outputPath: output })
     await importer.update(id, { twitchMutedSec: mutedSec || undefined })
     console.log(`[vod-twitch] downloading ${videoId} for ${id}`)
-    const onProgress = progressNotes(id, attempts, signal)
+    const onProgress = progressNotes(id, signal)
     await download({ ffmpegPath: ffmpeg, playlistUrl: variantUrl, output, totalSec, bitsPerSec, signal, onProgress })
 
     const now = index.get(id)

@@ -68,9 +68,9 @@ export function createFoundRecordings(options: {
   const changed = createNews<readonly FoundRecording[]>()
 
   /** Some may have turned out since to belong to a stream. */
-  function offered() {
+  function offered(recordings = index.offeredRecordings()) {
     const known = filesOf(index.list())
-    return index.offeredRecordings().filter(({ path }) => !known.has(path))
+    return recordings.filter(({ path }) => !known.has(path))
   }
 
   async function changeOffered(change: Parameters<VodIndex['noteFound']>[0]) {
@@ -126,7 +126,7 @@ export function createFoundRecordings(options: {
   }
 
   return {
-    offered,
+    offered: () => offered(),
     async scan() {
       const root = folder()
       if (!root || !existsSync(root)) return undefined
@@ -166,7 +166,7 @@ export function createFoundRecordings(options: {
     async importFound(path) {
       let file: FoundRecording | undefined
       await changeOffered(({ offeredRecordings, dismissedRecordings }) => {
-        file = offered().find((each) => each.path === path) // it may have been taken since the player asked
+        file = offered(offeredRecordings).find((each) => each.path === path) // it may have been taken since the player asked
         return {
           offeredRecordings: without(offeredRecordings, path),
           dismissedRecordings: dismissedRecordings.filter((each) => each !== path),

@@ -3,6 +3,7 @@ import {
   MARKER_SYNC_STATES,
   SOCIAL_CATEGORIES,
   type FoundRecording,
+  type VodMoment,
   type VodRecord,
 } from '../../../shared/records/vod.ts'
 import { cameraTrack, cutPlan, optionalText, pin, twitchMarker } from './vod-checks.ts'
@@ -68,7 +69,7 @@ const vod = z.looseObject({
   streamEndedMs: time,
   interrupted: flag,
   segments: listOf(segment),
-  moments: listOf(moment),
+  moments: listOf(moment).optional(),
   pins: optional(listOf(pin)),
   momentLabels: optional(z.record(z.string(), z.string())),
   cuts: optional(cutPlan),
@@ -117,9 +118,14 @@ const index = z.object({
   vods: z.record(z.string(), z.unknown()).catch({}),
 })
 
-/** Throws when this is no index at all. A record keeps what can be read of it. */
-export function parseVodIndex(stored: unknown): StoredVods {
+export const parseMoments = (stored: unknown) => listOf(moment).parse(stored) as VodMoment[]
+
+/** Throws when this is no index at all. A record keeps what can be read of it; its moments may lie elsewhere. */
+export function parseVodIndex(stored: unknown, momentsOf: (id: string) => VodMoment[]): StoredVods {
   const { vods, ...rest } = index.parse(stored)
-  const records = Object.values(vods).flatMap((each) => (vod.safeParse(each).data ?? []) as VodRecord | [])
+  const records = Object.values(vods).flatMap((each) => {
+    const { data } = vod.safeParse(each)
+    return data ? [{ ...data, moments: data.moments ?? momentsOf(data.id) } as VodRecord] : []
+  })
   return { version: 1, ...rest, vods: Object.fromEntries(records.map((record) => [record.id, record])) }
 }

@@ -13,7 +13,7 @@ import { createFilePreparation } from './file-preparation.ts'
 import { createImportQueue } from './import-queue.ts'
 import { containerOf } from './ready-segment.ts'
 import { findEarlierFiles, findUntoldFiles } from './untold-files.ts'
-import { filesOf, type VodChange, type VodIndex, vodIdOf, wasNeverRead } from './vod-index.ts'
+import { filesOf, type VodChange, type VodIndex, type VodJob, vodIdOf, wasNeverRead } from './vod-index.ts'
 
 /** How often a recording is looked at that goes on although nobody follows it any more. */
 const RECHECK_MS = 5000
@@ -61,6 +61,8 @@ export interface RecordingImport {
   retry(id: string): Promise<void>
   /** Changes a record and tells everybody who listens. */
   update(id: string, change: VodChange): Promise<VodRecord | undefined>
+  /** Tells them how far a job has got, 0 to 1. */
+  showProgress(id: string, job: VodJob, progress: number): void
   /** Takes up what the last run of the program left undone. */
   replayUnfinished(): Promise<void>
   /** Ends the work on a recording that is to go. */
@@ -270,6 +272,7 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
       if (vod) await importAndUpload(id)
     },
     update,
+    showProgress: (id, job, progress) => void tell(index.showProgress(id, job, progress)),
     async replayUnfinished() {
       for (const { id, state, segments, momentsUploaded } of index.list()) {
         const hasSources = segments.some(({ originalPath }) => originalPath !== undefined)

@@ -6,6 +6,7 @@ import type { StreamJournal } from '../sessions/stream-journal.ts'
 /** A moment of play as its game has just told it. */
 export interface ToldMoment {
   category: MomentCategory
+  atMs: number
   context?: MomentContext
   round?: number
   aceEligible?: true
@@ -35,7 +36,7 @@ export function createStreamNotes(options: {
   const nameOf = (owGameId: string) => catalogueTitle(owGameId)?.name ?? cleanGameTitle(heldGameWindow()?.title ?? '')
 
   return {
-    noteMoment(owGameId, { category, context = {}, round, aceEligible, countsByRound }) {
+    noteMoment(owGameId, { category, atMs, context = {}, round, aceEligible, countsByRound }) {
       if (journal.activeSessionId() === null) {
         if (!wasDropped)
           console.log(
@@ -47,7 +48,7 @@ export function createStreamNotes(options: {
       wasDropped = false
       const gameName = nameOf(owGameId)
       journal.record({
-        atMs: Date.now() - leadMs(owGameId),
+        atMs: atMs - leadMs(owGameId),
         category,
         source: 'gep-event',
         owGameId,

@@ -104,16 +104,16 @@ beforeEach(() => {
 afterEach(() => coordinator.stop())
 
 test('what is played and seen during a stream is noted, and nothing before or after it', async () => {
-  notes.noteMoment('unknown', { category: 'kill' })
+  notes.noteMoment('unknown', { category: 'kill', atMs: Date.now() })
   game = 'Halo'
   started.tell({ sessionClientId: 'one', startedMs: Date.now() })
   await notes.noteGame()
   game = 'Chess'
   await notes.noteGame()
-  notes.noteMoment('unknown', { category: 'goal', context: { map: 'Field' }, round: 2 })
+  notes.noteMoment('unknown', { category: 'goal', atMs: Date.now(), context: { map: 'Field' }, round: 2 })
   camera.tell({ sessionClientId: 'another', atMs: 0, region: null })
   stopped.tell({ sessionClientId: 'one', startedMs: 0, endedMs: Date.now() })
-  notes.noteMoment('unknown', { category: 'kill' })
+  notes.noteMoment('unknown', { category: 'kill', atMs: Date.now() })
   expect(lines).toMatchObject([
     { gameName: 'Halo' },
     { gameName: 'Chess' },

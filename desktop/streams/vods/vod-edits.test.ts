@@ -1,8 +1,8 @@
-import { readdirSync, writeFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
-import { sampleVod } from './test/sample-vod.ts'
+import { momentAt, sampleVod } from './test/sample-vod.ts'
 import { createVodEdits, type VodEdits } from './vod-edits.ts'
 import { createVodIndex, type VodIndex } from './vod-index.ts'
 
@@ -60,6 +60,23 @@ test('edits that come together are all kept, over a restart too', async () => {
     ],
   })
   expect(refreshLibrary).toHaveBeenCalledOnce()
+})
+
+test('what happened in the streams is not written anew with every pin, and stays over a restart', async () => {
+  const indexFile = join(userData, 'kestova-vod-index.json')
+  const streams = ['vod-one', 'vod-two'].map((id, at) => sampleVod({ id, moments: [momentAt(at + 1, 'kill')] }))
+  const vods = Object.fromEntries(streams.map((vod) => [vod.id, vod])) // as one file held it all once
+  writeFileSync(indexFile, JSON.stringify({ version: 1, vods }))
+  for (const offsetSec of [1, 2]) await edits.setPins('vod-one', [{ id: 'pin', offsetSec }])
+  expect(readFileSync(indexFile, 'utf8')).not.toContain('externalId')
+
+  index = createVodIndex({ userData })
+  expect(index.list().map(({ moments }) => moments)).toEqual(streams.map(({ moments }) => moments))
+  const again = [momentAt(9, 'goal')]
+  await index.update('vod-one', { moments: again })
+  expect(createVodIndex({ userData }).get('vod-one')?.moments).toEqual(again)
+  await index.remove('vod-one')
+  expect(readdirSync(join(userData, 'kestova-vod-moments'))).toEqual(['vod-two.json'])
 })
 
 test('a pin takes its label along', async () => {

@@ -3,11 +3,15 @@ import { join } from 'node:path'
 import { patched, type Patch } from '../../../shared/defined.ts'
 import type { FoundRecording, VodRecord, VodSegment } from '../../../shared/records/vod.ts'
 import { createJsonFile } from '../../files/json-file.ts'
+import { createMomentFiles } from './moment-files.ts'
 import { parseVodIndex, type StoredVods } from './parse-vod-index.ts'
 
 export type VodPatch = Patch<Omit<VodRecord, 'id' | 'sessionClientId'>>
 /** A patch, or what makes it from the record as it stands when its turn comes; nothing leaves the record alone. */
 export type VodChange = VodPatch | ((now: VodRecord) => VodPatch | undefined)
+
+/** What takes long with a recording, and is under way while its record tells a progress. */
+export type VodJob = 'socialScan' | 'twitchImport'
 
 /** One recording a stream. */
 export const vodIdOf = (sessionClientId: string) => `vod-${sessionClientId}`
@@ -37,6 +41,8 @@ export interface VodIndex {
   /** Nothing when there is no such record, the change leaves it alone or the file could not be written. */
   update(id: string, change: VodChange): Promise<VodRecord | undefined>
   remove(id: string): Promise<boolean>
+  /** Shows how far a job has got, 0 to 1, without keeping it. Nothing when the job is not under way. */
+  showProgress(id: string, job: VodJob, progress: number): VodRecord | undefined
 
   /** Epoch milliseconds up to which the streaming program's folder has been looked through. */
   lastScanMs(): number | null
@@ -68,32 +74,66 @@ const withPostersIn = (userData: string, { vods, ...rest }: StoredVods): StoredV
 const recordIn = ({ vods }: StoredVods, id: string) => (Object.hasOwn(vods, id) ? vods[id] : undefined)
 
 export function createVodIndex({ userData }: { userData: string }): VodIndex {
+  const momentFiles = createMomentFiles(userData)
+  const withoutKept = (vod: VodRecord) => (momentFiles.holds(vod) ? { ...vod, moments: undefined } : vod)
   const file = createJsonFile<StoredVods>({
     path: join(userData, 'kestova-vod-index.json'),
-    parse: (stored) => withPostersIn(userData, parseVodIndex(stored)),
+    parse: (stored) => withPostersIn(userData, parseVodIndex(stored, momentFiles.read)),
+    format: ({ vods, ...rest }) => ({
+      ...rest,
+      vods: Object.fromEntries(Object.entries(vods).map(([id, vod]) => [id, withoutKept(vod)])),
+    }),
     empty,
     warn: (message, error, during) => console.warn(`[vod] failed to ${during} the VOD index:`, message, error),
   })
+  /** The jobs as they were begun, with how far each has got since. */
+  const progressOf = new WeakMap<object, number>()
+
+  function withProgress(vod: VodRecord): VodRecord {
+    for (const job of ['socialScan', 'twitchImport'] as const) {
+      const begun = vod[job]
+      const progress = begun && progressOf.get(begun)
+      if (progress !== undefined) return { ...vod, [job]: { ...begun, progress } }
+    }
+    return vod
+  }
 
   async function change(id: string, make: (now: VodRecord | undefined) => VodRecord | undefined) {
     let made: VodRecord | undefined
-    const kept = await file.update((now) => {
+    const isKept = await file.update((now) => {
       made = make(recordIn(now, id))
       return made ? { ...now, vods: { ...now.vods, [id]: made } } : now
     })
-    return kept ? made : undefined
+    if (!isKept || !made) return undefined
+    await momentFiles.keep(Object.values(file.current.vods))
+    return withProgress(made)
   }
+  const find = (id: string) => recordIn(file.current, id)
 
   return {
-    list: () => Object.values(file.current.vods),
-    get: (id) => recordIn(file.current, id),
+    list: () => Object.values(file.current.vods).map(withProgress),
+    get(id) {
+      const vod = find(id)
+      return vod && withProgress(vod)
+    },
     upsert: change,
     update: (id, wanted) =>
       change(id, (now) => {
         const patch = now && (typeof wanted === 'function' ? wanted(now) : wanted)
         return patch && patched<VodRecord>(now, patch)
       }),
-    remove: (id) => file.update(({ vods: { [id]: _, ...vods }, ...rest }) => ({ ...rest, vods })),
+    async remove(id) {
+      const isRemoved = await file.update(({ vods: { [id]: _, ...vods }, ...rest }) => ({ ...rest, vods }))
+      if (isRemoved) await momentFiles.remove(id)
+      return isRemoved
+    },
+    showProgress(id, job, progress) {
+      const vod = find(id)
+      const begun = vod?.[job]
+      if (!vod || begun?.progress === undefined) return undefined
+      progressOf.set(begun, progress)
+      return withProgress(vod)
+    },
 
     lastScanMs: () => file.current.lastScanMs,
     dismissedRecordings: () => file.current.dismissedRecordings,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { vodCutTitle } from '../../../shared/moments.ts'
 import { vodGameSpans } from '../../../shared/vod-timeline.ts'
 import { momentAt, sampleVod } from './test/sample-vod.ts'
 import { vodCutMarkers, vodMomentMarkers } from './vod-markers.ts'
@@ -16,9 +17,25 @@ test('moments and pins are marked with the labels that the player gave them', ()
   expect(vodMomentMarkers(vod)).toEqual([
     { atSec: 2, category: 'custom', label: 'Start' },
     { atSec: 7, category: 'custom', label: 'Mine' },
-    { atSec: 9, category: 'multikill' },
+    { atSec: 9, category: 'multikill', label: 'Ace' },
   ])
   expect(vodMomentMarkers(sampleVod({ moments: [momentAt(5, 'save')] }))).toBeUndefined()
+})
+
+test('an ace counts once, and so does a goal that the game told in two ways', () => {
+  const moments = [
+    ...[10, 12, 14, 16, 18, 20].map((sec) => momentAt(sec, 'kill', { owGameId: '21640' })),
+    momentAt(18, 'ace', { owGameId: '21640' }),
+    momentAt(20, 'multikill', { owGameId: '21640' }),
+  ]
+  const goals = [30, 30.1, 60].map((sec) => momentAt(sec, 'goal', { owGameId: '10798' }))
+  const markers = vodMomentMarkers(sampleVod({ moments: [...moments, ...goals] })) ?? []
+  expect(markers.filter(({ category }) => category !== 'kill')).toEqual([
+    { atSec: 18, category: 'multikill', label: 'Ace' },
+    { atSec: 30, category: 'goal' },
+    { atSec: 60, category: 'goal' },
+  ])
+  expect(vodCutTitle('Friday', 0, 'Valorant', markers)).toBe('Valorant - Ace')
 })
 
 test('markers move along with the sections of a cut', () => {

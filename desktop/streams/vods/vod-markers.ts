@@ -1,5 +1,5 @@
 import { defined } from '../../../shared/defined.ts'
-import { clampText, isMomentCategory, markerCategoryOf } from '../../../shared/moments.ts'
+import { clampText, isMomentCategory, markerCategoryOf, markerLabelOf } from '../../../shared/moments.ts'
 import type { ClipMarker, TrimSection } from '../../../shared/records/library.ts'
 import { MAX_MOMENT_LABEL, type VodMoment, type VodRecord } from '../../../shared/records/vod.ts'
 
@@ -11,6 +11,26 @@ export function itemLabel(
   { id, label }: { id?: string | undefined; label?: string | undefined },
 ): string | undefined {
   return (id !== undefined && Object.hasOwn(momentLabels, id) ? momentLabels[id] : label) || undefined
+}
+
+/** So close together, a game has told one thing in two ways. */
+const AT_ONCE_MS = 1_500
+
+/** Recordings hold an ace as a multi-kill, too, and a goal as often as the game has told it: each counts once. */
+function countedOnce(moments: readonly VodMoment[]): readonly VodMoment[] {
+  const told = moments.filter(({ source }) => source === 'gep').toSorted((a, b) => a.offsetMs - b.offsetMs)
+  const ofGame = (category: string, { owGameId }: VodMoment) =>
+    told.filter((moment) => moment.category === category && moment.owGameId === owGameId)
+  function repetitionOf(moment: VodMoment) {
+    if (moment.category === 'ace')
+      return ofGame('multikill', moment).find(({ offsetMs }) => offsetMs >= moment.offsetMs - AT_ONCE_MS)
+    if (moment.category !== 'goal') return undefined
+    const goals = ofGame('goal', moment)
+    const next = goals[goals.indexOf(moment) + 1]
+    return next && next.offsetMs - moment.offsetMs <= AT_ONCE_MS ? next : undefined
+  }
+  const repeated = new Set(told.map(repetitionOf))
+  return moments.filter((moment) => !repeated.has(moment))
 }
 
 function categoryOf({ source, category }: VodMoment) {
@@ -27,9 +47,10 @@ const byTime = (markers: readonly ClipMarker[]) => markers.toSorted((a, b) => a.
 
 /** The markers of a recording's moments and pins; nothing when it has none. */
 export function vodMomentMarkers(vod: VodRecord): ClipMarker[] | undefined {
-  const moments = vod.moments.flatMap((moment): ClipMarker[] => {
+  const moments = countedOnce(vod.moments).flatMap((moment): ClipMarker[] => {
     const category = categoryOf(moment)
-    const label = itemLabel(vod, { id: moment.externalId, label: moment.label })
+    const ownName = isMomentCategory(moment.category) ? markerLabelOf(moment.category) : undefined
+    const label = itemLabel(vod, { id: moment.externalId, label: moment.label ?? ownName })
     return category ? [defined({ atSec: moment.offsetMs / 1000, category, label })] : []
   })
   const markers = byTime([...moments, ...customMarkers(vod, vod.pins)])

@@ -195,7 +195,7 @@ export function createApplyRecords({ folder, soundsFolder, folders, accountKey }
     read,
     write: (clip, record) => fileOf(clip).write({ ...record, account: accountKey() }),
     async noteLost(clip, applyId, lost) {
-      if (stored(clip)?.applyId !== applyId) return // another template has come for the clip
+      if (read(clip)?.applyId !== applyId) return // another template has come for the clip, or another player
       const all = (known: readonly number[]) => [...new Set([...known, ...lost])].toSorted((a, b) => a - b)
       await fileOf(clip).update((now) => (now?.applyId === applyId ? { ...now, lost: all(now.lost) } : now))
     },

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { basename } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { Transcription } from '../../../shared/bridge/captions.ts'
 import { normalizeFacecamLayout } from '../../../shared/facecam-layout.ts'
@@ -14,7 +15,7 @@ import { createPlayer, type Player } from '../../library/test/library-fixture.ts
 import { writeCaptionsLayer } from '../../media/captions/captions-layer.ts'
 import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../../media/test/clips.ts'
 import { audioStreams, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
-import { callThrough, notSignedIn } from '../../service/service-api.ts'
+import { callThrough, failed, notSignedIn } from '../../service/service-api.ts'
 import { createStylePackStore, type StylePackStore } from '../packs/pack-store.ts'
 import { createOverlays } from './create-overlays.ts'
 
@@ -100,9 +101,11 @@ const openOverlays = () =>
     folders: player.folders,
     service: {
       isSignedIn: () => isSignedIn,
-      call: callThrough(async ({ path, body }) =>
-        isSignedIn ? { ok: true, status: 200, body: answer(path, body as object) } : notSignedIn(),
-      ),
+      call: callThrough(async ({ path, body }) => {
+        if (!isSignedIn) return notSignedIn()
+        if (path.startsWith('/api/jobs/') && !jobs.has(basename(path))) return failed('no such job', 404)
+        return { ok: true, status: 200, body: answer(path, body as object) }
+      }),
     },
     accountKey: () => account,
     store,
@@ -253,6 +256,15 @@ test('a second template makes a second clip; one for a clip that was cut since m
   expect(await overlays.composite(clipId)).toEqual({ ok: false, reason: 'clip-changed' })
   expect(await overlays.applyStatus(clipId)).toMatchObject({ expected: null })
   expect(library.getClips()).toHaveLength(3)
+})
+
+test('films that the service no longer knows are not waited for', async () => {
+  await use(ON_KILLS)
+  const { clipId } = await captured({ moments: [kill(1)] })
+  const overlays = openOverlays()
+  await overlays.applyStylePack({ clipId, packId: 'mine' })
+  jobs.clear()
+  expect(await overlays.settleApply(clipId)).toMatchObject({ staged: 0, expected: 1, lost: 1 })
 })
 
 test('what another player has begun waits until they are back', async () => {

@@ -7,13 +7,13 @@ import type { TrimSection } from '../../../shared/records/library.ts'
 import { formatFit, type FrameSize, frameSizeFor } from '../../../shared/style-packs/timing.ts'
 import { copyBytes } from '../../files/move-file.ts'
 import type { WrittenCaptions } from '../../media/captions/captions-layer.ts'
-import { findCutStart } from '../../media/clips/cut-start.ts'
+import { findStretch } from '../../media/clips/cut-start.ts'
 import { type CompositionJob, type CompositionLayer, HIGH_QUALITY_ENCODE } from '../../media/composition/composition.ts'
 import type { CompositionAudio } from '../../media/composition/mix-audio.ts'
 import { runCompositeWithBorderFallback } from '../../media/composition/run-composite.ts'
 import { facecamLayer, type FindBorderPicture } from '../../media/camera/facecam-burn.ts'
 import { applyMicGain } from '../../media/sound/mic-remix.ts'
-import { audioStreams, colorMatrix, frameRate, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
+import { audioStreams, colorMatrix, frameRate, isHdr, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
 import type { JobControls } from '../../media/tool/run-ffmpeg.ts'
 import { type ApplyRecord, type StagedOverlay } from './apply-records.ts'
 
@@ -80,11 +80,9 @@ export async function renderStyledClip(
   }
 
   const { window } = source
-  // The clip was cut out of this source from that frame on.
-  const startSec = window && (await findCutStart(ffmpegPath, source.file, window.startSec, controls)).startSec
   const job: CompositionJob = {
     input: source.file,
-    inputWindow: window && { ...window, startSec: startSec ?? window.startSec },
+    inputWindow: window && (await findStretch(ffmpegPath, source.file, window, controls)),
     output,
     layers,
     audio: audioOf(composition, probe ? audioStreams(probe).length : 1),
@@ -92,6 +90,7 @@ export async function renderStyledClip(
       ...frame,
       ...(overlays.length > 0 && HIGH_QUALITY_ENCODE),
       colors: probe && colorMatrix(probe),
+      isHdr: probe && isHdr(probe),
       fit: formatFit(record.format),
       clipBox: record.clipBox,
     },

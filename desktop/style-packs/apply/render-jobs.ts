@@ -84,7 +84,8 @@ export function createRenderJobs(service: Pick<ServiceApi, 'call'>): RenderJobs 
     },
     async state(jobId) {
       const answer = await service.call('GET /api/jobs/:jobId', { jobId }, { answer: job })
-      if (!answer.ok) return { state: 'pending' }
+      // A service that no longer knows the job will never finish it.
+      if (!answer.ok) return { state: answer.status === 404 ? 'lost' : 'pending' }
       const { status, result: place } = answer.body
       if (status === 'FAILED') return { state: 'lost' }
       if (status !== 'SUCCEEDED') return { state: 'pending' }

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { stringify } from 'yaml'
 import { z } from 'zod'
 import type { CommunityCopy, CommunityPacks } from '../../../shared/bridge/style-packs.ts'
@@ -16,12 +17,18 @@ export interface CommunityCopies {
   readonly index: Readonly<Record<string, CommunityCopy>>
   pathOf(id: string): string
   remove(id: string): Promise<void>
+  /** Whether this copy was offered before: it comes only once. */
+  knowsFork(packId: string): boolean
   /** Brings the copies in line with the service. Fails when a file cannot be written. */
   sync(packs: CommunityPacks, takeFork: TakeFork): Promise<{ saved: number; forks: number; skipped: number }>
 }
 
-/** Takes a template that the player copied on the service among their own. */
-export type TakeFork = (id: string, source: string) => Promise<'taken' | 'refused' | 'not-written'>
+type Fork = CommunityPacks['forks'][number]
+/** Takes a template that the player copied on the service among their own. `textAs` answers its text with an id. */
+export type TakeFork = (
+  fork: Fork,
+  textAs: (id: string) => string | undefined,
+) => Promise<'taken' | 'refused' | 'not-written'>
 
 interface Index {
   packs: Record<string, CommunityCopy>
@@ -77,6 +84,7 @@ export function createCommunityCopies({ folder }: { folder: string }): Community
   const pathOf = (id: string) => join(folder, `${id}.yaml`)
 
   async function writeIndex(change: (now: Index) => Index) {
+    if (isDeepStrictEqual(change(file.current), file.current)) return
     if (!(await file.update(change))) throw new Error('the list of community packs could not be written')
   }
 
@@ -91,6 +99,7 @@ export function createCommunityCopies({ folder }: { folder: string }): Community
       return file.current.packs
     },
     pathOf,
+    knowsFork: (packId) => file.current.forks.includes(packId),
 
     async remove(id) {
       await rm(pathOf(id))
@@ -118,11 +127,10 @@ export function createCommunityCopies({ folder }: { folder: string }): Community
         if (!(id in packs) && existsSync(pathOf(id))) await rm(pathOf(id), { force: true })
 
       const known = new Set(file.current.forks)
-      for (const { packId, sourcePackId, definition } of forks) {
-        if (!uuid.test(packId) || known.has(packId)) continue
-        const source = communityPackText(definition, sourcePackId)
-        const taken = source === undefined ? 'refused' : await takeFork(sourcePackId, source)
-        if (taken !== 'not-written') known.add(packId)
+      for (const fork of forks) {
+        if (!uuid.test(fork.packId) || known.has(fork.packId)) continue
+        const taken = await takeFork(fork, (id) => communityPackText(fork.definition, id))
+        if (taken !== 'not-written') known.add(fork.packId)
         counts[taken === 'taken' ? 'forks' : 'skipped']++
       }
       await writeIndex(() => ({ packs, forks: [...known] }))

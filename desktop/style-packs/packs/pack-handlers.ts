@@ -32,16 +32,22 @@ function savedEntry(entry: unknown): CommunityPacks['saved'] {
   return [{ packId, versionNumber, ...optional, removed: removed === true, definition }]
 }
 
-function forkEntry(entry: unknown): CommunityPacks['forks'] {
-  const { packId, sourcePackId, definition } = isRecord(entry) ? entry : {}
-  return isNamed(packId) && isNamed(sourcePackId) ? [{ packId, sourcePackId, definition }] : []
+function ownEntry(entry: unknown): CommunityPacks['published'] {
+  const { packId, sourcePackId } = isRecord(entry) ? entry : {}
+  return isNamed(packId) && isNamed(sourcePackId) ? [{ packId, sourcePackId }] : []
 }
+const forkEntry = (entry: unknown): CommunityPacks['forks'] =>
+  ownEntry(entry).map((own) => ({ ...own, definition: isRecord(entry) ? entry['definition'] : undefined }))
 
 /** Leaves out entries that say too little; nothing for what is no answer of the service. */
 export function cleanCommunitySyncInput(input: unknown): CommunityPacks | undefined {
-  const { saved, forks } = isRecord(input) ? input : {}
-  if (!Array.isArray(saved) || !Array.isArray(forks)) return undefined
-  return { saved: saved.flatMap(savedEntry), forks: forks.flatMap(forkEntry) }
+  const { saved, published, forks } = isRecord(input) ? input : {}
+  if (!Array.isArray(saved) || !Array.isArray(published) || !Array.isArray(forks)) return undefined
+  return {
+    saved: saved.flatMap(savedEntry),
+    published: published.flatMap(ownEntry),
+    forks: forks.flatMap(forkEntry),
+  }
 }
 
 export function stylePackHandlers(options: StylePackHandlersOptions): Handlers<typeof stylePacks> {

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CommunityPacks } from '../../../shared/bridge/style-packs.ts'
 import { cleanCommunitySyncInput } from './pack-handlers.ts'
 import { createStylePackStore, type StylePackStore } from './pack-store.ts'
 
@@ -82,6 +83,7 @@ test('a file that was copied by hand is a template of its own', async () => {
   ])
 })
 
+const sync = (packs: Partial<CommunityPacks>) => store.syncCommunity({ saved: [], published: [], forks: [], ...packs })
 const uuid = (digit: number) => `${digit}`.repeat(8) + '-1111-4111-8111-111111111111'
 const definition = { name: 'Shared', schemaVersion: 2, format: 'square' }
 const saved = (digit: number, more = {}) => ({
@@ -95,16 +97,12 @@ const saved = (digit: number, more = {}) => ({
 test('what the player saved on the service is copied, and goes when it is no longer saved', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const broken = saved(2, { definition: { ...definition, format: 'round' } })
-  expect(await store.syncCommunity({ saved: [saved(1), broken], forks: [] })).toEqual({
-    saved: 1,
-    forks: 0,
-    skipped: 1,
-  })
+  expect(await sync({ saved: [saved(1), broken] })).toMatchObject({ saved: 1, forks: 0, skipped: 1 })
   const id = `community-${uuid(1)}`
   expect((await store.list()).at(-1)).toMatchObject({ id, community: { packId: uuid(1), versionNumber: 1 } })
   expect(await store.save(source(id, 'Mine'))).toEqual({ ok: false, reason: 'builtin' })
   expect(idOf(await store.duplicate(id))).toBe('shared-copy')
-  await store.syncCommunity({ saved: [], forks: [] })
+  await sync({})
   expect(await store.load(id)).toEqual({ ok: false, reason: 'not-found' })
 })
 
@@ -112,11 +110,35 @@ test('a fork is taken in once, and again when it could not be written', async ()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const forks = [{ packId: uuid(3), sourcePackId: 'my-fork', definition }]
   mkdirSync(join(folder, 'my-fork.yaml.tmp'))
-  expect(await store.syncCommunity({ saved: [], forks })).toMatchObject({ forks: 0 })
+  expect(await sync({ forks })).toMatchObject({ forks: 0 })
   rmSync(join(folder, 'my-fork.yaml.tmp'), { recursive: true })
-  expect(await store.syncCommunity({ saved: [], forks })).toMatchObject({ forks: 1 })
+  expect(await sync({ forks })).toMatchObject({ forks: 1 })
   await store.remove('my-fork')
-  expect(await store.syncCommunity({ saved: [], forks })).toMatchObject({ forks: 0, skipped: 0 })
+  expect(await sync({ forks })).toMatchObject({ forks: 0, skipped: 0 })
+})
+
+test('a copy of a stranger’s template comes beside the player’s own of that name, and each stays itself', async () => {
+  await store.save(source('kill-feed', 'Kill feed'))
+  const fork = { packId: uuid(4), sourcePackId: 'kill-feed' }
+  expect(await sync({ forks: [{ ...fork, definition }] })).toMatchObject({
+    forks: 1,
+    localIds: { [uuid(4)]: 'kill-feed-2' },
+  })
+  expect(textOf('kill-feed')).toBe(source('kill-feed', 'Kill feed'))
+
+  // The player now publishes both, and throws the copy away.
+  await store.remove('kill-feed-2')
+  store = createStylePackStore({ folder })
+  const published = [fork, { packId: uuid(5), sourcePackId: 'kill-feed' }]
+  const localIds = { [uuid(4)]: 'kill-feed-2', [uuid(5)]: 'kill-feed' }
+  expect(await sync({ published })).toMatchObject({ localIds })
+})
+
+test('a new template does not take the place of a published one; a file of the player’s own does', async () => {
+  await sync({ published: [{ packId: uuid(6), sourcePackId: 'kill-feed' }] })
+  expect(idOf(await store.createFromTemplate('neon', 'Kill feed'))).toBe('kill-feed-2')
+  expect(idOf(await store.createFromSource(source('new', 'Kill feed')))).toBe('kill-feed-3')
+  expect(idOf(await store.import(source('kill-feed', 'Kill feed')))).toBe('kill-feed')
 })
 
 test('entries of the service that say too little are left out', () => {
@@ -125,10 +147,12 @@ test('entries of the service that say too little are left out', () => {
       { packId: 'a', versionNumber: 2.5 },
       { packId: 'b', versionNumber: 2, author: 4 },
     ],
+    published: [{ packId: 'c' }, { packId: 'd', sourcePackId: 'mine', definition }],
     forks: [{}],
   }
   expect(cleanCommunitySyncInput(input)).toEqual({
     saved: [{ packId: 'b', versionNumber: 2, removed: false }],
+    published: [{ packId: 'd', sourcePackId: 'mine' }],
     forks: [],
   })
   expect(cleanCommunitySyncInput({ saved: {} })).toBeUndefined()

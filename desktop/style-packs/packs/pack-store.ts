@@ -3,6 +3,7 @@ import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type {
   CommunityPacks,
+  CommunitySyncDone,
   PackChange,
   PackLoadFailure,
   StylePackSummary,
@@ -14,9 +15,10 @@ import { loadStylePackYaml } from '../../../shared/style-packs/pack-text.ts'
 import { createQueue } from '../../../shared/turns.ts'
 import { replaceFile } from '../../files/replace-file.ts'
 import { builtinPacks } from './builtin-packs.ts'
-import { createCommunityCopies } from './community-copies.ts'
+import { createCommunityCopies, type TakeFork } from './community-copies.ts'
 import { invalidPack, rewritePackIdentity } from './pack-identity.ts'
 import { copyIdOf, freeId, isCommunityId, isSystemId, slugOf } from './pack-ids.ts'
+import { createPackTies } from './pack-ties.ts'
 
 export interface StylePackDocument {
   pack: StylePack
@@ -38,7 +40,7 @@ export interface StylePackStore {
   rename(id: string, name: string): Promise<PackChange>
   import(source: string): Promise<PackChange>
   /** Fails when a file cannot be written. */
-  syncCommunity(packs: CommunityPacks): Promise<{ saved: number; forks: number; skipped: number }>
+  syncCommunity(packs: CommunityPacks): Promise<CommunitySyncDone>
 }
 
 const ENDING = '.yaml'
@@ -91,12 +93,15 @@ const mayBeOwn = (id: string) => PACK_ID.test(id) && !isSystemId(id) && !isCommu
 
 export function createStylePackStore({ folder }: { folder: string }): StylePackStore {
   const community = createCommunityCopies({ folder: join(folder, 'community') })
+  const ties = createPackTies({ path: join(folder, 'service-ids.json') })
   const readSummary = createSummaries()
   // Two changes at once could choose the same free id.
   const inTurn = createQueue()
 
   const pathOf = (id: string) => (isCommunityId(id) ? community.pathOf(id) : join(folder, id + ENDING))
   const isTaken = (id: string) => isSystemId(id) || existsSync(pathOf(id))
+  /** A new template must not pass for a published one whose file is gone. */
+  const isSpokenFor = (id: string) => isTaken(id) || ties.isTied(id)
 
   async function load(id: string): ReturnType<StylePackStore['load']> {
     if (!PACK_ID.test(id)) return notFound
@@ -139,6 +144,18 @@ export function createStylePackStore({ folder }: { folder: string }): StylePackS
   }
 
   const save = (source: string) => writeChecked(() => ({ source, pack: loadStylePackYaml(source) }))
+
+  const takeFork: TakeFork = async ({ packId, sourcePackId }, textAs) => {
+    const id = ties.localIds[packId] ?? freeId(slugOf(sourcePackId), isSpokenFor)
+    const source = textAs(id)
+    if (source === undefined) return 'refused'
+    // First, so that a copy whose file was written just before the power went does not come twice.
+    await ties.tie(packId, id)
+    if (isTaken(id)) return 'taken'
+    const kept = await save(source)
+    if (kept.ok) return 'taken'
+    return kept.reason === 'write-failed' ? 'not-written' : 'refused'
+  }
 
   async function derive(id: string, rewrite: (from: StylePackDocument) => ReturnType<typeof rewritePackIdentity>) {
     const loaded = await load(id)
@@ -186,18 +203,18 @@ export function createStylePackStore({ folder }: { folder: string }): StylePackS
       inTurn(() =>
         derive(id, ({ source, pack }) => {
           const base = isCommunityId(pack.id) ? slugOf(pack.name) : pack.id
-          return rewritePackIdentity(source, copyIdOf(base, isTaken), `${pack.name} copy`)
+          return rewritePackIdentity(source, copyIdOf(base, isSpokenFor), `${pack.name} copy`)
         }),
       ),
 
     createFromTemplate: (templateId, name) =>
       inTurn(() =>
-        derive(templateId, ({ source }) => rewritePackIdentity(source, freeId(slugOf(name), isTaken), name)),
+        derive(templateId, ({ source }) => rewritePackIdentity(source, freeId(slugOf(name), isSpokenFor), name)),
       ),
 
     createFromSource: (source) =>
       inTurn(() =>
-        writeChecked(() => rewritePackIdentity(source, freeId(slugOf(loadStylePackYaml(source).name), isTaken))),
+        writeChecked(() => rewritePackIdentity(source, freeId(slugOf(loadStylePackYaml(source).name), isSpokenFor))),
       ),
 
     rename: (id, name) =>
@@ -212,19 +229,18 @@ export function createStylePackStore({ folder }: { folder: string }): StylePackS
       inTurn(() =>
         writeChecked(() => {
           const pack = loadStylePackYaml(source)
-          if (isCommunityId(pack.id)) return rewritePackIdentity(source, freeId(slugOf(pack.name), isTaken))
-          return isTaken(pack.id) ? rewritePackIdentity(source, copyIdOf(pack.id, isTaken)) : { source, pack }
+          if (isCommunityId(pack.id)) return rewritePackIdentity(source, freeId(slugOf(pack.name), isSpokenFor))
+          return isTaken(pack.id) ? rewritePackIdentity(source, copyIdOf(pack.id, isSpokenFor)) : { source, pack }
         }),
       ),
 
     syncCommunity: (packs) =>
-      inTurn(() =>
-        community.sync(packs, async (id, source) => {
-          if (isTaken(id)) return 'refused'
-          const kept = await save(source)
-          if (kept.ok) return 'taken'
-          return kept.reason === 'write-failed' ? 'not-written' : 'refused'
-        }),
-      ),
+      inTurn(async () => {
+        const { published, forks } = packs
+        // Before the new copies, which must not get their ids.
+        await ties.tieByIds([...published, ...forks.filter(({ packId }) => community.knowsFork(packId))])
+        const counts = await community.sync(packs, takeFork)
+        return { ...counts, localIds: ties.localIds }
+      }),
   }
 }

@@ -90,6 +90,8 @@ export interface ModerationAction {
   readonly moderator?: Named | null
   readonly actionType: string
   readonly targetUser?: Named | null
+  /** Stays when the player is gone. */
+  readonly targetUserId?: string | null
   readonly targetContentType?: string | null
   readonly targetContentId?: string | null
   readonly note?: string | null
@@ -135,5 +137,6 @@ export interface ModerationCalls {
   'POST /api/moderation/users/:userId/restore-content': { answer: Pick<PurgeCounts, 'posts' | 'comments'> }
 
   'GET /api/management/content-safety': { query: PageQuery & { rating: Rating }; answer: ItemsPage<ScannedPost> }
-  'PATCH /api/management/content-safety/:postId': { body: SafetyDecision }
+  /** Refused with 409 when the post no longer has the rating that staff saw. */
+  'PATCH /api/management/content-safety/:postId': { body: SafetyDecision & { readonly seenRating: Rating } }
 }

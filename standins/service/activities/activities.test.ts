@@ -6,8 +6,12 @@ import { sampleActivityId } from './samples.ts'
 const DAY_MS = 24 * 3_600_000
 /** Mirelle's own: full, with three applications. */
 const CREW = sampleActivityId(7)
-/** Pipsqueak's, with Mirelle in a semi-final. */
+/** Pipsqueak's, with Mirelle and Juno in a semi-final. */
 const CUP = sampleActivityId(3)
+/** Mirelle's own: full, with two who wait. */
+const FLASKS = sampleActivityId(8)
+/** Mirelle's own, without an end. */
+const HARBOUR = sampleActivityId(9)
 
 let mirelle: Session
 let brandt: Session
@@ -75,6 +79,22 @@ test('who is accepted into a full activity waits, gets the next spot, and is tol
   ])
 })
 
+test('the host hears of a free spot, and whoever comes then waits behind the others', async () => {
+  const { body } = await service.call('GET /api/notifications/events', mirelle)
+  await ask(`DELETE /api/activities/${FLASKS}/membership`, await as('sefa'))
+  let heard = ''
+  for await (const part of body?.pipeThrough(new TextDecoderStream()) ?? []) {
+    heard += part
+    if (heard.includes('ACTIVITY_ROSTER_CHANGED')) break
+  }
+  expect(heard).toContain(FLASKS)
+
+  expect(await ask(`POST /api/activities/${FLASKS}/join`, juno, {})).toMatchObject({ status: 'QUEUED' })
+  expect(await ask(`GET /api/activities/${FLASKS}`, juno)).toMatchObject({ joinedCount: 3, viewerQueuePosition: 3 })
+  await ask(`PATCH /api/activities/${FLASKS}`, mirelle, { queueEnabled: false })
+  expect(await ask(`POST /api/activities/${FLASKS}/join`, await as('halvard'), {})).toMatchObject({ status: 'JOINED' })
+})
+
 test('an application answers every question, and counts once', async () => {
   const route = `POST /api/activities/${CREW}/join`
   const { questions } = await ask<{ questions: { id: string }[] }>(`GET /api/activities/${CREW}`, brandt)
@@ -90,6 +110,48 @@ test('an activity archives itself when its time is up, and takes nobody in then'
   const night = sampleActivityId(1)
   expect(await ask(`GET /api/activities/${night}`, brandt)).toMatchObject({ status: 'ARCHIVED' })
   expect(await statusOf(`POST /api/activities/${night}/join`, brandt, {})).toBe(409)
+})
+
+interface Drawn {
+  champion: { user: { displayName: string } } | null
+  rounds: { matches: { id: string; slotOne: Slot; slotTwo: Slot }[] }[]
+}
+type Slot = { id: string; hasLeft: boolean; user: { displayName: string } } | null
+const bracketOf = (id: string, player?: Session) => ask<Drawn>(`GET /api/activities/${id}/bracket`, player)
+const decide = (host: Session, id: string, match?: { id: string }, winner?: Slot) =>
+  service.call(`PATCH /api/activities/${id}/bracket/matches/${match?.id}`, host, { winnerParticipantId: winner?.id })
+
+test('a tournament that has begun admits nobody, and knows who has left it', async () => {
+  const host = await as('pipsqueak')
+  const joined = () => statusOf(`POST /api/activities/${CUP}/join`, latecomer, {})
+  const latecomer = await as('okto9')
+  await ask(`DELETE /api/activities/${CUP}/membership`, juno)
+  expect(await joined()).toBe(409)
+  expect(await ask(`GET /api/activities/${CUP}`, latecomer)).toMatchObject({ status: 'OPEN', hasBegun: true })
+  const semifinal = (await bracketOf(CUP)).rounds[1]?.matches[1]
+  expect([semifinal?.slotOne?.hasLeft, semifinal?.slotTwo?.hasLeft]).toEqual([false, true])
+
+  await ask(`PATCH /api/activities/${CUP}/bracket/reset`, host, {})
+  expect(await joined()).toBe(200)
+})
+
+test('a tournament whose time is up is played to its end, unless its host has archived it', async () => {
+  passedMs = 5 * DAY_MS + 60_000
+  const host = await as('pipsqueak')
+  expect(await ask(`GET /api/activities/${CUP}`, host)).toMatchObject({ status: 'ARCHIVED' })
+  for (const [round, place] of [
+    [1, 1],
+    [2, 0],
+  ] as const) {
+    const match = (await bracketOf(CUP)).rounds[round]?.matches[place]
+    expect((await decide(host, CUP, match, match?.slotTwo)).status).toBe(200)
+  }
+  expect((await bracketOf(CUP)).champion?.user.displayName).toBe('juno_exe')
+
+  mirelle = await as('mirelle')
+  await ask(`PATCH /api/activities/${HARBOUR}/status`, mirelle, { status: 'ARCHIVED' })
+  const match = (await bracketOf(HARBOUR)).rounds[0]?.matches[2]
+  expect((await decide(mirelle, HARBOUR, match, match?.slotOne)).status).toBe(409)
 })
 
 test('an address of its own is free, and no id', async () => {

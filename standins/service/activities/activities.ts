@@ -4,11 +4,14 @@ import type { ContentReports } from '../moderation/content-reports.ts'
 import type { Notifications } from '../notifications/notifications.ts'
 import type { People } from '../people/people.ts'
 import type { Player, Viewer } from '../people/records.ts'
+import { takesResults } from './bracket.ts'
 import type { Activity } from './records.ts'
 import { conflict, createRoster } from './roster.ts'
 import { sampleActivities } from './samples.ts'
 
 const TIME_CHECK_MS = 10_000
+
+const archived = () => conflict('ARCHIVED', 'This activity is archived')
 
 interface ActivitiesOptions {
   store: Store
@@ -34,7 +37,7 @@ export function createActivities({ store, people, contentReports, notifications,
     status !== 'ARCHIVED' && expiresAt !== undefined && Date.parse(expiresAt) <= now()
 
   function archiveEnded() {
-    activities.filter(isOver).forEach(archive)
+    for (const activity of activities.filter(isOver)) archive({ ...activity, isTimeUp: true })
   }
   // Its members hear of it though nobody asks.
   setInterval(archiveEnded, TIME_CHECK_MS).unref()
@@ -87,7 +90,13 @@ export function createActivities({ store, people, contentReports, notifications,
     /** For changes: an archived activity stays as it is. */
     findRunning(player: Player, id: string) {
       const found = findHosted(player, id)
-      if (found.status === 'ARCHIVED') throw conflict('ARCHIVED', 'This activity is archived')
+      if (found.status === 'ARCHIVED') throw archived()
+      return found
+    },
+    /** For the results of its matches. */
+    findPlayed(player: Player, id: string) {
+      const found = findHosted(player, id)
+      if (!takesResults(found)) throw archived()
       return found
     },
     madeBy: (requestKey: string) => activities.find((activity) => activity.requestKey === requestKey),
@@ -97,7 +106,7 @@ export function createActivities({ store, people, contentReports, notifications,
     remove,
     forget(player: Player) {
       activities.filter(({ hostId }) => hostId === player.userId).forEach(remove)
-      roster.forgetPlayer(player)
+      activities.all().forEach((activity) => roster.forget(activity, player))
     },
   }
 }

@@ -17,7 +17,7 @@ export function bracketRoutes(service: Service): Route[] {
   const { activities } = service
 
   function change(player: Player, id: string, next: (bracket: Bracket) => Bracket | undefined) {
-    const activity = tournament(activities.findRunning(player, id))
+    const activity = tournament(activities.findPlayed(player, id))
     return bracketView(service, activities.put({ ...activity, bracket: next(bracketOf(service, activity)) }), player)
   }
 

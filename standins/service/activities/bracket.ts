@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { Refusal, notFound } from '../http/refusal.ts'
-import type { Bracket, Entrant } from './records.ts'
+import type { Activity, Bracket, Entrant } from './records.ts'
 
 export interface Match {
   /** Its round and its place there. */
@@ -13,6 +13,9 @@ export interface Match {
   /** One player alone, who goes on without a match. */
   bye: boolean
 }
+
+/** When the time is up, the last match may still be on. What its host has archived stays as it is. */
+export const takesResults = ({ status, isTimeUp }: Activity) => status !== 'ARCHIVED' || isTimeUp === true
 
 const idOfMatch = (roundIndex: number, matchIndex: number) => `${roundIndex}-${matchIndex}`
 const conflict = (message: string) => new Refusal(409, 'NOT_NOW', message)

@@ -1,3 +1,5 @@
+import type { Named } from '../people/named.ts'
+
 /** Players meet to play together, or in a tournament. */
 export interface Activity {
   id: string
@@ -9,6 +11,8 @@ export interface Activity {
   externalGameId: string
   title: string
   description: string
+  /** In its description. */
+  named?: readonly Named[] | undefined
   activityType: 'STANDARD' | 'TOURNAMENT'
   status: 'OPEN' | 'CLOSED' | 'ARCHIVED'
   /** Private: the host decides who joins. */
@@ -18,12 +22,14 @@ export interface Activity {
   showHostStream: boolean
   /** It archives itself then. */
   expiresAt?: string | undefined
+  /** Its time was up before its host archived it. */
+  isTimeUp?: true | undefined
   joinInstructionType: 'DISCORD' | 'URL' | 'IP' | 'OTHER'
   joinInstructionValue: string
   picture?: string | undefined
   questions: readonly Question[]
   createdAt: string
-  /** From the first match that is live or decided on. */
+  /** From the first match that is live or decided on. Nobody gets into the tournament any more. */
   bracket?: Bracket | undefined
 }
 

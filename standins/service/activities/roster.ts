@@ -16,8 +16,9 @@ interface RosterOptions {
   now: () => number
 }
 
-function refuseUnlessOpen({ status }: Activity) {
+function refuseUnlessOpen({ status, bracket }: Activity) {
   if (status !== 'OPEN') throw conflict('NOT_OPEN', 'This activity takes nobody in now')
+  if (bracket) throw conflict('BEGUN', 'This tournament has begun')
 }
 
 function answered({ questions }: Activity, answers: Answers): Member['answers'] {
@@ -53,24 +54,55 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
 
   const isFull = (activity: Activity) => listOf(activity, 'JOINED').length >= activity.desiredMemberCount
 
-  const move = (member: Member, status: Member['status']) =>
-    members.put({ ...member, status, createdAt: timestamp(), joinVerified: false })
+  /** Whoever waits joins before others do, as long as there is a queue. */
+  const hasToWait = (activity: Activity) =>
+    isFull(activity) || (activity.queueEnabled && listOf(activity, 'QUEUED').length > 0)
+
+  /** Open pages of the host, and of those who wait, read the roster anew. */
+  function signalChange(activity: Activity, { id: memberId }: Member, status: Member['status'] | 'GONE') {
+    const waiting = listOf(activity, 'QUEUED').map(({ userId }) => userId)
+    for (const userId of new Set([activity.hostId, ...waiting])) {
+      notifications.signal(userId, 'ACTIVITY_ROSTER_CHANGED', { activityId: activity.id, memberId, status })
+    }
+  }
+
+  function put(activity: Activity, member: Member) {
+    members.put(member)
+    signalChange(activity, member, member.status)
+    return member
+  }
+  const move = (activity: Activity, member: Member, status: Member['status']) =>
+    put(activity, { ...member, status, createdAt: timestamp(), joinVerified: false })
+
+  function remove(activity: Activity, member: Member) {
+    members.remove(({ id }) => id === member.id)
+    signalChange(activity, member, 'GONE')
+  }
 
   /** As in "Your application" and "was accepted". */
-  function tell(userId: string, type: string, activity: Activity, subject: string, summary: string) {
+  function tell(
+    userId: string,
+    type: string,
+    activity: Activity,
+    subject: string,
+    summary: string,
+    oncePerDay?: string,
+  ) {
     notifications.notify(userId, {
       type,
       title: `${subject} ${summary}`,
       body: activity.title,
       metadata: { activityId: activity.id, subject, summary },
+      oncePerDay,
     })
   }
 
+  /** Once for each player, who may come and go all day. */
   const tellHost = (type: string, activity: Activity, player: Player, summary: string) =>
-    tell(activity.hostId, type, activity, player.displayName, summary)
+    tell(activity.hostId, type, activity, player.displayName, summary, `${activity.id} ${player.userId}`)
 
   function add(activity: Activity, { userId }: Player, fields: Pick<Member, 'status'> & Partial<Member>) {
-    return members.put({
+    return put(activity, {
       id: randomUUID(),
       activityId: activity.id,
       userId,
@@ -87,15 +119,15 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
     if (known) return known
     if (activity.hostId === player.userId) throw conflict('HOST', 'The host takes a spot in another way')
     refuseUnlessOpen(activity)
-    const isTooLate = isFull(activity)
-    if (isTooLate && !activity.queueEnabled) throw conflict('FULL', 'This activity is full')
+    const waits = hasToWait(activity)
+    if (waits && !activity.queueEnabled) throw conflict('FULL', 'This activity is full')
     if (activity.privacy === 'PRIVATE') {
       const applicant = add(activity, player, { status: 'PENDING', answers: answered(activity, answers) })
       tellHost('ACTIVITY_APPLICATION_RECEIVED', activity, player, 'applied to join your activity')
       return applicant
     }
-    const member = add(activity, player, { status: isTooLate ? 'QUEUED' : 'JOINED' })
-    if (isTooLate) tellHost('ACTIVITY_QUEUE_JOINED', activity, player, 'waits for a spot in your activity')
+    const member = add(activity, player, { status: waits ? 'QUEUED' : 'JOINED' })
+    if (waits) tellHost('ACTIVITY_QUEUE_JOINED', activity, player, 'waits for a spot in your activity')
     else tellHost('ACTIVITY_MEMBER_JOINED', activity, player, 'joined your activity')
     return member
   }
@@ -109,11 +141,11 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
     if (isFull(activity)) {
       if (wasQueued) return member
       tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'You', 'were accepted and wait for a spot')
-      return move(member, 'QUEUED')
+      return move(activity, member, 'QUEUED')
     }
     if (wasQueued) tell(member.userId, 'ACTIVITY_QUEUE_PROMOTED', activity, 'You', 'got a spot')
     else tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'Your application', 'was accepted')
-    return move(member, 'JOINED')
+    return move(activity, member, 'JOINED')
   }
 
   function turnAway(activity: Activity, member: Member): Member {
@@ -122,14 +154,14 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
     if (member.status === 'QUEUED')
       tell(member.userId, 'ACTIVITY_QUEUE_DECLINED', activity, 'You', 'lost your place in the queue')
     else tell(member.userId, 'ACTIVITY_APPLICATION_DECLINED', activity, 'Your application', 'was declined')
-    return move(member, 'REJECTED')
+    return move(activity, member, 'REJECTED')
   }
 
   function removeMember(activity: Activity, member: Member) {
     if (member.userId === activity.hostId) throw conflict('HOST', 'The host stays')
     if (member.status === 'REJECTED') return
     tell(member.userId, 'ACTIVITY_MEMBER_REMOVED', activity, 'You', 'were removed from an activity')
-    move(member, 'REJECTED')
+    move(activity, member, 'REJECTED')
   }
 
   return {
@@ -144,7 +176,7 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
       const member = memberOf(activity, player)
       if (!member) throw notFound('member')
       if (member.status === 'REJECTED') throw forbidden('The host has decided')
-      members.remove(({ id }) => id === member.id)
+      remove(activity, member)
     },
     /** The first gets the spot of the second. */
     swap(activity: Activity, queued: Member, displaced: Member) {
@@ -165,7 +197,7 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
       const member = memberOf(activity, host)
       if (isPlaying === (member !== undefined)) return
       refuseUnlessOpen(activity)
-      if (member) members.remove(({ id }) => id === member.id)
+      if (member) remove(activity, member)
       else if (isFull(activity)) throw conflict('FULL', 'This activity is full')
       else add(activity, host, { status: 'JOINED', joinVerified: true })
     },
@@ -175,6 +207,9 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
       }
     },
     forgetActivity: ({ id }: Activity) => members.remove(({ activityId }) => activityId === id),
-    forgetPlayer: (player: Player) => members.remove(({ userId }) => userId === player.userId),
+    forget(activity: Activity, player: Player) {
+      const member = memberOf(activity, player)
+      if (member) remove(activity, member)
+    },
   }
 }

@@ -8,6 +8,7 @@ import { pageOf } from '../http/paging.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { HANDLED, reply, route, sendJson, type Route } from '../http/router.ts'
 import { tellMentioned } from '../notifications/mentions.ts'
+import { whomNamedIn } from '../people/named.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import { takePicture } from '../profiles/take-picture.ts'
 import type { Service } from '../topics.ts'
@@ -62,11 +63,12 @@ const isWithin = (value: number, least: string | null, most: string | null) =>
   (!least || value >= Number(least)) && (!most || value <= Number(most))
 
 export function activityRoutes(service: Service): Route[] {
-  const { activities, uploads, files, now } = service
+  const { activities, people, uploads, files, now } = service
   const { roster } = activities
 
   const view = (activity: Activity, viewer: Viewer) => activityView(service, activity, viewer)
   const joinedCount = (activity: Activity) => roster.listOf(activity, 'JOINED').length
+  const spotsLeft = (activity: Activity) => (activity.bracket ? 0 : activity.desiredMemberCount - joinedCount(activity))
   const isLive = (activity: Activity) => hostStreamOf(service, activity) !== null
 
   const orders: Readonly<Record<string, (a: Activity, b: Activity) => number>> = {
@@ -90,7 +92,7 @@ export function activityRoutes(service: Service): Route[] {
         (query.get('hasDiscord') !== 'true' || activity.joinInstructionType === 'DISCORD') &&
         (query.get('streamingNow') !== 'true' || isLive(activity)) &&
         isWithin(total, query.get('minTotalPlayers'), query.get('maxTotalPlayers')) &&
-        isWithin(total - joinedCount(activity), query.get('minRemainingPlayers'), query.get('maxRemainingPlayers'))
+        isWithin(spotsLeft(activity), query.get('minRemainingPlayers'), query.get('maxRemainingPlayers'))
       )
     })
     return inOrder(found, query)
@@ -106,6 +108,7 @@ export function activityRoutes(service: Service): Route[] {
       before: before?.description,
       type: 'MENTIONED_IN_CONTENT',
       place: 'an activity',
+      quoted: { type: 'ACTIVITY', id: activity.id },
       metadata: { targetType: 'ACTIVITY', targetId: activity.id },
     })
   }
@@ -118,6 +121,7 @@ export function activityRoutes(service: Service): Route[] {
     refusePast(body.expiresAt)
     const activity = activities.put({
       ...given,
+      named: whomNamedIn(people, body.description),
       id: randomUUID(),
       hostId: host.userId,
       requestKey,
@@ -156,7 +160,7 @@ export function activityRoutes(service: Service): Route[] {
     route('GET /api/activities/slug/:slug', { access: 'visitor' }, ({ player, params }) =>
       view(activities.findBySlugFor(player, params.slug), player),
     ),
-    route('POST /api/activities', { access, body: newActivity, perMinute: 20 }, async (call) => {
+    route('POST /api/activities', { access: 'author', body: newActivity, perMinute: 20 }, async (call) => {
       const { player, body } = call
       const activity = await once(call, async (requestKey) => {
         const running = activities.hostedBy(player).filter(({ status }) => status !== 'ARCHIVED')
@@ -168,14 +172,16 @@ export function activityRoutes(service: Service): Route[] {
       sendJson(call.response, 409, 'Too Many Entities')
       return HANDLED
     }),
-    route('PATCH /api/activities/:id', { access, body: fields.partial() }, ({ player, params, body }) => {
+    route('PATCH /api/activities/:id', { access: 'author', body: fields.partial() }, ({ player, params, body }) => {
       const before = activities.findRunning(player, params.id)
       if (body.desiredMemberCount !== undefined && body.desiredMemberCount < joinedCount(before)) {
         throw conflict('TOO_FEW', 'More players than that have joined')
       }
       if (body.expiresAt && !before.expiresAt) throw conflict('NOT_TIMED', 'This activity has no end')
       refusePast(body.expiresAt)
-      const activity = activities.put({ ...before, ...defined(body) })
+      const { description = before.description } = body
+      const named = whomNamedIn(people, description, { text: before.description, named: before.named })
+      const activity = activities.put({ ...before, ...defined(body), named })
       announce(player, activity, before)
       return view(activity, player)
     }),
@@ -190,12 +196,16 @@ export function activityRoutes(service: Service): Route[] {
         return view(changed, player)
       },
     ),
-    route('PATCH /api/activities/:id/slug', { access, body: newSlug }, ({ player, params, body: { slug } }) => {
-      const activity = activities.findRunning(player, params.id)
-      if (activities.isSlugTaken(slug, activity)) throw conflict('TAKEN', 'Another activity has this address')
-      return view(activities.put({ ...activity, slug }), player)
-    }),
-    route('PATCH /api/activities/:id/image', { access }, async ({ player, params, form }) => {
+    route(
+      'PATCH /api/activities/:id/slug',
+      { access: 'author', body: newSlug },
+      ({ player, params, body: { slug } }) => {
+        const activity = activities.findRunning(player, params.id)
+        if (activities.isSlugTaken(slug, activity)) throw conflict('TAKEN', 'Another activity has this address')
+        return view(activities.put({ ...activity, slug }), player)
+      },
+    ),
+    route('PATCH /api/activities/:id/image', { access: 'author' }, async ({ player, params, form }) => {
       activities.findRunning(player, params.id)
       const picture = await takePicture(uploads, player, await form(), MAX_PICTURE_MEGABYTES)
       const activity = activities.findRunning(player, params.id)
@@ -214,8 +224,11 @@ export function activityRoutes(service: Service): Route[] {
       await files.remove(activity.picture)
     }),
 
-    route('POST /api/activities/:id/join', { access, body: application, perMinute: 30 }, ({ player, params, body }) =>
-      memberView(service, roster.join(activities.findFor(player, params.id), player, body.answers)),
+    route(
+      'POST /api/activities/:id/join',
+      { access: 'author', body: application, perMinute: 30 },
+      ({ player, params, body }) =>
+        memberView(service, roster.join(activities.findFor(player, params.id), player, body.answers)),
     ),
     route('DELETE /api/activities/:id/membership', { access }, ({ player, params }) =>
       roster.leave(activities.findFor(player, params.id), player),

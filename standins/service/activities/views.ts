@@ -1,9 +1,10 @@
 import { writeServiceTime } from '../../../shared/service-time.ts'
 import { findGameById } from '../games/catalogue.ts'
 import { gamePicture } from '../games/views.ts'
+import { mentionsIn } from '../people/named.ts'
 import type { Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import { nameOfMatch, roundsOf } from './bracket.ts'
+import { nameOfMatch, roundsOf, takesResults } from './bracket.ts'
 import type { Activity, Bracket, Entrant, Member } from './records.ts'
 
 type Topics = Pick<Service, 'activities' | 'files' | 'liveStreams' | 'people'>
@@ -43,8 +44,9 @@ export function activityView(topics: Topics, activity: Activity, viewer: Viewer)
     slug: activity.slug ?? null,
     title: activity.title,
     description: description || null,
-    descriptionMentions: people.mentionedIn(description),
+    descriptionMentions: mentionsIn(people, description, activity.named),
     activityType: activity.activityType,
+    hasBegun: activity.bracket !== undefined,
     status: activity.status,
     privacy: activity.privacy,
     desiredMemberCount: activity.desiredMemberCount,
@@ -89,11 +91,13 @@ export const bracketOf = ({ activities }: Topics, activity: Activity): Bracket =
 export function bracketView(topics: Topics, activity: Activity, viewer: Viewer) {
   const bracket = bracketOf(topics, activity)
   const rounds = roundsOf(bracket)
+  const joined = new Set(topics.activities.roster.listOf(activity, 'JOINED').map(({ id }) => id))
   const entrantView = (entrant: Entrant | null | undefined) =>
     entrant
       ? {
           id: entrant.id,
           seedNumber: bracket.entrants.findIndex(({ id }) => id === entrant.id) + 1,
+          hasLeft: !joined.has(entrant.id),
           user: topics.people.card(entrant.userId) ?? { userId: entrant.userId, displayName: 'Deleted player' },
         }
       : null
@@ -113,7 +117,7 @@ export function bracketView(topics: Topics, activity: Activity, viewer: Viewer) 
     })),
     roundCount: rounds.length,
     participantCount: bracket.entrants.length,
-    viewerCanReportResults: viewer?.userId === activity.hostId && activity.status !== 'ARCHIVED',
+    viewerCanReportResults: viewer?.userId === activity.hostId && takesResults(activity),
     champion: entrantView(rounds.at(-1)?.[0]?.winner),
   }
 }

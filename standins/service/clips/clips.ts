@@ -75,7 +75,7 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
 
     /** All of them, to be counted. */
     forFigures: () => clips.all(),
-    usedBytes: ({ userId }: Player) =>
+    usedBytes: ({ userId }: Pick<Player, 'userId'>) =>
       clips.filter(({ ownerId }) => ownerId === userId).reduce((sum, { sizeBytes }) => sum + sizeBytes, 0),
     holdersOf: ({ cloudClipId }: CloudClip) =>
       clips.filter(({ sharedFrom }) => sharedFrom === cloudClipId).map(({ ownerId }) => ownerId),

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { createOnce } from '../http/once.ts'
 import { forbidden } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
+import { STORAGE_BYTES } from '../media/uploads.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import type { CloudClip } from './records.ts'
@@ -42,8 +43,9 @@ export function clipSharingRoutes(service: Service): Route[] {
     for (const userId of new Set(recipientIds)) {
       const isOpen = people.settingsOf(userId)?.shareConnectPrivacy !== 'NO_ONE'
       const mayGet = isOpen && follows.isFriend(player.userId, userId)
-      if (!mayGet) result.ineligible.push(userId)
-      else if (clips.holdersOf(clip).includes(userId)) result.alreadyHeld.push(userId)
+      const fits = clips.usedBytes({ userId }) + clip.sizeBytes <= STORAGE_BYTES
+      if (mayGet && clips.holdersOf(clip).includes(userId)) result.alreadyHeld.push(userId)
+      else if (!mayGet || !fits) result.ineligible.push(userId)
       else {
         deliver(player, clip, userId)
         result.delivered.push(userId)
@@ -61,7 +63,7 @@ export function clipSharingRoutes(service: Service): Route[] {
     ),
     route(
       'POST /api/cloud-clips/:cloudClipId/share-link',
-      { access: 'player', body: z.object({}) },
+      { access: 'author', body: z.object({}) },
       ({ player, params }) => {
         const clip = clips.findOwn(player, params.cloudClipId)
         const shareToken = clip.shareToken ?? randomBytes(12).toString('base64url')
@@ -77,7 +79,7 @@ export function clipSharingRoutes(service: Service): Route[] {
     })),
     route(
       'POST /api/cloud-clips/:cloudClipId/share',
-      { access: 'player', body: z.object({ recipientIds: z.array(z.string()).min(1).max(MAX_RECIPIENTS) }) },
+      { access: 'author', body: z.object({ recipientIds: z.array(z.string()).min(1).max(MAX_RECIPIENTS) }) },
       (call) => {
         const { player, params, body } = call
         const clip = clips.findOwn(player, params.cloudClipId)

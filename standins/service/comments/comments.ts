@@ -12,10 +12,11 @@ interface CommentsOptions {
   store: Store
   people: People
   contentReports: ContentReports
+  onRemoved: (commentIds: ReadonlySet<string>) => void
 }
 
 /** Comments and their replies. Whether the viewer may see what they are about is checked by whoever asks. */
-export function createComments({ store, people, contentReports }: CommentsOptions) {
+export function createComments({ store, people, contentReports, onRemoved }: CommentsOptions) {
   const comments = store.table<Comment>('comments', ({ commentId }) => commentId, sampleComments)
 
   const isShown = (viewer: Viewer, { commentId, authorId }: Comment) =>
@@ -32,10 +33,17 @@ export function createComments({ store, people, contentReports }: CommentsOption
       .toSorted((a, b) => a.createdAt.localeCompare(b.createdAt) || a.commentId.localeCompare(b.commentId))
   }
 
-  function findFor(viewer: Viewer, commentId: string) {
+  function findFor(viewer: Viewer, commentId: string): Comment {
     const found = comments.get(commentId)
     if (!found || !isShown(viewer, found)) throw notFound('comment')
+    if (found.parentCommentId) findFor(viewer, found.parentCommentId)
     return found
+  }
+
+  function removeWhere(test: (comment: Comment) => boolean) {
+    const gone = new Set(comments.filter(test).map(({ commentId }) => commentId))
+    comments.remove(({ commentId }) => gone.has(commentId))
+    if (gone.size > 0) onRemoved(gone)
   }
 
   return {
@@ -54,14 +62,12 @@ export function createComments({ store, people, contentReports }: CommentsOption
     },
     /** Replies go with it. */
     remove({ commentId }: Comment) {
-      comments.remove((each) => each.commentId === commentId || each.parentCommentId === commentId)
+      removeWhere((each) => each.commentId === commentId || each.parentCommentId === commentId)
     },
-    removeFrom(target: CommentTarget) {
-      comments.remove((comment) => isOn(comment, target))
-    },
+    removeFrom: (target: CommentTarget) => removeWhere((comment) => isOn(comment, target)),
     forget({ userId }: Player) {
       const own = new Set(comments.filter(({ authorId }) => authorId === userId).map(({ commentId }) => commentId))
-      comments.remove(({ commentId, parentCommentId = '' }) => own.has(commentId) || own.has(parentCommentId))
+      removeWhere(({ commentId, parentCommentId = '' }) => own.has(commentId) || own.has(parentCommentId))
     },
   }
 }

@@ -1,3 +1,5 @@
+import type { Named } from '../people/named.ts'
+
 const COMMENTED = ['POST', 'RATING', 'PLAYLIST'] as const
 
 /** What a comment is about. */
@@ -16,6 +18,7 @@ export interface Comment {
   requestKey?: string | undefined
   createdAt: string
   body?: string | undefined
+  named?: readonly Named[] | undefined
   /** The path of a GIF or picture on this service, whose address may change. */
   gif?: string | undefined
   likerIds: readonly string[]

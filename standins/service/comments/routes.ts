@@ -4,6 +4,7 @@ import { createOnce } from '../http/once.ts'
 import { pageOf } from '../http/paging.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import { reply, route, type Call, type Route } from '../http/router.ts'
+import { mentionsIn, whomNamedIn } from '../people/named.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import { isStaff } from '../people/staff.ts'
 import type { Service } from '../topics.ts'
@@ -67,6 +68,7 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
         authorId: player.userId,
         requestKey,
         createdAt: new Date(now()).toISOString(),
+        named: whomNamedIn(people, fields.body),
         gif,
         likerIds: [],
       })
@@ -82,11 +84,11 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
     comment: Comment,
     { ownerId, slug, parent }: { ownerId: string | undefined; slug: string | undefined; parent: Comment | undefined },
   ) {
-    const { target, body = '' } = comment
+    const { target, body = '', named, commentId } = comment
     const onPost = target.type === 'POST'
     const told = new Set([player.userId])
     function tell(userId: string | undefined, type: string, summary: string) {
-      if (!userId || told.has(userId) || !people.maySee(player, userId)) return
+      if (!userId || told.has(userId)) return
       told.add(userId)
       notifications.notify(userId, {
         type,
@@ -94,11 +96,12 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
         body,
         actorId: player.userId,
         metadata: subjectOf(comment, summary, slug),
+        quoted: { type: 'COMMENT', id: commentId },
       })
     }
     tell(parent?.authorId, 'COMMENT_REPLIED', 'replied to your comment')
     tell(ownerId, onPost ? 'POST_COMMENTED' : 'CONTENT_COMMENTED', `commented on your ${NAMES[target.type]}`)
-    for (const { userId } of people.mentionedIn(body)) {
+    for (const { userId } of mentionsIn(people, body, named)) {
       tell(userId, 'MENTIONED_IN_COMMENT', 'mentioned you in a comment')
     }
   }
@@ -114,6 +117,8 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
         body: comment.body ?? '',
         actorId: player.userId,
         metadata: subjectOf(comment, summary, owner.slug),
+        quoted: { type: 'COMMENT', id: commentId },
+        oncePerDay: commentId,
       })
     }
     const { liked, likeCount } = commentView(service, changed, player)
@@ -121,7 +126,7 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
   }
 
   const access = 'player'
-  const nothing = z.object({})
+  const liking = { access, body: z.object({}), perMinute: 120, act: 'like a comment' } as const
   return [
     route(`GET /api/${base}/:id/comments`, { access: 'visitor' }, ({ player, params, query }) => {
       targets.findCommented(player, targetOf(params.id))
@@ -143,13 +148,15 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
         return pageOf(replies, query, (comment) => commentView(service, comment, player))
       },
     ),
-    route(`POST /api/${base}/:id/comments`, { access: 'author', body: newComment, perMinute: 30 }, (call) =>
-      write(call, call.params.id, call.body),
+    route(
+      `POST /api/${base}/:id/comments`,
+      { access: 'author', body: newComment, perMinute: 30, act: 'comment' },
+      (call) => write(call, call.params.id, call.body),
     ),
-    route(`PATCH /api/${base}/:id/comments/:commentId/like`, { access, body: nothing }, ({ player, params }) =>
+    route(`PATCH /api/${base}/:id/comments/:commentId/like`, liking, ({ player, params }) =>
       like(player, params.id, params.commentId, true),
     ),
-    route(`PATCH /api/${base}/:id/comments/:commentId/unlike`, { access, body: nothing }, ({ player, params }) =>
+    route(`PATCH /api/${base}/:id/comments/:commentId/unlike`, liking, ({ player, params }) =>
       like(player, params.id, params.commentId, false),
     ),
     route(`DELETE /api/${base}/:id/comments/:commentId`, { access }, ({ player, params }) => {

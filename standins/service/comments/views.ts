@@ -1,3 +1,4 @@
+import { mentionsIn } from '../people/named.ts'
 import type { Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import type { Comment, CommentTarget } from './records.ts'
@@ -5,13 +6,13 @@ import type { Comment, CommentTarget } from './records.ts'
 type Topics = Pick<Service, 'people' | 'comments' | 'url'>
 
 export function commentView({ people, url }: Topics, comment: Comment, viewer: Viewer, replyCount = 0) {
-  const { commentId, parentCommentId, authorId, body, gif, createdAt, likerIds } = comment
+  const { commentId, parentCommentId, authorId, body, named, gif, createdAt, likerIds } = comment
   return {
     commentId,
     parentCommentId,
     author: people.ownerCard(authorId),
     body,
-    mentions: people.mentionedIn(body),
+    mentions: mentionsIn(people, body, named),
     gifUrl: gif && url + gif,
     createdAt,
     liked: viewer !== undefined && likerIds.includes(viewer.userId),

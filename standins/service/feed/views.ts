@@ -1,6 +1,6 @@
 import type { RecReason } from '../../../shared/service/feed.ts'
 import { activityView } from '../activities/views.ts'
-import { articleInFeed } from '../articles/views.ts'
+import { articleInFeed } from '../blog/views.ts'
 import { findGameById } from '../games/catalogue.ts'
 import { dealsOf } from '../games/prices.ts'
 import { gameView } from '../games/views.ts'

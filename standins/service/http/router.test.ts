@@ -13,6 +13,13 @@ const names = [
 const routes = names.map((name) => route(name, { access: 'anyone' }, () => undefined))
 const gate = { checkToken: () => expect.unreachable(), playerOf: () => undefined, refuseSilenced: () => {} }
 
+test('a record is found by its id in capitals, too', () => {
+  const id = '0c9f2a54-7d0e-4f5b-9a59-1f6f0f0b6a11'
+  const router = createRouter({ routes, gate, now: Date.now })
+  const named = (name: string) => router.find('GET', `/api/posts/${name}`)?.params
+  expect([named(id.toUpperCase()), named('Clip-A')]).toEqual([{ postId: id }, { postId: 'Clip-A' }])
+})
+
 test.each([
   ['/api/posts/newest', 'GET /api/posts/newest'],
   ['/api/posts/7', 'GET /api/posts/:postId'],

@@ -48,6 +48,8 @@ interface RouteOptions<A extends Access, Schema> {
   body?: Schema
   /** Calls a minute for one player or, signed out, one address; more are answered with 429. */
   perMinute?: number
+  /** Several ways to the same act are counted together, by this name. */
+  act?: string
 }
 
 export interface Route {
@@ -63,7 +65,7 @@ export interface Route {
  * returns is sent as JSON with status 200, nothing as 204; `reply` gives another status.
  */
 export function route<const Path extends string, A extends Access, Schema extends z.ZodType | undefined = undefined>(
-  name: Path,
+  name: Path & Listed<Path>,
   options: RouteOptions<A, Schema> & Taking<Path, Schema>,
   handle: (call: Call<Path, A, Read<Schema>>) => Answered<Path> | Promise<Answered<Path>>,
 ): Route {
@@ -77,6 +79,13 @@ export function route<const Path extends string, A extends Access, Schema extend
     handle: handle as unknown as Route['handle'],
   }
 }
+
+/** What lies below `/api/` stands in the table that client and service share; what takes any path does not. */
+type Listed<Path extends string> = Path extends `${string}*`
+  ? string
+  : Path extends `${string} /api/${string}`
+    ? CallName
+    : string
 
 type Read<Schema> = Schema extends z.ZodType<infer Value> ? Value : undefined
 type Writable<Value> = Value extends File ? Value : { -readonly [Name in keyof Value]: Writable<Value[Name]> }
@@ -181,18 +190,18 @@ export function createRouter({
     const player = gate.playerOf(account)
     if (access !== 'visitor' && access !== 'account') {
       if (!player) throw new Refusal(403, 'NO_PROFILE', 'This account has no profile yet')
-      if (access === 'author') gate.refuseSilenced(player)
-      else if (access !== 'player' && !isStaff(access, player)) {
+      if (access !== 'player' && access !== 'author' && !isStaff(access, player)) {
         throw new Refusal(403, 'STAFF_ONLY', 'Only staff may do this')
       }
+      if (access === 'author' || access === 'media') gate.refuseSilenced(player)
     }
     return { account, player }
   }
 
   function countCall({ name, options }: Route, caller: string) {
-    const { perMinute } = options
+    const { perMinute, act = name } = options
     if (!perMinute) return
-    const key = `${name} ${caller}`
+    const key = `${act} ${caller}`
     const calls = (recentCalls.get(key) ?? []).filter((time) => time > now() - MINUTE_MS)
     if (calls.length >= perMinute) {
       throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Too many requests, try again in a moment', { 'Retry-After': '60' })
@@ -237,11 +246,15 @@ function matchParts(pattern: readonly string[], parts: readonly string[]): Recor
   for (const [index, part] of pattern.entries()) {
     const given = parts[index] ?? ''
     if (part.endsWith('*')) params[part.slice(1, -1)] = parts.slice(index).map(decodePart).join('/')
-    else if (part.startsWith(':')) params[part.slice(1)] = decodePart(given)
+    else if (part.startsWith(':')) params[part.slice(1)] = asStored(decodePart(given))
     else if (part !== given) return undefined
   }
   return params
 }
+
+const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
+/** Links may name a record in capitals. */
+const asStored = (name: string) => (UUID.test(name) ? name.toLowerCase() : name)
 
 function decodePart(part: string): string {
   try {

@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import type { Store } from '../data/store.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
+import type { Notifications } from '../notifications/notifications.ts'
 import type { People } from '../people/people.ts'
 import type { Player } from '../people/records.ts'
-import { confirmAddress } from './letters.ts'
+import { addressChanged, confirmAddress } from './letters.ts'
 import type { Mailbox } from './mailbox.ts'
 import type { EmailLink } from './records.ts'
 
@@ -11,20 +12,21 @@ interface AccountEmailOptions {
   store: Store
   people: People
   mailbox: Mailbox
+  notifications: Pick<Notifications, 'signal'>
   now: () => number
 }
 
 const LINK_MS = 24 * 3_600_000
 
 /** Where players want their mail. A new address counts once the link that it was sent has been opened. */
-export function createAccountEmail({ store, people, mailbox, now }: AccountEmailOptions) {
+export function createAccountEmail({ store, people, mailbox, notifications, now }: AccountEmailOptions) {
   const links = store.table<EmailLink>('email-links', ({ token }) => token)
 
   const forget = ({ userId }: Pick<Player, 'userId'>) => void links.remove((link) => link.userId === userId)
 
   const statusOf = ({ userId, email }: Player) => ({
     email: email ?? null,
-    pendingEmail: links.find((link) => link.userId === userId)?.email ?? null,
+    pendingEmail: links.find((link) => link.userId === userId && link.email !== email)?.email ?? null,
     editable: true,
   })
 
@@ -41,13 +43,17 @@ export function createAccountEmail({ store, people, mailbox, now }: AccountEmail
       }
       return statusOf(player)
     },
-    /** The player whose address is confirmed now. */
+    /** Makes the address the player's. The link may be opened again, as when the first answer got lost. */
     confirm(token: string) {
       const link = links.get(token)
       if (!link) throw notFound('link')
+      const { userId, email, displayName } = people.find(link.userId)
+      if (email === link.email) return
       if (Date.parse(link.expiresAt) <= now()) throw new Refusal(410, 'EXPIRED', 'This link has expired')
-      forget(link)
-      return people.change(link, { email: link.email })
+      people.change(link, { email: link.email })
+      notifications.signal(userId, 'USER_UPDATED')
+      // Whoever took over an account would change this first.
+      if (email) mailbox.send(userId, email, addressChanged(displayName))
     },
     forget,
   }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { channelsOfKinds } from '../../../shared/notification-channels.ts'
 import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
 
@@ -30,14 +31,15 @@ const ask = (email: string) => call('PATCH /api/users/me/email', mirelle, { emai
 const confirm = (token: string | undefined) => statusOf('POST /api/users/email/confirm', undefined, { token })
 const status = async () => (await call('GET /api/users/me/email', mirelle)).json()
 
-test('a new address gets the mail once its link was opened, which works once', async () => {
+test('a new address gets the mail once its link was opened, and the old one hears of it', async () => {
   expect(await (await ask(NEW)).json()).toEqual({ email: OLD, pendingEmail: NEW, editable: true })
   await notify('NEWS_DIGEST', 'Before')
   const [token] = await tokensFor(NEW)
-  expect([await confirm(token), await confirm(token), await confirm('made-up')]).toEqual([204, 404, 404])
+  expect([await confirm(token), await confirm(token), await confirm('made-up')]).toEqual([204, 204, 404])
   expect(await status()).toEqual({ email: NEW, pendingEmail: null, editable: true })
   await notify('NEWS_DIGEST', 'After')
   const [toOld, toNew] = [await mailTo(OLD), await mailTo(NEW)]
+  expect(toOld.split('has changed')).toHaveLength(2)
   expect([toOld, toNew].map((page) => [page.includes('Before'), page.includes('After')])).toEqual([
     [true, false],
     [false, true],
@@ -65,7 +67,7 @@ test('a notification takes only the ways that its player left open', async () =>
     { type: 'CONNECTION_ACCEPTED', inAppEnabled: true, emailEnabled: false, pushEnabled: true },
   ])
   const { rows } = (await answer.json()) as { rows: { type: string }[] }
-  expect(rows).toHaveLength(46)
+  expect(rows).toHaveLength(Object.keys(channelsOfKinds).length)
   expect(rows.find(({ type }) => type === 'NEWS_DIGEST')).toMatchObject({ inAppEnabled: false, emailEnabled: true })
   await notify('NEWS_DIGEST', 'This week')
   await notify('CONNECTION_ACCEPTED', 'Sefa accepted')

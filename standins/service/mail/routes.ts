@@ -36,7 +36,7 @@ function sendPage(response: ServerResponse, page: string) {
 }
 
 /** Players' addresses, and the page on which their mail arrives. */
-export function mailRoutes({ accountEmail, circulars, mailbox, notifications }: Service): Route[] {
+export function mailRoutes({ accountEmail, circulars, mailbox }: Service): Route[] {
   return [
     route('GET /mailbox', { access: 'anyone' }, ({ query, response }) =>
       sendPage(response, mailboxPage(mailbox.newestFirst(), query.get('to') ?? '')),
@@ -56,10 +56,7 @@ export function mailRoutes({ accountEmail, circulars, mailbox, notifications }: 
     route(
       'POST /api/users/email/confirm',
       { access: 'anyone', body: z.object({ token: z.string().min(1) }) },
-      ({ body }) => {
-        const { userId } = accountEmail.confirm(body.token)
-        notifications.signal(userId, 'USER_UPDATED')
-      },
+      ({ body }) => accountEmail.confirm(body.token),
     ),
     route('POST /api/users/me/desktop-download-email', { access: 'player', perMinute: 3 }, ({ player }) => {
       if (!player.email) throw new Refusal(409, 'NO_EMAIL', 'This player has no confirmed address')

@@ -5,7 +5,7 @@ import type { Service } from '../topics.ts'
 /** Pictures inside texts that players write. */
 export function descriptionRoutes({ files, uploads }: Service): Route[] {
   return [
-    route('POST /api/descriptions/images', { access: 'player', perMinute: 60 }, async ({ player, form }) => {
+    route('POST /api/descriptions/images', { access: 'author', perMinute: 60 }, async ({ player, form }) => {
       const picture = (await form()).get('file')
       if (!(picture instanceof File)) throw new Refusal(400, 'INVALID', 'There is no file')
       if (!picture.type.startsWith('image/')) throw new Refusal(415, 'UNSUPPORTED', 'This takes image/* files')

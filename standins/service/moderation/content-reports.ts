@@ -25,7 +25,7 @@ export interface ContentReport {
   targetId: string
   reportReason: string
   reportDescription: string | null
-  /** A player's id, or where a guest called from; empty once the player is gone. */
+  /** A player's id, or what `guestAt` makes of a guest; empty once the player is gone. */
   reporterId: string
   createdAt: string
   status: 'OPEN' | 'REVIEWING' | 'RESOLVED' | 'DISMISSED'
@@ -42,7 +42,11 @@ interface PurgedContent {
 
 export type ContentReports = ReturnType<typeof createContentReports>
 
-/** Content that this many people reported waits, hidden, for staff to look at it. */
+/** Nobody knows who they are: one person may come from three addresses. */
+export const guestAt = (address = '') => `guest ${address}`
+const isByGuest = ({ reporterId }: ContentReport) => reporterId.startsWith('guest')
+
+/** Content that this many players reported waits, hidden, for staff to look at it. */
 const ENOUGH_REPORTS = 3
 
 /** What players say is wrong with other players' content, and what comes of it. */
@@ -71,11 +75,11 @@ export function createContentReports({ store, now }: { store: Store; now: () => 
     /** Staff have looked at it, and it may not be seen any more. */
     isTakenDown: (targetType: ContentKind, targetId: string) =>
       isPurged(targetType, targetId) || about(targetType, targetId).some(({ removed }) => removed),
-    /** Hidden from other players: taken down, or reported by several people and not looked at yet. */
+    /** Hidden from other players: taken down, or reported by several of them and not looked at yet. */
     isWithheld(targetType: ContentKind, targetId: string) {
       const all = about(targetType, targetId)
       const open = all.filter(({ status }) => status === 'OPEN' || status === 'REVIEWING')
-      return all.some(({ removed }) => removed) || open.length >= ENOUGH_REPORTS
+      return all.some(({ removed }) => removed) || open.filter((each) => !isByGuest(each)).length >= ENOUGH_REPORTS
     },
     file: (report: Omit<ContentReport, 'reportId' | 'createdAt' | 'status' | 'removed'>) =>
       reports.put({

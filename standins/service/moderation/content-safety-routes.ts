@@ -1,14 +1,16 @@
 import { z } from 'zod'
-import { notFound } from '../http/refusal.ts'
+import { Refusal, notFound } from '../http/refusal.ts'
 import { itemsOf } from '../http/paging.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Post } from '../posts/records.ts'
+import { RATINGS } from '../posts/scan.ts'
 import { postView } from '../posts/views.ts'
 import type { Service } from '../topics.ts'
 
+const seenRating = z.enum(RATINGS)
 const decision = z.discriminatedUnion('action', [
-  z.object({ action: z.literal('APPROVE'), rating: z.enum(['FRIENDLY', 'MATURE']) }),
-  z.object({ action: z.literal('REMOVE') }),
+  z.object({ action: z.literal('APPROVE'), rating: z.enum(['FRIENDLY', 'MATURE']), seenRating }),
+  z.object({ action: z.literal('REMOVE'), seenRating }),
 ])
 
 /** What the content scan made of posts, and what staff make of that. */
@@ -31,6 +33,7 @@ export function contentSafetyRoutes(service: Service): Route[] {
         const post = posts.get(params.postId)
         if (!post || !posts.rated(post.scan.rating).includes(post)) throw notFound('post')
         const { postId, authorId: userId, scan } = post
+        if (scan.rating !== body.seenRating) throw new Refusal(409, 'DECIDED', 'Somebody else has decided meanwhile')
         const subject = { userId, contentType: 'POST', contentId: postId, note: scan.labels }
         if (body.action === 'APPROVE') {
           posts.change(post, { scan: { ...scan, rating: body.rating } })

@@ -46,10 +46,10 @@ export function createModerationLog({ store, people, now }: { store: Store; peop
       })
     },
     newest: () => actions.all().toReversed(),
-    view: ({ moderatorId, targetUserId, ...action }: ModerationAction) => ({
+    view: ({ moderatorId, ...action }: ModerationAction) => ({
       ...action,
       moderator: people.card(moderatorId),
-      targetUser: people.card(targetUserId ?? undefined),
+      targetUser: people.card(action.targetUserId ?? undefined),
     }),
   }
 }

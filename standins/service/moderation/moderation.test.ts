@@ -61,6 +61,44 @@ test('a suspension keeps a player from writing until it lapses, a ban until it i
   expect(types).toEqual(['REINSTATE_USER', 'SUSPEND_USER', 'BAN_USER', 'SUSPEND_USER', 'WARN_USER'])
 })
 
+test('whoever is banned reaches nobody with new words or pictures, and still puts their own away', async () => {
+  const brandt = await as('brandt')
+  const list = { title: 'Mine', isPrivate: false }
+  const { data: playlist } = await ask<{ playlistId: string }>('POST /api/playlists', brandt, list)
+  await ask(`POST ${BRANDT}/sanction`, await as('kestrel'), { action: 'BAN' })
+  const ways: readonly [route: string, body?: object][] = [
+    ['POST /api/playlists', { ...list, description: '@mirelle, I found you' }],
+    [`PATCH /api/playlists/${playlist.playlistId}`, { description: '@mirelle, I found you' }],
+    ['POST /api/activities', {}],
+    ['POST /api/activities/any/join', {}],
+    ['POST /api/style-packs', {}],
+    ['POST /api/descriptions/images'],
+    ['PATCH /api/users/player-brandt', { bio: '@mirelle, I found you' }],
+    ['PATCH /api/users/player-brandt/profile-picture'],
+    ['POST /api/links/player-brandt/user-links', {}],
+    ['POST /api/cloud-clips/any/share', {}],
+  ]
+  for (const [route, body] of ways) {
+    expect(await ask(route, brandt, body), `${route}`).toMatchObject({ status: 403, data: { code: 'BANNED' } })
+  }
+  expect((await ask('PATCH /api/users/player-brandt', brandt, { privateAccount: true })).status).toBe(200)
+  expect((await ask(`DELETE /api/playlists/${playlist.playlistId}`, brandt)).status).toBe(204)
+})
+
+test('guests’ reports reach staff and hide nothing; three players’ hide a post from all but its author', async () => {
+  const names = ['brandt', 'mirelle', 'tamsin', 'sefa', 'kestrel'] as const
+  const [brandt, mirelle, tamsin, sefa, kestrel] = await Promise.all(names.map(as))
+  const report = { targetType: 'POST', targetId: samplePostId(2), reportReason: 'SPAM' }
+  const post = `GET /api/posts/${samplePostId(2)}`
+  await ask('POST /api/guest/reports', undefined, report)
+  for (const player of [mirelle, tamsin]) await ask('POST /api/content-reports', player, report)
+  const { data } = await ask<Page<object>>('GET /api/content-reports?size=50', kestrel)
+  expect(data.content[2]).toMatchObject({ targetId: samplePostId(2), reporterHashPrefix: expect.any(String) })
+  expect((await ask(post)).status).toBe(200)
+  await ask('POST /api/content-reports', sefa, report)
+  expect([await ask(post), await ask(post, brandt)]).toMatchObject([{ status: 404 }, { data: { status: 'HELD' } }])
+})
+
 test('purged posts and comments leave every page and come back, but not what a report took down', async () => {
   const [kestrel, mirelle, brandt] = [await as('kestrel'), await as('mirelle'), await as('brandt')]
   const countFor = async (session?: Session) =>
@@ -104,7 +142,11 @@ test('every report opens with what it is about, and a decision stands in the log
   await ask(`PATCH /api/content-reports/${playlist?.reportId}`, kestrel, decision)
   const log = await ask<Page<ModerationAction>>('GET /api/moderation/actions?size=1', kestrel)
   expect(log.data.content).toMatchObject([{ actionType: 'REMOVE_PLAYLIST', note: 'No.' }])
-  expect((await ask(`GET /api/playlists/${playlist?.targetId}`, await as('mirelle'))).status).toBe(403)
+  expect((await ask(`GET /api/playlists/${playlist?.targetId}`, await as('mirelle'))).status, 'not private').toBe(404)
+
+  await ask('DELETE /api/management/users/player-brandt', kestrel)
+  const { data: after } = await ask<Page<ModerationAction>>('GET /api/moderation/actions?size=1', kestrel)
+  expect(after.content).toMatchObject([{ targetUser: null, targetUserId: 'player-brandt' }])
 })
 
 test('developers get mail about new reports', async () => {

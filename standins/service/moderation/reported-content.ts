@@ -1,9 +1,7 @@
 import type { CommentTarget } from '../comments/records.ts'
-import type { Post } from '../posts/records.ts'
+import { wordsOf } from '../posts/words.ts'
 import type { Service } from '../topics.ts'
 import type { ContentReport } from './content-reports.ts'
-
-const wordsOf = ({ title, caption }: Post) => [title, caption].filter(Boolean).join('\n')
 
 /** What was reported, with what it answers, for staff to judge. Of what has been deleted, nothing is left. */
 export function reportedContent(service: Service, { targetType, targetId }: ContentReport) {

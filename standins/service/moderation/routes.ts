@@ -6,7 +6,7 @@ import { Refusal, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
-import { REPORTABLE, type ContentKind, type ContentReport } from './content-reports.ts'
+import { guestAt, REPORTABLE, type ContentKind, type ContentReport } from './content-reports.ts'
 import { ownerOf, reportedContent } from './reported-content.ts'
 
 const report = z.object({
@@ -97,15 +97,15 @@ export function contentReportRoutes(service: Service): Route[] {
     }),
     route(
       'POST /api/content-reports',
-      { access: 'author', body: report, perMinute: REPORTS_A_MINUTE },
+      { access: 'author', body: report, perMinute: REPORTS_A_MINUTE, act: 'report' },
       ({ player, body }) => file(player, player.userId, body),
     ),
     route(
       'POST /api/guest/reports',
-      { access: 'visitor', body: guestReport, perMinute: REPORTS_A_MINUTE },
+      { access: 'visitor', body: guestReport, perMinute: REPORTS_A_MINUTE, act: 'report' },
       ({ player, body, request }) => {
         if (player) sanctions.refuseSilenced(player)
-        return file(player, player?.userId ?? `guest ${request.socket.remoteAddress}`, body)
+        return file(player, player?.userId ?? guestAt(request.socket.remoteAddress), body)
       },
     ),
     route('DELETE /api/content-reports/:reportId', { access: 'player' }, ({ player, params }) => {

@@ -62,14 +62,15 @@ test('who sees a new post hangs on its rating, which staff correct', async () =>
   const [held] = await queue('INAPPROPRIATE')
   expect(held).toMatchObject({ post: { postId: post.postId }, status: 'HELD', labels: 'nudity' })
 
-  const decide = (decision: object, by = players.kestrel) =>
-    statusOf(`PATCH /api/management/content-safety/${post.postId}`, by, decision)
-  expect(await decide({ action: 'APPROVE', rating: 'FRIENDLY' }, players.mirelle)).toBe(403)
-  await decide({ action: 'APPROVE', rating: 'MATURE' })
+  const decide = (seenRating: string, decision: object, by = players.kestrel) =>
+    statusOf(`PATCH /api/management/content-safety/${post.postId}`, by, { ...decision, seenRating })
+  expect(await decide('INAPPROPRIATE', { action: 'APPROVE', rating: 'FRIENDLY' }, players.mirelle)).toBe(403)
+  await decide('INAPPROPRIATE', { action: 'APPROVE', rating: 'MATURE' })
+  expect(await decide('INAPPROPRIATE', { action: 'APPROVE', rating: 'FRIENDLY' }), 'decided meanwhile').toBe(409)
   expect(await readersOf(post)).toEqual(['kestrel', 'mirelle', 'okto9'])
-  await decide({ action: 'APPROVE', rating: 'FRIENDLY' })
+  await decide('MATURE', { action: 'APPROVE', rating: 'FRIENDLY' })
   expect(await readersOf(post)).toEqual(everybody)
-  await decide({ action: 'REMOVE' })
+  await decide('FRIENDLY', { action: 'REMOVE' })
   const seenBy = (session?: Session) => statusOf(`GET /api/posts/${post.postId}`, session)
   expect([await seenBy(players.mirelle), await seenBy(players.okto9), await seenBy()]).toEqual([200, 404, 404])
   expect((await queue('FRIENDLY')).some(({ post: { postId } }) => postId === post.postId)).toBe(false)

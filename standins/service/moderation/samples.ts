@@ -33,7 +33,7 @@ const reports: readonly Sample[] = [
   },
   { about: post(356), by: 'tin_lantern', reason: 'SPAM', says: 'The same picture, every day this week.', hours: 2 },
   { about: post(356), by: 'NineLivesLeft', reason: 'SPAM', hours: 3 },
-  { about: post(356), by: GUEST, reason: 'SPAM', hours: 3.5 },
+  { about: post(356), by: 'Hexel', reason: 'SPAM', hours: 3.5 },
   {
     about: ['RATING', 'review-15'],
     by: 'Hexel',

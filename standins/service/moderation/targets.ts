@@ -1,9 +1,9 @@
 import type { Activities } from '../activities/activities.ts'
-import type { Articles } from '../articles/articles.ts'
+import type { Articles } from '../blog/articles.ts'
 import type { Clips } from '../clips/clips.ts'
 import type { Comments } from '../comments/comments.ts'
 import type { CommentTarget } from '../comments/records.ts'
-import { notFound } from '../http/refusal.ts'
+import { Refusal, notFound } from '../http/refusal.ts'
 import type { People } from '../people/people.ts'
 import type { Viewer } from '../people/records.ts'
 import type { Playlists } from '../playlists/playlists.ts'
@@ -35,6 +35,8 @@ interface TargetsOptions {
   clips: Clips
   people: People
 }
+
+export type Targets = ReturnType<typeof createTargets>
 
 /** What players comment on and report, by its kind. A viewer finds only what they may see. */
 export function createTargets(topics: TargetsOptions) {
@@ -70,5 +72,18 @@ export function createTargets(topics: TargetsOptions) {
     return finder(viewer, id)
   }
 
-  return { find, findCommented: (viewer: Viewer, { type, id }: CommentTarget) => find(viewer, type, id) }
+  function isOpenTo(viewer: Viewer, kind: ContentKind, id: string) {
+    try {
+      return find(viewer, kind, id) !== undefined
+    } catch (error) {
+      if (error instanceof Refusal) return false
+      throw error
+    }
+  }
+
+  return {
+    find,
+    isOpenTo,
+    findCommented: (viewer: Viewer, { type, id }: CommentTarget) => find(viewer, type, id),
+  }
 }

@@ -1,34 +1,40 @@
+import { whomNamedIn } from '../people/named.ts'
 import type { People } from '../people/people.ts'
 import type { Player } from '../people/records.ts'
 import type { Notifications } from './notifications.ts'
+import type { Quoted } from './records.ts'
 
 interface Mention {
   /** What others may read now. */
   text: string | undefined
   /** What they could read before: whom it names has been told. */
   before?: string | undefined
-  type: 'MENTIONED_IN_CONTENT' | 'MENTIONED_IN_COMMENT'
+  type: 'MENTIONED_IN_CONTENT' | 'MENTIONED_IN_COMMENT' | 'MENTIONED_IN_POST'
   /** As in "mentioned you in a review". */
   place: string
+  quoted: Quoted
   metadata: Readonly<Record<string, unknown>>
 }
 
-/** Tells players, each once, that somebody names them in what they wrote. */
+/** Tells players, each once, that somebody names them in what they wrote. Answers whom. */
 export function tellMentioned(
   { people, notifications }: { people: People; notifications: Notifications },
   author: Player,
-  { text, before, type, place, metadata }: Mention,
-) {
-  const told = new Set(people.readersNamedIn(before, author).map(({ userId }) => userId))
+  { text, before, type, place, quoted, metadata }: Mention,
+): ReadonlySet<string> {
+  const told = new Set(whomNamedIn(people, before).map(({ name }) => name))
+  const named = whomNamedIn(people, text).filter(({ name }) => !told.has(name))
   const summary = `mentioned you in ${place}`
-  for (const { userId } of people.readersNamedIn(text, author)) {
-    if (told.has(userId)) continue
+  for (const { userId } of named) {
     notifications.notify(userId, {
       type,
       title: `${author.displayName} ${summary}`,
       body: text ?? '',
       actorId: author.userId,
       metadata: { ...metadata, summary },
+      quoted,
+      oncePerDay: quoted.id,
     })
   }
+  return new Set(named.map(({ userId }) => userId))
 }

@@ -7,8 +7,9 @@ import type { People } from '../people/people.ts'
 import type { Player } from '../people/records.ts'
 import type { EventStreams } from './events.ts'
 import type { Preferences } from './preferences.ts'
-import type { Notification } from './records.ts'
+import type { Notification, Quoted } from './records.ts'
 import { sampleNotifications } from './samples.ts'
+import { createToldToday } from './told-today.ts'
 
 interface News {
   type: string
@@ -16,6 +17,10 @@ interface News {
   body?: string
   actorId?: string
   metadata?: Readonly<Record<string, unknown>>
+  /** What the news are taken from: they reach who may see it, and go with it. */
+  quoted?: Quoted
+  /** Of what can be undone and done again, such as a like: what it was done to. Within a day, that is told once. */
+  oncePerDay?: string | undefined
   /** Where its mail leads; to the player's notifications without. */
   link?: Letter['link']
 }
@@ -26,6 +31,7 @@ interface NotificationsOptions {
   people: People
   preferences: Preferences
   mailbox: Mailbox
+  maySee: (player: Player, quoted: Quoted) => boolean
   now: () => number
 }
 
@@ -33,11 +39,12 @@ export type Notifications = ReturnType<typeof createNotifications>
 
 /** What players are told, in their list, over their open event streams and by mail. */
 export function createNotifications(options: NotificationsOptions) {
-  const { store, events, people, preferences, mailbox, now } = options
+  const { store, events, people, preferences, mailbox, maySee, now } = options
   const notifications = store.table<Notification>('notifications', ({ id }) => id, sampleNotifications)
+  const isNews = createToldToday({ store, now })
   const timestamp = () => new Date(now()).toISOString()
 
-  const create = (userId: string, { type, title, body = '', actorId, metadata = {} }: News): Notification => ({
+  const create = (userId: string, { type, title, body = '', actorId, metadata = {}, quoted }: News): Notification => ({
     id: randomUUID(),
     userId,
     type,
@@ -45,13 +52,14 @@ export function createNotifications(options: NotificationsOptions) {
     body,
     metadata,
     actorId,
+    quoted,
     readAt: null,
     dismissedAt: null,
     createdAt: timestamp(),
     groupingKey: null,
   })
 
-  function view({ userId, actorId, ...rest }: Notification) {
+  function view({ userId, actorId, quoted: _, ...rest }: Notification) {
     const actor = people.card(actorId)
     const metadata = actor
       ? {
@@ -70,11 +78,22 @@ export function createNotifications(options: NotificationsOptions) {
     return found
   }
 
+  /** Players hear nothing of those whom they, or who, blocked, and no words that they could not read in their place. */
+  const mayHear = (player: Player, { actorId, quoted }: Pick<Notification, 'actorId' | 'quoted'>) =>
+    (!actorId || people.maySee(player, actorId)) && (!quoted || maySee(player, quoted))
+
+  /** Clients follow it, and show nothing. */
+  function signal(userId: string, news: News) {
+    events.send(userId, { data: view({ ...create(userId, news), dismissedAt: timestamp() }) })
+  }
+
   return {
     view,
     /** Puts a notification into the player's list, sends it to their open streams and mails it, as far as they want that. */
     notify(userId: string, news: News) {
-      if (userId === news.actorId) return
+      const { type, actorId = '', oncePerDay } = news
+      if (userId === actorId || !people.card(userId) || !mayHear(people.find(userId), news)) return
+      if (oncePerDay !== undefined && !isNews(userId, type, actorId, oncePerDay)) return signal(userId, news)
       const email = people.emailOf(userId)
       if (email && preferences.isWanted(userId, news.type, 'email')) {
         const { link = { label: 'Open Kestova', path: '/notifications' } } = news
@@ -86,13 +105,22 @@ export function createNotifications(options: NotificationsOptions) {
     },
     /** Tells the player's clients that something changed, without a notification. */
     signal(userId: string, type: string, metadata: News['metadata'] = {}) {
-      events.send(userId, { data: view(create(userId, { type, title: '', metadata })) })
+      signal(userId, { type, title: '', metadata })
+    },
+    /** What has been deleted is quoted no more, in open lists either. */
+    withdraw(type: Quoted['type'], ids: ReadonlySet<string>) {
+      const quoting = notifications.filter(({ quoted }) => quoted?.type === type && ids.has(quoted.id))
+      const gone = new Set(quoting.map(({ id }) => id))
+      notifications.remove(({ id }) => gone.has(id))
+      for (const { id, userId } of quoting) {
+        signal(userId, { type: 'NOTIFICATION_REMOVED', title: '', metadata: { notificationId: id } })
+      }
     },
 
     /** Newest first, without the dismissed ones. */
     listOf: (player: Player) =>
       notifications
-        .filter(({ userId, dismissedAt }) => userId === player.userId && !dismissedAt)
+        .filter((row) => row.userId === player.userId && !row.dismissedAt && mayHear(player, row))
         .toSorted((a, b) => b.createdAt.localeCompare(a.createdAt)),
     markRead(player: Player, id: string) {
       notifications.change(id, { readAt: findOwn(player, id).readAt ?? timestamp() })

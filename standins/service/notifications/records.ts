@@ -1,3 +1,11 @@
+import type { ContentKind } from '../moderation/content-reports.ts'
+
+/** Something that a player made, of which others hear. */
+export interface Quoted {
+  type: ContentKind
+  id: string
+}
+
 export interface Notification {
   id: string
   userId: string
@@ -6,6 +14,7 @@ export interface Notification {
   body: string
   metadata: Readonly<Record<string, unknown>>
   actorId?: string | undefined
+  quoted?: Quoted | undefined
   readAt: string | null
   dismissedAt: string | null
   createdAt: string

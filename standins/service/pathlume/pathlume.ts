@@ -142,6 +142,7 @@ export function createPathlume({ store, follows, notifications, achievements, no
         title: "It's a match!",
         body: `You and ${player.displayName} both want to play ${findGameById(gameId)?.name}.`,
         metadata,
+        oncePerDay: `${player.userId} ${gameId}`,
       })
       return true
     },

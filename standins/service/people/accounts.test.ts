@@ -20,6 +20,9 @@ const listed = async (userId: string, session: Session) =>
 
 test.each([
   [{ displayName: 'Mirelle' }, 409],
+  [{ displayName: 'mir\u0435lle' }, 409], // with a Cyrillic letter
+  [{ displayName: 'mireIle' }, 409], // with a capital i
+  [{ displayName: '\uFF2Doderator' }, 409], // in full width
   [{ displayName: 'settings' }, 400],
   [{ birthDate: `${new Date().getFullYear() - 12}-01-01` }, 400],
   [{ birthDate: '1850-01-01' }, 400],

@@ -36,6 +36,7 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
       title,
       actorId: player.userId,
       metadata: { requestId, summary },
+      oncePerDay: userId,
     })
   }
 
@@ -48,6 +49,7 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
       title: `${player.displayName} ${summary}`,
       actorId: player.userId,
       metadata: { summary },
+      oncePerDay: userId,
     })
   }
 
@@ -111,6 +113,7 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
     return Object.fromEntries(ids.map((id) => [id, follows.state(player.userId, id)]))
   }
 
+  const following = { access: 'player', perMinute: 60, act: 'follow' } as const
   return [
     route('GET /api/follows/status', { access: 'player' }, ({ player, query }) => batch(player, query)),
     route('GET /api/follows/status/:userId', { access: 'player' }, ({ player, params }) =>
@@ -125,9 +128,7 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
     route('DELETE /api/follows/followers/:userId', { access: 'player' }, ({ player, params }) =>
       follows.remove(params.userId, player.userId),
     ),
-    route('POST /api/follows/:userId', { access: 'player', perMinute: 60 }, ({ player, params }) =>
-      follow(player, params.userId),
-    ),
+    route('POST /api/follows/:userId', following, ({ player, params }) => follow(player, params.userId)),
     route('DELETE /api/follows/:userId', { access: 'player' }, ({ player, params }) => unfollow(player, params.userId)),
 
     route('GET /api/connections', { access: 'player' }, ({ player, query }) =>
@@ -158,7 +159,7 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
     route('DELETE /api/connections/requests/:requestId', { access: 'player' }, ({ player, params }) => {
       unfollow(player, follows.request(player, params.requestId, 'followerId').followedId)
     }),
-    route('POST /api/connections/requests/:userId', { access: 'player' }, ({ player, params }) => {
+    route('POST /api/connections/requests/:userId', following, ({ player, params }) => {
       follow(player, params.userId)
     }),
     route('GET /api/connections/status', { access: 'player' }, ({ player, query }) => batch(player, query)),

@@ -7,6 +7,7 @@ import type { Files } from '../media/files.ts'
 import type { Account } from '../sign-in/accounts.ts'
 import { ageOn, MINIMUM_AGE_YEARS } from './age.ts'
 import type { Follows } from './follows.ts'
+import { looksOf, looksReserved } from './look-alikes.ts'
 import { newPlayerSettings, type Player, type Viewer } from './records.ts'
 import { sampleNewcomers } from './sample-newcomers.ts'
 import { samplePlayers } from './samples.ts'
@@ -58,6 +59,13 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     return player ? cardOf(player) : null
   }
 
+  const looks = new WeakMap<Player, ReadonlySet<string>>()
+  function lookOf(player: Player) {
+    const known = looks.get(player) ?? new Set(looksOf(player.displayName))
+    looks.set(player, known)
+    return known
+  }
+
   const named = (name: string) => players.find(({ displayName }) => displayName.toLowerCase() === name.toLowerCase())
 
   /** Whether the viewer may know that this player is there: who is blocked, either way, does not. */
@@ -70,11 +78,6 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     if (!owner || !maySee(viewer, ownerId)) return false
     if (viewer?.userId === ownerId) return true
     return !owner.settings.privateAccount || follows.isFollowing(viewer, ownerId)
-  }
-
-  function namedIn(text = '') {
-    const names = new Set(Array.from(text.matchAll(/@([\p{L}\p{Nd}_-]+)/gu), (match) => match[1]?.toLowerCase()))
-    return players.filter(({ displayName }) => names.has(displayName.toLowerCase()))
   }
 
   function counts({ userId }: Player) {
@@ -120,10 +123,6 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
           followerCount: shownFollowerCount(player),
           bannerImageLink: player.banner && mayRead(viewer, player.userId) ? files.address(player.banner) : null,
         })),
-    mentionedIn: (text?: string) => namedIn(text).map(cardOf),
-    /** Those whom the author's text names and who may read the author's things. */
-    readersNamedIn: (text: string | undefined, { userId }: Player) =>
-      namedIn(text).filter((player) => player.userId !== userId && mayRead(player, userId)),
     /** For staff, whoever has blocked whom. */
     find(userId: string) {
       const player = players.get(userId)
@@ -141,9 +140,12 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
       players.filter(({ birthDate }) => birthDate !== undefined && ageOn(now(), birthDate) < MINIMUM_AGE_YEARS),
     emailOf: (userId: string) => players.get(userId)?.email,
     idNamed: (name: string) => named(name)?.userId,
+    /** Also when somebody has one that looks the same. */
     isNameTaken(name: string, by?: Player) {
-      const holder = named(name)
-      return holder !== undefined && holder.userId !== by?.userId
+      const looks = looksOf(name)
+      const isHeldBy = (player: Player) =>
+        player.userId !== by?.userId && looks.some((look) => lookOf(player).has(look))
+      return looksReserved(name) || players.find(isHeldBy) !== undefined
     },
 
     change({ userId }: Pick<Player, 'userId'>, { settings, ...fields }: PlayerChange) {

@@ -1,6 +1,7 @@
 import type { PlayerSettings, StreamerAnswer } from '../../../shared/service/account.ts'
 import type { IntegrationPlatform } from '../../../shared/integrations.ts'
 import type { LinkedAccount } from '../integrations/records.ts'
+import type { Named } from './named.ts'
 
 /** What a member of the staff may do in the management console. */
 export type ConsoleRole = 'admin' | 'media' | 'readStats'
@@ -14,6 +15,8 @@ export interface Player {
   displayName: string
   birthDate?: string | undefined
   bio: string
+  /** In the bio. */
+  named?: readonly Named[] | undefined
   pronouns?: string | null | undefined
   locale: string
   picture?: string | undefined

@@ -7,13 +7,14 @@ import type { Service } from '../topics.ts'
 import { acceptRequest } from './accept-request.ts'
 import { ageOn, MINIMUM_AGE_YEARS } from './age.ts'
 import { deletePlayer } from './delete-player.ts'
+import { whomNamedIn } from './named.ts'
 import { refuseForeign } from './own.ts'
 import type { Player } from './records.ts'
 import { isStaff } from './staff.ts'
 
 const MAXIMUM_AGE_YEARS = 120
 
-const displayName = z.string().trim().refine(passesDisplayNameRules, 'Not a name that players may have')
+const displayName = z.string().trim().normalize().refine(passesDisplayNameRules, 'Not a name that players may have')
 const birthDate = z.iso
   .date()
   .refine((date) => ageOn(Date.now(), date) >= MINIMUM_AGE_YEARS, 'Players are 13 or older')
@@ -59,7 +60,7 @@ const playerChange = z.strictObject({ ...profileChange.shape, ...settingsChange.
 const SNOOZE_MS = 7 * 86_400_000
 
 export function userRoutes(service: Service): Route[] {
-  const { people, profiles, follows, notifications, accounts } = service
+  const { people, profiles, follows, notifications, accounts, sanctions } = service
 
   function refuseTaken(name: string, by?: Player) {
     if (people.isNameTaken(name, by)) throw new Refusal(409, 'NAME_TAKEN', 'Somebody else has this name')
@@ -93,10 +94,14 @@ export function userRoutes(service: Service): Route[] {
     ),
     route('PATCH /api/users/:userId', { access: 'player', body: playerChange }, ({ params, player, body }) => {
       refuseForeign(player, params.userId)
+      const { displayName: name = player.displayName, bio: words = player.bio } = body
+      // Settings are their own business; name and bio are for others to read.
+      if (name !== player.displayName || (words && words !== player.bio)) sanctions.refuseSilenced(player)
       if (body.displayName) refuseTaken(body.displayName, player)
       const { privateAccount: wasPrivate } = player.settings
       const changed = people.change(player, {
         ...defined(profileChange.parse(body)),
+        named: whomNamedIn(people, words, { text: player.bio, named: player.named }),
         settings: defined(settingsChange.parse(body)),
       })
       // Nobody has to ask any more, those included who have asked already.

@@ -25,12 +25,10 @@ export function createPlaylists({ store, people, contentReports, now }: Playlist
 
   function findFor(viewer: Viewer, playlistId: string) {
     const found = playlists.get(playlistId)
-    if (!found || (viewer?.userId !== found.ownerId && !people.maySee(viewer, found.ownerId))) {
-      throw notFound('playlist')
-    }
-    if (!maySee(viewer, found) && !contentReports.mayReview(viewer, 'PLAYLIST', playlistId))
-      throw forbidden('This playlist is private')
-    return found
+    if (!found) throw notFound('playlist')
+    if (maySee(viewer, found) || contentReports.mayReview(viewer, 'PLAYLIST', playlistId)) return found
+    const isKept = people.maySee(viewer, found.ownerId) && !contentReports.isWithheld('PLAYLIST', playlistId)
+    throw isKept ? forbidden('This playlist is private') : notFound('playlist')
   }
 
   return {

@@ -1,3 +1,5 @@
+import type { Named } from '../people/named.ts'
+
 export interface Playlist {
   playlistId: string
   ownerId: string
@@ -5,6 +7,8 @@ export interface Playlist {
   requestKey?: string | undefined
   title: string
   description?: string | undefined
+  /** In its description. */
+  named?: readonly Named[] | undefined
   isPrivate: boolean
   /** Staff closed it to changes and comments. */
   locked: boolean

@@ -6,6 +6,7 @@ import { rowsOfPage, sorted } from '../http/paging.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import { tellMentioned } from '../notifications/mentions.ts'
+import { whomNamedIn } from '../people/named.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { MAX_ITEMS, type Playlist, type PlaylistItem } from './records.ts'
@@ -30,7 +31,7 @@ function refuseTooMany(items: readonly unknown[]) {
 }
 
 export function playlistRoutes(service: Service): Route[] {
-  const { playlists, comments, uploads, notifications, now } = service
+  const { playlists, people, comments, uploads, notifications, now } = service
 
   const summaries = (rows: readonly Playlist[], viewer: Viewer) =>
     rows.map((playlist) => playlistSummary(service, playlist, viewer))
@@ -63,6 +64,7 @@ export function playlistRoutes(service: Service): Route[] {
         title: 'Your playlist has 10 likes',
         body: title,
         metadata: { playlistId, subject: 'Your playlist', summary: 'has 10 likes' },
+        oncePerDay: playlistId,
       })
     }
   }
@@ -75,6 +77,7 @@ export function playlistRoutes(service: Service): Route[] {
       before: readable(before),
       type: 'MENTIONED_IN_CONTENT',
       place: 'a playlist',
+      quoted: { type: 'PLAYLIST', id: playlist.playlistId },
       metadata: { targetType: 'PLAYLIST', targetId: playlist.playlistId },
     })
   }
@@ -108,12 +111,13 @@ export function playlistRoutes(service: Service): Route[] {
     route('GET /api/playlists/:playlistId', { access: 'visitor' }, ({ player, params }) =>
       playlistView(service, playlists.findFor(player, params.playlistId), player),
     ),
-    route('POST /api/playlists', { access, body: newPlaylist, perMinute: 30 }, async (call) => {
+    route('POST /api/playlists', { access: 'author', body: newPlaylist, perMinute: 30 }, async (call) => {
       const { player, body } = call
       const playlist = await once(call, async (requestKey) => {
         const time = new Date(now()).toISOString()
         const added = playlists.add({
           ...body,
+          named: whomNamedIn(people, body.description),
           playlistId: randomUUID(),
           ownerId: player.userId,
           requestKey,
@@ -128,21 +132,31 @@ export function playlistRoutes(service: Service): Route[] {
       })
       return reply(201, playlistView(service, playlist, player))
     }),
-    route('PATCH /api/playlists/:playlistId', { access, body: fields.partial() }, ({ player, params, body }) => {
-      const given = Object.fromEntries(Object.entries(body).filter(([, value]) => value !== undefined))
-      const before = findToChange(player, params.playlistId)
-      const playlist = playlists.edit(before, given)
-      announce(player, playlist, before)
-      return playlistView(service, playlist, player)
-    }),
-    route('PATCH /api/playlists/:playlistId/items', { access, body: z.array(item) }, ({ player, params, body }) => {
-      refuseTooMany(body)
-      const playlist = findToChange(player, params.playlistId)
-      const before = new Map(playlist.items.map((each) => [each.externalGameId, each]))
-      const items = body.map((each) => ({ ...newItem(each), ...before.get(each.externalGameId) }))
-      return playlistView(service, playlists.edit(playlist, { items }), player)
-    }),
-    route('POST /api/playlists/:playlistId/items/add', { access, body: item }, ({ player, params, body }) => {
+    route(
+      'PATCH /api/playlists/:playlistId',
+      { access: 'author', body: fields.partial() },
+      ({ player, params, body }) => {
+        const given = Object.fromEntries(Object.entries(body).filter(([, value]) => value !== undefined))
+        const before = findToChange(player, params.playlistId)
+        const { description = before.description } = body
+        const named = whomNamedIn(people, description, { text: before.description, named: before.named })
+        const playlist = playlists.edit(before, { ...given, named })
+        announce(player, playlist, before)
+        return playlistView(service, playlist, player)
+      },
+    ),
+    route(
+      'PATCH /api/playlists/:playlistId/items',
+      { access: 'author', body: z.array(item) },
+      ({ player, params, body }) => {
+        refuseTooMany(body)
+        const playlist = findToChange(player, params.playlistId)
+        const before = new Map(playlist.items.map((each) => [each.externalGameId, each]))
+        const items = body.map((each) => ({ ...newItem(each), ...before.get(each.externalGameId) }))
+        return playlistView(service, playlists.edit(playlist, { items }), player)
+      },
+    ),
+    route('POST /api/playlists/:playlistId/items/add', { access: 'author', body: item }, ({ player, params, body }) => {
       const playlist = findToChange(player, params.playlistId)
       if (playlist.items.some(({ externalGameId }) => externalGameId === body.externalGameId)) {
         throw new Refusal(409, 'HAS_GAME', 'The playlist has this game')
@@ -157,7 +171,7 @@ export function playlistRoutes(service: Service): Route[] {
       if (items.length === playlist.items.length) throw notFound('game in this playlist')
       playlists.edit(playlist, { items })
     }),
-    route('PATCH /api/playlists/:playlistId/cover-image', { access }, async ({ player, params, form }) => {
+    route('PATCH /api/playlists/:playlistId/cover-image', { access: 'author' }, async ({ player, params, form }) => {
       findToChange(player, params.playlistId)
       const file = (await form()).get('file')
       if (!(file instanceof File) || !/^image\/(png|jpeg|webp|gif)$/.test(file.type)) {

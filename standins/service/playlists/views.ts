@@ -1,6 +1,7 @@
 import { talkView } from '../comments/views.ts'
 import { findGameById } from '../games/catalogue.ts'
 import { gamePicture, gameView } from '../games/views.ts'
+import { mentionsIn } from '../people/named.ts'
 import type { Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { MAX_ITEMS, type Playlist } from './records.ts'
@@ -21,7 +22,7 @@ export function playlistSummary(topics: Topics, playlist: Playlist, viewer: View
     playlistId,
     title,
     description,
-    descriptionMentions: people.mentionedIn(description),
+    descriptionMentions: mentionsIn(people, description, playlist.named),
     private: isPrivate,
     locked,
     coverImageLink: cover ? files.address(cover) : (previewGames[0]?.imageUrl ?? null),

@@ -14,11 +14,12 @@ interface PostsOptions {
   store: Store
   people: People
   contentReports: ContentReports
+  onRemoved: (postId: string) => void
   now: () => number
 }
 
 /** The posts, each reached only by those who may see it. Lists are newest first. */
-export function createPosts({ store, people, contentReports, now }: PostsOptions) {
+export function createPosts({ store, people, contentReports, onRemoved, now }: PostsOptions) {
   const posts = store.table<Post>('posts', ({ postId }) => postId, samplePosts)
 
   const newest = (test: (post: Post) => boolean) =>
@@ -100,6 +101,7 @@ export function createPosts({ store, people, contentReports, now }: PostsOptions
     change: (post: Post, fields: Partial<Post>) => posts.change(post.postId, fields) ?? { ...post, ...fields },
     remove({ postId }: Post) {
       posts.remove((each) => each.postId === postId)
+      onRemoved(postId)
     },
 
     /** Ends the processing of the posts that wait for it. */

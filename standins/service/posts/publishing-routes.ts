@@ -5,18 +5,28 @@ import { findExperience, findGame, games } from '../games/catalogue.ts'
 import { createOnce } from '../http/once.ts'
 import { Refusal, forbidden } from '../http/refusal.ts'
 import { reply, route, type Call, type Route } from '../http/router.ts'
+import { whomNamedIn } from '../people/named.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { MAX_CAPTION, type Post, type PostMedia } from './records.ts'
 import { scanPost } from './scan.ts'
+import { tellNamedInPost } from './tell-named.ts'
 import { postView } from './views.ts'
+import { wordsOf } from './words.ts'
 
 const MAX_DIRECT_BYTES = 99 * 1024 * 1024
 const MAX_MEDIA = 5
 /** Long enough for clients to ask how it goes. */
 const PROCESSING_MS = 7000
 
-const text = (max: number) => z.string().trim().max(max).optional()
+/** Forms carry two letters for each line break. */
+const text = (max: number) =>
+  z
+    .string()
+    .overwrite((given) => given.replaceAll('\r\n', '\n'))
+    .trim()
+    .max(max)
+    .optional()
 
 /** What a player says about a post; forms carry it as texts. */
 const postFields = z.object({
@@ -66,6 +76,7 @@ export function publishingRoutes(service: Service): Route[] {
       createdAt,
       title: fields.title || undefined,
       caption: fields.caption || undefined,
+      named: whomNamedIn(people, wordsOf(fields)),
       media,
       ...(!fields.noGame && { gameId: game?.externalGameId, gameName: fields.gameName }),
       ...(fields.robloxUniverseId && { ugc: findExperience(fields.robloxUniverseId) }),
@@ -85,17 +96,19 @@ export function publishingRoutes(service: Service): Route[] {
     return post
   }
 
+  /** Whom it names hears that; the author's other friends hear that there is a post. */
   function announce(player: Player, post: Post) {
-    const metadata = { postId: post.postId, summary: 'posted a clip' }
-    const title = `${player.displayName} posted`
+    const named = tellNamedInPost(service, player, post)
+    const { postId } = post
     for (const { followedId: friendId } of follows.friendsFor(player, player.userId)) {
-      if (!posts.maySee(people.find(friendId), post)) continue
+      if (named.has(friendId)) continue
       notifications.notify(friendId, {
         type: 'NEW_CONNECTION_POST',
-        title,
+        title: `${player.displayName} posted`,
         body: post.title ?? '',
         actorId: player.userId,
-        metadata,
+        metadata: { postId, summary: 'posted a clip' },
+        quoted: { type: 'POST', id: postId },
       })
     }
   }
@@ -144,13 +157,14 @@ export function publishingRoutes(service: Service): Route[] {
   }
 
   const access = 'author'
+  const posting = { access, perMinute: 60, act: 'post' } as const
   return [
-    route('POST /api/posts', { access, perMinute: 60 }, (call) => postFromForm(call, 'image/')),
-    route('POST /api/posts/clip', { access, perMinute: 60 }, (call) => postFromForm(call, 'video/')),
+    route('POST /api/posts', posting, (call) => postFromForm(call, 'image/')),
+    route('POST /api/posts/clip', posting, (call) => postFromForm(call, 'video/')),
     route('POST /api/posts/clip/staged/presign', { access, body: announcement, perMinute: 60 }, ({ player, body }) => {
       return uploads.announce(player, { ...body, purpose: 'post' })
     }),
-    route('POST /api/posts/clip/staged/:uploadId/publish', { access, body: postFields }, (call) =>
+    route('POST /api/posts/clip/staged/:uploadId/publish', { ...posting, body: postFields }, (call) =>
       once(call, async () => {
         const { player, params, body } = call
         const { file } = await uploads.complete(player, params.uploadId, 'post')
@@ -162,13 +176,13 @@ export function publishingRoutes(service: Service): Route[] {
     ),
     route(
       'POST /api/posts/clip/library',
-      { access, body: postFields.extend({ cloudClipIds: z.array(z.string()).min(1).max(MAX_MEDIA) }) },
+      { ...posting, body: postFields.extend({ cloudClipIds: z.array(z.string()).min(1).max(MAX_MEDIA) }) },
       (call) => {
         const { cloudClipIds, ...fields } = call.body
         return once(call, () => publishFromLibrary(call.player, cloudClipIds, fields))
       },
     ),
-    route('POST /api/posts/clip/library/:cloudClipId', { access, body: postFields }, (call) =>
+    route('POST /api/posts/clip/library/:cloudClipId', { ...posting, body: postFields }, (call) =>
       once(call, () => publishFromLibrary(call.player, [call.params.cloudClipId], call.body)),
     ),
   ]

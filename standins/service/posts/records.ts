@@ -2,6 +2,7 @@ import type { ClipTag } from '../../../shared/clip-tags.ts'
 import type { ReactionKind } from '../../../shared/service/posts.ts'
 import type { Experience } from '../games/records.ts'
 import type { MediaKind } from '../media/records.ts'
+import type { Named } from '../people/named.ts'
 import type { Scan } from './scan.ts'
 
 /** Letters. */
@@ -16,6 +17,7 @@ export interface Post {
   createdAt: string
   title?: string | undefined
   caption?: string | undefined
+  named?: readonly Named[] | undefined
   media: readonly PostMedia[]
   gameId?: string | undefined
   gameName?: string | undefined

@@ -5,12 +5,15 @@ import { gameView, postGameView } from '../games/views.ts'
 import { pageOf } from '../http/paging.ts'
 import { route, type Route } from '../http/router.ts'
 import { STORAGE_BYTES } from '../media/uploads.ts'
+import { whomNamedIn } from '../people/named.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { hashtagsOf } from './hashtags.ts'
 import { MAX_CAPTION, type Post } from './records.ts'
 import { scanEdit } from './scan.ts'
+import { tellNamedInPost } from './tell-named.ts'
 import { postView, reactionView } from './views.ts'
+import { wordsOf } from './words.ts'
 
 const REACTIONS = ['LIKE', 'FUNNY', 'SHOCKED', 'SAD'] as const
 
@@ -35,6 +38,8 @@ export function postRoutes(service: Service): Route[] {
         body: post.title ?? '',
         actorId: player.userId,
         metadata,
+        quoted: { type: 'POST', id: postId },
+        oncePerDay: postId,
       })
       achievements.review(player)
     }
@@ -42,8 +47,15 @@ export function postRoutes(service: Service): Route[] {
     return { liked, likeCount, reactionType: viewerReaction, reactionCounts }
   }
 
-  const edit = (post: Post, words: Pick<Post, 'title' | 'caption'>) =>
-    posts.change(post, { ...words, scan: scanEdit(post, words, new Date(now()).toISOString()) })
+  function edit(post: Post, words: Pick<Post, 'title' | 'caption'>) {
+    const changed = posts.change(post, {
+      ...words,
+      named: whomNamedIn(people, wordsOf({ ...post, ...words }), { text: wordsOf(post), named: post.named }),
+      scan: scanEdit(post, words, new Date(now()).toISOString()),
+    })
+    tellNamedInPost(service, people.find(post.authorId), changed, post)
+    return changed
+  }
 
   function repost(player: Player, postId: string, isOn: boolean) {
     const post = posts.findFor(player, postId)
@@ -56,6 +68,7 @@ export function postRoutes(service: Service): Route[] {
 
   const access = 'player'
   const nothing = z.object({})
+  const reacting = { access, perMinute: 120, act: 'react to a post' } as const
   return [
     route('GET /api/posts/me/stats', { access }, ({ player }) => {
       const own = visibleOf(player.userId, player)
@@ -110,15 +123,15 @@ export function postRoutes(service: Service): Route[] {
       clips.releaseFrom(post.postId)
       await uploads.discard(...post.media)
     }),
-    route('PATCH /api/posts/:postId/like', { access, body: nothing }, ({ player, params }) =>
+    route('PATCH /api/posts/:postId/like', { ...reacting, body: nothing }, ({ player, params }) =>
       react(player, params.postId, 'LIKE'),
     ),
-    route('PATCH /api/posts/:postId/unlike', { access, body: nothing }, ({ player, params }) =>
+    route('PATCH /api/posts/:postId/unlike', { ...reacting, body: nothing }, ({ player, params }) =>
       react(player, params.postId, undefined),
     ),
     route(
       'PATCH /api/posts/:postId/react',
-      { access, body: z.object({ type: z.enum(REACTIONS) }) },
+      { ...reacting, body: z.object({ type: z.enum(REACTIONS) }) },
       ({ player, params, body }) => react(player, params.postId, body.type),
     ),
     route('PATCH /api/posts/:postId/repost', { access, body: nothing }, ({ player, params }) =>

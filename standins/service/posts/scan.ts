@@ -1,7 +1,7 @@
 import type { Post } from './records.ts'
 
 /** The milder ones first. */
-const RATINGS = ['FRIENDLY', 'MATURE', 'INAPPROPRIATE'] as const
+export const RATINGS = ['FRIENDLY', 'MATURE', 'INAPPROPRIATE'] as const
 export type Rating = (typeof RATINGS)[number]
 
 /** What the content scan makes of a post, until staff decide otherwise. */

@@ -3,9 +3,11 @@ import { talkView } from '../comments/views.ts'
 import { findGameById } from '../games/catalogue.ts'
 import { postGameView } from '../games/views.ts'
 import type { Files } from '../media/files.ts'
+import { mentionsIn } from '../people/named.ts'
 import type { Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import type { Post, PostMedia } from './records.ts'
+import { wordsOf } from './words.ts'
 
 const LIKERS_SHOWN = 3
 
@@ -54,7 +56,7 @@ export function postView(topics: Topics, post: Post, viewer: Viewer) {
     createdAt: post.createdAt,
     title: post.title,
     caption: post.caption,
-    mentions: people.mentionedIn(`${post.title ?? ''} ${post.caption ?? ''}`),
+    mentions: mentionsIn(people, wordsOf(post), post.named),
     media: post.media.map((each) => mediaView(files, each)),
     game: gameView,
     gameEvent: post.eventCategory

@@ -111,7 +111,7 @@ export function linkRoutes({ profiles, uploads, files, notifications }: Service)
   }
 
   return [
-    route('POST /api/links/:userId/link-headers', { access: 'player', body: header }, async (call) => {
+    route('POST /api/links/:userId/link-headers', { access: 'author', body: header }, async (call) => {
       refuseForeign(call.player, call.params.userId)
       const added = await headerOnce(call, async (key) => addHeader(call.player, call.body.name, key))
       return reply(
@@ -123,7 +123,7 @@ export function linkRoutes({ profiles, uploads, files, notifications }: Service)
     }),
     route(
       'PATCH /api/links/:userId/link-headers/:headerId',
-      { access: 'player', body: header },
+      { access: 'author', body: header },
       ({ params: { userId, headerId }, player, body }) => {
         const { headers } = ownPage(player, userId)
         if (!headers.some(({ linkHeaderId }) => linkHeaderId === headerId)) throw notFound('header')
@@ -142,7 +142,7 @@ export function linkRoutes({ profiles, uploads, files, notifications }: Service)
       },
     ),
 
-    route('POST /api/links/:userId/user-links', { access: 'player', body: link }, async (call) => {
+    route('POST /api/links/:userId/user-links', { access: 'author', body: link }, async (call) => {
       refuseForeign(call.player, call.params.userId)
       return reply(201, profiles.linkView(await linkOnce(call, async (key) => addLink(call.player, call.body, key))))
     }),
@@ -171,7 +171,7 @@ export function linkRoutes({ profiles, uploads, files, notifications }: Service)
     ),
     route(
       'PATCH /api/links/:userId/user-links/:linkId',
-      { access: 'player', body: link },
+      { access: 'author', body: link },
       ({ params, player, body }) => {
         const old = findLink(player, params)
         if (!old.account) refuseIncomplete(body)
@@ -197,7 +197,7 @@ export function linkRoutes({ profiles, uploads, files, notifications }: Service)
 
     route(
       'PATCH /api/links/:userId/user-links/:linkId/image',
-      { access: 'player' },
+      { access: 'author' },
       async ({ params, player, form }) => {
         findLink(player, params)
         const image = await takePicture(uploads, player, await form())

@@ -8,6 +8,7 @@ import { gameView } from '../games/views.ts'
 import type { Integrations } from '../integrations/integrations.ts'
 import type { Files } from '../media/files.ts'
 import type { Follows } from '../people/follows.ts'
+import { mentionsIn } from '../people/named.ts'
 import type { People } from '../people/people.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import type { LiveStreams } from '../streams/live-streams.ts'
@@ -83,7 +84,7 @@ export function createProfiles(options: ProfilesOptions) {
       sharedProfilePublic: true,
       sharedProfileVisible: true,
       bio: player.bio,
-      bioMentions: people.mentionedIn(player.bio),
+      bioMentions: mentionsIn(people, player.bio, player.named),
       bannerImageLink: player.banner ? files.address(player.banner) : null,
       showPronounsOnShared,
       ...(showPronounsOnShared && { pronouns: player.pronouns ?? null }),
@@ -107,7 +108,7 @@ export function createProfiles(options: ProfilesOptions) {
       ...outline(player),
       connectionCount: follows.friendCountFor(viewer, player.userId),
       bio: player.bio,
-      bioMentions: people.mentionedIn(player.bio),
+      bioMentions: mentionsIn(people, player.bio, player.named),
       pronouns: player.pronouns ?? null,
       showPronounsOnShared: player.settings.showPronounsOnShared,
       bannerImageLink: player.banner ? files.address(player.banner) : null,

@@ -50,7 +50,7 @@ export function profileRoutes(service: Service): Route[] {
   }
 
   const pictureRoutes = (path: 'profile-picture' | 'banner', field: 'picture' | 'banner') => [
-    route(`PATCH /api/users/:userId/${path}`, { access: 'player' }, async ({ params: { userId }, player, form }) => {
+    route(`PATCH /api/users/:userId/${path}`, { access: 'author' }, async ({ params: { userId }, player, form }) => {
       refuseForeign(player, userId)
       const picture = await takePicture(uploads, player, await form())
       const view = change(player, userId, { [field]: picture })
@@ -78,7 +78,7 @@ export function profileRoutes(service: Service): Route[] {
     route('DELETE /api/users/:userId/favorite-game', { access: 'player' }, ({ params, player }) =>
       change(player, params.userId, { favoriteGame: undefined }),
     ),
-    route('PATCH /api/users/:userId/tag', { access: 'player', body: tag }, ({ params, player, body }) => {
+    route('PATCH /api/users/:userId/tag', { access: 'author', body: tag }, ({ params, player, body }) => {
       const userTagId = player.userTag?.userTagId ?? randomUUID()
       return change(player, params.userId, { userTag: { userTagId, ...body } })
     }),

@@ -5,7 +5,10 @@ import { HANDLED, route, type Route } from '../http/router.ts'
 import { HEAD } from '../site/html.ts'
 import type { Service } from '../topics.ts'
 
-const WALLETS = { 'wallet-pass': 'Apple Wallet', 'google-wallet-pass': 'Google Wallet' } as const
+const WALLETS = [
+  ['wallet-pass', 'Apple Wallet'],
+  ['google-wallet-pass', 'Google Wallet'],
+] as const
 
 const page = (title: string, content: string) => `${HEAD}
 <title>${escapeMarkup(title)} · Kestova</title>
@@ -26,7 +29,7 @@ export function walletRoutes({ url, people }: Service): Route[] {
     return player.displayName
   }
 
-  const walletPage = (path: string, write: (name: string, userId: string) => string) =>
+  const walletPage = (path: 'wallet' | (typeof WALLETS)[number][0], write: (name: string, userId: string) => string) =>
     route(`GET /api/users/:userId/profile/${path}`, { access: 'anyone' }, ({ params: { userId }, response }) => {
       const content = write(nameOf(userId), userId)
       response.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' }).end(content)
@@ -35,14 +38,14 @@ export function walletRoutes({ url, people }: Service): Route[] {
 
   return [
     walletPage('wallet', (name, userId) => {
-      const links = Object.entries(WALLETS).map(
+      const links = WALLETS.map(
         ([path, wallet]) =>
           `\n    <a class="next" href="/api/users/${encodeURIComponent(userId)}/profile/${path}">Add to ${wallet}</a>`,
       )
       return page(`${name} in your wallet`, `\n    <p>Choose the wallet of this phone.</p>${links.join('')}`)
     }),
     // No phone would take a card that this computer signs, so a page shows what is on it.
-    ...Object.entries(WALLETS).map(([path, wallet]) =>
+    ...WALLETS.map(([path, wallet]) =>
       walletPage(path, (name) => {
         const code = renderSVG(`${url}/${encodeURIComponent(name)}`, { ecc: 'M', border: 2 })
         return page(

@@ -41,6 +41,7 @@ export function reviewRoutes(service: Service): Route[] {
       before: before?.comment,
       type: 'MENTIONED_IN_COMMENT',
       place: 'a review',
+      quoted: { type: 'RATING', id: ratingId },
       metadata: { targetType: 'RATING', targetId: ratingId, targetSlug: slug },
     })
   }

@@ -37,6 +37,8 @@ export interface Grants {
   giveRefreshToken(grant: Grant, familyId: string): string
   /** Each refresh token works once. Somebody using it again later has stolen it, or was robbed: the whole family ends. */
   takeRefreshToken(token: string): (Grant & { familyId: string }) | undefined
+  /** Ends the sign-in to which a refresh token belongs. */
+  end(token: string): void
   /** Ends every refresh token of an account, or of all. */
   revoke(accountId?: string): void
 }
@@ -90,6 +92,10 @@ export function createGrants({ store, now }: { store: Store; now: () => number }
       }
       refreshTokens.put({ usedAt: now(), ...record })
       return record
+    },
+    end(token) {
+      const record = refreshTokens.get(digest(token))
+      if (record) endFamily(record.familyId)
     },
     revoke(accountId) {
       refreshTokens.remove((record) => accountId === undefined || record.accountId === accountId)

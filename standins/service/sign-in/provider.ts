@@ -166,6 +166,7 @@ export function signInRoutes(service: Service): Route[] {
       issuer: address(''),
       authorization_endpoint: address('authorize'),
       token_endpoint: address('oauth/token'),
+      revocation_endpoint: address('oauth/revoke'),
       userinfo_endpoint: address('userinfo'),
       end_session_endpoint: address('oidc/logout'),
       jwks_uri: address('.well-known/jwks.json'),
@@ -236,6 +237,10 @@ export function signInRoutes(service: Service): Route[] {
         return reply(400, { error: 'invalid_grant', error_description: 'The refresh token is not valid' })
       }
       return reply(400, { error: 'unsupported_grant_type', error_description: 'Use a code or a refresh token' })
+    }),
+    route('POST /identity/oauth/revoke', { access: 'anyone' }, async ({ form }) => {
+      grants.end(String((await form()).get('token')))
+      return reply(200) // also for a token that nobody knows
     }),
 
     route('GET /identity/userinfo', { access: 'account' }, ({ account }) => {

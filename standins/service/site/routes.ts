@@ -81,7 +81,7 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
       // Every other page address is one of the client's own.
       if (!call.request.headers.accept?.includes('text/html')) throw notFound('file')
       // The short address that players hand to each other: /Brandt
-      if (!CLIENT_PAGES.has(path.toLowerCase()) && people.isNameTaken(path)) {
+      if (!CLIENT_PAGES.has(path.toLowerCase()) && people.idNamed(path)) {
         call.response.writeHead(302, { Location: `/profile/${encodeURIComponent(path)}?view=shared` }).end()
         return HANDLED
       }

@@ -15,7 +15,7 @@ const change = z.object({
   communityShared: z.boolean().exactOptional(),
 })
 
-export function styleAssetRoutes({ styleAssets, files, people, contentReports }: Service): Route[] {
+export function styleAssetRoutes({ styleAssets, files, people, contentReports, sanctions }: Service): Route[] {
   const isHidden = ({ userId }: Player, { id }: StyleAsset) =>
     contentReports.isWithheld('STYLE_SOUND', id) || contentReports.hasReported(userId, 'STYLE_SOUND', id)
   const view = ({ file, ownerId, publishedIn, ...asset }: StyleAsset) => ({ ...asset, url: files.address(file) })
@@ -29,12 +29,15 @@ export function styleAssetRoutes({ styleAssets, files, people, contentReports }:
     ),
     route('POST /api/style-assets/sounds', { access: 'player', perMinute: 60 }, async ({ player, form }) => {
       const body = await form()
-      const sound = await styleAssets.addSound(player, uploadIn(body), body.get('shared') === 'true')
+      const isShared = body.get('shared') === 'true'
+      if (isShared) sanctions.refuseSilenced(player)
+      const sound = await styleAssets.addSound(player, uploadIn(body), isShared)
       return reply(201, view(sound))
     }),
-    route('PATCH /api/style-assets/:assetId', { access: 'player', body: change }, ({ player, params, body }) =>
-      view(styleAssets.change(player, params.assetId, body)),
-    ),
+    route('PATCH /api/style-assets/:assetId', { access: 'player', body: change }, ({ player, params, body }) => {
+      if (body.communityShared ?? styleAssets.get(params.assetId)?.communityShared) sanctions.refuseSilenced(player)
+      return view(styleAssets.change(player, params.assetId, body))
+    }),
     route('DELETE /api/style-assets/:assetId', { access: 'player' }, ({ player, params }) =>
       styleAssets.remove(player, params.assetId),
     ),

@@ -60,7 +60,7 @@ const orders: Readonly<Record<string, (a: SharedPack, b: SharedPack) => number>>
 }
 
 export function stylePackRoutes(service: Service): Route[] {
-  const { stylePacks, styleAssets, people } = service
+  const { stylePacks, styleAssets, people, sanctions } = service
 
   const detail = (player: Player | undefined, pack: SharedPack) => packDetail(service, pack, player)
 
@@ -123,7 +123,9 @@ export function stylePackRoutes(service: Service): Route[] {
     route('GET /api/style-packs/:packId/versions', { access: 'visitor' }, ({ player, params }) =>
       versionList(stylePacks.findFor(player, params.packId), player),
     ),
-    route('POST /api/style-packs', { access, body: publishRequest }, (call) => inWords(call, () => publish(call))),
+    route('POST /api/style-packs', { access: 'author', body: publishRequest }, (call) =>
+      inWords(call, () => publish(call)),
+    ),
     route(
       'POST /api/style-packs/:packId/save',
       { access, body: z.object({ versionNumber: versionNumber.optional() }), perMinute: 60 },
@@ -136,7 +138,7 @@ export function stylePackRoutes(service: Service): Route[] {
     route('DELETE /api/style-packs/:packId/save', { access }, ({ player, params }) =>
       stylePacks.unsave(player, params.packId),
     ),
-    route('POST /api/style-packs/:packId/fork', { access, body: nothing, perMinute: 20 }, (call) =>
+    route('POST /api/style-packs/:packId/fork', { access: 'author', body: nothing, perMinute: 20 }, (call) =>
       inWords(call, async () => {
         const { player, params } = call
         return reply(201, detail(player, await once(call, () => stylePacks.fork(player, params.packId))))
@@ -145,6 +147,7 @@ export function stylePackRoutes(service: Service): Route[] {
     route('PATCH /api/style-packs/:packId', { access, body: z.object({ visibility }) }, (call) =>
       inWords(call, () => {
         const { player, params, body } = call
+        if (body.visibility !== 'PRIVATE') sanctions.refuseSilenced(player)
         return detail(player, stylePacks.setVisibility(player, params.packId, body.visibility))
       }),
     ),

@@ -4,6 +4,8 @@ import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
 import { sampleStylePacks } from './samples.ts'
 
+const PIXEL = 'R0lGODdhAQABAIAAAP///////ywAAAAAAQABAAACAkQBADs='
+
 let players: Record<'mirelle' | 'brandt' | 'kestrel', Session>
 let passedMs = 0
 
@@ -38,12 +40,20 @@ const soundsFor = async (player: Session) => {
   return data.items.map(({ id }) => id)
 }
 
-const source = (text: string) => `id: shout
+const source = (text: string, more = '') => `id: shout
 name: Shout
 schemaVersion: 2
-elements: [{ id: word, name: Word, type: text, text: { content: '${text}' } }]
+elements: [{ id: word, name: Word, type: text, text: { content: '${text}' } }${more}]
 triggers: [{ on: { moment: clutch }, elementIds: [word] }]
 `
+
+async function uploadPicture({ access_token }: Session) {
+  const body = new FormData()
+  body.set('file', new File([Buffer.from(PIXEL, 'base64')], 'dot.gif'))
+  const headers = { authorization: `Bearer ${access_token}` }
+  const response = await fetch(`${service.url}/api/style-assets`, { method: 'POST', headers, body })
+  return ((await response.json()) as { id: string }).id
+}
 
 test('every sample is a template that can be used', () => {
   for (const { versions } of sampleStylePacks(Date.now()))
@@ -58,8 +68,10 @@ test('the gallery is searched by words and moments, and sorted', async () => {
 
 test('a template is published, seen once its previews are there, saved, forked and withdrawn', async () => {
   const { mirelle, brandt } = players
+  const pictureId = await uploadPicture(mirelle)
+  const picture = `, { id: dot, name: Dot, type: image, assetId: ${pictureId} }`
   const publish = (text: string) =>
-    ask<Detail>('POST /api/style-packs', mirelle, { source: source(text), visibility: 'PUBLIC' })
+    ask<Detail>('POST /api/style-packs', mirelle, { source: source(text, picture), visibility: 'PUBLIC' })
   const refused = await ask('POST /api/style-packs', mirelle, { source: source('{nonsense}'), visibility: 'PUBLIC' })
   expect(refused).toMatchObject({ status: 400, data: { code: 'STYLE_PACK_REJECTED', path: 'elements.0.text.content' } })
 
@@ -88,6 +100,13 @@ test('a template is published, seen once its previews are there, saved, forked a
       expect.objectContaining({ packId, versionNumber: 1, listedVersionNumber: null, removed: false }),
     ]),
   })
+  // The copy keeps its pictures, though nobody else can have the original any more.
+  await ask(`DELETE /api/style-packs/${packId}/save`, brandt)
+  expect((await ask('POST /api/style-assets/missing', brandt, { ids: [pictureId] })).data).toEqual({ missing: [] })
+  // A template of the player's own goes by the same id, and is none the less no copy.
+  const own = await ask<Detail>('POST /api/style-packs', brandt, { source: source('Mine!'), visibility: 'PRIVATE' })
+  expect(own.data.packId).not.toBe(fork.data.packId)
+  expect(own.data).not.toHaveProperty('forkedFrom')
   passedMs += 3 * 60_000
   expect((await publish('Again!')).data).toMatchObject({ packId, version: { versionNumber: 2 } })
 }, 180_000)

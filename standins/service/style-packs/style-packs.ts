@@ -102,10 +102,11 @@ export function createStylePacks(options: StylePacksOptions) {
     return pack
   }
 
-  /** Whoever may see or has saved a version also gets its pictures and sounds. */
+  /** Whoever may see, has saved or has copied a version also gets its pictures and sounds. */
   function keep(pack: SharedPack) {
-    const saved = new Set(Object.values(pack.saves))
-    const used = pack.versions.filter(({ versionNumber }) => pack.visibility !== 'PRIVATE' || saved.has(versionNumber))
+    const copied = packs.all().flatMap(({ forkedFrom }) => (forkedFrom?.packId === pack.packId ? forkedFrom : []))
+    const taken = new Set([...Object.values(pack.saves), ...copied.map(({ versionNumber }) => versionNumber)])
+    const used = pack.versions.filter(({ versionNumber }) => pack.visibility !== 'PRIVATE' || taken.has(versionNumber))
     const assets = used.map(({ definition }) => assetsOf(validateStylePack(definition)))
     styleAssets.usePublished(pack.packId, [...new Set(assets.flatMap(({ images, sounds }) => [...images, ...sounds]))])
     return packs.put(pack)
@@ -186,7 +187,11 @@ export function createStylePacks(options: StylePacksOptions) {
     publish(player: Player, pack: StylePack, request: PublishedText): SharedPack {
       const known = request.packId
         ? findOwn(player, request.packId)
-        : packs.find(({ ownerId, sourcePackId }) => ownerId === player.userId && sourcePackId === pack.id)
+        : packs.find(
+            // A copy that was never published can have the id of another template by chance.
+            ({ ownerId, sourcePackId, versions }) =>
+              ownerId === player.userId && sourcePackId === pack.id && versions.length > 0,
+          )
       if (known && isRemoved(known)) throw new Refusal(409, 'REMOVED', 'This template was removed by moderation')
       const sourceHash = createHash('sha256').update(request.source).digest('hex')
       if (known?.versions.at(-1)?.sourceHash === sourceHash)
@@ -207,10 +212,10 @@ export function createStylePacks(options: StylePacksOptions) {
       const published = keep({
         packId: randomUUID(),
         ownerId: player.userId,
-        sourcePackId: pack.id,
         saves: {},
         crowd: { saves: 0, forks: 0 },
         ...known,
+        sourcePackId: pack.id,
         visibility: request.visibility,
         versions: [...(known?.versions ?? []), version],
         draftDefinition: undefined,

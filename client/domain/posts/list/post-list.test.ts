@@ -103,6 +103,18 @@ test('a post that the player deletes leaves every list and viewer, wherever they
   expect([list.viewed.value, posts.value]).toMatchObject([undefined, [{ postId: 'p2' }]])
 })
 
+test('a deleted comment leaves the card of its post', () => {
+  const [tamsin, orrin] = ['Tamsin', 'Orrin'].map((displayName) => ({ userId: displayName, displayName }))
+  const top = { author: tamsin!, body: 'gg' }
+  const { posts, list } = open(post({ commentCount: 4, topComment: top }))
+  const comment = { ...top, commentId: 'c1', createdAt: '', liked: false, likeCount: 3 }
+  list.forgetComment('p1', 1, { ...comment, author: orrin! })
+  list.forgetComment('p1', 1, { ...comment, parentCommentId: 'c2' })
+  expect(posts.value[0]).toMatchObject({ commentCount: 2, topComment: top })
+  list.forgetComment('p1', 2, comment)
+  expect(posts.value[0]).toMatchObject({ commentCount: 0, topComment: null })
+})
+
 test('a post is asked about every three seconds until it is prepared, whatever one look answers', async () => {
   const call = 'GET /api/posts/p1'
   const preparing = { status: 'PROCESSING' }

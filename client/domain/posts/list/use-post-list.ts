@@ -1,3 +1,4 @@
+import type { Comment } from '../../comments/comment.ts'
 import type { Post, ReactionKind } from '../post.ts'
 import { onPostDeleted } from '../posts-api.ts'
 import { reactionStateOf } from '../reactions/reaction-state.ts'
@@ -43,6 +44,20 @@ export function usePostList({ posts, remove, isSingle = false }: PostListOptions
     remove(postId)
     viewers.closeViewOf(postId)
   }
+
+  const countComments = (postId: string, change: number) =>
+    onPost((post) => (post.commentCount = Math.max(0, post.commentCount + change)))(postId)
+
+  /** The card may show it as the one that people like best, which has no id. */
+  function forgetComment(postId: string, count: number, { author, body, parentCommentId }: Comment) {
+    countComments(postId, -count)
+    onPost((post) => {
+      const { topComment: top } = post
+      const isTop = !parentCommentId && top?.author.userId === author.userId && top.body === body
+      if (isTop) post.topComment = null
+    })(postId)
+  }
+
   usePreparation({ posts, update, drop })
   onPostDeleted(drop)
 
@@ -50,8 +65,8 @@ export function usePostList({ posts, remove, isSingle = false }: PostListOptions
     ...viewers,
     ...usePostNotices(viewers),
     isSingle,
-    countComments: (postId: string, change: number) =>
-      onPost((post) => (post.commentCount = Math.max(0, post.commentCount + change)))(postId),
+    countComments,
+    forgetComment,
     /** What cards and viewers ask for. */
     events: {
       toggleLike: onPost(toggleLike),

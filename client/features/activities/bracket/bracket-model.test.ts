@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import type { Bracket, BracketMatch, BracketParticipant } from '../../../domain/activities/bracket.ts'
-import { bracketColumns, keepMatches, matchLabelKey, undoesLaterResults, viewerPath } from './bracket-model.ts'
+import {
+  bracketColumns,
+  isAbandoned,
+  keepMatches,
+  matchLabelKey,
+  undoesLaterResults,
+  viewerPath,
+} from './bracket-model.ts'
 
 const player = (seed: number): BracketParticipant => ({
   id: `p${seed}`,
@@ -63,6 +70,21 @@ test('each viewer finds their own way through', () => {
   expect(viewerPath(bracket, 'u2')).toMatchObject({ role: 'player', nextMatch: undefined, knockedOutIn: { id: '0-0' } })
   expect(viewerPath(bracket, 'stranger')).toEqual({ role: 'spectator' })
   expect(viewerPath({ ...bracket, viewerCanReportResults: true }, 'u1').role).toBe('host')
+})
+
+/** The best seed has gone home. */
+const abandoned = ({ rounds, ...bracket }: Bracket): Bracket => ({
+  ...bracket,
+  rounds: rounds.map(({ roundIndex, matches }) => ({
+    roundIndex,
+    matches: matches.map((match) => ({ ...match, slotOne: { ...player(1), hasLeft: true } })),
+  })),
+})
+
+test('who has left looks on, and their match says so until it is decided', () => {
+  const [open, decided] = [abandoned(cup(2, 0)), abandoned(cup(2, 1))]
+  expect([viewerPath(open, 'u1').role, viewerPath(open, 'u2').role]).toEqual(['spectator', 'player'])
+  expect([open, decided].map(({ rounds }) => rounds[0]?.matches.map(isAbandoned))).toEqual([[true], [false]])
 })
 
 test('a correction is asked about once later results build on it', () => {

@@ -33,6 +33,9 @@ export const slotsOf = ({ slotOne, slotTwo }: BracketMatch) => [slotOne, slotTwo
 export const isFilled = (match: BracketMatch) => slotsOf(match).every((slot) => slot !== null)
 export const holds = (match: BracketMatch, participantId: string | undefined) =>
   slotsOf(match).some((slot) => slot !== null && slot.id === participantId)
+/** A player of it has left, and the host has yet to say who goes on. */
+export const isAbandoned = (match: BracketMatch) =>
+  !match.winnerParticipantId && slotsOf(match).some((slot) => slot?.hasLeft)
 const isReady = (match: BracketMatch) => !match.winnerParticipantId && isFilled(match)
 
 const matchesOf = ({ rounds }: Bracket) => rounds.flatMap(({ matches }) => matches)
@@ -65,11 +68,11 @@ export interface ViewerPath {
   readonly isChampion?: boolean
 }
 
-/** Where somebody stands in a tournament. */
+/** Where somebody stands in a tournament. Who has left it looks on. */
 export function viewerPath(bracket: Bracket, userId: string | undefined): ViewerPath {
   const matches = matchesOf(bracket)
   const participant = userId
-    ? matches.flatMap(slotsOf).find((slot) => slot !== null && slot.user.userId === userId)
+    ? matches.flatMap(slotsOf).find((slot) => slot !== null && !slot.hasLeft && slot.user.userId === userId)
     : undefined
   const role = bracket.viewerCanReportResults ? 'host' : participant ? 'player' : 'spectator'
   if (!participant) return { role }

@@ -2,6 +2,7 @@ import { useI18n } from 'vue-i18n'
 import type { Bracket, BracketMatch } from '../../../domain/activities/bracket.ts'
 import {
   feederMatch,
+  isAbandoned,
   liveMatchCount,
   matchLabelKey,
   readyMatchCount,
@@ -62,8 +63,12 @@ export function useBracketWords() {
     if (isChampion) return word('player.wonNote', { seed })
     if (knockedOutIn) return word('player.knockedOutNote', { name: opponentIn(knockedOutIn)?.user.displayName ?? '' })
     if (!nextMatch) return ''
-    const opponent = opponentIn(nextMatch)?.user.displayName
-    return opponent ? word('player.nextMatchNote', { seed, opponent }) : word('player.nextMatchWaitingNote', { seed })
+    const other = opponentIn(nextMatch)
+    if (!other) return word('player.nextMatchWaitingNote', { seed })
+    return word(other.hasLeft ? 'player.opponentLeftNote' : 'player.nextMatchNote', {
+      seed,
+      opponent: other.user.displayName,
+    })
   }
 
   function contextNote(bracket: Bracket, path: ViewerPath): string {
@@ -79,7 +84,8 @@ export function useBracketWords() {
     word,
     round,
     matchLabel,
-    statusLabel: ({ status }: BracketMatch) => word(`status.${status.toLowerCase()}`),
+    statusLabel: (match: BracketMatch) =>
+      word(`status.${isAbandoned(match) ? 'abandoned' : match.status.toLowerCase()}`),
     cardWords,
     nextRound,
     contextTitle,

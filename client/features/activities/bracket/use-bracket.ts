@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { createQueue } from '../../../../shared/turns.ts'
+import { useWhileVisible } from '../../../core/screen/while-visible.ts'
 import { retryOnceWhenLost, settled, type NothingToShow } from '../../../core/service/quiet.ts'
 import { useRead, type Read } from '../../../core/service/use-read.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
@@ -9,6 +10,9 @@ import type { Activity } from '../../../domain/activities/activity.ts'
 import { type Bracket, type BracketMatch, useBracketApi } from '../../../domain/activities/bracket.ts'
 import { isFilled, keepMatches, readyMatchCount, slotsOf, undoesLaterResults, viewerPath } from './bracket-model.ts'
 import { useBracketWords } from './use-bracket-words.ts'
+
+/** How late a result may show to those who look on. */
+const FOLLOW_MS = 15_000
 
 interface Tournament {
   readonly activity: Activity
@@ -26,9 +30,11 @@ export function useBracket(idOrSlug: string) {
   const read: Read<Tournament, NothingToShow> = useRead(() => settled(readTournament()))
   async function readTournament(): Promise<Tournament> {
     const activity = await activities.getActivity(idOrSlug)
-    return { activity, bracket: await api.getBracket(activity.id) }
+    const answer = await api.getBracket(activity.id)
+    return { activity, bracket: keepMatches(bracket.value, answer) }
   }
   const bracket = computed(() => read.data?.bracket)
+  useWhileVisible(() => pending.value === 0 && read.refresh(), FOLLOW_MS)
 
   const pending = ref(0)
   const inTurn = createQueue()

@@ -6,8 +6,9 @@ import type { Activity } from '../../../domain/activities/activity.ts'
 import { onStreamEvent } from '../../../domain/notifications/index.ts'
 import { textOf } from '../../../domain/notifications/metadata.ts'
 
-/** The player's own place in an activity has changed. */
-const DECISIONS = [
+/** The player's own place in an activity has changed, or who is in one that the player hosts or waits for. */
+const CHANGES = [
+  'ACTIVITY_ROSTER_CHANGED',
   'ACTIVITY_APPLICATION_ACCEPTED',
   'ACTIVITY_APPLICATION_DECLINED',
   'ACTIVITY_MEMBER_REMOVED',
@@ -18,11 +19,11 @@ const DECISIONS = [
 
 export type ActivityDetail = Read<Activity, NothingToShow>
 
-/** The activity at an address, read anew when its host has decided something about the player. */
+/** The activity at an address, read anew when the service tells of a change that matters to the player. */
 export function useActivityDetail(idOrSlug: string): ActivityDetail {
   const { getActivity } = useActivitiesApi()
   const detail = useRead(() => settled(getActivity(idOrSlug)))
-  const stops = DECISIONS.map((type) =>
+  const stops = CHANGES.map((type) =>
     onStreamEvent(type, (metadata) => {
       if (detail.data && detail.data.id === textOf(metadata, 'activityId')) void detail.refresh()
     }),

@@ -13,27 +13,38 @@ export interface WayIn {
 const isFull = ({ desiredMemberCount, joinedCount }: Activity) =>
   desiredMemberCount > 0 && joinedCount >= desiredMemberCount
 
+/** A free spot belongs to those who wait already. */
+const isAwaited = ({ queueEnabled, queuedCount }: Activity) => queueEnabled && queuedCount > 0
+
 function refusalOf(activity: Activity): string | undefined {
   if (activity.viewerStatus === 'REJECTED') return 'declined'
   if (activity.status !== 'OPEN') return 'closed'
+  if (activity.hasBegun) return 'begun'
   return isFull(activity) && !activity.queueEnabled ? 'full' : undefined
 }
 
 const PUBLIC = { action: 'join', hint: 'joinHint', icon: 'tabler-bolt' }
 const PUBLIC_QUEUE = { action: 'joinQueue', hint: 'joinQueueHint', icon: 'tabler-clock' }
+const PUBLIC_BEHIND = { ...PUBLIC_QUEUE, hint: 'joinBehindHint' }
 const PRIVATE = { action: 'apply', hint: 'applyHint', icon: 'tabler-send' }
 const PRIVATE_QUEUE = { ...PRIVATE, hint: 'applyFullHint' }
 
+function wayOf(activity: Activity) {
+  if (activity.privacy !== 'PUBLIC') return isFull(activity) ? PRIVATE_QUEUE : PRIVATE
+  if (isFull(activity)) return PUBLIC_QUEUE
+  return isAwaited(activity) ? PUBLIC_BEHIND : PUBLIC
+}
+
 /** How somebody who is not in an activity gets there. */
 export function wayInto(activity: Activity, isSignedIn: boolean): WayIn {
-  const isPublic = activity.privacy === 'PUBLIC'
-  const [free, full] = isPublic ? [PUBLIC, PUBLIC_QUEUE] : [PRIVATE, PRIVATE_QUEUE]
-  const way = isFull(activity) ? full : free
   const refusal = refusalOf(activity)
   return {
-    ...way,
-    isPublic,
+    ...wayOf(activity),
+    isPublic: activity.privacy === 'PUBLIC',
     ...(!isSignedIn && { hint: 'signInHint' }),
-    ...(refusal && { refusal, icon: refusal === 'closed' ? 'tabler-lock' : 'tabler-info-circle' }),
+    ...(refusal && {
+      refusal,
+      icon: refusal === 'closed' || refusal === 'begun' ? 'tabler-lock' : 'tabler-info-circle',
+    }),
   }
 }

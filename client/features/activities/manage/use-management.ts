@@ -116,6 +116,11 @@ export function useManagement(id: string) {
     swappable: computed(() => members.value.filter(({ user }) => user.userId !== activity.value?.host.userId)),
     spotsOpen: computed(() => Math.max(0, (activity.value?.desiredMemberCount ?? 0) - members.value.length)),
     isOpen: computed(() => activity.value?.status === 'OPEN'),
+    /** Why nobody can be let in now. */
+    noEntry: computed(() => {
+      if (activity.value?.status !== 'OPEN') return word('acceptNeedsOpen')
+      return activity.value.hasBegun ? t('pages.activities.detail.begun') : undefined
+    }),
     isArchived: computed(() => activity.value?.status === 'ARCHIVED'),
     load: read.load,
     isBusy: (about: string) => busy.has(about),

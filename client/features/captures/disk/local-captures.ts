@@ -14,6 +14,7 @@ import type {
 import { getBridge } from '../../../core/build.ts'
 import { failureText } from '../../../core/service/http.ts'
 import { oneAtATime } from './one-at-a-time.ts'
+import { useRemovals } from './removals.ts'
 
 type Consent = 'undecided' | 'enabled' | 'declined'
 
@@ -61,25 +62,19 @@ export function useLocalCaptures() {
   /** The last try to read the lists was refused, so they may lack something. */
   const failed = ref(false)
 
-  const removedAt = new Map<string, number>()
-  function removeFrom<Item extends { id: string }>(list: ShallowRef<readonly Item[]>, id: string) {
-    removedAt.set(id, performance.now())
-    list.value = list.value.filter((each) => each.id !== id)
-  }
-  /** An answer may still have what was removed since it was asked for. */
-  const withoutRemoved = <Item extends { id: string }>(listed: readonly Item[], askedAt: number) =>
-    listed.filter(({ id }) => (removedAt.get(id) ?? -Infinity) < askedAt)
+  const snipRemovals = useRemovals(screenshots)
+  const clipRemovals = useRemovals(clips)
 
   const refreshScreenshots = oneAtATime(async () => {
     const askedAt = performance.now()
-    if (media) screenshots.value = withoutRemoved(await media.getScreenshots(), askedAt)
+    if (media) screenshots.value = snipRemovals.without(await media.getScreenshots(), askedAt)
   })
 
   const refreshClips = oneAtATime(async () => {
     if (!media) return
     const askedAt = performance.now()
     const [listed, underWay] = await Promise.all([media.getClips(), media.getPendingClips().catch(() => [])])
-    clips.value = withoutRemoved(listed, askedAt)
+    clips.value = clipRemovals.without(listed, askedAt)
     pending.value = underWay
   })
 
@@ -182,14 +177,16 @@ export function useLocalCaptures() {
     getClipFolders: async (kind?: string) => (await media?.getClipFolders(kind)) ?? [],
     removeClipFolder: (folder: string, kind?: string) => scanned(() => media?.removeClipFolder(folder, kind)),
 
+    /** For work that deletes many: the lists then change a few times a second. */
+    whileDeleting: <Answer>(work: () => Promise<Answer>) => snipRemovals.during(() => clipRemovals.during(work)),
     async deleteSnip(id: string): Promise<boolean> {
       const isDeleted = (await media?.deleteScreenshot(id)) ?? false
-      if (isDeleted) removeFrom(screenshots, id)
+      if (isDeleted) snipRemovals.remove(id)
       return isDeleted
     },
     async deleteClip(id: string): Promise<boolean> {
       const isDeleted = (await media?.deleteClip(id)) ?? false
-      if (isDeleted) removeFrom(clips, id)
+      if (isDeleted) clipRemovals.remove(id)
       return isDeleted
     },
     setSnipTitle: (id: string, title: string) => replaceSnip(id, media?.setScreenshotTitle(id, title)),
@@ -215,7 +212,7 @@ export function useLocalCaptures() {
     removeClipCamera: (id: string) => edited(media?.removeClipCamera(id)),
     /** Takes the clip off the list; its file stays. */
     hideClip(id: string) {
-      removeFrom(clips, id)
+      clipRemovals.remove(id)
       void media?.hideClip(id).catch(() => {})
     },
     reveal: (filePath: string) => void media?.reveal(filePath).catch(() => {}),

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { createQueue } from '../../../../shared/turns.ts'
 import { getBridge } from '../../../core/build.ts'
 import { useGuestGate } from '../../../core/session/guest-gate.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
@@ -23,8 +24,22 @@ interface BulkActionsOptions {
 
 interface Tally {
   done: number
+  /** With those that were not reached. */
   failed: number
 }
+
+interface Pace {
+  atOnce?: number
+  /** Once this is false, no further item is begun. */
+  isWanted?: () => boolean
+}
+interface Deletion extends Pace {
+  /** What has to be done before a file may go. */
+  prepare?: (item: LibraryItem) => Promise<boolean>
+}
+
+/** The host then writes down once what has become of many files. */
+const DELETIONS_AT_ONCE = 16
 
 const isHere = (item: LibraryItem) => item.filePath !== ''
 const isImported = (item: LibraryItem) => isClip(item) && isHere(item) && !isOwnCapture(item)
@@ -63,23 +78,29 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
   const inCloud = computed(() => selection.items.value.filter(isInCloud))
   const text = (name: string) => t(`pages.captures.bulk.${name}`)
 
+  /** Tells later whether the player who asks now is still signed in. */
+  function watchPlayer() {
+    const userId = cloud.userId.value
+    return () => userId === cloud.userId.value
+  }
+
   async function forEach(
     items: readonly LibraryItem[],
     step: (item: LibraryItem) => Promise<boolean>,
-    report: (tally: Tally) => unknown,
-  ) {
-    if (isBusy.value) return
+    { atOnce = 1, isWanted = () => true }: Pace = {},
+  ): Promise<Tally> {
+    if (isBusy.value) return { done: 0, failed: 0 }
     isBusy.value = true
-    const userId = cloud.userId.value
-    const tally = { done: 0, failed: 0 }
-    for (const item of items) {
-      if (isGone || userId !== cloud.userId.value) break
-      const isDone = await step(item).catch(() => false)
-      tally[isDone ? 'done' : 'failed'] += 1
+    const waiting = [...items]
+    let done = 0
+    async function work() {
+      for (let item = waiting.shift(); item && isWanted(); item = waiting.shift())
+        if (await step(item).catch(() => false)) done += 1
     }
+    await Promise.all(Array.from({ length: atOnce }, work))
     isBusy.value = false
     selection.exit()
-    if (userId === cloud.userId.value) await report(tally)
+    return { done, failed: items.length - done }
   }
 
   async function save() {
@@ -89,21 +110,19 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
     const use = cloud.allowance.value
     const neededBytes = items.reduce((sum, { fileSize }) => sum + fileSize, 0)
     if (use && use.limitBytes > 0 && use.usedBytes + neededBytes > use.limitBytes) return cloudActions.tellNoRoom(use)
-    await forEach(
-      items,
-      async (item) => {
-        const answer = await cloudActions.send(item)
-        if (!answer?.ok || !answer.cloudClipId) return false
-        cloud.link(item.id, answer.cloudClipId)
-        return true
-      },
-      ({ done, failed }) => {
-        if (failed > 0) toast.showError(t('pages.captures.cloudFailed'))
-        if (done === 0) return undefined
-        toast.showSuccess(t('pages.captures.bulk.saved', { count: done }, done))
-        return Promise.all([cloud.refreshAllowance(), cloud.load()])
-      },
-    )
+    const isSamePlayer = watchPlayer()
+    async function send(item: LibraryItem) {
+      const answer = await cloudActions.send(item)
+      if (!answer?.ok || !answer.cloudClipId || !isSamePlayer()) return false
+      cloud.link(item.id, answer.cloudClipId)
+      return true
+    }
+    const { done, failed } = await forEach(items, send, { isWanted: () => !isGone && isSamePlayer() })
+    if (!isSamePlayer()) return
+    if (failed > 0) toast.showError(t('pages.captures.cloudFailed'))
+    if (done === 0) return
+    toast.showSuccess(t('pages.captures.bulk.saved', { count: done }, done))
+    await Promise.all([cloud.refreshAllowance(), cloud.load()])
   }
 
   async function download() {
@@ -124,18 +143,30 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
 
   const removeCopy = (item: LibraryItem) => cloudActions.removeCopy(item, cloud.linkOf(item) ?? '')
 
-  const removeFromCloud = (items: readonly LibraryItem[]) =>
-    forEach(items, removeCopy, ({ done, failed }) => {
-      if (failed > 0) toast.showError(t('pages.captures.cloudRemoveFailed'))
-      if (done === 0) return undefined
-      toast.showSuccess(t('pages.captures.cloudRemoved'))
-      return cloud.refreshAllowance()
-    })
+  async function removeFromCloud(items: readonly LibraryItem[]) {
+    const isSamePlayer = watchPlayer()
+    const { done, failed } = await forEach(items, removeCopy, { isWanted: isSamePlayer })
+    if (!isSamePlayer()) return
+    if (failed > 0) toast.showError(t('pages.captures.cloudRemoveFailed'))
+    if (done === 0) return
+    toast.showSuccess(t('pages.captures.cloudRemoved'))
+    await cloud.refreshAllowance()
+  }
 
-  async function deleteOne(item: LibraryItem): Promise<boolean> {
-    const isDeleted = isHere(item) && (await deleteFile(local, item))
-    if (isDeleted) cloud.unlink(item.id)
-    return isDeleted
+  /** Goes on when the player leaves the page. */
+  async function deleteFiles(
+    items: readonly LibraryItem[],
+    { prepare = async () => true, ...pace }: Deletion = {},
+  ): Promise<Tally> {
+    const deleted: LibraryItem[] = []
+    async function deleteOne(item: LibraryItem) {
+      const isDeleted = isHere(item) && (await prepare(item)) && (await deleteFile(local, item))
+      if (isDeleted) deleted.push(item)
+      return isDeleted
+    }
+    const tally = await local.whileDeleting(() => forEach(items, deleteOne, { atOnce: DELETIONS_AT_ONCE, ...pace }))
+    for (const { id } of deleted) cloud.unlink(id)
+    return tally
   }
 
   function reportDeleted({ done, failed }: Tally) {
@@ -143,22 +174,23 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
     if (failed > 0) toast.showError(text('deleteFailed'))
   }
 
+  const deleteFromDisk = async (items: readonly LibraryItem[]) => reportDeleted(await deleteFiles(items))
+
   async function deleteEverywhere(items: readonly LibraryItem[]) {
+    const isSamePlayer = watchPlayer()
+    const askService = createQueue()
     let kept = 0
-    await forEach(
-      items,
-      async (item) => {
-        if (!isInCloud(item) || !isHere(item)) return false
-        if (await removeCopy(item)) return deleteOne(item)
-        kept += 1
-        return false
-      },
-      ({ done, failed }) => {
-        if (kept > 0) toast.showError(t('pages.captures.cloudRemoveFailed'))
-        reportDeleted({ done, failed: failed - kept })
-        return cloud.refreshAllowance()
-      },
-    )
+    async function removeFirst(item: LibraryItem) {
+      if (!isInCloud(item)) return false
+      const isRemoved = await askService(async () => isSamePlayer() && removeCopy(item))
+      if (!isRemoved) kept += 1
+      return isRemoved
+    }
+    const { done, failed } = await deleteFiles(items, { prepare: removeFirst, isWanted: isSamePlayer })
+    if (!isSamePlayer()) return
+    if (kept > 0) toast.showError(t('pages.captures.cloudRemoveFailed'))
+    reportDeleted({ done, failed: failed - kept })
+    await cloud.refreshAllowance()
   }
 
   function askToRemove() {
@@ -211,7 +243,7 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
         texts: [text(deletionText()), ...(isUnsure ? [text('unchecked')] : [])],
         cancel: t('pages.captures.trim.cancel'),
         choices: [
-          ...(deleteHere ? [choice(text('deleteLocal'), (chosen) => forEach(chosen, deleteOne, reportDeleted))] : []),
+          ...(deleteHere ? [choice(text('deleteLocal'), deleteFromDisk)] : []),
           ...(removable ? [choice(text('removeFromCloud'), removeFromCloud)] : []),
           ...(deleteHere && removable ? [choice(everywhere, deleteEverywhere)] : []),
         ],

@@ -6,7 +6,7 @@ import type { NEW_PACK_ID } from '../../../../shared/style-packs/pack.ts'
 import { productEvents } from '../../../core/analytics/product-events.ts'
 import { getBridge } from '../../../core/build.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
-import { ownPacksBySource, stylePackApi } from '../../../domain/style-packs/community-packs.ts'
+import { ownPacksByLocalId, stylePackApi } from '../../../domain/style-packs/community-packs.ts'
 import type { InstalledStylePacks } from '../../../domain/style-packs/installed-packs.ts'
 import { packNameProblem } from '../../../domain/style-packs/pack-name.ts'
 
@@ -20,7 +20,7 @@ const notWritten = { ok: false, reason: 'write-failed' } as const
 
 /** Of the template on the service, where players see it. */
 export const galleryIdOf = ({ id, community }: StylePackSummary) =>
-  community?.packId ?? ownPacksBySource.value.get(id)?.packId
+  community?.packId ?? ownPacksByLocalId.value.get(id)?.packId
 
 async function exportFile(id: string) {
   try {

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, type Ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { normalizeReferralCode, readReferral } from '../../../core/analytics/referral.ts'
 import { lookupCode, type SignupCode } from '../../../core/analytics/signup-codes.ts'
@@ -16,9 +16,8 @@ async function findLinked(): Promise<SignupCode | undefined> {
 }
 
 /** The code of whoever brought the new player: by the link that led here, or typed. */
-export function useReferral() {
+export function useReferral(text: Ref<string>) {
   const { t } = useI18n()
-  const text = ref('')
   const applied = shallowRef<SignupCode>()
   const problem = ref<Problem>()
   const isChecking = ref(false)

@@ -5,9 +5,17 @@ import { settled } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
 import type { BlogPost, BlogPostStatus } from '../../../domain/blog/blog-post.ts'
+import { useKeptPart } from '../frame/console-place.ts'
 import type { StaffActions } from '../frame/staff-actions.ts'
 
 const PAGE_SIZE = 10
+
+/** Which of them show. */
+interface Shown {
+  readonly status: BlogPostStatus | ''
+  readonly page: number
+  readonly size: number
+}
 
 /** Every article there is. Published ones can go into the archive, out of readers' sight, and come back. */
 export function useAllPosts(actions: StaffActions) {
@@ -16,10 +24,20 @@ export function useAllPosts(actions: StaffActions) {
   const { getBlogPosts, setBlogPostsArchived } = useBlogApi()
   const counted = (key: string, count: number) => t(`pages.blog.management.${key}`, { count }, count)
 
-  const status = ref<BlogPostStatus | ''>('')
+  const found: Shown = useKeptPart('all articles', () => ({
+    status: status.value,
+    page: list.page,
+    size: list.size,
+  })) ?? {
+    status: '',
+    page: 0,
+    size: PAGE_SIZE,
+  }
+  const status = ref(found.status)
   const list = useNumberedList<BlogPost>({
     read: (page, size) => settled(getBlogPosts(page, size, status.value, 'createdAt,desc')),
-    size: PAGE_SIZE,
+    size: found.size,
+    start: { page: found.page },
     filters: [status],
   })
 

@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
-import { announceReconnection } from '../../../core/service/connection.ts'
+import { noteBreak, noteReturn } from '../../../core/service/connection.ts'
 import { fakeService } from '../../../test/fakes.ts'
 import { inSetup } from '../../../test/in-setup.ts'
 import { useConfigForm } from '../publishing/use-config-form.ts'
@@ -46,7 +46,8 @@ test('what others saved meanwhile takes the place of a text that nobody has touc
   const service = fakeService({ [READ]: { value: 'Old' } })
   const form = await openForm()
   service.answers[READ] = { value: 'Theirs' }
-  announceReconnection()
+  noteBreak()
+  noteReturn()
   await flushPromises()
   expect(form.fields.text).toBe('Theirs')
 })

@@ -6,7 +6,7 @@ import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { keepFocus } from '../../../widgets/overlay/focus-moves.ts'
 
 /** Somebody else has changed or removed it since the section was loaded. */
-const isOutdated = (error: unknown) => [404, 409].includes(httpStatusOf(error) ?? 0)
+export const isOutdated = (error: unknown) => [404, 409].includes(httpStatusOf(error) ?? 0)
 
 /**
  * The changes that a section makes, one at a time. One whose answer was lost may be done all the same: the section is

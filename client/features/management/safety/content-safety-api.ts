@@ -19,9 +19,10 @@ const contentSafetyApi = {
       ).then((answer) => toPage(answer, page, size)),
       'Failed to list the content safety queue:',
     ),
-  act: (postId: string, decision: SafetyDecision) =>
+  /** Refused when somebody else has given the post another rating than the one that was seen. */
+  act: (postId: string, decision: SafetyDecision, seenRating: Rating) =>
     logged(
-      ask('PATCH /api/management/content-safety/:postId', { postId, body: decision }),
+      ask('PATCH /api/management/content-safety/:postId', { postId, body: { ...decision, seenRating } }),
       'Failed to act on a content safety item:',
     ),
 }

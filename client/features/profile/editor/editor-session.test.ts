@@ -40,6 +40,11 @@ test('what the player has to put right comes into sight', async () => {
   editor.register({ ...section('links', 1), save: () => Promise.reject(new InvalidDraft()) })
   await editor.save()
   expect([editor.saveState, editor.tab]).toEqual(['failed', 'links'])
+
+  editor.discard()
+  editor.register({ ...section('integrations', 1), save: () => Promise.reject(new InvalidDraft('', 'DISCORD')) })
+  await editor.save()
+  expect([editor.saveState, editor.tab, editor.focusSection]).toEqual(['failed', 'layout', 'DISCORD'])
 })
 
 test('a section that was replaced can’t take its successor out', () => {

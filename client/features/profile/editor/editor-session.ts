@@ -29,16 +29,18 @@ export const useProfileEditorStore = defineStore('profile-editor', () => {
   async function saveAll() {
     saveState.value = 'saving'
     let hasFailed = false
-    const invalid: string[] = []
+    const invalid: { readonly tab: string; readonly box: WidgetKey | undefined }[] = []
     for (const section of sections.value) {
       // Whoever signs in while a save is under way has drafts of their own.
       if (!sections.value.includes(section) || section.changeCount() === 0) continue
       await section.save().catch((error: unknown) => {
         hasFailed = true
-        if (error instanceof InvalidDraft) invalid.push(section.key)
+        if (error instanceof InvalidDraft) invalid.push({ tab: error.box ? 'layout' : section.key, box: error.box })
       })
     }
-    if (!invalid.includes(tab.value)) tab.value = EDITOR_TABS.find((each) => invalid.includes(each)) ?? tab.value
+    const isWrong = (each: EditorTab) => invalid.some((place) => place.tab === each)
+    if (!isWrong(tab.value)) tab.value = EDITOR_TABS.find(isWrong) ?? tab.value
+    if (tab.value === 'layout') focusSection.value = invalid.find(({ box }) => box)?.box
     // An answer that was lost says nothing: all may be stored by now.
     saveState.value = hasFailed && unsavedCount.value > 0 ? 'failed' : 'idle'
   }

@@ -1,7 +1,14 @@
 import type { Profile } from '../../../domain/profiles/profile.ts'
+import type { WidgetKey } from '../../../domain/profiles/widgets.ts'
 
-/** Only the player can put this right; the draft's tab shows them where. */
-export class InvalidDraft extends Error {}
+/** Only the player can put this right; the draft's tab shows them where, or the settings of a box. */
+export class InvalidDraft extends Error {
+  readonly box: WidgetKey | undefined
+  constructor(message?: string, box?: WidgetKey) {
+    super(message)
+    this.box = box
+  }
+}
 
 /** One part of a profile while its owner changes it. */
 export interface ProfileDraft {

@@ -1,6 +1,6 @@
-import { useDocumentVisibility, useIntervalFn } from '@vueuse/core'
 import { computed, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { useWhileVisible } from '../../../core/screen/while-visible.ts'
 import { useClock } from '../../../core/time/clock.ts'
 import type { NowPlaying, Profile } from '../../../domain/profiles/profile.ts'
 import { useProfilesApi } from '../../../domain/profiles/profiles-api.ts'
@@ -13,29 +13,16 @@ export function useNowPlaying(profile: () => Profile | undefined) {
   const { t } = useI18n()
   const { getNowPlaying } = useProfilesApi()
   const clock = useClock()
-  const visibility = useDocumentVisibility()
   const nowPlaying = shallowRef<NowPlaying>()
+  watch(profile, (user) => (nowPlaying.value = user?.nowPlaying ?? undefined), { immediate: true })
 
-  const refreshing = useIntervalFn(refresh, REFRESH_MS, { immediate: false })
   async function refresh() {
     const asked = profile()
-    if (!asked || visibility.value === 'hidden') return
+    if (!asked || !nowPlaying.value) return
     const answer = await getNowPlaying(asked.userId).catch(() => nowPlaying.value)
-    if (asked !== profile()) return
-    nowPlaying.value = answer || undefined
-    if (!answer) refreshing.pause()
+    if (asked === profile()) nowPlaying.value = answer || undefined
   }
-
-  watch(
-    profile,
-    (user) => {
-      nowPlaying.value = user?.nowPlaying ?? undefined
-      if (nowPlaying.value) refreshing.resume()
-      else refreshing.pause()
-    },
-    { immediate: true },
-  )
-  watch(visibility, (now) => now === 'visible' && refreshing.isActive.value && refresh())
+  useWhileVisible(refresh, REFRESH_MS)
 
   const playTime = computed(() => {
     const minutes = Math.floor((clock.value.getTime() - Date.parse(nowPlaying.value?.startedAt ?? '')) / MINUTE_MS)

@@ -1,9 +1,8 @@
-import { channelsOfKinds, type NotificationChannel } from '../../../../shared/notification-channels.ts'
+import { channelsOfKinds, reaches, type NotificationChannel } from '../../../../shared/notification-channels.ts'
 import type {
   NotificationPreferences,
   NotificationPreferenceUpdate,
 } from '../../../domain/notifications/notification-api.ts'
-import { reaches } from '../../../domain/notifications/notification-kinds.ts'
 
 export const CHANNELS = [
   { channel: 'inApp', icon: 'tabler-bell' },

@@ -1,5 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { validateStylePack } from '../../../../shared/style-packs/pack.ts'
 import { fakeService } from '../../../test/fakes.ts'
+import { inSetup } from '../../../test/in-setup.ts'
+import { usePackPictures } from './use-pack-pictures.ts'
 import { useStyleImages } from './use-style-images.ts'
 import { useStyleSounds } from './use-style-sounds.ts'
 
@@ -36,6 +39,22 @@ test.each([
   const images = useStyleImages()
   await images.load()
   expect([await images.remove('a'), images.assets.length]).toEqual([outcome, left])
+})
+
+test('a copied template shows the pictures of its first author, and misses only those that are gone', async () => {
+  const [own, others, gone] = ['1', '2', '3'].map((digit) => `${digit.repeat(8)}-1111-4111-8111-111111111111`)
+  fakeService({
+    'GET /api/style-assets': [{ id: own, url: '/own.png' }],
+    'POST /api/style-assets/resolve': { urls: { [`${others}`]: '/others.png' } },
+  })
+  const elements = [own, others, gone].map((assetId, at) => ({ id: `e-${at}`, name: 'A', type: 'image', assetId }))
+  const triggers = [{ on: { wholeClip: true }, elementIds: elements.map(({ id }) => id) }]
+  const pack = validateStylePack({ id: 'a', name: 'A', schemaVersion: 2, elements, triggers })
+  const images = useStyleImages()
+  const pictures = inSetup(() => usePackPictures(() => pack, images))
+  await images.load()
+  await vi.waitFor(() => expect(pictures.isMissing(`${gone}`)).toBe(true))
+  expect(pictures.urls).toEqual({ [`${own}`]: '/own.png', [`${others}`]: '/others.png' })
 })
 
 test.each([

@@ -2,7 +2,7 @@ import { computed, onMounted, reactive, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import {
-  ownPacksBySource,
+  ownPacksByLocalId,
   type PackDetail,
   type PackRejection,
   type PackVisibility,
@@ -20,10 +20,10 @@ type Published = { ok: true; detail: PackDetail } | { ok: false; message: string
 
 const USES_OWN_FONT = /\buserFontId\s*:/
 
-function remember(detail: PackDetail, sourcePackId: string, latestSourceHash: string) {
-  rememberOwnPack({
+function remember(detail: PackDetail, localId: string, latestSourceHash: string) {
+  rememberOwnPack(localId, {
     packId: detail.packId,
-    sourcePackId: detail.sourcePackId ?? sourcePackId,
+    sourcePackId: detail.sourcePackId ?? localId,
     name: detail.name,
     visibility: detail.visibility,
     status: detail.status,
@@ -47,7 +47,10 @@ export function usePackPublishing(document: PackEditor['document']) {
   const rejected = ref<string>()
   const savedHash = ref<string>()
 
-  onMounted(syncCommunityPacks)
+  let synced: Promise<boolean> | undefined
+  onMounted(() => {
+    synced = syncCommunityPacks()
+  })
   watch(
     () => document.savedSource,
     async (source) => {
@@ -59,7 +62,7 @@ export function usePackPublishing(document: PackEditor['document']) {
     { immediate: true },
   )
 
-  const gallery = computed(() => ownPacksBySource.value.get(document.packId))
+  const gallery = computed(() => ownPacksByLocalId.value.get(document.packId))
   const publishedVersion = computed(() =>
     gallery.value?.status === 'ACTIVE' ? gallery.value.latestVersionNumber : null,
   )
@@ -90,6 +93,7 @@ export function usePackPublishing(document: PackEditor['document']) {
     if (source === null || publishing.value) return { ok: false, message: say('blocked.unsaved') }
     publishing.value = true
     try {
+      await synced // else a new version would become a template of its own
       return await send({
         source,
         visibility,
@@ -102,11 +106,11 @@ export function usePackPublishing(document: PackEditor['document']) {
   }
 
   async function send(request: PublishRequest): Promise<Published> {
-    const sourcePackId = document.packId
+    const localId = document.packId
     const [answer, hash] = await Promise.all([stylePackApi.publish(request), sourceHash(request.source)])
     switch (answer.status) {
       case 'ok':
-        remember(answer.data, sourcePackId, hash)
+        remember(answer.data, localId, hash)
         rejected.value = undefined
         void refresh()
         return { ok: true, detail: answer.data }

@@ -7,7 +7,10 @@ import TriggerTimeline from './TriggerTimeline.vue'
 const horn = { id: 'horn', name: 'Horn', sound: { kestovaSound: 'horn' } }
 
 function show(triggers: object[], facecam = {}) {
-  const elements = [{ id: 'title', name: 'Title', type: 'star' }]
+  const elements = [
+    { id: 'title', name: 'Title', type: 'star' },
+    { id: 'count', name: 'Count', type: 'text', text: { content: '{count}' } },
+  ]
   const pack = validateStylePack({ id: 'a', name: 'A', schemaVersion: 2, elements, sounds: [horn], triggers, facecam })
   const clip = { durationSec: 20, moments: [] }
   const props = { pack, clip, editable: true, playheadSec: 0 }
@@ -25,12 +28,16 @@ test('a rule on kills waits for one, and one that only plays a sound has no lane
   expect(timeline.emitted('edit')).toEqual([[1, [['durationSec', 2.6]]]])
 })
 
-test('what the clip has no room for is hatched', () => {
-  const rules = Array.from({ length: 7 }, (_, at) => ({ on: { fromStartSec: at }, elementIds: ['title'] }))
-  const isSkipped = show(rules)
+test('what the clip has no room for, or no words, says so', () => {
+  const rules = Array.from({ length: 8 }, (_, at) => ({
+    on: { fromStartSec: at },
+    elementIds: [at === 3 ? 'count' : 'title'],
+  }))
+  const reasons = show(rules)
     .lanes()
-    .map((lane) => lane.find('[title^="Not drawn"]').exists())
-  expect(isSkipped).toEqual([false, false, false, false, false, false, true])
+    .map((lane) => /overlay limit|its text/.exec(lane.html())?.[0])
+  const drawn = undefined
+  expect(reasons).toEqual([drawn, drawn, drawn, 'its text', drawn, drawn, drawn, 'overlay limit'])
 })
 
 test('each stretch of the camera answers for itself, though one before it lies past the end', async () => {

@@ -86,6 +86,12 @@ export function createMatchContexts(now: () => number): MatchContexts {
     for (const role of game.values.keys()) if (role !== 'self') game.values.delete(role)
   }
 
+  /** What a game told since the last match belongs to the one that begins: many tell map and mode first. */
+  function startMatch(game: GameContext) {
+    game.round += 1
+    if (game.startedAt !== undefined) game.startedAt = now()
+  }
+
   function endRound(game: GameContext) {
     game.round += 1
     game.raw.delete('streak')
@@ -126,7 +132,11 @@ export function createMatchContexts(now: () => number): MatchContexts {
     },
     event(owGameId, feature, key) {
       const title = catalogueTitle(owGameId)
-      if (title) crossBoundary(title, contextOf(owGameId), ruleMatches('event', feature, key))
+      const isBoundary = ruleMatches('event', feature, key)
+      if (!title) return
+      const game = contextOf(owGameId)
+      if (normaliseKey(key) === 'matchstart' && title.resetOn.match.some(isBoundary)) startMatch(game)
+      else crossBoundary(title, game, isBoundary)
     },
     round: (owGameId) => games.get(owGameId)?.round ?? 0,
     currentMatch(owGameId) {

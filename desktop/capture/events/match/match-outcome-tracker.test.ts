@@ -9,18 +9,15 @@ function start(owGameId: string) {
   const told: string[] = []
   const contexts: unknown[] = []
   const verdicts: string[] = []
-  const wins: unknown[] = []
   const tracker = createMatchOutcomeTracker({
     now: () => clock.now,
     onMode() {},
     onKillDiscarded: (_, reason) => told.push(`${clock.now / 1000} discarded: ${reason}`),
     recordRoundOver() {},
-    recordSignificantEvent() {},
     recordMoment(_, { category, context }) {
       told.push(`${clock.now / 1000} ${category}`)
       contexts.push(context)
     },
-    recordWin: (win) => wins.push(win),
     recordWinVerdict: ({ kind, reason }) => verdicts.push(`${kind}: ${reason}`),
   })
   tracker.gameDetected(owGameId)
@@ -35,7 +32,6 @@ function start(owGameId: string) {
     told,
     contexts,
     verdicts,
-    wins,
     event: (atSec: number, path: string, value?: unknown) => tell(atSec, 'new-game-event', path, value),
     info: (atSec: number, path: string, value?: unknown) => tell(atSec, 'new-info-update', path, value),
   }
@@ -121,14 +117,12 @@ test('a won match carries its facts, and the rank that it brought', () => {
   for (const [channel, atSec, path, value] of [kickOff, ...goals(2, 1)]) match[channel](atSec, path, value)
   match.info(200, 'playersInfo/players_rank', ranks('Gold I', 490, 501))
   match.event(300, 'match/matchEnd')
-  expect(match.wins).toMatchObject([
-    {
-      gameName: 'Rocket League',
-      occurredAtMs: 300_000,
-      momentAnnounced: false,
-      context: { teamScore: 2, opponentScore: 1, rankBefore: 'Silver III', rankAfter: 'Gold I' },
-    },
-  ])
+  expect(match.contexts.at(-1)).toMatchObject({
+    teamScore: 2,
+    opponentScore: 1,
+    rankBefore: 'Silver III',
+    rankAfter: 'Gold I',
+  })
 })
 
 test('a kill that comes as an event and in the feed counts once', () => {
@@ -172,4 +166,27 @@ test.each([
   const match = start(owGameId)
   match.info(0, path, value)
   expect(match.tracker.isFreePlay(owGameId)).toBe(isFree)
+})
+
+test('map and mode hold for the match that begins after them, and no longer', () => {
+  const match = start('21566')
+  match.info(0, 'match_info/game_mode', '#PL_FIRINGRANGE')
+  match.event(20, 'match_state/match_start')
+  expect(match.tracker.isFreePlay('21566')).toBe(true)
+  match.event(60, 'match_state/match_end')
+  match.info(70, 'match_info/map', 'canyon')
+  match.event(90, 'match_state/match_start')
+  expect(match.tracker.isFreePlay('21566')).toBe(false)
+  match.info(200, 'match_info/victory', 'true')
+  match.event(201, 'match_state/match_end')
+  expect(match.contexts).toMatchObject([{ mapName: 'canyon' }])
+})
+
+test('a player who has changed names in a match is known by both', () => {
+  const match = start('21566')
+  match.info(0, 'me/name', 'Robin')
+  match.info(5, 'me/name', 'Robin II')
+  match.event(10, 'kill_feed/kill', { attacker: 'Robin', victim: 'Kim' })
+  match.event(15, 'kill_feed/kill', { attacker: 'Robin II', victim: 'Lee' })
+  expect(match.told).toEqual(['10 kill', '15 kill'])
 })

@@ -14,14 +14,21 @@ import { isFreePlayMode, modeTexts, readsAsPractice } from './game-mode.ts'
 import { createKillCounter } from './kill-counter.ts'
 import { createMatchContexts, type CurrentMatch } from './match-context.ts'
 import { isForeignGoal, noteSelf } from './player.ts'
-import { createWinTracker, type WinRecord, type WinVerdict } from './win-tracker.ts'
+import { createRepetitions } from './told-again.ts'
+import { createWinTracker, type WinContext, type WinVerdict } from './win-tracker.ts'
 
 /** A kill may be reported a little after the round that it ended. */
 const ROUND_JUST_PLAYED_MS = 12_000
+/** A kill and the player's own death may come at once. */
+const AT_ONCE_MS = 500
+/** Some games tell one goal in two ways. */
+const SAME_GOAL_MS = 1_500
 
 /** A moment of play as it happens. */
 export interface GameMoment {
   category: MomentCategory
+  /** When the game told it, in epoch milliseconds. */
+  atMs: number
   context: MomentContext
   round: number
   /** Kills of its round may be counted together. */
@@ -35,9 +42,7 @@ interface TrackerListeners {
   onMode(owGameId: string, mode: string): void
   onKillDiscarded(owGameId: string, reason: 'dead'): void
   recordRoundOver(owGameId: string, round: number): void
-  recordSignificantEvent(owGameId: string, category: MomentCategory, context: MomentContext): void
   recordMoment(owGameId: string, moment: GameMoment): void
-  recordWin?(win: WinRecord & { match?: CurrentMatch }): void
   recordWinVerdict(verdict: WinVerdict): void
 }
 
@@ -57,15 +62,21 @@ interface GameState {
   self: Self
   kills: ReturnType<typeof createKillCounter>
   roundIsLive: boolean
+  isToldAgain: ReturnType<typeof createRepetitions>
+  lastGoalAt?: number
+  roundNumber?: unknown
   decidedRound?: { at: number; round: number } | undefined
-  diedInRound?: number
+  died?: { at: number; round: number }
   mode?: string | undefined
   warmUp: boolean
   raid?: { survived: boolean } | undefined
 }
 
 function noteRoundPhase(game: GameState, key: string, value: unknown) {
-  if (key === 'roundnumber') game.roundIsLive = false
+  if (key === 'roundnumber' && value !== game.roundNumber) {
+    game.roundNumber = value
+    game.roundIsLive = false
+  }
   if (key !== 'roundphase' || typeof value !== 'string') return
   game.roundIsLive = ['combat', 'live'].includes(value.trim().toLowerCase())
   if (game.roundIsLive) game.warmUp = false
@@ -99,15 +110,14 @@ function mappedCategory(owGameId: string, feature: string, key: string, value: u
 }
 
 export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOutcomeTracker {
-  const { now, recordMoment, recordSignificantEvent } = listeners
+  const { now, recordMoment } = listeners
   const games = new Map<string, GameState>()
   const contexts = createMatchContexts(now)
   const wins = createWinTracker({ now, report: listeners.recordWinVerdict })
 
-  function tellWin(owGameId: string) {
-    const context = contexts.snapshot(owGameId)
-    recordSignificantEvent(owGameId, 'match_win', context)
-    recordMoment(owGameId, { category: 'match_win', context, round: contexts.round(owGameId) })
+  function tellWin(owGameId: string, won: WinContext) {
+    const context = { ...contexts.snapshot(owGameId), ...won }
+    recordMoment(owGameId, { category: 'match_win', atMs: now(), context, round: contexts.round(owGameId) })
   }
 
   const liveRound = (owGameId: string, game: GameState) => (game.roundIsLive ? contexts.round(owGameId) : undefined)
@@ -130,6 +140,13 @@ export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOut
     return liveRound(owGameId, game) ?? justPlayed
   }
 
+  function isNewGoal(owGameId: string, game: GameState, value: unknown) {
+    if (isForeignGoal(owGameId, game.self, value)) return false
+    const isNew = game.lastGoalAt === undefined || now() - game.lastGoalAt > SAME_GOAL_MS
+    game.lastGoalAt = now()
+    return isNew
+  }
+
   /** How a kill counts towards its round. */
   function roundFacts(owGameId: string, game: GameState, classified: ClassifiedEvent | undefined, round?: number) {
     if (classified?.category !== 'kill') return { round: contexts.round(owGameId) }
@@ -148,8 +165,9 @@ export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOut
       if (isIgnoredGame(owGameId)) return false
       if (!games.has(owGameId))
         games.set(owGameId, {
-          self: {},
+          self: { nicknames: [] },
           kills: createKillCounter(owGameId, now),
+          isToldAgain: createRepetitions(now),
           roundIsLive: false,
           warmUp: false,
         })
@@ -166,9 +184,9 @@ export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOut
       if (!game) return
       const name = normaliseKey(key)
       const liveBefore = liveRound(owGameId, game)
-      const isWon = wins.info(owGameId, category, key, value)
+      const won = wins.info(owGameId, category, key, value)
       contexts.info(owGameId, category, key, value)
-      if (isWon) tellWin(owGameId)
+      if (won) tellWin(owGameId, won)
       noteRoundPhase(game, name, value)
       noteRoundDecided(owGameId, game, liveBefore)
       if (name === 'gamephase') game.warmUp = typeof value === 'string' && normaliseKey(value) === 'warmup'
@@ -179,13 +197,10 @@ export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOut
 
     event(owGameId, feature, key, value) {
       const game = games.get(owGameId)
-      if (!game) return
+      if (!game || game.isToldAgain(feature, key, value)) return
       const liveBefore = liveRound(owGameId, game)
-      const win = wins.event(owGameId, feature, key, value)
-      if (win) {
-        listeners.recordWin?.(defined({ ...win, match: contexts.currentMatch(owGameId) }))
-        if (!win.momentAnnounced) tellWin(owGameId)
-      }
+      const won = wins.event(owGameId, feature, key, value)
+      if (won) tellWin(owGameId, won)
 
       const classified = classifyEvent(feature, key, value, game.self)
       const told = mappedCategory(owGameId, feature, key, value)
@@ -196,7 +211,7 @@ export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOut
 
       const round = playedRound(owGameId, game)
       if (round !== undefined && titleModes[owGameId] && isOwnDeath(feature, key, value, game.self)) {
-        game.diedInRound = round
+        game.died = { at: now(), round }
         listeners.recordRoundOver(owGameId, round)
       }
       const category = mapped ?? classified?.category
@@ -207,14 +222,14 @@ export function createMatchOutcomeTracker(listeners: TrackerListeners): MatchOut
 
       const isKill = classified?.category === 'kill'
       const isDirectKill = classified?.source === 'direct' && (isKill || classified.category === 'multikill')
-      if (isDirectKill && round !== undefined && round === game.diedInRound) {
+      const wasDead = game.died && game.died.round === round && now() - game.died.at > AT_ONCE_MS
+      if (isDirectKill && wasDead) {
         listeners.onKillDiscarded(owGameId, 'dead')
         return
       }
-      if (isKill && game.kills.isRepetition(classified.source, value)) return
-      if (category === 'goal' && isForeignGoal(owGameId, game.self, value)) return
-      recordSignificantEvent(owGameId, category, context)
-      recordMoment(owGameId, defined({ category, context, ...facts, mode: game.mode }))
+      if (isKill && game.kills.isRepetition(classified, value)) return
+      if (category === 'goal' && !isNewGoal(owGameId, game, value)) return
+      recordMoment(owGameId, defined({ category, atMs: now(), context, ...facts, mode: game.mode }))
     },
 
     currentMatch: (owGameId) => (games.has(owGameId) ? contexts.currentMatch(owGameId) : undefined),

@@ -16,24 +16,28 @@ function localPlayerIn(value: unknown): Fields | undefined {
   )
 }
 
-/** Who the player is stays as it was first told. */
+function addNickname(self: Self, nickname: string | undefined) {
+  if (nickname !== undefined && !self.nicknames.includes(nickname)) self.nicknames = [...self.nicknames, nickname]
+}
+
+/** A new name counts beside the ones that were told before. */
 export function noteSelf(self: Self, category: string, key: string, value: unknown) {
   const [scope, name] = [normaliseKey(category), normaliseKey(key)]
   if (scope.startsWith('roster') || name.startsWith('roster')) {
     const player = localPlayerIn(value)
     const [nickname, playerId] = player ? [fieldText(player, NICKNAME), fieldText(player, PLAYER_ID)] : []
-    if (nickname) self.nickname ??= nickname
+    addNickname(self, nickname)
     if (playerId) self.playerId ??= playerId
     return
   }
   const text = typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
   if (text && PLAYER_ID.includes(name)) self.playerId ??= text
-  if (text && scope === 'me' && NICKNAME.includes(name)) self.nickname ??= text
+  if (text && scope === 'me' && NICKNAME.includes(name)) addNickname(self, text)
 }
 
 export function isForeignGoal(owGameId: string, self: Self, value: unknown) {
   if (!GOAL_MUST_BE_OWN.has(owGameId)) return false
-  const isKnown = self.nickname !== undefined || self.playerId !== undefined
+  const isKnown = self.nicknames.length > 0 || self.playerId !== undefined
   const own = isSelfPlayer(objectOf(value) ?? {}, self) ?? !isKnown
   return !own
 }

@@ -27,19 +27,14 @@ export interface WinVerdict {
   outcomeLeadMs?: number
 }
 
-export interface WinRecord {
-  owGameId: string
-  gameName: string
-  occurredAtMs: number
-  context: Readonly<Record<string, string | number>>
-  /** The moment of the win has been told already. */
-  momentAnnounced: boolean
-}
+/** What is known of a won match: score, map, mode, rank. */
+export type WinContext = Readonly<Record<string, string | number>>
 
+/** Tells of each won match once. */
 export interface WinTracker {
-  /** True when the match is won as of now, before its end. */
-  info(owGameId: string, category: string, key: string, value: unknown): boolean
-  event(owGameId: string, feature: string, key: string, value: unknown): WinRecord | undefined
+  /** A match may be won before its end. */
+  info(owGameId: string, category: string, key: string, value: unknown): WinContext | undefined
+  event(owGameId: string, feature: string, key: string, value: unknown): WinContext | undefined
   forget(owGameId: string): void
 }
 
@@ -90,9 +85,10 @@ export function createWinTracker({
     return fresh
   }
 
-  function clearMatch(game: GameWins, { fromInfo = false, keepResolved = false } = {}) {
+  function clearMatch(game: GameWins, { fromInfo = false, keepResolved = false, keepsNames = false } = {}) {
     game.outcomes.clear()
-    game.context = {}
+    const names = Object.entries(game.context).filter(([, told]) => keepsNames && typeof told === 'string')
+    game.context = Object.fromEntries(names)
     game.matchStartedAt = now()
     game.wonAt = undefined
     game.announced = false
@@ -131,6 +127,13 @@ export function createWinTracker({
     if (value && yesNo(value) !== false) game.unresolvedAt = undefined
   }
 
+  const contextOf = ({ gameContext, context, tally, ranks }: GameWins): WinContext => ({
+    ...gameContext,
+    ...context,
+    ...(tally?.outcome() === 'win' && tally.score()),
+    ...ranks?.result(),
+  })
+
   /** Decides a match at its end. */
   function resolve(owGameId: string, game: GameWins, boundary: string, told: Outcome): Omit<WinVerdict, 'owGameId'> {
     const { tally, wonAt } = game
@@ -159,27 +162,27 @@ export function createWinTracker({
   return {
     info(owGameId, category, key, value) {
       const game = winsOf(owGameId)
-      if (!game) return false
+      if (!game) return undefined
       noteReset(game, category, key, value)
       game.tally?.info(category, key, value)
       game.ranks?.info(category, key, value)
       noteContext(owGameId, game, category, key, value)
-      if (!isAmong(game.title.requires, category, key)) return false
+      if (!isAmong(game.title.requires, category, key)) return undefined
 
       const path = normalisePath(`${category}/${key}`)
       const outcome = outcomeOf(key, value, 'info')
-      if (isRoundKey(path)) return false
+      if (isRoundKey(path)) return undefined
       if (outcome !== 'unknown' && game.unresolvedAt !== undefined && now() - game.unresolvedAt <= LATE_OUTCOME_MS) {
         const reason = 'the outcome arrived after the boundary'
         report({ owGameId, boundary: `${category}/${key}`, kind: 'late-outcome', reason })
-        return false
+        return undefined
       }
       if (outcome !== 'unknown') game.outcomes.set(path, outcome)
-      if (latchedOutcome(game) !== 'win') return false
+      if (latchedOutcome(game) !== 'win') return undefined
       game.wonAt ??= now()
-      if (!ANNOUNCES_AT_OUTCOME.has(owGameId) || game.announced || isTooShort(owGameId, game)) return false
+      if (!ANNOUNCES_AT_OUTCOME.has(owGameId) || game.announced || isTooShort(owGameId, game)) return undefined
       game.announced = true
-      return true
+      return contextOf(game)
     },
     event(owGameId, feature, key, value) {
       const game = winsOf(owGameId)
@@ -191,7 +194,8 @@ export function createWinTracker({
       )
       if (!isBoundary) {
         if (isReset) {
-          clearMatch(game)
+          // Map and mode may be told before a match begins; those of the last one went with its end.
+          clearMatch(game, { keepsNames: true })
           game.unresolvedAt = undefined
         }
         game.tally?.event(feature, key)
@@ -204,23 +208,10 @@ export function createWinTracker({
       report({ owGameId, ...verdict })
       game.unresolvedAt = verdict.kind === 'no-outcome' ? now() : undefined
       const won = verdict.kind === 'recorded'
-      const record: WinRecord | undefined = won
-        ? {
-            owGameId,
-            gameName: game.title.name,
-            occurredAtMs: now(),
-            context: {
-              ...game.gameContext,
-              ...game.context,
-              ...(game.tally?.outcome() === 'win' && game.tally.score()),
-              ...game.ranks?.result(),
-            },
-            momentAnnounced: game.announced,
-          }
-        : undefined
+      const context = won && !game.announced ? contextOf(game) : undefined
       if (won) game.resolvedBy = boundary
       if (isReset) clearMatch(game, { keepResolved: won })
-      return record
+      return context
     },
     forget: (owGameId) => void games.delete(owGameId),
   }

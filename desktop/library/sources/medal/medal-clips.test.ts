@@ -61,7 +61,7 @@ test('edits stand for their clips, and every file keeps the name its player gave
   const before = [medal, captures, data].map(filesBelow)
 
   const places = { programData: [player.at('AppData')], usualRoots: [] }
-  const source = medalClipsSource(() => [captures], createFileFacts(), places)
+  const source = medalClipsSource(() => [captures], createFileFacts(), player.at('temp'), places)
   const clips = await source.scan()
   expect(
     clips.map((clip) => [clip.title, clip.game, clip.sourceId, clip.sourceName, clip.durationSec, !!clip.thumbnailUrl]),

@@ -91,10 +91,11 @@ interface Knowledge {
 export function medalClipsSource(
   extraFolders: () => readonly string[],
   facts: FileFacts,
+  tempFolder: string,
   places: MedalPlaces = medalPlaces(),
 ): ClipSource {
   const readCatalogue = createMedalCatalogueReader()
-  const readTitles = createMedalTitlesReader()
+  const readTitles = createMedalTitlesReader(tempFolder)
   const dataFolders = () =>
     existing(places.programData.flatMap((folder) => [join(folder, 'Medal'), join(folder, 'Medal', 'store')]))
 

@@ -1,5 +1,4 @@
 import { copyFile, mkdtemp, readdir, rm, stat } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 /** Titles by path, with forward slashes and in lower case. */
@@ -29,15 +28,15 @@ export function titleInMetadata(metadata: Uint8Array): string | undefined {
 const QUERY = 'SELECT video_path AS v, metadata AS m FROM contents WHERE video_path IS NOT NULL'
 
 /** Opening a database, even to read it, leaves files beside it; so a copy is opened, with what is not merged yet. */
-async function readCopy(path: string): Promise<MedalTitles> {
-  const folder = await mkdtemp(join(tmpdir(), 'kestova-titles-'))
+async function readCopy(path: string, tempFolder: string): Promise<MedalTitles> {
+  const folder = await mkdtemp(join(tempFolder, 'titles-'))
   try {
     const copy = join(folder, 'titles.db')
     await copyFile(path, copy)
     await copyFile(`${path}-wal`, `${copy}-wal`).catch(() => {}) // only there while Medal runs
     return await readDatabase(copy)
   } finally {
-    await rm(folder, { recursive: true, force: true }).catch(() => {}) // the system clears its folder
+    await rm(folder, { recursive: true, force: true }).catch(() => {}) // the next start clears the folder
   }
 }
 
@@ -62,7 +61,7 @@ const DATABASE = /^medal-.*\.db$/i
 const isGuest = (name: string) => /guest/i.test(name)
 
 /** Reads the titles that players gave their clips in Medal. A database is opened only when it has changed. */
-export function createMedalTitlesReader(): (folder: string | undefined) => Promise<MedalTitles> {
+export function createMedalTitlesReader(tempFolder: string): (folder: string | undefined) => Promise<MedalTitles> {
   const known = new Map<string, { stamp: string; titles: MedalTitles }>()
 
   async function read(path: string): Promise<MedalTitles> {
@@ -70,7 +69,7 @@ export function createMedalTitlesReader(): (folder: string | undefined) => Promi
     const stats = await stat(path).catch(() => undefined)
     const stamp = `${stats?.size}:${stats?.mtimeMs}`
     if (!stats || last?.stamp === stamp) return last?.titles ?? new Map()
-    const titles = await readCopy(path).catch((error: unknown) => {
+    const titles = await readCopy(path, tempFolder).catch((error: unknown) => {
       console.warn('[media] the titles of another program’s clips could not be read', error)
       return last?.titles ?? new Map<string, string>()
     })

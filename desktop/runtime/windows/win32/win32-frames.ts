@@ -208,16 +208,16 @@ function frameOf(windows: DesktopWindows, window: number, options: WindowOptions
 
 export const createWin32Frames = (windows: DesktopWindows): WindowFrames => ({
   canTakeOff: true,
-  async dress(address, options) {
+  async dress(address, options, arrival) {
     const title = windowTitle(address)
-    const window = await soon(() => user32.findWindow(null, title) as number)
+    const window = await soon(() => user32.findWindow(null, title) as number, arrival)
     if (window === undefined) return undefined
     const { frameless, minWidth, focusable, passThrough } = options
     const frame = frameOf(windows, window, options)
     // In time before it shows, which may take the browser a moment.
     await frame.shape()
     if (focusable === false) changeStyle(window, EXTENDED_STYLE, { add: NEVER_ACTIVE })
-    await soon(() => user32.isWindowVisible(window) as boolean)
+    await soon(() => user32.isWindowVisible(window) as boolean, arrival)
 
     // By its edges Windows knows that a window may be sized, and put beside others.
     if (frameless) changeStyle(window, STYLE, { remove: minWidth ? TITLE_BAR : TITLE_BAR | SIZING_EDGES })

@@ -1,10 +1,13 @@
-import type { Area, DesktopWindow, DesktopWindows, Monitor, PictureOptions } from '../desktop.ts'
+import { release } from 'node:os'
+import type { Area, DesktopWindow, Monitor, PictureOptions, PictureWay } from '../desktop.ts'
 import * as user32 from './user32.ts'
 
 const ROOT = 2
+/** The Windows 10 that players have draws a yellow frame round a window that is recorded by itself. */
+const FIRST_BUILD_WITHOUT_FRAME = 20_348
 
-/** How the media tool sees the desktop. A tool that does not know the first two fails at once. */
-export function createPictureWays(listMonitors: () => readonly Monitor[]): DesktopWindows['pictureWays'] {
+/** How the media tool sees the desktop. A tool that knows the last alone fails at once with the others. */
+export function createPictureWays(listMonitors: () => readonly Monitor[]): readonly PictureWay[] {
   /**
    * Where a window is on the screen, if nothing covers it there. Without its graphics card a tool finds a game's own window
    * empty.
@@ -14,56 +17,60 @@ export function createPictureWays(listMonitors: () => readonly Monitor[]): Deskt
     return shown && !isCovered(window.id, shown) ? shown : undefined
   }
 
-  return [
-    {
-      name: 'gfxcapture',
-      asksWindow: true,
-      pictureOf: async ({ id, width, height }) =>
-        width > 0 && height > 0 ? { windowId: id, left: 0, top: 0, width, height } : undefined,
-      inputOf({ windowId, ...size }, options) {
-        if (windowId === undefined) return undefined
-        const { width, height } = fit(size, options.maxHeight)
-        return fromGraphicsCard('gfxcapture', {
-          hwnd: windowId,
-          max_framerate: options.frameRate,
-          capture_cursor: options.hidesPointer ? 0 : 1,
-          capture_border: 0,
-          display_border: 0,
-          width,
-          height,
-          resize_mode: 'scale_aspect',
-        })
-      },
+  const gfxcapture: PictureWay = {
+    name: 'gfxcapture',
+    asksWindow: true,
+    pictureOf: async ({ id, width, height }) =>
+      width > 0 && height > 0 ? { windowId: id, left: 0, top: 0, width, height } : undefined,
+    inputOf({ windowId, ...size }, options) {
+      if (windowId === undefined) return undefined
+      const { width, height } = fit(size, options.maxHeight)
+      return fromGraphicsCard('gfxcapture', {
+        hwnd: windowId,
+        max_framerate: options.frameRate,
+        capture_cursor: options.hidesPointer ? 0 : 1,
+        capture_border: 0,
+        display_border: 0,
+        width,
+        height,
+        resize_mode: 'scale_aspect',
+      })
     },
-    {
-      name: 'ddagrab',
-      asksWindow: false,
-      pictureOf: pictureOnScreen,
-      inputOf({ left, top, width, height }, { frameRate, hidesPointer }) {
-        // Windows counts the outputs of its graphics cards in an order of its own; only the primary one is always first.
-        const [primary] = listMonitors()
-        if (!primary || !holds(primary, { left, top, width, height })) return undefined
-        return fromGraphicsCard('ddagrab', {
-          output_idx: 0,
-          offset_x: left - primary.left,
-          offset_y: top - primary.top,
-          video_size: `${width}x${height}`,
-          framerate: frameRate,
-          draw_mouse: hidesPointer ? 0 : 1,
-        })
-      },
+  }
+  const ddagrab: PictureWay = {
+    name: 'ddagrab',
+    asksWindow: false,
+    pictureOf: pictureOnScreen,
+    inputOf({ left, top, width, height }, { frameRate, hidesPointer }) {
+      // Windows counts the outputs of its graphics cards in an order of its own; only the primary one is always first.
+      const [primary] = listMonitors()
+      if (!primary || !holds(primary, { left, top, width, height })) return undefined
+      return fromGraphicsCard('ddagrab', {
+        output_idx: 0,
+        offset_x: left - primary.left,
+        offset_y: top - primary.top,
+        video_size: `${width}x${height}`,
+        framerate: frameRate,
+        draw_mouse: hidesPointer ? 0 : 1,
+      })
     },
-    {
-      name: 'gdigrab',
-      asksWindow: false,
-      pictureOf: pictureOnScreen,
-      inputOf({ left, top, width, height }, { frameRate, hidesPointer }) {
-        const options = ['-framerate', String(frameRate), '-draw_mouse', hidesPointer ? '0' : '1', '-f', 'gdigrab']
-        const place = ['-offset_x', String(left), '-offset_y', String(top), '-video_size', `${width}x${height}`]
-        return [...options, ...place, '-i', 'desktop']
-      },
+  }
+  const gdigrab: PictureWay = {
+    name: 'gdigrab',
+    asksWindow: false,
+    pictureOf: pictureOnScreen,
+    inputOf({ left, top, width, height }, { frameRate, hidesPointer }) {
+      const options = ['-framerate', String(frameRate), '-draw_mouse', hidesPointer ? '0' : '1', '-f', 'gdigrab']
+      const place = ['-offset_x', String(left), '-offset_y', String(top), '-video_size', `${width}x${height}`]
+      return [...options, ...place, '-i', 'desktop']
     },
-  ]
+  }
+  const ofFullScreen: PictureWay = {
+    ...ddagrab,
+    pictureOf: async (window) => (window.fullscreen ? pictureOnScreen(window) : undefined),
+  }
+  const hasFrame = Number(release().split('.')[2]) < FIRST_BUILD_WITHOUT_FRAME
+  return [...(hasFrame ? [ofFullScreen] : []), gfxcapture, ddagrab, gdigrab]
 }
 
 /** These sources count the time from their first picture, where a recording needs the time of day. */

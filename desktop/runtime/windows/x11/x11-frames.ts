@@ -91,9 +91,9 @@ function frameOf(x11: X11Connection, window: number, options: WindowOptions): Wi
 export function createX11Frames(x11: X11Connection): WindowFrames {
   return {
     canTakeOff: true,
-    async dress(address, options) {
+    async dress(address, options, arrival) {
       const { backgroundColor, frameless, alwaysOnTop, skipTaskbar, focusable } = options
-      const window = await soon(() => findWindow(x11, windowName(address)))
+      const window = await soon(() => findWindow(x11, windowName(address)), arrival)
       if (window === undefined) return undefined
       const frame = frameOf(x11, window, options)
       await frame.shape()
@@ -103,7 +103,7 @@ export function createX11Frames(x11: X11Connection): WindowFrames {
       if (focusable === false)
         await x11.setProperty(window, 'WM_HINTS', 'WM_HINTS', [INPUT_HINT, 0, 0, 0, 0, 0, 0, 0, 0])
 
-      await soon(() => isManaged(x11, window))
+      await soon(() => isManaged(x11, window), arrival)
       // The browser writes these too, just before it shows the window.
       if (frameless) await x11.setProperty(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', NO_DECORATIONS)
       // A shape is undone for a moment when the browser sizes the window: below the others that is not seen.

@@ -5,6 +5,7 @@ import { useRead } from '../../../../core/service/use-read.ts'
 import type { IntegrationKey } from '../../../../domain/profiles/integration-data.ts'
 import type { Profile } from '../../../../domain/profiles/profile.ts'
 import { hasLinkedProfile } from '../../../../domain/profiles/widgets.ts'
+import { InvalidDraft } from '../profile-draft.ts'
 
 interface Entry {
   /** What the form edits. */
@@ -38,7 +39,7 @@ export const useAccountDrafts = defineStore('profile-integration-drafts', () => 
           failures.push(error)
         }
       }
-      if (failures.length > 0) throw failures[0]
+      if (failures.length > 0) throw failures.find((failure) => failure instanceof InvalidDraft) ?? failures[0]
     },
     discard() {
       for (const entry of entries.values()) entry.value = JSON.parse(entry.saved)

@@ -46,7 +46,7 @@ interface NewsOptions {
 }
 
 /** Every Friday, what has happened in the games that a player follows. It is written when they first ask for it. */
-export function createNews({ store, files, playlists, now }: NewsOptions) {
+export function createDigests({ store, files, playlists, now }: NewsOptions) {
   const digests = store.table<Digest>('news-digests', ({ userId }) => userId)
 
   const pictureOf = ({ picture }: Pick<NewsItem, 'picture'>) =>

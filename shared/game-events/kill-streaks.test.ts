@@ -1,11 +1,15 @@
 import { expect, test } from 'vitest'
-import { type Kill, killStreaks } from './kill-streaks.ts'
+import { type KillOfGame, killStreaks } from './kill-streaks.ts'
 
-const kill = (atSec: number, facts: Partial<Kill> = {}): Kill => ({ atMs: atSec * 1000, owGameId: 'any', ...facts })
+const kill = (atSec: number, facts: Partial<KillOfGame> = {}): KillOfGame => ({
+  atMs: atSec * 1000,
+  owGameId: 'any',
+  ...facts,
+})
 const inRound = (round: number, ...atSecs: number[]) =>
   atSecs.map((atSec) => kill(atSec, { round, countsByRound: true, aceEligible: true }))
 
-test.each<[what: string, kills: Kill[], leastKills: number, found: string[]]>([
+test.each<[what: string, kills: KillOfGame[], leastKills: number, found: string[]]>([
   ['three kills close to each other', [kill(10), kill(14), kill(18)], 3, ['multikill at 18']],
   ['two, where the player wants three', [kill(10), kill(14)], 3, []],
   ['two, where the player wants two', [kill(10), kill(14)], 2, ['multikill at 14']],

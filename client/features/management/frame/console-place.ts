@@ -1,0 +1,71 @@
+import { useEventListener, useResizeObserver } from '@vueuse/core'
+import { inject, type InjectionKey, onMounted, provide } from 'vue'
+import { onBeforeRouteLeave } from 'vue-router'
+
+/** What each part of the console tells of what it shows, by the part's name. */
+type Told = ReadonlyMap<string, unknown>
+interface Parts {
+  readonly found: Told
+  readonly readers: Map<string, () => unknown>
+}
+
+/** Their buttons lead to the console, as a new page of the history. */
+const EDITORS = new Set(['create-blog-post', 'edit-blog-post', 'create-job-posting', 'edit-job-posting'])
+
+const consoleParts: InjectionKey<Parts> = Symbol('consoleParts')
+let left: { readonly leftFor: string; readonly isEditor: boolean; readonly told: Told } | undefined
+
+function isReturning() {
+  const { back, forward } = (history.state ?? {}) as { back?: unknown; forward?: unknown }
+  return left !== undefined && (forward === left.leftFor || (left.isEditor && back === left.leftFor))
+}
+
+function keep<Part>({ found, readers }: Parts, name: string, read: () => Part) {
+  readers.set(name, read)
+  return found.get(name) as Part | undefined
+}
+
+/** Whoever goes back to the console, or comes from an editor that they opened there, finds it as it was. */
+export function provideConsolePlace() {
+  const parts: Parts = { found: (isReturning() && left?.told) || new Map(), readers: new Map() }
+  left = undefined
+  provide(consoleParts, parts)
+  onBeforeRouteLeave(({ fullPath: leftFor, name: to }) => {
+    const told = new Map([...parts.readers].map(([name, read]) => [name, read()]))
+    left = { leftFor, isEditor: EDITORS.has(String(to)), told }
+  })
+  return <Part>(name: string, read: () => Part) => keep(parts, name, read)
+}
+
+/** Answers what `read` told when the console was left; undefined on a new visit. */
+export function useKeptPart<Part>(name: string, read: () => Part): Part | undefined {
+  const parts = inject(consoleParts, undefined)
+  return parts && keep(parts, name, read)
+}
+
+/** A section, and how far below the window's top it begins. */
+export interface Spot {
+  readonly id: string
+  readonly top: number
+}
+
+/** Where the reader is among these sections. */
+export const spotAmong = (sections: Iterable<Element>): Spot | undefined =>
+  Array.from(sections, (section) => ({ id: section.id, top: section.getBoundingClientRect().top })).findLast(
+    ({ top }) => top < window.innerHeight / 2,
+  )
+
+const SETTLING_MS = 3000
+
+/** Scrolls back there, and stays while the sections load, unless the reader moves on. */
+export function useReturnTo(spot: Spot | undefined) {
+  if (!spot) return
+  onMounted(() => {
+    const { stop } = useResizeObserver(document.body, () => {
+      const top = document.getElementById(spot.id)?.getBoundingClientRect().top ?? spot.top
+      window.scrollBy(0, top - spot.top)
+    })
+    useEventListener(window, ['wheel', 'touchstart', 'pointerdown', 'keydown'], stop, { passive: true })
+    setTimeout(stop, SETTLING_MS)
+  })
+}

@@ -1,0 +1,19 @@
+import { createHead } from '@unhead/vue/client'
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia } from 'pinia'
+import { expect, test, vi } from 'vitest'
+import { fakeService } from '../../test/fakes.ts'
+import { testI18n } from '../../test/i18n.ts'
+import SharedClipPage from './SharedClipPage.vue'
+
+test('a link opens its clip without a name, and one that leads nowhere says so', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  fakeService({ 'GET /api/cloud-clips/shared/good': { clipUrl: 'https://files/good.mp4' } })
+  const plugins = [createPinia(), testI18n(), createHead()]
+  const page = mount(SharedClipPage, { props: { shareToken: 'good' }, global: { plugins } })
+  await flushPromises()
+  expect(page.text()).toContain('Untitled clip')
+  await page.setProps({ shareToken: 'revoked' })
+  await flushPromises()
+  expect(page.get('[role=status]').text()).toContain('This link isn’t live any more')
+})

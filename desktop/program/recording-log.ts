@@ -1,0 +1,24 @@
+import { release, version } from 'node:os'
+import type { RecordingMeans } from '../platform/recorder/local-recorder.ts'
+import type { DesktopRuntime } from '../runtime/runtime.ts'
+import { readElevation } from '../shell/start/elevation.ts'
+
+/** Says at each recording, in one line, on what it leans: most of its troubles come from there. */
+export const createRecordingLog =
+  ({ browserProduct }: Pick<DesktopRuntime, 'browserProduct'>) =>
+  async ({ mediaTool, way, encoder, sounds }: RecordingMeans) => {
+    const means = {
+      system: `${version()} ${release()}`,
+      rights: await readElevation(),
+      browser: browserProduct() ?? 'none',
+      'media tool': mediaTool,
+      picture: way,
+      encoder,
+      sounds: sounds.join(' + ') || 'none',
+    }
+    console.log(
+      `[recorder] means: ${Object.entries(means)
+        .map((each) => each.join(' '))
+        .join(', ')}`,
+    )
+  }

@@ -1,0 +1,55 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync, readdirSync, watch } from 'node:fs'
+import { readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { LINK_SCHEME } from '../../shared/link-scheme.ts'
+import { whileLocked } from '../files/move-file.ts'
+
+const LETTER = /^start-[\da-f-]{36}\.json$/
+const ANSWER_MS = 3000
+const LOOK_MS = 50
+
+/**
+ * Tells the program that runs of this start, as a file in the folder that only this user's programs can write to: the
+ * system closes the socket of a program with more rights to the others. Answers whether it was read.
+ */
+export async function leaveLetter(folder: string, startArguments: readonly string[]): Promise<boolean> {
+  const letter = join(folder, `start-${randomUUID()}.json`)
+  const draft = `${letter}.tmp`
+  await writeFile(draft, JSON.stringify(startArguments))
+  await whileLocked(() => rename(draft, letter))
+  for (let waitedMs = 0; waitedMs < ANSWER_MS; waitedMs += LOOK_MS) {
+    await delay(LOOK_MS)
+    if (!existsSync(letter)) return true
+  }
+  await rm(letter, { force: true })
+  return false
+}
+
+const isLink = (argument: unknown) => typeof argument === 'string' && argument.startsWith(`${LINK_SCHEME}://`)
+
+/** Hands on the links of each letter that is there or comes, and nothing else. Answers how to end that. */
+export function readLetters(folder: string, onLetter: (links: readonly string[]) => void): () => void {
+  async function read(name: string) {
+    if (!LETTER.test(name)) return
+    const letter = join(folder, name)
+    try {
+      const startArguments = JSON.parse(await whileLocked(() => readFile(letter, 'utf8'))) as unknown[]
+      await whileLocked(() => rm(letter))
+      onLetter(startArguments.filter(isLink) as string[])
+    } catch {
+      // Read already, or no letter of ours.
+    }
+  }
+
+  try {
+    const watcher = watch(folder, { persistent: false }, (_, name) => void read(name ?? ''))
+    watcher.on('error', () => watcher.close()) // the folder went away
+    for (const name of readdirSync(folder)) void read(name)
+    return () => watcher.close()
+  } catch (error) {
+    console.warn('[runtime] starts with other rights will not be heard', error)
+    return () => {}
+  }
+}

@@ -1,0 +1,39 @@
+import { closeSync, fstatSync, mkdirSync, openSync, renameSync, writeSync } from 'node:fs'
+import { dirname } from 'node:path'
+
+const MAX_BYTES = 1_000_000
+const OWNER_ONLY = 0o700
+
+/** The latest lines of the program. A full file becomes the older one, so that both stay small. */
+export function createLogFile(path: string, maxBytes = MAX_BYTES): { write(line: string): void } {
+  let file: number | undefined
+
+  function open() {
+    mkdirSync(dirname(path), { recursive: true, mode: OWNER_ONLY })
+    return openSync(path, 'a')
+  }
+
+  function fileWithRoom() {
+    file ??= open()
+    if (fstatSync(file).size < maxBytes) return file
+    closeSync(file)
+    file = undefined
+    try {
+      renameSync(path, `${path}.old`)
+    } catch {
+      // Another program reads one of them: a later line tries again.
+    }
+    return (file = open())
+  }
+
+  return {
+    /** At once: the last lines before an end say the most. */
+    write(line) {
+      try {
+        writeSync(fileWithRoom(), `${line}\n`)
+      } catch {
+        // A full disk ends nothing.
+      }
+    },
+  }
+}

@@ -1,0 +1,52 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { VodMoment, VodRecord } from '../../../shared/records/vod.ts'
+import { createJsonFile, type JsonFile } from '../../files/json-file.ts'
+import { parseMoments } from './parse-vod-index.ts'
+
+/**
+ * What happened in each stream, in a file of its own: it is most of what is known of a recording and hardly ever
+ * changes, while all else is written anew with every pin.
+ */
+export interface MomentFiles {
+  read(id: string): VodMoment[]
+  /** Whether the file holds just these. */
+  holds(vod: VodRecord): boolean
+  /** Writes what is not held yet. */
+  keep(vods: readonly VodRecord[]): Promise<void>
+  remove(id: string): Promise<void>
+}
+
+export function createMomentFiles(userData: string): MomentFiles {
+  const files = new Map<string, JsonFile<VodMoment[]>>()
+  const pathOf = (id: string) => join(userData, 'kestova-vod-moments', `${id}.json`)
+
+  function fileOf(id: string) {
+    const file =
+      files.get(id) ??
+      createJsonFile<VodMoment[]>({
+        path: pathOf(id),
+        parse: parseMoments,
+        empty: () => [],
+        warn: (message, error, during) => console.warn(`[vod] failed to ${during} a stream's moments:`, message, error),
+      })
+    files.set(id, file)
+    return file
+  }
+
+  const holds = ({ id, moments }: VodRecord) => moments.length > 0 && fileOf(id).current === moments
+
+  return {
+    read: (id) => fileOf(id).current,
+    holds,
+    async keep(vods) {
+      for (const vod of vods) if (vod.moments.length > 0 && !holds(vod)) await fileOf(vod.id).write(vod.moments)
+    },
+    async remove(id) {
+      files.delete(id)
+      await rm(pathOf(id), { force: true }).catch((error: unknown) =>
+        console.warn('[vod] the moments of a deleted stream could not be removed', error),
+      )
+    },
+  }
+}

@@ -1,0 +1,153 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { samplePostId } from '../posts/sample-ids.ts'
+import type { Session } from '../sign-in-as.ts'
+import { runTestService } from '../test-service.ts'
+
+const DAY_MS = 86_400_000
+const NAMES = ['mirelle', 'brandt', 'tamsin', 'sefa', 'kestrel'] as const
+
+let passedMs = 0
+let players: Record<(typeof NAMES)[number], Session>
+
+const service = runTestService({ now: () => Date.now() + passedMs })
+const { ask, statusOf } = service
+
+async function signInAll() {
+  const sessions = NAMES.map(async (name) => [name, await service.as(name)])
+  players = Object.fromEntries(await Promise.all(sessions))
+}
+
+beforeEach(async () => {
+  await ask('POST /__test/reset')
+  await signInAll()
+})
+
+interface Notice {
+  type: string
+  body: string
+  metadata: { postId?: string }
+}
+/** What a player finds in the bell, the newest first, without what stood there before the test. */
+async function bellOf(session: Session, known = 0) {
+  const { items } = await ask<{ items: Notice[] }>('GET /api/notifications?limit=100', session)
+  return items.slice(0, items.length - known)
+}
+const countOf = async (session: Session) => (await bellOf(session)).length
+
+async function postAs(author: Session, caption: string) {
+  const form = new FormData()
+  form.append('caption', caption)
+  form.append('file', new File(['GIF89a'], 'a.gif', { type: 'image/gif' }))
+  const headers = { Authorization: `Bearer ${author.access_token}` }
+  const answer = await fetch(`${service.url}/api/posts`, { method: 'POST', headers, body: form })
+  return (await answer.json()) as { postId: string }
+}
+
+describe('whoever does, undoes and does it again is heard once a day', () => {
+  const MIRELLE = 'player-mirelle'
+  const post = `/api/posts/${samplePostId(7)}`
+  test.each<[name: string, act: string, undo: string]>([
+    ['a like', `PATCH ${post}/like`, `PATCH ${post}/unlike`],
+    ['a follow', `POST /api/follows/${MIRELLE}`, `DELETE /api/follows/${MIRELLE}`],
+    ['a request', `POST /api/connections/requests/${MIRELLE}`, `DELETE /api/connections/${MIRELLE}`],
+  ])('%s', async (name, act, undo) => {
+    const { sefa, mirelle } = players
+    await ask(undo, sefa, {})
+    if (name === 'a request') await ask(`PATCH /api/users/${MIRELLE}`, mirelle, { privateAccount: true })
+    const before = await countOf(mirelle)
+    for (let time = 0; time < 3; time++) {
+      await ask(act, sefa, {})
+      await ask(undo, sefa, {})
+    }
+    expect(await bellOf(mirelle, before)).toHaveLength(1)
+    const mailbox = await (await service.call('GET /mailbox?to=mirelle@kestova.example')).text()
+    expect(mailbox.match(/<h2.*Sefa/g) ?? []).toHaveLength(name === 'a request' ? 1 : 0)
+    passedMs += DAY_MS
+    await signInAll()
+    await ask(act, players.sefa, {})
+    expect(await bellOf(players.mirelle, before)).toHaveLength(2)
+  })
+
+  test('a name that is written and deleted in a description', async () => {
+    const { sefa, mirelle } = players
+    const before = await countOf(mirelle)
+    const list = { title: 'For her', isPrivate: false }
+    const { playlistId } = await ask<{ playlistId: string }>('POST /api/playlists', sefa, list)
+    for (const description of ['Hey @mirelle', 'Hey', 'Hey @mirelle', 'Hey', '@mirelle!'])
+      await ask(`PATCH /api/playlists/${playlistId}`, sefa, { description })
+    expect(await bellOf(mirelle, before)).toMatchObject([{ type: 'MENTIONED_IN_CONTENT' }])
+  })
+
+  test('but each comment by itself, and all ways to one act share a limit', async () => {
+    const { sefa, mirelle } = players
+    const before = await countOf(mirelle)
+    for (const body of ['gg', 'gg']) await ask(`POST ${post}/comments`, sefa, { body })
+    expect(await bellOf(mirelle, before)).toHaveLength(2)
+
+    const ways = ['follows', 'connections/requests'].map((way) => `POST /api/${way}/player-tamsin`)
+    const statuses = []
+    for (let time = 0; time < 31; time++) for (const way of ways) statuses.push(await statusOf(way, players.kestrel))
+    expect(statuses.slice(-2)).toEqual([429, 429])
+  })
+})
+
+test('words reach only those who may read them in their place, and go when they are deleted', async () => {
+  const { brandt, mirelle, tamsin, sefa } = players
+  const counts = { mirelle: await countOf(mirelle), tamsin: await countOf(tamsin), sefa: await countOf(sefa) }
+  const write = (session: Session, path: string, body: object) =>
+    ask<{ commentId: string }>(`POST /api/posts/${path}/comments`, session, body)
+
+  await ask('PATCH /api/users/player-mirelle', mirelle, { privateAccount: true })
+  await ask('DELETE /api/follows/followers/player-sefa', mirelle)
+  await write(brandt, samplePostId(7), { body: 'Don’t tell @sefa' })
+  expect(await bellOf(sefa, counts.sefa), 'under a private player’s post').toEqual([])
+
+  const { commentId } = await write(tamsin, samplePostId(2), { body: 'First' })
+  await ask('POST /api/users/player-tamsin/block', mirelle)
+  await write(sefa, samplePostId(2), { body: 'Ask @mirelle', parentCommentId: commentId })
+  const toMirelle = (await bellOf(mirelle)).filter(({ body }) => body === 'Ask @mirelle')
+  expect(toMirelle, 'under a blocked player’s comment').toEqual([])
+  expect(await bellOf(tamsin, counts.tamsin)).toMatchObject([{ type: 'COMMENT_REPLIED', body: 'Ask @mirelle' }])
+
+  const reply = await write(brandt, samplePostId(2), { body: 'My address is', parentCommentId: commentId })
+  expect((await bellOf(tamsin))[0]).toMatchObject({ body: 'My address is' })
+  await ask(`DELETE /api/posts/${samplePostId(2)}/comments/${reply.commentId}`, brandt)
+  expect(await bellOf(tamsin, counts.tamsin)).toMatchObject([{ body: 'Ask @mirelle' }])
+})
+
+test('whom a post names hears of it once, and a friend hears only that', async () => {
+  const { brandt, mirelle, tamsin, kestrel } = players
+  const before = { mirelle: await countOf(mirelle), tamsin: await countOf(tamsin), kestrel: await countOf(kestrel) }
+  const { postId } = await postAs(brandt, 'With @mirelle')
+  expect(await bellOf(mirelle, before.mirelle)).toMatchObject([{ type: 'MENTIONED_IN_POST', metadata: { postId } }])
+  await ask(`PATCH /api/posts/${postId}`, brandt, { caption: 'With @mirelle and @tamsin' })
+  expect((await bellOf(tamsin))[0]).toMatchObject({ type: 'MENTIONED_IN_POST', metadata: { postId } })
+  expect(await bellOf(mirelle, before.mirelle)).toHaveLength(1)
+
+  await postAs(brandt, 'My nudes, @mirelle')
+  expect(await bellOf(mirelle, before.mirelle), 'held back').toHaveLength(1)
+  await ask(`DELETE /api/posts/${postId}`, brandt)
+  expect(await bellOf(mirelle, before.mirelle)).toEqual([])
+})
+
+test('a mention stays with the player when another takes the name', async () => {
+  const { brandt, tamsin, sefa } = players
+  const comments = `/api/posts/${samplePostId(7)}/comments`
+  await ask(`POST ${comments}`, brandt, { body: 'Well played @Tamsin' })
+  const { postId } = await postAs(brandt, 'By @Tamsin')
+  const rename = (session: Session, displayName: string) =>
+    ask(`PATCH /api/users/player-${session === tamsin ? 'tamsin' : 'sefa'}`, session, { displayName })
+  const mentioned = async () => {
+    const { content } = await ask<{ content: { mentions: { userId: string }[] }[] }>(`GET ${comments}`)
+    const post = await ask<{ mentions: { userId: string }[] }>(`GET /api/posts/${postId}`)
+    return [content[0], post].map((each) => each?.mentions.map(({ userId }) => userId))
+  }
+  expect(await mentioned()).toEqual([['player-tamsin'], ['player-tamsin']])
+  await rename(tamsin, 'Tamsinette')
+  await rename(sefa, 'Tamsin')
+  await ask(`PATCH /api/posts/${postId}`, brandt, { caption: 'By @Tamsin!' })
+  expect(await mentioned()).toEqual([[], []])
+  await rename(sefa, 'Sefa')
+  await rename(tamsin, 'Tamsin')
+  expect(await mentioned()).toEqual([['player-tamsin'], ['player-tamsin']])
+})

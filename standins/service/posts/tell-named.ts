@@ -1,0 +1,16 @@
+import { tellMentioned } from '../notifications/mentions.ts'
+import type { Player } from '../people/records.ts'
+import type { Service } from '../topics.ts'
+import type { Post } from './records.ts'
+import { wordsOf } from './words.ts'
+
+/** Tells those whom a post names, after an edit only those who are new. Answers whom. */
+export const tellNamedInPost = (service: Service, author: Player, post: Post, before?: Post) =>
+  tellMentioned(service, author, {
+    text: wordsOf(post),
+    before: before && wordsOf(before),
+    type: 'MENTIONED_IN_POST',
+    place: 'a post',
+    quoted: { type: 'POST', id: post.postId },
+    metadata: { postId: post.postId },
+  })

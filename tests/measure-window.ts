@@ -1,0 +1,55 @@
+import { copyFileSync, mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { makeClip } from '../desktop/library/test/library-fixture.ts'
+import { passFirstVisits } from './first-visit.ts'
+import { clipsFolderIn, startKestova } from './kestova.ts'
+
+/** All of these fit on the screen. */
+const CLIPS = 6
+const TURNS = 30
+const FIRST_CLIP_MS = 1_700_000_000_000
+const clipName = (index: number) => `kestova-clip-${FIRST_CLIP_MS + index * 60_000}.mp4`
+
+async function layClips(home: string) {
+  const folder = clipsFolderIn(home)
+  mkdirSync(folder, { recursive: true })
+  const sample = await makeClip(join(home, 'sample.mp4'), { seconds: 1 })
+  for (let index = 0; index < CLIPS; index += 1) copyFileSync(sample, join(folder, clipName(index)))
+}
+
+/** What thirty clips that were opened and closed, one after another, leave in the window. */
+export async function measureWindow() {
+  const kestova = await startKestova({ prepare: layClips })
+  try {
+    const { page } = kestova
+    await passFirstVisits(page)
+    await page.goto('http://kestova.localhost/content?tab=clips')
+    const tools = await page.context().newCDPSession(page)
+
+    const cards = page.getByTestId('media-card')
+    async function openAndClose(turn: number) {
+      await cards.nth(turn % CLIPS).click()
+      await page.locator('.media-lightbox video').first().waitFor()
+      await page.keyboard.press('Escape')
+      await page.locator('.media-lightbox').waitFor({ state: 'detached' })
+    }
+    async function held() {
+      // What the first run frees may have kept something else.
+      for (let run = 0; run < 3; run += 1) await tools.send('HeapProfiler.collectGarbage')
+      const { nodes } = await tools.send('Memory.getDOMCounters')
+      const { usedSize } = await tools.send('Runtime.getHeapUsage')
+      return { nodes, bytes: usedSize }
+    }
+
+    async function openAll() {
+      for (let turn = 0; turn < TURNS; turn += 1) await openAndClose(turn)
+      return held()
+    }
+
+    const before = await openAll() // the viewer's code has come, and the browser has made it fast
+    const after = await openAll()
+    return { nodes: after.nodes - before.nodes, bytes: after.bytes - before.bytes }
+  } finally {
+    await kestova.stop()
+  }
+}
