@@ -27,6 +27,7 @@ import { CLIENT_CONFIGURATION_PATH, tokenEndpointsOf } from './shell/start/confi
 import { createElevation } from './shell/start/elevation.ts'
 import { noteFirstLaunch } from './shell/telemetry/first-launch.ts'
 import { createLinkDelivery, findLink } from './shell/sign-in/links.ts'
+import { createFarewell } from './shell/window/farewell.ts'
 import { createMainWindow, MAIN_WINDOW } from './shell/window/main-window.ts'
 import { settingsHandlers } from './shell/settings/settings-handlers.ts'
 import { createSettingsStore } from './shell/settings/settings-store.ts'
@@ -99,6 +100,13 @@ const captureActions = createCaptureActionRelay({
   hasPage: () => mainWindow.isPageReady,
   send: (action) => bridge.send(telemetry.onCaptureAction, action),
 })
+const farewell = createFarewell({ mainWindow, ask: () => bridge.send(windowControls.onEnd, undefined) })
+/** Signals, and the program that started this one, leave no time to ask. */
+const quitAtPlayersWish = () =>
+  farewell.before(() => {
+    void mainWindow.current?.close()
+    void quit()
+  })
 const backgroundRun = createBackgroundRun({
   store: settings,
   dialogs,
@@ -112,7 +120,7 @@ const backgroundRun = createBackgroundRun({
     }),
   qaMode: flags.qaMode,
   isQuitting,
-  quit: () => void quit(),
+  quit: quitAtPlayersWish,
 })
 const elevation = createElevation({
   packaged: app.packaged,
@@ -168,6 +176,7 @@ const updatesPart: UpdatesPart = createUpdatesPart(
   {
     stopEverything,
     exit,
+    askPlayer: farewell.before,
   },
 )
 const voicePart = createVoicePart(host, capturePart)
@@ -178,7 +187,7 @@ answerPages(bridge, {
   ...stylesPart.handlers,
   ...shellHandlers({
     mainWindow,
-    backgroundRun,
+    farewell,
     elevation,
     elevationBlock: following.gameWatch.elevationBlock,
     captureActions,

@@ -9,6 +9,7 @@ import { createInterface } from 'node:readline'
 import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { buildClient, builtProgram, buildPrograms } from './build.mjs'
+import { installPackages } from './packages.mjs'
 import { trustingSystem } from './system-certificates.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
@@ -137,6 +138,7 @@ process.on('SIGTERM', interrupt)
 process.on('SIGHUP', interrupt) // the terminal was closed
 
 await waitForPredecessor()
+installPackages() // a login or a link may be what starts it first after an update of its sources
 if (!(await buildPrograms()) || !(await buildClient())) process.exit(1)
 const given = process.env.KESTOVA_SERVICE_URL
 const { address, hasStarted } = given ? { address: given } : await startLocalService()

@@ -34,6 +34,8 @@ export interface Kestova {
   answer(dialogId: string, answer: number | readonly string[]): Promise<void>
   /** Presses one of the system's notices. */
   pressNotice(id: string): Promise<void>
+  /** Chooses from the menu of the tray's icon. */
+  pressTray(label: string): Promise<void>
   /** Tells the local service something, such as `disturb` or `notify`. */
   control(path: string, body?: object): Promise<unknown>
   /** Starts the program a second time, as a link does; answers its exit code. */
@@ -185,6 +187,9 @@ export async function startKestova(options: KestovaOptions = {}): Promise<Kestov
     },
     async pressNotice(id) {
       await fetch(`${control}/notices/${id}`, { method: 'POST' })
+    },
+    async pressTray(label) {
+      await fetch(`${control}/tray`, { method: 'POST', body: JSON.stringify(label) })
     },
     async control(path, body) {
       const response = await fetch(`${service.url}/__test/${path}`, {

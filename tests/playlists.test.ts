@@ -56,3 +56,20 @@ test('a long playlist shows its games bit by bit, and a private one its owner al
   await visitor?.goto(`${serviceUrl}/playlists/playlist-10`)
   await visitor?.getByRole('heading', { name: 'This playlist is private' }).waitFor()
 })
+
+test('a half-made playlist is asked about before Kestova ends, whoever wants that', async () => {
+  const { page } = kestova
+  await page.goto('http://kestova.localhost/playlists/create')
+  await page.getByRole('textbox', { name: 'Name' }).fill('Half made')
+  const question = page.getByRole('dialog', { name: 'Discard this playlist?' })
+  await page.evaluate(() => electronAPI.windowControls.close())
+  await question.getByRole('button', { name: 'Keep editing' }).click()
+  await kestova.pressTray('Quit Kestova')
+  await question.getByRole('button', { name: 'Discard' }).click()
+  const isRunning = () =>
+    kestova.view().then(
+      () => true,
+      () => false,
+    )
+  await expect.poll(isRunning).toBe(false)
+})

@@ -148,6 +148,25 @@ test('a menu passes over what cannot be chosen, finds items by their letters, an
   await vi.waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull())
 })
 
+test('a select’s row is chosen by a press, whatever is drawn in it', async () => {
+  const font = ref('Inter')
+  const options = [
+    { value: 'Inter', label: 'Inter' },
+    { value: 'Lora', label: 'Lora' },
+  ]
+  const drawn = { option: () => h('i', 'Aa') }
+  show(() => [
+    h(
+      KestovaSelect<string>,
+      { options, label: 'Font', modelValue: font.value, 'onUpdate:modelValue': (next: string) => (font.value = next) },
+      drawn,
+    ),
+  ])
+  await page.getByRole('button', { name: 'Font: Inter' }).click()
+  await page.getByRole('option').last().click()
+  await focusMovesTo('Font: Lora')
+})
+
 test('a scroll that is told late leaves the new menu open, the next one closes it', async () => {
   await page.viewport(800, 600)
   const options = [{ value: 'newest', label: 'Newest first' }]

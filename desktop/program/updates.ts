@@ -23,6 +23,8 @@ interface Ending {
   /** Ends every service, so that the program can be replaced. */
   stopEverything(): Promise<void>
   exit(): void
+  /** Goes on once nothing that the player has written can be lost. */
+  askPlayer(end: () => void): void
 }
 
 export type UpdatesPart = ReturnType<typeof createUpdatesPart>
@@ -76,7 +78,7 @@ export function createUpdatesPart(
     exit: ending.exit,
     send: (state) => bridge.send(updater.onState, state),
     isWindowVisible: () => mainWindow.current?.isVisible ?? false,
-    offerRestart: offerRestart(dialogs),
+    offerRestart: offerRestart(dialogs, ending.askPlayer),
   })
 
   let packageWatchdog: ReturnType<typeof startPackageWatchdog> | undefined

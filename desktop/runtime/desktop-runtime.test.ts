@@ -15,7 +15,7 @@ import type { facecamAPI } from '../../shared/bridge/small-windows.ts'
 import { windowControls } from '../../shared/bridge/window-controls.ts'
 import { ensureDisplay } from '../../tests/display.ts'
 import { createDesktopRuntime } from './desktop-runtime.ts'
-import type { AppWindow, DesktopRuntime, Display, WindowOptions } from './runtime.ts'
+import type { AppWindow, CloseDecider, DesktopRuntime, Display, WindowOptions } from './runtime.ts'
 import { connectX11 } from './windows/x11/x11-connection.ts'
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
@@ -319,6 +319,28 @@ test('a hidden window keeps its page, or opens it again, and comes back at its p
   expect(window.isMinimized).toBe(false)
   await window.close()
   expect(window.isClosed).toBe(true)
+  runtime.windows.decideClose('main', () => 'close')
+})
+
+test('whoever closes a window whose page would lose something keeps the page until that is decided', async () => {
+  const { window, page } = await openWindow()
+  page.on('dialog', () => {}) // else this test's own line to the browser answers for the user
+  await page.evaluate(`addEventListener('beforeunload', (event) => event.preventDefault())`)
+  await page.mouse.click(200, 200) // only a page that was used may object
+  const closeAsUser = () => page.close({ runBeforeUnload: true })
+  const decide = vi.fn<CloseDecider>(() => 'stay')
+  runtime.windows.decideClose('main', decide)
+  await closeAsUser()
+  await vi.waitFor(() => expect(decide.mock.calls).toEqual([[true]]))
+  expect(window.isVisible).toBe(true)
+  decide.mockReturnValue('hide')
+  await closeAsUser()
+  await vi.waitFor(() => expect(window.isVisible).toBe(false))
+  expect(page.isClosed()).toBe(false)
+
+  decide.mockReturnValue('close')
+  await closeAsUser()
+  await vi.waitFor(() => expect(window.isClosed).toBe(true))
   runtime.windows.decideClose('main', () => 'close')
 })
 

@@ -163,14 +163,22 @@ export interface AppWindow {
   /** Goes to a path, or once more to where it is. */
   load(path?: string): Promise<void>
   close(): Promise<void>
+  /** As if its user had closed it by its frame. */
+  askToClose(): Promise<void>
 }
+
+/**
+ * 'hide' keeps the window for `show`, and 'stay' where it is. The latter is possible only while its page is there: often
+ * that has gone by the time that somebody can be asked.
+ */
+export type CloseDecider = (hasPage: boolean) => 'close' | 'hide' | 'stay'
 
 export interface Windows {
   open(options: WindowOptions): AppWindow
   all(): readonly AppWindow[]
   displays(): Promise<readonly Display[]>
-  /** Asked on each close request of the user for a window of this name; 'hide' keeps it for `show`. */
-  decideClose(name: string, decide: () => 'close' | 'hide'): void
+  /** Asked on each close request of the user for a window of this name. */
+  decideClose(name: string, decide: CloseDecider): void
 }
 
 export interface UnseenPage {

@@ -3,7 +3,7 @@ import type { capture, ElevationBlock, telemetry } from '../../shared/bridge/she
 import type { windowControls } from '../../shared/bridge/window-controls.ts'
 import type { Elevation } from './start/elevation.ts'
 import type { CaptureActionRelay } from './telemetry/capture-action-relay.ts'
-import type { BackgroundRun } from './window/background-run.ts'
+import type { Farewell } from './window/farewell.ts'
 import type { MainWindow } from './window/main-window.ts'
 
 /** The small families that belong to the shell itself. */
@@ -15,13 +15,13 @@ export interface ShellHandlers {
 
 export function shellHandlers({
   mainWindow,
-  backgroundRun,
+  farewell,
   elevation,
   elevationBlock,
   captureActions,
 }: {
   mainWindow: MainWindow
-  backgroundRun: BackgroundRun
+  farewell: Farewell
   elevation: Elevation
   elevationBlock: () => ElevationBlock
   captureActions: CaptureActionRelay
@@ -36,11 +36,8 @@ export function shellHandlers({
         await (maximize ? window.maximize() : window.restore())
         return maximize
       },
-      /** Ends as if the user had closed the window by its frame. */
-      async close() {
-        const window = mainWindow.current
-        if (window) await (backgroundRun.decideClose() === 'hide' ? window.hide() : window.close())
-      },
+      close: () => mainWindow.current?.askToClose(),
+      answerEnd: farewell.answer,
       isMaximized: () => mainWindow.current?.isMaximized ?? false,
     },
 

@@ -53,7 +53,7 @@ export interface BlogCalls {
   'POST /api/blog/posts/images': { form: { file: File }; answer: string }
   /** Answers the name of the stored file. */
   'POST /api/blog/posts/cover-image': { form: { file: File }; answer: string }
-  'POST /api/blog/posts': { body: Required<BlogDraft> }
+  'POST /api/blog/posts': { body: Required<BlogDraft>; answer: FullBlogPost }
   'GET /api/blog/posts/:id/edit': { answer: FullBlogPost }
   'PATCH /api/blog/posts/:id': { body: BlogDraft }
   'GET /api/blog/posts/my': { query: SortedPageQuery; answer: Page<BlogPost> }

@@ -44,7 +44,7 @@ export interface CareerCalls {
     answer: Page<JobPosting>
   }
   'GET /api/careers/jobs/:id': { answer: JobPosting }
-  'POST /api/careers/jobs': { body: JobPostingFields }
+  'POST /api/careers/jobs': { body: JobPostingFields; answer: JobPosting }
   'PATCH /api/careers/jobs/:id': { body: Partial<JobPostingFields> }
 
   'POST /api/careers/jobs/:id/applications': {

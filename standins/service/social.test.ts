@@ -227,11 +227,11 @@ test('a private playlist is its owner’s, who alone puts games in', async () =>
     statusOf(`POST /api/playlists/${playlistId}/items/add`, player, { title: '', externalGameId })
   expect([
     await add(players.mirelle, 'game-5'),
-    await add(players.mirelle, 'game-5'),
+    await add(players.mirelle, 'game-5-nintendo'),
     await add(players.mirelle, 'game-999'),
     await add(players.brandt, 'game-6'),
   ]).toEqual([201, 409, 404, 403])
-  const [newest] = await ask<object[]>('GET /api/playlists/my?externalGameId=game-5', players.mirelle)
+  const [newest] = await ask<object[]>('GET /api/playlists/my?externalGameId=game-5-nintendo', players.mirelle)
   expect(newest).toMatchObject({ playlistId, itemCount: 1, containsGame: true })
   await ask(`PATCH /api/playlists/${playlistId}`, players.mirelle, { title: 'Much later' })
   expect(await statusOf(`GET /api/playlists/${playlistId}`, players.brandt)).toBe(403)

@@ -7,6 +7,7 @@ import { argList } from '../../desktop/media/tool/arg-list.ts'
 import { findMediaTool } from '../../desktop/media/tool/media-tool.ts'
 import { probeStreams, videoSize } from '../../desktop/media/tool/probe-streams.ts'
 import { gameState } from '../../shared/bridge/game-state.ts'
+import { hotkeys } from '../../shared/bridge/hotkeys.ts'
 import { media } from '../../shared/bridge/media.ts'
 import { startOnWindows, type WindowsKestova } from './windows-kestova.ts'
 import { fromWindows, holdNewFiles, startSampleGame } from './wine.ts'
@@ -32,7 +33,7 @@ afterAll(async () => {
 
 const armed = () => kestova.ask(gameState.getArmedGame)
 
-test('a game in front arms the buffer, and the clip key saves its last seconds, though a virus scanner holds them', async () => {
+test('a game in front arms the buffer, and a key or a mouse button saves its last seconds, though a virus scanner holds them', async () => {
   await vi.waitUntil(async () => (await armed())?.name === GAME, 60_000)
   const letGo = await holdNewFiles(join(kestova.home, 'AppData', 'Roaming', 'Kestova', '.staging'), SCAN_MS)
   await sleep((CLIP_SECONDS + 2) * 1000)
@@ -53,6 +54,12 @@ test('a game in front arms the buffer, and the clip key saves its last seconds, 
   const { stdout: pixels } = await promisify(execFile)(ffmpeg, colors, { encoding: 'buffer' })
   const seconds = Array.from({ length: CLIP_SECONDS }, (_, second) => pixels.subarray(second * BYTES_A_SECOND))
   expect(seconds.some(([red = 0, , blue = 0]) => red > 200 && blue < 120)).toBe(true)
+
+  const byHand = async () => (await kestova.ask(media.getClips)).filter(({ title }) => title === clip.title).length
+  expect(await byHand()).toBe(1)
+  await kestova.ask(hotkeys.setMouseHotkey, 'clip', 4, 0)
+  execFileSync('xdotool', ['click', '8']) // the fourth button
+  await vi.waitUntil(async () => (await byHand()) === 2, 60_000)
 
   game.kill()
   await vi.waitUntil(async () => (await armed()) === null, 30_000)

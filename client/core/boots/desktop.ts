@@ -4,6 +4,7 @@ import { attachDesktopTelemetry } from '../desktop/capture-actions.ts'
 import { watchFirstClip } from '../desktop/first-clip-nudge.ts'
 import { createMediaSuspender } from '../desktop/media-suspender.ts'
 import { installMouseBack } from '../navigation/back-dismiss.ts'
+import { hasUnsaved, leaveDrafts } from '../navigation/draft-guard.ts'
 import { INTEGRATION_RETURNED, INTEGRATION_RETURN_PATH, splitTarget } from '../navigation/integration-return.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import { offerSignInAnew } from '../session/sign-in-offer.ts'
@@ -20,7 +21,12 @@ export default function desktop({ router }: AppContext) {
 
   const focusWatch = watchAbandonedSignIn(window, useAuthenticationStore())
   const media = createMediaSuspender()
-  bridge.windowControls.onForegroundChange((isInForeground) => (isInForeground ? media.resume() : media.suspend()))
+  const { windowControls } = bridge
+  windowControls.onEnd(() => {
+    if (hasUnsaved()) void windowControls.answerEnd('asking')
+    void leaveDrafts(() => windowControls.answerEnd('go'))
+  })
+  windowControls.onForegroundChange((isInForeground) => (isInForeground ? media.resume() : media.suspend()))
 
   function takeSignInLink(link: string) {
     if (!link.startsWith(LINK_SCHEME)) return

@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, inject, onScopeDispose, reactive, ref, watch } from 'vue'
+import { computed, inject, onScopeDispose, reactive, ref, shallowReactive, watch } from 'vue'
 import { matchedRouteKey, useRouter, type RouteLocationNormalized } from 'vue-router'
-import { isNative } from '../build.ts'
+import { isPhone } from '../build.ts'
 import { canShowSettings } from './route-meta.ts'
 
 interface DraftGuardOptions {
@@ -19,20 +19,21 @@ type Leave = () => unknown
 export type DraftGuard = ReturnType<typeof useDraftGuard>
 
 /** Of all open editors, the newest last. */
-const guards = new Set<{ leave(go: Leave): unknown }>()
+const guards = new Set<{ leave(go: Leave): unknown; mustWait(): boolean }>()
 
-/** For what ends them all, such as a sign-out: goes on once no draft can be lost any more. */
+/** For what ends them all, such as a sign-out or the whole program: goes on once no draft can be lost any more. */
 export const leaveDrafts = (go: Leave) => [...guards].reduce<Leave>((next, guard) => () => guard.leave(next), go)()
 
-const unsaved = new Set<() => boolean>()
-/** Something that is written on this page would go with it. */
-export const hasUnsaved = () => [...unsaved].some((isUnsaved) => isUnsaved())
-
-/** For what a player writes without an editor of its own, too. */
+const loose = shallowReactive(new Set<() => boolean>())
+/** Something is written without an editor of its own: it outlives its page, but not the program. */
+export const hasLooseWords = () => [...loose].some((isUnsaved) => isUnsaved())
 export function useUnsaved(isUnsaved: () => boolean) {
-  unsaved.add(isUnsaved)
-  onScopeDispose(() => unsaved.delete(isUnsaved))
+  loose.add(isUnsaved)
+  onScopeDispose(() => loose.delete(isUnsaved))
 }
+
+/** Something that is written would go with this page. */
+export const hasUnsaved = () => hasLooseWords() || [...guards].some((guard) => guard.mustWait())
 
 const pageOf = ({ name, params }: RouteLocationNormalized) => JSON.stringify([name, params]).toLowerCase()
 
@@ -108,8 +109,7 @@ export function useDraftGuard({
 
   const mustWait = () => !isGivenUp && (isDirty() || saving() !== undefined)
   if (inject(matchedRouteKey, undefined)) guardPage((to) => mustWait() && !staysAt(to), leave)
-  useUnsaved(mustWait)
-  if (!isNative()) useEventListener(window, 'beforeunload', (event) => mustWait() && event.preventDefault())
+  if (!isPhone()) useEventListener(window, 'beforeunload', (event) => mustWait() && event.preventDefault())
   onScopeDispose(keep)
 
   const guard = reactive({
@@ -124,7 +124,8 @@ export function useDraftGuard({
       proceed()
     },
   })
-  guards.add(guard)
-  onScopeDispose(() => guards.delete(guard))
+  const entry = { leave, mustWait }
+  guards.add(entry)
+  onScopeDispose(() => guards.delete(entry))
   return guard
 }

@@ -1,4 +1,5 @@
 import type { KeptList } from '../service/paged-list.ts'
+import { createPageReturn } from './page-return.ts'
 
 /** What the explore page was showing when the user left it for one of its items. */
 export interface ExploreSnapshot {
@@ -9,7 +10,6 @@ export interface ExploreSnapshot {
   view: string
   /** The answer to the last search. */
   search?: { readonly text: string; readonly result: { readonly playlists: readonly unknown[] } } | undefined
-  /** Posts that the player hid or deleted: that answer may still name them. */
   removed?: ReadonlySet<string>
   /** How the posts are laid out. */
   layout?: unknown
@@ -46,55 +46,27 @@ export function noteFollow(players: readonly unknown[], userId: string, isFollow
   player.followerCount = Math.max(0, player.followerCount + (isFollowing ? 1 : -1))
 }
 
-let stashed: (ExploreSnapshot & { position: unknown }) | undefined
-let isReturning = false
-
-const historyState = (): Readonly<Record<string, unknown>> => history.state ?? {}
+const pageReturn = createPageReturn<ExploreSnapshot>()
 
 export const exploreReturn = {
-  stash(snapshot: ExploreSnapshot) {
-    stashed = { ...snapshot, position: historyState()['position'] }
-  },
-
-  /** Hands the snapshot back, once, when this is the same place, user and view. */
-  take(userId: string | undefined, view: string): ExploreSnapshot | undefined {
-    const snapshot = stashed
-    stashed = undefined
-    // An entry of the history that was never left for another is a new visit.
-    const { forward, position } = historyState()
-    isReturning =
-      Boolean(forward) && snapshot?.position === position && snapshot?.userId === userId && snapshot?.view === view
-    return isReturning ? snapshot : undefined
-  },
-
-  restoresScroll: () => isReturning,
-
-  clear() {
-    isReturning = false
-  },
+  ...pageReturn,
 
   /** Keeps a playlist's like right while the page is away. */
   notePlaylistLike(playlistId: string, isLiked: boolean) {
-    if (stashed?.loadedTab === 'playlists') noteLike(stashed.list?.items ?? [], playlistId, isLiked)
-    noteLike(stashed?.search?.result.playlists ?? [], playlistId, isLiked)
+    const kept = pageReturn.kept()
+    if (kept?.loadedTab === 'playlists') noteLike(kept.list?.items ?? [], playlistId, isLiked)
+    noteLike(kept?.search?.result.playlists ?? [], playlistId, isLiked)
   },
 
   /** Keeps a player's followers right while the page is away. */
   noteFollow(userId: string, isFollowing: boolean) {
-    if (stashed?.loadedTab === 'players') noteFollow(stashed.list?.items ?? [], userId, isFollowing)
-  },
-
-  /** A post that the player hides or deletes while the page is away is not there when they come back. */
-  notePostGone(postId: string, isGone = true) {
-    if (!stashed) return
-    const removed = new Set(stashed.removed)
-    if (isGone) removed.add(postId)
-    else removed.delete(postId)
-    stashed.removed = removed
+    const kept = pageReturn.kept()
+    if (kept?.loadedTab === 'players') noteFollow(kept.list?.items ?? [], userId, isFollowing)
   },
 
   /** The player has changed or deleted one of theirs: the page reads anew what lists them. */
   noteOwnChange(kind: 'playlists' | 'reviews') {
-    if (stashed?.loadedTab === kind || stashed?.loadedTab === 'top') stashed = undefined
+    const loadedTab = pageReturn.kept()?.loadedTab
+    if (loadedTab === kind || loadedTab === 'top') pageReturn.forget()
   },
 }

@@ -2,11 +2,14 @@ import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
 import { isNewerVersion } from '../../../shared/version.ts'
 import { isDesktop, isPhone } from '../build.ts'
+import { hasUnsaved } from '../navigation/draft-guard.ts'
 import { getAppConfigData, type AppConfigEntry } from './config-api.ts'
 import { httpStatusOf } from './http.ts'
 
 const CLIENT_VERSION = '3.4.0'
 const DESKTOP_RECHECK_MS = 30 * 60_000
+/** Whoever is writing something when their version runs out may still save it. */
+const WRITING_RECHECK_MS = 60_000
 
 async function readVersionFloor(): Promise<AppConfigEntry> {
   if (isDesktop()) {
@@ -28,10 +31,14 @@ export const useAppStatusStore = defineStore('appStatus', () => {
   const statusChecked = ref(false)
   const isChecking = ref(false)
   let isListening = false
+  let recheck: ReturnType<typeof setTimeout> | undefined
 
   function applyFloorChange({ value }: AppConfigEntry) {
     if (value) requiredVersion.value = value
-    isVersionValid.value = !value || !isNewerVersion(value, currentVersion.value)
+    const isRecent = !value || !isNewerVersion(value, currentVersion.value)
+    clearTimeout(recheck)
+    if (!isRecent && isVersionValid.value && hasUnsaved()) recheck = setTimeout(checkAppStatus, WRITING_RECHECK_MS)
+    else isVersionValid.value = isRecent
     statusChecked.value = true
   }
 

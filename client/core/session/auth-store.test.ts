@@ -116,17 +116,17 @@ test.each([
 })
 
 test.each([
-  ['at the next start', (store: ReturnType<typeof useAuthenticationStore>) => store.initializeAuth()],
-  ['while it is used', (store: ReturnType<typeof useAuthenticationStore>) => store.refreshCurrentUser()],
+  ['while it is used', true],
+  ['at the next start', false],
 ])(
   'an account that was deleted on another machine is signed out %s, and not asked for a new profile',
-  async (_when, meet) => {
+  async (_when, isInUse) => {
     const service = fakeService({ [USER]: player })
     const { store } = restart()
     localStorage.setItem('kestova.session.user', JSON.stringify(player))
-    if (_when === 'while it is used') await store.initializeAuth()
+    if (isInUse) await store.initializeAuth()
     service.answers[USER] = 404
-    await meet(store)
+    await (isInUse ? store.refreshCurrentUser() : store.initializeAuth())
     await vi.waitFor(() => expect(store).toMatchObject({ isGuest: true, needsUserCreation: false }))
   },
 )

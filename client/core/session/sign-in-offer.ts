@@ -11,10 +11,10 @@ const signInBeside = () => useExternalLinks().openExternalLink(`${location.origi
 let offer: ToastMessage | undefined
 
 /** Only the newest offer stands. */
-function show(message: Pick<ToastMessage, 'detail' | 'life'>, signIn: () => void) {
+function show(detail: string, signIn: () => void) {
   if (offer) void toastBus.remove.trigger(offer)
   const action = { label: appTranslate('labels.signIn'), run: signIn }
-  offer = { severity: 'warn', summary: appTranslate('toast.warn'), ...message, action }
+  offer = { severity: 'warn', summary: appTranslate('toast.warn'), detail, life: LIFE_MS, action }
   void toastBus.add.trigger(offer)
 }
 
@@ -24,12 +24,10 @@ function show(message: Pick<ToastMessage, 'detail' | 'life'>, signIn: () => void
  */
 export function offerSignIn(signInHere: () => void) {
   const detail = appTranslate(`modals.login.${isNative() ? 'sessionEndedCopy' : 'sessionEndedDraft'}`)
-  show({ detail, life: LIFE_MS }, isNative() ? signInHere : signInBeside)
+  show(detail, isNative() ? signInHere : signInBeside)
 }
 
 /**
  * The browser brings a sign-in that began before the program was restarted. What would finish it went with the page.
- * The offer stays until the player comes back from the browser and sees it.
  */
-export const offerSignInAnew = (signIn: () => void) =>
-  show({ detail: appTranslate('modals.login.interrupted') }, signIn)
+export const offerSignInAnew = (signIn: () => void) => show(appTranslate('modals.login.interrupted'), signIn)

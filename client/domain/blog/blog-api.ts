@@ -24,7 +24,7 @@ export const useBlogApi = () => ({
     ),
   /** Sent again with the same key, because its answer was lost, it makes one post. */
   createBlogPost: (post: Required<BlogDraft>, requestKey: string) =>
-    logged(ask('POST /api/blog/posts', { body: post }, { requestKey }), 'Error creating blog post:'),
+    logged(ask('POST /api/blog/posts', { body: post }, { requestKey, needs: { id: '' } }), 'Error creating blog post:'),
   updateBlogPost: (id: string, changes: BlogDraft) =>
     logged(ask('PATCH /api/blog/posts/:id', { id, body: changes }), 'Error updating blog post:'),
   getBlogPostForEdit: (id: string) =>

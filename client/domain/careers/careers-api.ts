@@ -17,7 +17,10 @@ async function download(id: string) {
 export const useCareersApi = () => ({
   /** Sent again with the same key, because its answer was lost, it counts once. */
   createJobPosting: (posting: JobPostingFields, requestKey: string) =>
-    logged(ask('POST /api/careers/jobs', { body: posting }, { requestKey }), 'Error creating job posting:'),
+    logged(
+      ask('POST /api/careers/jobs', { body: posting }, { requestKey, needs: { id: '' } }),
+      'Error creating job posting:',
+    ),
   updateJobPosting: (id: string, changes: Partial<JobPostingFields>) =>
     logged(ask('PATCH /api/careers/jobs/:id', { id, body: changes }), 'Error updating job posting:'),
   getManagedJobPostings: (page: number, size: number, status: JobPosting['status'] | '', sort: string) =>

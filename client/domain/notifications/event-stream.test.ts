@@ -113,14 +113,15 @@ test('a page that was left gives its connection back, and connects again when it
   stop()
 })
 
+const comeBack = () => document.dispatchEvent(new Event('visibilitychange'))
+const settle = () => vi.advanceTimersByTimeAsync(1000)
+
 test('what was missed in a break is read anew once, and not at each return to the page', async () => {
   let isServiceUp = true
   let newest = openStream()
   const { stop } = listen(() => (isServiceUp ? (newest = openStream()).response : new Response(null, { status: 503 })))
   const catchUp = vi.fn<() => void>()
   const stopListening = onStreamEvent('COOP_GAME_MATCHED', () => {}, catchUp)
-  const comeBack = () => document.dispatchEvent(new Event('visibilitychange'))
-  const settle = () => vi.advanceTimersByTimeAsync(1000)
   await settle()
   comeBack()
   await settle()

@@ -104,18 +104,18 @@ test('notices follow the player’s choices and never come empty', async () => {
 })
 
 test('a choice leaves alone what another machine has chosen since', async () => {
-  const row = { type: 'NEW_FOLLOWER', inAppEnabled: true, emailEnabled: true }
+  const stored = { type: 'NEW_FOLLOWER', inAppEnabled: true, emailEnabled: true }
   const PREFERENCES = '/api/notifications/preferences'
   const { answers, calls } = fakeService({
-    [`GET ${PREFERENCES}`]: { rows: [row] },
+    [`GET ${PREFERENCES}`]: { rows: [stored] },
     [`PATCH ${PREFERENCES}`]: { rows: [] },
   })
   const store = useNotificationStore()
   await store.fetchPreferences()
-  answers[`GET ${PREFERENCES}`] = { rows: [{ ...row, emailEnabled: false }] }
+  answers[`GET ${PREFERENCES}`] = { rows: [{ ...stored, emailEnabled: false }] }
   await store.updatePreferences(({ rows }) => [{ ...rows[0]!, inAppEnabled: false }])
   expect(JSON.parse(String(calls.at(-1)?.body))).toEqual({
-    updates: [{ ...row, inAppEnabled: false, emailEnabled: false }],
+    updates: [{ ...stored, inAppEnabled: false, emailEnabled: false }],
   })
 })
 

@@ -184,7 +184,7 @@ export const useNotificationStore = defineStore('notification', () => {
   /** Answers whether it worked. */
   function keepPreferences(
     operation: string,
-    change?: (stored: NotificationPreferences) => Promise<NotificationPreferences>,
+    update?: (stored: NotificationPreferences) => Promise<NotificationPreferences>,
   ) {
     const session = epoch
     async function keep(call: () => Promise<NotificationPreferences>) {
@@ -196,7 +196,7 @@ export const useNotificationStore = defineStore('notification', () => {
     return quietly(operation, () =>
       inTurn(async () => {
         const stored = await keep(api.getPreferences)
-        if (change) await keep(() => change(stored))
+        if (update) await keep(() => update(stored))
       }),
     )
   }

@@ -1,6 +1,6 @@
 import { createEventHook } from '@vueuse/core'
-import type { ReactionKind } from '../../../shared/service/posts.ts'
-import { exploreReturn } from '../../core/navigation/explore-return.ts'
+import type { ReactionKind, ReactionResult, RepostResult } from '../../../shared/service/posts.ts'
+import { notePostChange, notePostGone } from '../../core/navigation/page-return.ts'
 import { ask } from '../../core/service/ask.ts'
 import {
   findResult,
@@ -21,16 +21,27 @@ const POSTS = { content: [POST] } as const
 const REACTION = { liked: false, likeCount: 0 } as const
 const REPOST = { reposted: false, repostCount: 0 } as const
 
-const change = <Answer>(call: () => Promise<Answer>, failure: string) => orNull(retryOnceOn429(call), failure)
+async function change<Answer extends ReactionResult | RepostResult>(
+  postId: string,
+  call: () => Promise<Answer>,
+  failure: string,
+) {
+  const answer = await orNull(retryOnceOn429(call), failure)
+  if (answer) {
+    const reaction = 'liked' in answer ? { viewerReaction: answer.reactionType ?? null } : {}
+    notePostChange(postId, { ...answer, ...reaction })
+  }
+  return answer
+}
 
 const deletions = createEventHook<string>()
 /** Tells the lists which post the player has deleted: by the time of the answer, the card where they did may be gone. */
 export const onPostDeleted = deletions.on
 
-/** Tells the page to which the player may come back. `leaves`: they see the post no more. */
+/** Tells the pages to which the player may come back. `leaves`: they see the post no more. */
 async function noted(postId: string, leaves: boolean, call: Promise<boolean>) {
   const isOk = await call
-  if (isOk) exploreReturn.notePostGone(postId, leaves)
+  if (isOk) notePostGone(postId, leaves)
   return isOk
 }
 
@@ -64,24 +75,32 @@ export const usePostsApi = () => ({
     ),
 
   likePost: (postId: string) =>
-    change(() => ask('PATCH /api/posts/:postId/like', { postId, body: {} }, { needs: REACTION }), 'Error liking post:'),
+    change(
+      postId,
+      () => ask('PATCH /api/posts/:postId/like', { postId, body: {} }, { needs: REACTION }),
+      'Error liking post:',
+    ),
   unlikePost: (postId: string) =>
     change(
+      postId,
       () => ask('PATCH /api/posts/:postId/unlike', { postId, body: {} }, { needs: REACTION }),
       'Error unliking post:',
     ),
   reactToPost: (postId: string, type: ReactionKind) =>
     change(
+      postId,
       () => ask('PATCH /api/posts/:postId/react', { postId, body: { type } }, { needs: REACTION }),
       'Error reacting to post:',
     ),
   repostPost: (postId: string) =>
     change(
+      postId,
       () => ask('PATCH /api/posts/:postId/repost', { postId, body: {} }, { needs: REPOST }),
       'Error reposting post:',
     ),
   unrepostPost: (postId: string) =>
     change(
+      postId,
       () => ask('PATCH /api/posts/:postId/unrepost', { postId, body: {} }, { needs: REPOST }),
       'Error removing repost:',
     ),

@@ -2,7 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, watch } from 'vue'
 import type { LibraryClip } from '../../../shared/records/library.ts'
-import { clipWith } from './test-items.ts'
+import { clipWith, screenshotWith } from './test-items.ts'
 import { cloudClip, openPage, signIn, stored, toasts } from './test-page.ts'
 import type { CapturesPage } from './use-captures-page.ts'
 
@@ -43,6 +43,16 @@ test('another account sees nothing of the last one', async () => {
   expect(page.view.shown.value).toEqual([])
   await flushPromises()
   expect(titles(page.view.shown.value)).toEqual(['Bo’s'])
+})
+
+test('after a first clip, the library opens at the clips, and stays there when a screenshot comes', async () => {
+  localStorage.clear()
+  stored.clips = [clipWith({ title: 'First' })]
+  const { page } = await openPage({ address: '/content' })
+  expect([page.view.tab.value, titles(page.view.shown.value)]).toEqual(['clips', ['First']])
+  page.local.screenshots.value = [screenshotWith()]
+  await nextTick()
+  expect(page.view.tab.value).toBe('clips')
 })
 
 test('a link to a clip opens it on its tab, once it is there', async () => {

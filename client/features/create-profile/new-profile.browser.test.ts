@@ -11,6 +11,8 @@ beforeEach(() => {
 })
 afterEach(() => localStorage.clear())
 
+const isKept = () => localStorage.getItem('kestova.new-profile') !== null
+
 /** The page as it opens for an account. */
 function open(accountId: string) {
   useAuthenticationStore().authenticatedAccount = { accountId, pictureLink: '', authBio: '', email: '' }
@@ -29,7 +31,6 @@ test('what was filled in waits a day for its account alone, until the profile is
   await vi.waitFor(() => expect(back.picture?.name).toBe('gesicht ä.png'))
   expect([await back.picture?.image.text(), back.picture?.image.type]).toEqual(['face', 'image/png'])
 
-  const isKept = () => localStorage.getItem('kestova.new-profile') !== null
   vi.setSystemTime(Date.now() + 25 * 3_600_000)
   expect([open('marrow').fields.displayName, isKept()]).toEqual(['', false])
   vi.useRealTimers()

@@ -53,7 +53,7 @@ export function createNewProfile(mode: Mode) {
   const fields = reactive<Fields>({
     displayName: '',
     birthday: formatBirthDigits(birthDateDigits(user?.birthDate)),
-    pronouns: user?.pronouns ?? null,
+    pronouns: (user?.pronouns ?? null) as Pronouns | null,
     bio: user?.bio ?? session.authenticatedAccount?.authBio ?? '',
     email: '',
     referralCode: '',
@@ -94,11 +94,11 @@ export function createNewProfile(mode: Mode) {
     if (picture.value) URL.revokeObjectURL(picture.value.url)
     picture.value = undefined
   }
-  function showPicture(image: Blob, name: string) {
+  function showPicture(chosen: Omit<Picture, 'url'>) {
     releasePicture()
-    picture.value = { image, name, url: URL.createObjectURL(image) }
+    picture.value = { ...chosen, url: URL.createObjectURL(chosen.image) }
   }
-  void stored.findPicture().then((found) => found && !picture.value && showPicture(found.image, found.name))
+  void stored.findPicture().then((found) => found && !picture.value && showPicture(found))
 
   return reactive({
     mode,
@@ -114,9 +114,9 @@ export function createNewProfile(mode: Mode) {
     picture,
     /** The chosen one, or the one that the player has already. */
     face: computed(() => picture.value?.url ?? user?.profilePictureLink),
-    setPicture(image: Blob, name: string) {
-      showPicture(image, name)
-      void stored.keepPicture(image, name)
+    setPicture(image: Blob, fileName: string) {
+      showPicture({ image, name: fileName })
+      void stored.keepPicture(image, fileName)
     },
     removePicture() {
       releasePicture()

@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { httpStatusOf } from '../../core/service/http.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { toastBus, type ToastMessage } from '../../core/toast/toast-bus.ts'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import { createNewProfile } from './new-profile.ts'
@@ -17,10 +18,11 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-function openSaving() {
+function openSaving(prepare: (profile: ReturnType<typeof createNewProfile>) => void = () => {}) {
   let save!: ReturnType<typeof useProfileSaving>
   const setup = () => {
     const profile = createNewProfile('create')
+    prepare(profile)
     Object.assign(profile.fields, { displayName: ' Marrow ', birthday: '02 / 03 / 2001' })
     save = useProfileSaving(profile)
     return () => null
@@ -52,4 +54,27 @@ test.each([
   expect([await saving, count(CREATE)]).toEqual([ends, creates.length])
   const sent = calls.find(({ name }) => name === CREATE)?.body
   expect(JSON.parse(String(sent))).toEqual({ displayName: 'Marrow', locale: 'en-US', birthDate: '2001-02-03' })
+})
+
+test('a photo that could not be uploaded is told of, and sent again from there', async () => {
+  const UPLOAD = 'PATCH /api/users/player-marrow/profile-picture'
+  const { answers, count } = fakeService({
+    [CREATE]: player,
+    [UPLOAD]: 503,
+    'GET /api/users/authorized': player,
+    'PATCH /api/notifications/preferences': { rows: [] },
+  })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const told: ToastMessage[] = []
+  const { off } = toastBus.add.on((message) => void told.push(message))
+  const save = openSaving((profile) => profile.setPicture(new Blob(['face'], { type: 'image/png' }), 'face.png'))
+  void save()
+  await vi.runAllTimersAsync()
+  off()
+  expect(told.map(({ detail }) => detail)).toEqual(["Couldn't upload your photo."])
+  answers[UPLOAD] = player
+  told[0]?.action?.run()
+  await vi.runAllTimersAsync()
+  expect(count(UPLOAD)).toBe(2)
 })

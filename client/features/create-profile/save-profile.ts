@@ -71,14 +71,15 @@ export function useProfileSaving(profile: NewProfile) {
     return users.updateUser(user.userId, { ...about, ...(bio && bio !== user.bio?.trim() && { bio }) })
   }
 
-  async function savePicture({ userId }: CurrentUser): Promise<boolean> {
-    if (!profile.picture) return false
+  async function savePicture(user: CurrentUser, picture = profile.picture): Promise<boolean> {
+    if (!picture) return false
     try {
-      const { image, name } = profile.picture
-      await useProfilesApi().uploadPicture(userId, 'profile-picture', image, name)
+      await useProfilesApi().uploadPicture(user.userId, 'profile-picture', picture.image, picture.name)
       return await session.refreshCurrentUser()
     } catch (error) {
       console.warn('Profile picture upload failed, continuing anyway', failureText(error))
+      const retry = { label: t('labels.retry'), run: () => void savePicture(user, picture) }
+      toast.showError(t('pages.userCreate.steps.about.photoFailed'), retry)
       return false
     }
   }

@@ -1,4 +1,5 @@
 import type { AppRoute } from '../../core/navigation/route-meta.ts'
+import { feedReturn } from './feed-return.ts'
 
 export const feedRoutes: readonly AppRoute[] = [
   {
@@ -11,6 +12,7 @@ export const feedRoutes: readonly AppRoute[] = [
       backLabel: 'feed',
       title: 'Feed',
       tourPage: 'FEED',
+      restoresScroll: feedReturn.restoresScroll,
     },
   },
 ]

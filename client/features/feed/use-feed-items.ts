@@ -21,19 +21,28 @@ interface Collaborators {
   flushImpressions(): Promise<void>
   /** Another list takes the place of this one. */
   onReplaced(): void
+  /** Goes on from there. */
+  kept?: KeptFeed | undefined
+}
+
+/** The feed as it stood when the player left it. */
+export interface KeptFeed {
+  readonly items: readonly ListedItem[]
+  readonly cursor: string | undefined
+  readonly railState: FeedPage['railState'] | undefined
 }
 
 /** The feed's list: page after page while the player scrolls, from the top again when they refresh. */
-export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onReplaced }: Collaborators) {
+export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onReplaced, kept }: Collaborators) {
   const api = useFeedApi()
   const session = useAuthenticationStore()
   const toast = useKestovaToast()
 
-  const items = shallowRef<readonly ListedItem[]>([])
-  const cursor = ref<string>()
-  const railState = ref<FeedPage['railState']>()
+  const items = shallowRef<readonly ListedItem[]>(kept?.items ?? [])
+  const cursor = ref(kept?.cursor)
+  const railState = ref(kept?.railState)
   const isLoading = ref(false)
-  const hasLoaded = ref(false)
+  const hasLoaded = ref(kept !== undefined)
   const isRefreshing = ref(false)
   const failure = ref<'load' | 'refresh'>()
   const cooldown = useTimeoutFn(() => {}, COOLDOWN_MS, { immediate: false })
@@ -152,6 +161,9 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
       return isWhole ? refreshFeed() : loadNextPage()
     },
     endCooldown: cooldown.stop,
+    /** For the player to come back to; undefined while there is nothing. */
+    keep: (): KeptFeed | undefined =>
+      items.value.length > 0 ? { items: items.value, cursor: cursor.value, railState: railState.value } : undefined,
     reset,
     remove,
     dropBlocked: () => remove(isWithBlocked),

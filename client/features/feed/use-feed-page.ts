@@ -1,6 +1,6 @@
 import { until, useMediaQuery, useTimeoutFn } from '@vueuse/core'
 import { computed, nextTick, onMounted, onScopeDispose, ref, watch } from 'vue'
-import { useRoute, useRouter } from 'vue-router'
+import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
 import { PHONE_LAYOUT_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
 import { useIntersectionSentinel } from '../../core/screen/intersection-sentinel.ts'
 import { usePullToRefresh } from '../../core/screen/pull-to-refresh.ts'
@@ -17,6 +17,7 @@ import { useAdPlaces } from '../../shell/ads/ad-places.ts'
 import { useMerchVisibility } from './bands/merch-visibility.ts'
 import { type FeedTab, useFeedApi } from './feed-api.ts'
 import type { ListedItem } from './feed-item.ts'
+import { feedReturn } from './feed-return.ts'
 import { useFeedActions } from './use-feed-actions.ts'
 import { useFeedImpressions } from './use-feed-impressions.ts'
 import { useFeedItems } from './use-feed-items.ts'
@@ -73,6 +74,7 @@ export function useFeedPage() {
     if (isInReach && !feed.failure.value) void feed.loadNextPage()
   })
 
+  const kept = feedReturn.take(session.currentUser?.userId, tab.value)
   const merch = useMerchSlots(() => tab.value)
   const impressions = useFeedImpressions()
   const feed = useFeedItems({
@@ -84,6 +86,7 @@ export function useFeedPage() {
       forgetNotices()
       backToTop()
     },
+    kept: kept?.list,
   })
   const posts = usePostList({
     posts: () => feed.items.value.flatMap(({ post }) => post ?? []),
@@ -112,23 +115,45 @@ export function useFeedPage() {
   }
 
   function startOver() {
+    feedReturn.clear()
     forgetNotices()
     feed.reset()
     return feed.loadNextPage()
   }
 
-  async function start() {
+  async function start(begin = startOver) {
     top.start()
     end.start()
-    await Promise.all([startOver(), starter.load()])
+    await Promise.all([begin(), starter.load()])
+  }
+
+  /** The list is that of before; what the player did since is made up for. */
+  async function goOn({ removed, changed, ownPostId }: NonNullable<typeof kept>) {
+    feed.remove(({ post }) => post !== undefined && removed?.has(post?.postId ?? '') === true)
+    feed.dropBlocked()
+    for (const { post } of feed.items.value) if (post) Object.assign(post, changed?.get(post.postId))
+    if (postFlow.justPosted && postFlow.justPosted.postId !== ownPostId) feed.addOwnPost(postFlow.justPosted)
   }
 
   let startedAsGuest = false
   onMounted(async () => {
     await session.initializeAuth()
     startedAsGuest = session.isGuest
-    if (session.isGuest || session.isAuthenticated) await start()
+    if (kept) await start(() => goOn(kept))
+    else if (session.isGuest || session.isAuthenticated) await start()
     else feed.fail()
+  })
+  onBeforeRouteLeave(() => {
+    const list = feed.keep()
+    if (!list) return
+    const rows = [...(column.value?.querySelectorAll<HTMLElement>('[data-row]') ?? [])]
+    feedReturn.stash({
+      userId: session.currentUser?.userId,
+      view: tab.value,
+      list,
+      heights: new Map(rows.map((row) => [row.dataset['row'] ?? '', row.getBoundingClientRect().height])),
+      ownPostId: postFlow.justPosted?.postId,
+    })
   })
   watch(
     () => session.isGuest,
@@ -198,6 +223,7 @@ export function useFeedPage() {
     top: top.target,
     end: end.target,
     isFarDown,
+    rowHeights: kept?.heights,
     pull,
     feed,
     posts,

@@ -274,7 +274,7 @@ test.each([
 test('a stretch that a cut-off recording does not have fails', async () => {
   const whole = at('whole.mp4')
   execFileSync(ffmpegPath, [...argList`-v error -i ${clip} -c copy -movflags +faststart`, whole])
-  truncateSync(whole, statSync(whole).size * 0.6)
+  truncateSync(whole, Math.floor(statSync(whole).size * 0.6))
   const cut = cutClip(ffmpegPath, { input: whole, output: at('none.mp4'), startSec: 3.5, endSec: 4 })
   await expect(cut).rejects.toThrow('found no picture')
 })

@@ -76,6 +76,8 @@ const USUAL_RANGE = [
   'tonemap=mobius:desat=0,zscale=t=bt709:m=bt709:r=tv,format=yuv420p',
 ].join()
 const CAMERA_FRAME_SEC = 1 / 30
+/** The camera may end a little before the clip. Once frames are moved in time, the tool no longer knows their rate. */
+const HELD_AT_END = 'tpad=stop_mode=clone:stop_duration=1'
 /** Told a frame's own time, the tool might leave it out. */
 const ROUNDING_SEC = 0.0005
 
@@ -204,20 +206,20 @@ function facecamSteps(
   const { startSec = 0, inSec = 0 } = layer
   const { scale, position, size } = placeFacecam(layer, frame)
   const picture = `${facecamCrop(layer.crop)}${scale}`
-  const hold = ',tpad=stop_mode=clone:stop_duration=1' // the camera may end a little before the clip
   const start = startSec > 0 ? `,setpts=PTS${inSec > 0 ? '' : '-STARTPTS'}+${decimal(startSec)}/TB` : ''
-  const timing = `${opacityStep(layer)}${hold}${start}`
+  const timing = `${opacityStep(layer)}${start}`
 
   const border = size && borderShape(layer.border, size)
-  if (!size || !border) return { steps: [`[${input}:v]${skipTo(inSec)}${picture}${timing}[l${number}]`], position }
+  if (!size || !border)
+    return { steps: [`[${input}:v]${HELD_AT_END},${skipTo(inSec)}${picture}${timing}[l${number}]`], position }
   const prefix = `fc${number}`
   const imageInput = border.image === undefined ? undefined : addImage(border.image)
   const drawn = drawBorder(border, size, prefix, `${prefix}s`, imageInput)
   return {
     steps: [
-      `[${input}:v]${picture}[${prefix}s]`,
+      `[${input}:v]${HELD_AT_END},${picture}[${prefix}s]`,
       ...drawn.steps,
-      `[${drawn.label}]${skipTo(inSec)}${timing.slice(1)}[l${number}]`,
+      `[${drawn.label}]${skipTo(inSec)}${timing.slice(1) || 'null'}[l${number}]`,
     ],
     position,
   }

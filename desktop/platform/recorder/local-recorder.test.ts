@@ -141,12 +141,13 @@ test('without a microphone source nothing of the microphone is in the file', asy
   expect(game - voice).toBeGreaterThan(20)
 })
 
+const record = (microphones: readonly string[]) => (builder: SettingsBuilder) => {
+  builder.addScreenSource({ monitorId: 'screen-0' }).addAudioDefaultCapture?.('output')
+  for (const id of microphones) builder.addAudioCapture({ id, name: '' }, { tracks: 5 })
+  return builder
+}
+
 test('another choice of microphone keeps the seconds held, and one that is switched off is forgotten', async () => {
-  const record = (microphones: readonly string[]) => (builder: SettingsBuilder) => {
-    builder.addScreenSource({ monitorId: 'screen-0' }).addAudioDefaultCapture?.('output')
-    for (const id of microphones) builder.addAudioCapture({ id, name: '' }, { tracks: 5 })
-    return builder
-  }
   async function change(microphones: readonly string[]) {
     const builder = await recorder.createSettingsBuilder({ includeDefaultAudioSources: false })
     const audioTrack = microphones.length > 0 ? 5 : 1

@@ -2,7 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { messageOf } from '../../../shared/message-of.ts'
 import type { BridgeTransport, WindowMessage } from '../bridge/bridge-host.ts'
 import type { Protocol } from '../browser/devtools.ts'
-import type { AppWindow, Display, Rectangle, WindowOptions } from '../runtime.ts'
+import type { AppWindow, CloseDecider, Display, Rectangle, WindowOptions } from '../runtime.ts'
 import type { PageMemory } from './page-memory.ts'
 import { type NewPage, originOf, preparePage } from './page-session.ts'
 import {
@@ -28,7 +28,7 @@ export interface WindowSurroundings {
   frames: WindowFrames
   openExternal(address: string): void
   /** What becomes of the window when its user closes it. */
-  decideClose(name: string): 'close' | 'hide'
+  decideClose(name: string, hasPage: boolean): ReturnType<CloseDecider>
   onClosed(window: AppWindow): void
 }
 
@@ -151,7 +151,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
     emit('navigated')
     if (isLeaving) end()
     else if (isLost) void ensureOpen(hadFocus)
-    else if (surroundings.decideClose(name) === 'hide') void window.hide()
+    else if (surroundings.decideClose(name, false) === 'hide') void window.hide()
     else end()
   }
 
@@ -187,6 +187,7 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
           },
           onWindowMessage,
           isLeaving: () => isLeaving,
+          onCloseRefused: () => void window.askToClose(),
           onOutsideAddress: surroundings.openExternal,
         },
       )
@@ -311,6 +312,11 @@ export function createAppWindow(options: WindowOptions, surroundings: WindowSurr
         await gone
       })
       end()
+    },
+    async askToClose() {
+      const decision = surroundings.decideClose(name, open !== undefined)
+      if (decision === 'hide') await window.hide()
+      else if (decision === 'close') await window.close()
     },
   }
 

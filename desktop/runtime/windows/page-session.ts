@@ -25,9 +25,14 @@ export interface PageListeners {
   onWindowMessage(message: WindowMessage): void
   /** Whether the host is closing the window; the page can then no longer object. */
   isLeaving(): boolean
+  /** The user closes the window, and the page holds something that would be lost. */
+  onCloseRefused(): void
   /** The page wants to go where no window of ours goes. */
   onOutsideAddress(address: string): void
 }
+
+/** A page that wants to object to its own reload does so at once. */
+const GOING_MS = 1000
 
 export const originOf = ({ captureDevices }: Pick<WindowOptions, 'captureDevices'>) =>
   captureDevices ? CAPTURE_ORIGINS[captureDevices] : PAGE_ORIGIN
@@ -93,9 +98,21 @@ export async function preparePage(
   session.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (isWindow({ id: frameId }) && isComing) listeners.onStopped()
   })
+  let lastGoing = -Infinity
+  const noteGoing = ({ frameId }: { frameId: string }) => {
+    if (isWindow({ id: frameId })) lastGoing = performance.now()
+  }
+  session.on('Page.frameStartedLoading', noteGoing)
+  session.on('Page.frameRequestedNavigation', noteGoing)
   session.on('Page.javascriptDialogOpening', ({ type }) => {
-    if (type !== 'beforeunload' || !listeners.isLeaving()) return
-    void session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {})
+    const accept = listeners.isLeaving()
+    // About a reload the browser asks the user by itself.
+    const isReload = performance.now() - lastGoing < GOING_MS
+    if (type !== 'beforeunload' || (isReload && !accept)) return
+    session.send('Page.handleJavaScriptDialog', { accept }).then(
+      () => accept || listeners.onCloseRefused(),
+      () => {},
+    )
   })
   session.on('Inspector.targetCrashed', () => listeners.onLoadFailed(origin))
 

@@ -3,7 +3,7 @@ import type { BridgeTransport } from '../bridge/bridge-host.ts'
 import type { BrowserProcess } from '../browser/browser-process.ts'
 import type { Protocol } from '../browser/devtools.ts'
 import type { HostPageServer } from '../pages/page-server.ts'
-import type { AppWindow, Display, Windows } from '../runtime.ts'
+import type { AppWindow, CloseDecider, Display, Windows } from '../runtime.ts'
 import { createAppWindow, type WindowSurroundings } from './app-window.ts'
 import { type NewPage, originOf } from './page-session.ts'
 import type { DesktopWindows } from './desktop.ts'
@@ -50,7 +50,7 @@ export function createWindows(options: WindowsOptions): HostWindows {
   const expected = new Map<string, (page: NewPage) => void>()
   /** Where each of them goes once its page is set up. */
   const routes = new Map<string, Promise<string>>()
-  const closeDecisions = new Map<string, () => 'close' | 'hide'>()
+  const closeDecisions = new Map<string, CloseDecider>()
   const closeListeners = new Map<string, Set<() => void>>()
 
   pages.serve(DOOR, async ({ path }) => {
@@ -158,7 +158,7 @@ export function createWindows(options: WindowsOptions): HostWindows {
         bridge: options.bridge,
         frames: options.frames,
         openExternal: options.openExternal,
-        decideClose: (name) => closeDecisions.get(name)?.() ?? 'close',
+        decideClose: (name, hasPage) => closeDecisions.get(name)?.(hasPage) ?? 'close',
         onClosed: (closed) => void windows.splice(windows.indexOf(closed), 1),
       })
       windows.push(window)

@@ -2,7 +2,7 @@ import type { Dialogs } from '../../runtime/runtime.ts'
 
 /** Asks a player whose window is out of sight. True restarts now; else the update waits for the program's end. */
 export const offerRestart =
-  (dialogs: Pick<Dialogs, 'message'>) =>
+  (dialogs: Pick<Dialogs, 'message'>, askPlayer: (end: () => void) => void) =>
   async (version: string): Promise<boolean> => {
     const answer = await dialogs.message({
       type: 'info',
@@ -13,5 +13,6 @@ export const offerRestart =
       defaultButton: 0,
       cancelButton: 1,
     })
+    if (answer === 0) await new Promise<void>(askPlayer)
     return answer === 0
   }

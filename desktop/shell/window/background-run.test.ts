@@ -31,13 +31,13 @@ test.each([
   ['cancels', 2, ['window back']],
 ])('the first close asks; who %s gets that', async (_, answer, expected) => {
   const { run, happened } = createRun({ answer })
-  expect(run.decideClose()).toBe('hide')
+  expect(run.decideClose(true)).toBe('hide')
   await expect.poll(() => happened).toEqual(expected)
 })
 
 test('there is no background without a tray', async () => {
   const { run, happened } = createRun({ answer: 0, hasTray: false })
   expect(await run.enable(true)).toBe(false)
-  expect(run.decideClose()).toBe('close')
-  await expect.poll(() => happened).toEqual(['quit'])
+  expect([run.decideClose(false), run.decideClose(true)]).toEqual(['close', 'stay'])
+  await expect.poll(() => happened).toEqual(['quit', 'quit'])
 })

@@ -1,4 +1,4 @@
-import type { Dialogs, Notices, Tray, TrayMenuItem } from '../../runtime/runtime.ts'
+import type { CloseDecider, Dialogs, Notices, Tray, TrayMenuItem } from '../../runtime/runtime.ts'
 import type { SettingsStore } from '../settings/settings-store.ts'
 import { closeDecision } from './close-policy.ts'
 import type { MainWindow } from './main-window.ts'
@@ -12,7 +12,7 @@ export interface BackgroundRun {
   startTray(): void
   stopTray(): void
   /** The user closes the main window. */
-  decideClose(): 'close' | 'hide'
+  decideClose: CloseDecider
 }
 
 const QUESTION = {
@@ -43,6 +43,7 @@ export function createBackgroundRun(options: {
   createTray: () => Tray | undefined
   qaMode: boolean
   isQuitting: () => boolean
+  /** The player wants Kestova to end. */
   quit: () => void
 }): BackgroundRun {
   const { store, dialogs, notices, mainWindow, createTray, qaMode, isQuitting, quit } = options
@@ -121,7 +122,7 @@ export function createBackgroundRun(options: {
       tray?.destroy()
       tray = undefined
     },
-    decideClose() {
+    decideClose(hasPage) {
       const decision = closeDecision({
         quitting: isQuitting(),
         qaMode,
@@ -130,8 +131,10 @@ export function createBackgroundRun(options: {
       })
       if (decision === 'ask') void ask()
       if (decision === 'hide') remind()
-      if (decision === 'quit') setImmediate(quit) // the window's own closing ends first
-      return decision === 'ask' || decision === 'hide' ? 'hide' : 'close'
+      if (decision === 'ask' || decision === 'hide') return 'hide'
+      if (isQuitting()) return 'close'
+      setImmediate(quit) // the window's own closing ends first
+      return hasPage ? 'stay' : 'close'
     },
   }
 }

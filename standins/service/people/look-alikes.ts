@@ -1,5 +1,6 @@
 import unhomoglyph from 'unhomoglyph'
 import { HOUSE_NAME, RESERVED_NAMES } from '../../../shared/display-name.ts'
+import type { Player } from './records.ts'
 
 /** As the library draws letters that look the same: a small m, too, is written as r and n. */
 const draw = (text: string) => unhomoglyph(text.normalize('NFKD')).replace(/\uFE0F/g, '')
@@ -12,5 +13,13 @@ export const looksOf = (name: string): readonly string[] => [
 const reserved = new Set([...RESERVED_NAMES].flatMap(looksOf))
 const [house = ''] = looksOf(HOUSE_NAME)
 
-/** Whether players would take it for one of the house's own names. */
-export const looksReserved = (name: string) => looksOf(name).some((look) => reserved.has(look) || look.includes(house))
+/** Players would take it for one of the house's own names. */
+export const areReserved = (looks: readonly string[]) =>
+  looks.some((look) => reserved.has(look) || look.includes(house))
+
+const drawn = new WeakMap<Player, readonly string[]>()
+export function looksLike(player: Player, looks: readonly string[]) {
+  const own = drawn.get(player) ?? looksOf(player.displayName)
+  drawn.set(player, own)
+  return own.some((look) => looks.includes(look))
+}

@@ -7,7 +7,7 @@ import type { Files } from '../media/files.ts'
 import type { Account } from '../sign-in/accounts.ts'
 import { ageOn, MINIMUM_AGE_YEARS } from './age.ts'
 import type { Follows } from './follows.ts'
-import { looksOf, looksReserved } from './look-alikes.ts'
+import { areReserved, looksLike, looksOf } from './look-alikes.ts'
 import { newPlayerSettings, type Player, type Viewer } from './records.ts'
 import { sampleNewcomers } from './sample-newcomers.ts'
 import { samplePlayers } from './samples.ts'
@@ -57,13 +57,6 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
   function card(userId: string | undefined) {
     const player = players.get(userId ?? '')
     return player ? cardOf(player) : null
-  }
-
-  const looks = new WeakMap<Player, ReadonlySet<string>>()
-  function lookOf(player: Player) {
-    const known = looks.get(player) ?? new Set(looksOf(player.displayName))
-    looks.set(player, known)
-    return known
   }
 
   const named = (name: string) => players.find(({ displayName }) => displayName.toLowerCase() === name.toLowerCase())
@@ -140,12 +133,11 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
       players.filter(({ birthDate }) => birthDate !== undefined && ageOn(now(), birthDate) < MINIMUM_AGE_YEARS),
     emailOf: (userId: string) => players.get(userId)?.email,
     idNamed: (name: string) => named(name)?.userId,
-    /** Also when somebody has one that looks the same. */
+    /** Also by one that looks the same. */
     isNameTaken(name: string, by?: Player) {
       const looks = looksOf(name)
-      const isHeldBy = (player: Player) =>
-        player.userId !== by?.userId && looks.some((look) => lookOf(player).has(look))
-      return looksReserved(name) || players.find(isHeldBy) !== undefined
+      const isHeldBy = (player: Player) => player.userId !== by?.userId && looksLike(player, looks)
+      return areReserved(looks) || players.find(isHeldBy) !== undefined
     },
 
     change({ userId }: Pick<Player, 'userId'>, { settings, ...fields }: PlayerChange) {

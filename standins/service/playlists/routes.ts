@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import { findGameById } from '../games/catalogue.ts'
+import { findGameById, isSameGame } from '../games/catalogue.ts'
 import { createOnce } from '../http/once.ts'
 import { rowsOfPage, sorted } from '../http/paging.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
@@ -22,6 +22,10 @@ const fields = z.object({
 })
 const newPlaylist = fields.extend({ isPrivate: z.boolean().default(false) })
 const item = z.object({ title: z.string().trim().max(200).default(''), externalGameId: z.string() })
+
+/** From whichever shop. */
+const holds = ({ items }: Pick<Playlist, 'items'>, gameId: string) =>
+  items.some(({ externalGameId }) => isSameGame(externalGameId, gameId))
 
 /** A private description names nobody yet. */
 const readable = (playlist?: Playlist) => (playlist?.isPrivate ? undefined : playlist?.description)
@@ -91,7 +95,7 @@ export function playlistRoutes(service: Service): Route[] {
     route('GET /api/playlists/my', { access }, ({ player, query }) =>
       playlists.ownedBy(player).map((playlist) => ({
         ...playlistSummary(service, playlist, player),
-        containsGame: playlist.items.some(({ externalGameId }) => externalGameId === query.get('externalGameId')),
+        containsGame: holds(playlist, query.get('externalGameId') ?? ''),
       })),
     ),
     route('GET /api/playlists/liked', { access }, ({ player, query }) => {
@@ -102,9 +106,7 @@ export function playlistRoutes(service: Service): Route[] {
       'GET /api/playlists/containing-external-game/:externalGameId',
       { access: 'visitor' },
       ({ player, params }) => {
-        const holding = playlists
-          .visibleTo(player)
-          .filter(({ items }) => items.some(({ externalGameId }) => externalGameId === params.externalGameId))
+        const holding = playlists.visibleTo(player).filter((playlist) => holds(playlist, params.externalGameId))
         return summaries(holding, player)
       },
     ),
@@ -158,16 +160,15 @@ export function playlistRoutes(service: Service): Route[] {
     ),
     route('POST /api/playlists/:playlistId/items/add', { access: 'author', body: item }, ({ player, params, body }) => {
       const playlist = findToChange(player, params.playlistId)
-      if (playlist.items.some(({ externalGameId }) => externalGameId === body.externalGameId)) {
-        throw new Refusal(409, 'HAS_GAME', 'The playlist has this game')
-      }
+      if (holds(playlist, body.externalGameId)) throw new Refusal(409, 'HAS_GAME', 'The playlist has this game')
       const items = [...playlist.items, newItem(body)]
       refuseTooMany(items)
       return reply(201, playlistView(service, playlists.edit(playlist, { items }), player))
     }),
     route('DELETE /api/playlists/:playlistId/items/remove', { access }, ({ player, params, query }) => {
       const playlist = findToChange(player, params.playlistId)
-      const items = playlist.items.filter(({ externalGameId }) => externalGameId !== query.get('externalGameId'))
+      const gameId = query.get('externalGameId') ?? ''
+      const items = playlist.items.filter(({ externalGameId }) => !isSameGame(externalGameId, gameId))
       if (items.length === playlist.items.length) throw notFound('game in this playlist')
       playlists.edit(playlist, { items })
     }),

@@ -9,6 +9,7 @@ import type {
 } from '../../../../shared/bridge/overlays.ts'
 import { productEvents } from '../../../core/analytics/product-events.ts'
 import { getBridge } from '../../../core/build.ts'
+import { isInUse } from '../../../core/screen/in-use.ts'
 import { useGuestGate } from '../../../core/session/guest-gate.ts'
 import { onSessionEnd } from '../../../core/session/teardown.ts'
 import { estimateStagingProgress, rememberRenderRate, type StagingFigures } from './estimate.ts'
@@ -115,7 +116,8 @@ function forget(clipId: string) {
 
 function end(job: StyleApplyJob) {
   stopPolling(job.clipId)
-  if (openClipId.value === null && !job.quiet) openClipId.value = job.clipId
+  // Its notice tells of it, too.
+  if (openClipId.value === null && !job.quiet && !isInUse()) openClipId.value = job.clipId
   const isOpen = openClipId.value === job.clipId
   if (job.quiet && !isOpen) jobs.delete(job.clipId)
   void ended.trigger({ job, isOpen })

@@ -102,6 +102,17 @@ test.each([
   expect(host.discarded).toEqual(end[1] === 'all-lost' ? ['a'] : [])
 })
 
+test('a result that comes while the player types takes no key from them', async () => {
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
+  host.status = rendering({ staged: 2 })
+  await jobs.startApply('Ace', { clipId: 'a', packId: 'neon' })
+  await poll()
+  field.remove()
+  expect([jobs.openClipId.value, job()?.phase, ends]).toEqual([null, 'done', [['done', null, false]]])
+  await jobs.startOver('a')
+})
+
 test('a clip that was deleted while it was put together is forgotten without a word', async () => {
   host.status = rendering({ staged: 2 })
   host.composite = { ok: false, reason: 'no-clip' }

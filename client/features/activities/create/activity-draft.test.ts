@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { nextTick } from 'vue'
 import { createActivityDraft } from './activity-draft.ts'
 
 function draft(fields: object) {
@@ -18,12 +17,4 @@ test('only a private activity asks its questions, and only those that were writt
 test('a timed activity ends in UTC, and one that is not never', () => {
   expect(draft({ timed: true, duration: '1w' }).expiresAt).toBe('2030-01-08T10:00:00')
   expect(draft({ duration: '1w' })).not.toHaveProperty('expiresAt')
-})
-
-test('what is changed after a failed try is not taken for the activity of before', async () => {
-  const made = createActivityDraft()
-  const key = made.key()
-  made.fields.questions.push({ id: '1', prompt: '' })
-  await nextTick()
-  expect(made.key()).not.toBe(key)
 })

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { writeServiceTime } from '../../../../shared/service-time.ts'
 import type { NewActivity } from '../../../domain/activities/activities-api.ts'
 import type { JoinInstructionType } from '../../../domain/activities/activity.ts'
@@ -34,9 +34,8 @@ export function createActivityDraft() {
   const image = shallowRef<{ readonly file: File; readonly url: string }>()
   /** Fields are judged once the host wants to go on. */
   const isJudged = reactive({ details: false, access: false })
-  /** With it the activity is made once, however often it is sent. Changed meanwhile, it is another one. */
-  let key = crypto.randomUUID()
-  watch([fields, game], () => (key = crypto.randomUUID()))
+  /** Tells it from the host's next one, however often it is sent and whatever changes in between. */
+  let id = crypto.randomUUID()
 
   const titleProblem = computed(() => (fields.title.trim() ? undefined : 'titleRequired'))
   const gameProblem = computed(() => (game.value ? undefined : 'gameRequired'))
@@ -66,8 +65,9 @@ export function createActivityDraft() {
       isJudged.access = true
       return !accessProblem.value
     },
-    key: () => key,
+    id: () => id,
     reset() {
+      id = crypto.randomUUID()
       Object.assign(fields, newFields())
       game.value = undefined
       setImage()

@@ -1,5 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { leaveDrafts } from '../../../core/navigation/draft-guard.ts'
+import { toastBus } from '../../../core/toast/toast-bus.ts'
 import { announceStreamEvent } from '../../../domain/notifications/stream-events.ts'
 import { fakeService } from '../../../test/fakes.ts'
 import { inSetup } from '../../../test/in-setup.ts'
@@ -42,4 +44,36 @@ test('a spot that was taken shows though the activity cannot be read anew', asyn
   answers[DETAIL] = 503
   await membership.join()
   expect(detail.data?.viewerStatus).toBe('JOINED')
+})
+
+test.each([
+  ['has begun meanwhile', { hasBegun: true }, 409, 'The tournament has begun, so nobody can join it any more.'],
+  ['can still be joined', {}, 503, 'Something went wrong. Please try again.'],
+])('whoever is not let into a tournament that %s is told why, once', async (_, now, status, told) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { answers, detail } = await open({ [`POST /api/activities/${ID}/join`]: status })
+  const membership = inSetup(() => useMembership(() => detail.data!, detail, `/activities/${ID}`))
+  answers[DETAIL] = { ...activity, status: 'OPEN', ...now }
+  const toasts: (string | undefined)[] = []
+  const { off } = toastBus.add.on(({ detail: text }) => void toasts.push(text))
+  await membership.join()
+  off()
+  expect(toasts).toEqual([told])
+})
+
+test('an application that was begun is asked about before it goes, and one that can no longer be sent is not', async () => {
+  const questions = [{ id: 'why', prompt: 'Why?' }]
+  const { answers, detail } = await open({ [DETAIL]: { ...activity, status: 'OPEN', questions } })
+  const membership = inSetup(() => useMembership(() => detail.data!, detail, `/activities/${ID}`))
+  void membership.apply()
+  membership.answer(membership.answers.value![0]!, 'For the raid')
+  const go = vi.fn<() => void>()
+  void leaveDrafts(go)
+  expect([membership.guard.isAsking, go.mock.calls.length]).toEqual([true, 0])
+  membership.guard.keep()
+
+  answers[DETAIL] = { ...activity, status: 'CLOSED', questions }
+  await detail.refresh()
+  void leaveDrafts(go)
+  expect([membership.guard.isAsking, go.mock.calls.length]).toEqual([false, 1])
 })

@@ -1,6 +1,7 @@
-import { computed, ref } from 'vue'
+import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
-import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
+import { useDraftGuard } from '../../../core/navigation/draft-guard.ts'
+import { isAnswerLost, retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { useRequireAuth } from '../../../core/session/require-auth.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useActivitiesApi, type Application } from '../../../domain/activities/activities-api.ts'
@@ -8,6 +9,7 @@ import { activityEvents } from '../../../domain/activities/activity-events.ts'
 import type { Activity, ActivityQuestion, MembershipStatus } from '../../../domain/activities/activity.ts'
 import { keepFocus } from '../../../widgets/overlay/focus-moves.ts'
 import type { ActivityDetail } from './use-activity-detail.ts'
+import { wayInto } from './way-in.ts'
 
 export interface Answer extends ActivityQuestion {
   answer: string
@@ -21,10 +23,18 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
   const toast = useKestovaToast()
   const requireAuth = useRequireAuth()
 
-  const isBusy = ref(false)
+  const work = shallowRef<Promise<void>>()
+  const isBusy = computed(() => work.value !== undefined)
   /** Those of the open application. */
   const answers = ref<Answer[]>()
   const isUnanswered = ref(false)
+
+  /** Why the viewer can't get in, as far as the page knows by now. */
+  const refusal = () => wayInto(detail.data ?? activity(), true).refusal
+  const guard = useDraftGuard({
+    isDirty: () => !activity().viewerStatus && !refusal() && !!answers.value?.some(({ answer }) => answer.trim()),
+    saving: () => answers.value && work.value,
+  })
 
   /** The new place holds though the activity can't be read anew. */
   function take(viewerStatus: MembershipStatus | null) {
@@ -37,20 +47,20 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
     return status
   }
 
-  /** After a failure, too, the page shows what the service knows. */
-  async function act(deed: () => Promise<string>) {
-    if (isBusy.value) return
-    isBusy.value = true
-    await keepFocus(async () => {
-      try {
-        toast.showSuccess(word(await deed()))
-      } catch {
-        toast.showError(word('actionError'))
-        await detail.refresh()
-      } finally {
-        isBusy.value = false
-      }
-    })
+  /** After a failure, too, the page shows what the service knows, and that may be the reason. */
+  async function attempt(deed: () => Promise<string>, reason: () => string | undefined) {
+    try {
+      toast.showSuccess(word(await deed()))
+    } catch (error) {
+      const shown = detail.refresh()
+      if (!isAnswerLost(error)) await shown
+      toast.showError(word(reason() ?? 'actionError'))
+      await shown
+    }
+    work.value = undefined
+  }
+  async function act(deed: () => Promise<string>, reason: () => string | undefined = () => undefined) {
+    if (!work.value) await keepFocus(() => (work.value = attempt(deed, reason)))
   }
 
   function submit() {
@@ -63,11 +73,12 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
       activityEvents.applicationSubmitted(applied, given.length)
       answers.value = undefined
       return 'appliedToast'
-    })
+    }, refusal)
   }
 
   return {
     isBusy,
+    guard,
     answers,
     problem: computed(() => (isUnanswered.value ? word('answersRequired') : undefined)),
     submit,
@@ -80,7 +91,7 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
         if ((await enter(joined.id)) === 'QUEUED') return 'queuedToast'
         activityEvents.joined(joined)
         return 'joinedToast'
-      })
+      }, refusal)
     },
 
     /** Opens the host's questions, if there are any. */
@@ -95,9 +106,7 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
       to.answer = text
       isUnanswered.value = false
     },
-    cancel() {
-      answers.value = undefined
-    },
+    cancel: () => guard.leave(() => (answers.value = undefined)),
 
     /** Also takes back an application, or a place in the queue. */
     leave() {

@@ -1,8 +1,10 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
+import type { BlogDraft } from '../../../../shared/service/blog.ts'
 import { httpStatusOf } from '../../../core/service/http.ts'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { takeOver, theirsBeside } from '../../../core/service/take-over.ts'
+import { beginAttempt } from '../../../core/session/attempts.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
 import { articlePath, type FullBlogPost, isEditable } from '../../../domain/blog/blog-post.ts'
@@ -28,9 +30,8 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
 
   let isGone = false
   onScopeDispose(() => (isGone = true))
-  /** The service knows a draft again by its key, as long as nothing in it changes. */
-  let requestKey = ''
-  watch([fields, cover], () => (requestKey = crypto.randomUUID()), { immediate: true })
+  /** Tells a new article from the writer's next one. */
+  const draftId = crypto.randomUUID()
 
   async function load(id: string) {
     try {
@@ -68,6 +69,14 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
     return true
   }
 
+  async function create(post: Required<BlogDraft>) {
+    const attempt = beginAttempt(`article ${draftId}`, post)
+    const { id } = await retryOnceWhenLost(() => api.createBlogPost(post, attempt.requestKey))
+    // An earlier try, whose answer was lost, may have made it as it was then.
+    if (attempt.hasVaried) await api.updateBlogPost(id, post)
+    attempt.end()
+  }
+
   /** Answers whether it is stored; whatever fails, the draft stays as it is. */
   async function store(): Promise<boolean> {
     let failure = 'pages.blog.edit.saveError'
@@ -82,7 +91,7 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
       const words = { ...fields, title: fields.title.trim() }
       await (postId
         ? api.updateBlogPost(postId, { ...words, ...(coverImageFileName && { coverImageFileName }) })
-        : retryOnceWhenLost(() => api.createBlogPost({ ...words, coverImageFileName }, requestKey)))
+        : create({ ...words, coverImageFileName }))
       known.value = { ...fields }
       cover.value = undefined
       return true

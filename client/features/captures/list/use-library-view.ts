@@ -32,7 +32,9 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
   const clock = useClock()
   const content = useContentSectionStore()
   const allowed = computed(() => (cloud.userId.value ? PLAYER_TABS : GUEST_TABS))
-  const tab = ref<MediaTab>(allowed.value.find((each) => each === readStored(TAB_KEY)) ?? 'snips')
+  const lastTab = allowed.value.find((each) => each === readStored(TAB_KEY))
+  const tab = ref<MediaTab>(lastTab ?? 'snips')
+  let isTabSettled = lastTab !== undefined
 
   const game = ref(ALL)
   const experience = ref(ALL)
@@ -59,6 +61,17 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
     if (each === 'styles') return templateCount()
     return each === 'more' ? undefined : listed.value[each].length
   }
+
+  /** Who has never chosen a tab begins where there is something: after a first clip, at the clips. */
+  watch(
+    () => (['snips', 'clips'] as const).find((each) => listed.value[each].length > 0),
+    (filled) => {
+      if (!filled || isTabSettled) return
+      isTabSettled = true
+      tab.value = filled
+    },
+    { immediate: true },
+  )
 
   /** All of the tab, before any filter. */
   const listedTab = computed(() => (tab.value === 'styles' || tab.value === 'more' ? 'clips' : tab.value))
@@ -103,6 +116,7 @@ export function useLibraryView(local: LocalCaptures, cloud: CloudCopies, { recor
 
   function switchTab(next: MediaTab) {
     content.section = 'media'
+    isTabSettled = true
     tab.value = allowed.value.includes(next) ? next : 'clips'
     writeStored(TAB_KEY, tab.value)
     resetFilters()

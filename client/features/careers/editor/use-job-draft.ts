@@ -1,7 +1,9 @@
-import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
+import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
+import type { JobPostingFields } from '../../../../shared/service/careers.ts'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { takeOver, theirsBeside } from '../../../core/service/take-over.ts'
+import { beginAttempt } from '../../../core/session/attempts.ts'
 import { today } from '../../../core/time/day.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useCareersApi } from '../../../domain/careers/careers-api.ts'
@@ -26,9 +28,8 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
   const theirs = ref<Partial<typeof fields>>({})
   const state = ref<'loading' | 'editing' | 'saving'>(jobId ? 'loading' : 'editing')
 
-  /** The service knows a new posting again by its key, as long as nothing in it changes. */
-  let requestKey = crypto.randomUUID()
-  watch(fields, () => (requestKey = crypto.randomUUID()))
+  /** Tells a new posting from the next one. */
+  const draftId = crypto.randomUUID()
 
   /** Nothing leads away from a page to which the player has gone on meanwhile. */
   let isGone = false
@@ -65,12 +66,20 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     return isChanged
   }
 
+  async function create(posting: JobPostingFields) {
+    const attempt = beginAttempt(`job ${draftId}`, posting)
+    const { id } = await retryOnceWhenLost(() => createJobPosting(posting, attempt.requestKey))
+    // An earlier try, whose answer was lost, may have made it as it was then.
+    if (attempt.hasVaried) await updateJobPosting(id, posting)
+    attempt.end()
+  }
+
   async function store(): Promise<void> {
     if (jobId && (await hasChanged(jobId))) return toast.showWarning(t('toast.changedMeanwhile'))
     const posting = { ...fields, title: fields.title.trim(), salary: fields.salary.trim() || null }
     const changes = Object.fromEntries(changed.value.map((name) => [name, posting[name]]))
     const sent = { ...fields }
-    await retryOnceWhenLost(() => (jobId ? updateJobPosting(jobId, changes) : createJobPosting(posting, requestKey)))
+    await (jobId ? retryOnceWhenLost(() => updateJobPosting(jobId, changes)) : create(posting))
     stored.value = sent
     toast.showSuccess(t(`pages.careers.mgmt.${jobId ? 'update' : 'create'}Success`))
     if (!isGone) void done()

@@ -48,3 +48,17 @@ test.each([
     games: listOf(merged),
   })
 })
+
+const draftWith = (...games: Game[]) => ({ ...emptyDraft, games })
+const gamesAfter = (wanted: Game[], before: Game[], now: Game[]) =>
+  rebase(draftWith(...wanted), draftWith(...before), draftWith(...now)).games
+
+test.each([
+  ['a game stays in the shop to which another window has moved it', [other, onSteam], [onEpic, other], [other, onEpic]],
+  ['the player’s own choice of a shop holds', [other, onEpic], [onSteam, other], [other, onEpic]],
+  ['a game that the player has taken out stays out', [other], [onEpic, other], [other]],
+])('%s', (_, wanted, now, expected) => expect(gamesAfter(wanted, [onSteam, other], now)).toEqual(expected))
+
+test('a game that two windows put in from two shops is there once', () => {
+  expect(gamesAfter([other, onEpic], [other], [other, onSteam])).toEqual([other, onEpic])
+})

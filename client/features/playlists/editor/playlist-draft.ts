@@ -99,19 +99,26 @@ export const hasSameWords = (one: PlaylistDraft, other: PlaylistDraft) =>
   one.description.trim() === other.description.trim() &&
   one.isPrivate === other.isPrivate
 
-const idsOfAll = (games: readonly Game[]) => new Set(games.map(({ externalGameId }) => externalGameId))
+const isIn = (games: readonly Game[], game: Game) => placeOf(game, games) >= 0
+
+/** The player's games with what another window has put in or taken out since they began, and its changes of shops. */
+function rebaseGames(games: readonly Game[], before: readonly Game[], now: readonly Game[]): readonly Game[] {
+  const inTheirShop = (game: Game) => {
+    const isLeftAlone = before[placeOf(game, before)]?.externalGameId === game.externalGameId
+    return (isLeftAlone && now[placeOf(game, now)]) || game
+  }
+  return [
+    ...games.filter((game) => isIn(now, game) || !isIn(before, game)).map(inTheirShop),
+    ...now.filter((game) => !isIn(before, game) && !isIn(games, game)),
+  ]
+}
 
 /** The player's changes, on top of what another window has made of the playlist since they began. */
 export function rebase(draft: PlaylistDraft, before: PlaylistDraft, now: PlaylistDraft): PlaylistDraft {
-  const [idsBefore, idsNow] = [idsOfAll(before.games), idsOfAll(now.games)]
-  const isTakenOut = ({ externalGameId: id }: Game) => idsBefore.has(id) && !idsNow.has(id)
-  const isPutIn = (game: Game) => !idsBefore.has(game.externalGameId) && placeOf(game, draft.games) < 0
   return {
     title: draft.title === before.title ? now.title : draft.title,
     description: draft.description === before.description ? now.description : draft.description,
     isPrivate: draft.isPrivate === before.isPrivate ? now.isPrivate : draft.isPrivate,
-    games: hasSameGames(draft.games, before.games)
-      ? now.games
-      : [...draft.games.filter((game) => !isTakenOut(game)), ...now.games.filter(isPutIn)],
+    games: hasSameGames(draft.games, before.games) ? now.games : rebaseGames(draft.games, before.games, now.games),
   }
 }

@@ -1,0 +1,73 @@
+interface Snapshot {
+  readonly userId: string | undefined
+  readonly view: string
+  /** Posts that the player hid or deleted: what was listed may still name them. */
+  removed?: ReadonlySet<string>
+  /** What the player changed in posts meanwhile, by their ids. */
+  changed?: ReadonlyMap<string, object>
+}
+
+interface AwayPage {
+  notePostGone(postId: string, isGone: boolean): void
+  notePostChange(postId: string, fields: object): void
+}
+const pages: AwayPage[] = []
+
+const historyState = (): Readonly<Record<string, unknown>> => history.state ?? {}
+
+/** What a page was showing when the player left it for one of its items. It comes back as it was left. */
+export function createPageReturn<Kept extends Snapshot>() {
+  let stashed: (Kept & { position: unknown }) | undefined
+  let isReturning = false
+
+  pages.push({
+    notePostGone(postId, isGone) {
+      if (!stashed) return
+      const removed = new Set(stashed.removed)
+      if (isGone) removed.add(postId)
+      else removed.delete(postId)
+      stashed.removed = removed
+    },
+    notePostChange(postId, fields) {
+      if (stashed)
+        stashed.changed = new Map(stashed.changed).set(postId, { ...stashed.changed?.get(postId), ...fields })
+    },
+  })
+
+  return {
+    stash(snapshot: Kept) {
+      stashed = { ...snapshot, position: historyState()['position'] }
+    },
+
+    /** Hands the snapshot back, once, when this is the same place, user and view. */
+    take(userId: string | undefined, view: string): Kept | undefined {
+      const snapshot = stashed
+      stashed = undefined
+      // An entry of the history that was never left for another is a new visit.
+      const { forward, position } = historyState()
+      isReturning =
+        Boolean(forward) && snapshot?.position === position && snapshot?.userId === userId && snapshot?.view === view
+      return isReturning ? snapshot : undefined
+    },
+
+    restoresScroll: () => isReturning,
+
+    clear() {
+      isReturning = false
+    },
+
+    /** While the page is away. */
+    kept: (): Kept | undefined => stashed,
+    forget() {
+      stashed = undefined
+    },
+  }
+}
+
+/** A post that the player hides or deletes while a page is away is not there when they come back. */
+export const notePostGone = (postId: string, isGone: boolean) =>
+  pages.forEach((page) => page.notePostGone(postId, isGone))
+
+/** What the player does to a post elsewhere shows when they come back. */
+export const notePostChange = (postId: string, fields: object) =>
+  pages.forEach((page) => page.notePostChange(postId, fields))

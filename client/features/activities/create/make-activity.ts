@@ -1,0 +1,39 @@
+import { beginAttempt } from '../../../core/session/attempts.ts'
+import type { NewActivity } from '../../../domain/activities/activities-api.ts'
+import { useActivitiesStore } from '../../../domain/activities/activities-store.ts'
+import type { Activity } from '../../../domain/activities/activity.ts'
+
+/** What its host can still change of an activity, and what stays for good. */
+function partsOf({ externalGameId, privacy, activityType, questions, hostParticipating, ...others }: NewActivity) {
+  const { bracketSeedingMode: _, ...fields } = others
+  const isTimed = fields.expiresAt !== undefined
+  return {
+    fields: { description: '', ...fields },
+    lasting: { externalGameId, privacy, activityType, questions, hostParticipating, isTimed },
+  }
+}
+
+/**
+ * Makes one activity of a draft, however often its host tries. If a try whose answer was lost has made it already, it
+ * gets what was changed since; if that can't be changed any more, it makes way for another.
+ */
+export async function makeActivity(draftId: string, wanted: NewActivity): Promise<Activity> {
+  const activities = useActivitiesStore()
+  const { fields, lasting } = partsOf(wanted)
+  const attempt = beginAttempt(`activity ${draftId}`, fields)
+  const kind = beginAttempt(`activity ${draftId}, for good`, lasting)
+  const end = () => {
+    attempt.end()
+    kind.end()
+  }
+
+  const made = await activities.createActivity(wanted, attempt.requestKey)
+  if (kind.hasVaried) {
+    await activities.deleteActivity(made.id)
+    end()
+    return makeActivity(draftId, wanted)
+  }
+  const complete = attempt.hasVaried ? await activities.updateActivity(made.id, fields) : made
+  end()
+  return complete
+}

@@ -1,0 +1,68 @@
+import { mount } from '@vue/test-utils'
+import { afterEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { h, ref } from 'vue'
+import '../style.css'
+import { testI18n } from '../test/i18n.ts'
+import ConfirmDialog from './ConfirmDialog.vue'
+
+let unmount = () => {}
+afterEach(() => unmount())
+
+const isAsking = ref(false)
+const answers: string[] = []
+function answer(given: string) {
+  answers.push(given)
+  isAsking.value = false
+}
+const question = () => page.getByRole('dialog', { name: 'Delete the review?' })
+const deletion = () => question().getByRole('button', { name: 'Delete' })
+
+/** The button that asks lies where the question has its answer. */
+async function openQuestion(width: number, height: number) {
+  await page.viewport(width, height)
+  answers.length = 0
+  isAsking.value = true
+  const place = ref({})
+  const shown = mount(
+    () => [
+      h('button', { style: { position: 'fixed', ...place.value }, onClick: () => (isAsking.value = true) }, 'Ask'),
+      h(ConfirmDialog, {
+        modelValue: isAsking.value,
+        title: 'Delete the review?',
+        confirmLabel: 'Delete',
+        onConfirm: () => answer('yes'),
+        onCancel: () => answer('no'),
+      }),
+    ],
+    { attachTo: document.body, global: { plugins: [testI18n()] } },
+  )
+  unmount = () => shown.unmount()
+  await userEvent.hover(deletion()) // waits until it has come to rest
+  const { left, top, width: wide, height: high } = deletion().element().getBoundingClientRect()
+  place.value = { left: `${left}px`, top: `${top}px`, width: `${wide}px`, height: `${high}px` }
+}
+
+test.each([
+  ['window', 1280, 800],
+  ['phone', 390, 844],
+])('the second half of a double click answers nothing in a %s', async (_, width, height) => {
+  await openQuestion(width, height)
+  isAsking.value = false
+  await vi.waitFor(() => expect(question().query()).toBeNull())
+
+  await userEvent.dblClick(page.getByRole('button', { name: 'Ask' }), { delay: 400 })
+  await expect.element(question()).toBeVisible()
+  expect(answers).toEqual([])
+  await new Promise((passed) => setTimeout(passed, 600)) // what follows is a click of its own
+  await deletion().click()
+  expect(answers).toEqual(['yes'])
+})
+
+test('Escape answers no, also after a press beside the question', async () => {
+  await openQuestion(1280, 800)
+  await userEvent.click(document.body, { position: { x: 20, y: 20 }, force: true })
+  expect(document.activeElement).toBe(document.body)
+  await userEvent.keyboard('{Escape}')
+  expect(answers).toEqual(['no'])
+})

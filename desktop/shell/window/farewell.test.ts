@@ -1,0 +1,33 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFarewell } from './farewell.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+function open(isPageReady = true) {
+  const happened: string[] = []
+  const farewell = createFarewell({
+    mainWindow: { isPageReady, bringForward: async () => void happened.push('window forward') },
+    ask: () => void happened.push('asked'),
+  })
+  return { happened, farewell, end: () => void happened.push('end') }
+}
+
+test.each([
+  ['has nothing to lose', ['go'], ['asked', 'end']],
+  ['asks its player, who gives the draft up', ['asking', 'go'], ['asked', 'window forward', 'end']],
+  ['asks its player, who stays', ['asking'], ['asked', 'window forward']],
+  ['hangs', [], ['asked', 'end']],
+] as const)('a page that %s', async (_, answers, expected) => {
+  const { happened, farewell, end } = open()
+  farewell.before(end)
+  for (const answer of answers) await farewell.answer(answer)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(happened).toEqual(expected)
+})
+
+test('without a page nobody is asked', () => {
+  const { happened, farewell, end } = open(false)
+  farewell.before(end)
+  expect(happened).toEqual(['end'])
+})
