@@ -36,6 +36,8 @@ const rooms = {
   'client/': ['shared/', 'client/'],
   // Virus scanners hold its files, too.
   'standins/': ['shared/', 'desktop/files/'],
+  // Films are too large for the service when they are for the program.
+  'standins/service/media/': ['shared/', 'standins/service/', 'desktop/files/', 'desktop/media/tool/'],
   // Templates are drawn in a browser and with the program's fonts, as on the player's computer.
   'standins/service/renders/': [
     'shared/',
@@ -51,6 +53,7 @@ const rooms = {
 
 /** The topics of `client/domain/`. Each may use those before it. */
 const topics = [
+  'pictures',
   'people',
   'markdown',
   'sign-in',

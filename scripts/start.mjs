@@ -114,6 +114,7 @@ async function startLocalService() {
 function startHost(address) {
   // Beside the local service there are a shop and a Twitch, too; another one's are for its deployment to name.
   const neighbours = {
+    KESTOVA_DESKTOP_DOWNLOAD: `${address}/download`,
     KESTOVA_MERCH_SHOP: `${address}/?landing=true`,
     KESTOVA_DOCUMENTATION: 'https://docs.kestova.example',
     KESTOVA_BUILD_RUNS: 'https://builds.kestova.example',

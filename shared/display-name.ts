@@ -7,18 +7,35 @@ const MAX_LENGTH = 16
 const HIDDEN =
   /(?!(?<=\p{Extended_Pictographic})\uFE0F)[\p{Cc}\p{Cf}\p{Co}\p{Cs}\p{Default_Ignorable_Code_Point}\u2800]/u
 
+/** Players take whoever bears them for staff. */
+export const OFFICIAL_WORDS: readonly string[] =
+  'admin admins administrator mod mods moderator moderators moderation staff official verified'.split(' ')
+
 /** Words that are also addresses of pages, and whom players take for the house. */
-export const RESERVED_NAMES: ReadonlySet<string> = new Set(
-  (
-    'admin administrator create new edit update delete settings api null undefined true false profile user account ' +
+export const RESERVED_NAMES: ReadonlySet<string> = new Set([
+  ...OFFICIAL_WORDS,
+  ...(
+    'create new edit update delete settings api null undefined true false profile user account ' +
     'system support help about contact privacy terms login logout signup signin register dashboard management ' +
-    'authorize games servers playlists content moderator moderators moderation mod mods staff official'
+    'authorize games servers playlists content'
   ).split(' '),
-)
+])
 /** No name holds it. */
 export const HOUSE_NAME = 'kestova'
 
-const isReserved = (name: string) => RESERVED_NAMES.has(name) || name.replace(/[-_.]/g, '').includes(HOUSE_NAME)
+/** What is read of a word, whatever signs stand around it. */
+export const lettersOf = (word: string) => word.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+
+function isOfficial(word: string) {
+  const letters = lettersOf(word)
+  return OFFICIAL_WORDS.includes(letters) || letters.includes(HOUSE_NAME)
+}
+
+/** Whether a player's tag speaks for the house. The service also knows words that only look official. */
+export const isOfficialTag = (label: string, isOfficialWord = isOfficial) =>
+  [label, ...label.split(/\s+/)].some(isOfficialWord)
+
+const isReserved = (name: string) => RESERVED_NAMES.has(name) || isOfficial(name)
 
 export type DisplayNameCheck =
   | { readonly kind: 'empty' | 'whitespace' | 'invalid' | 'reserved' | 'profanity' | 'checking' | 'taken' | 'ok' }

@@ -17,6 +17,8 @@ const GAME_FOLDERS = [
   '/ubisoft game launcher/games/',
   '/amazon games/library/',
   '/hoyoplay/games/',
+  '/starcraft ii/versions/',
+  '/fivem.app/data/cache/subprocess/',
 ]
 
 const knownPrograms = Object.values(gamePrograms)

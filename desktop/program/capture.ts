@@ -199,6 +199,8 @@ export function createCapturePart(
     reportSession: record,
   })
 
+  const tellArmedGame = () => bridge.send(gameState.onArmedGameChanged, undefined)
+
   /** Starts the services in the order in which they lean on each other; one that fails stays absent. */
   async function start() {
     gameEvents = await startService('[gep] failed to start GEP service', () =>
@@ -234,7 +236,6 @@ export function createCapturePart(
       }),
     )
     recorder?.onArmedChange(camera.noteRecorderArmed)
-    const tellArmedGame = () => bridge.send(gameState.onArmedGameChanged, undefined)
     recorder?.onArmedChange(tellArmedGame)
     recorder?.onAdjusted(tellArmedGame)
     overlay = await startService('[overlay] failed to start overlay service', () =>

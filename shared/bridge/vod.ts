@@ -37,6 +37,8 @@ export const vod = {
   dismissFound: request<(path: string) => readonly FoundRecording[]>('vod:dismiss-found'),
   scanFolder: request<() => readonly FoundRecording[]>('vod:scan-folder'),
   storageUsage: request<() => VodStorage>('vod:storage-usage'),
+  /** Of the recordings that would be deleted if they were kept for so long. */
+  expiredUsage: request<(keep: VodSettings['keepLocalVods']) => VodStorage>('vod:expired-usage'),
   getSettings: request<() => VodSettings>('vod:get-settings'),
   setSettings: request<(patch: Partial<VodSettings>) => VodSettings>('vod:set-settings'),
   deleteVod: request<(id: string) => readonly VodRecord[]>('vod:delete'),

@@ -141,7 +141,7 @@ function samplesOf(movie: Uint8Array, track: Box): Span[] {
 
 /** The film with other bytes in some places; where two overlap, the first one counts. */
 function replaced(film: Blob, changes: readonly Change[]): Blob {
-  const parts: BlobPart[] = []
+  const parts: (Blob | Uint8Array<ArrayBuffer>)[] = []
   let at = 0
   for (const { start, bytes } of changes.toSorted((a, b) => a.start - b.start)) {
     const end = Math.min(start + bytes.length, film.size)

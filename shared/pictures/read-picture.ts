@@ -35,7 +35,7 @@ interface Found extends Pick<Picture, 'width' | 'height' | 'turn' | 'isMoving'> 
 
 const KINDS = [
   { ending: '.jpg', start: /^\xff\xd8\xff/, read: readJpeg },
-  { ending: '.png', start: /^\x89PNG\r\n\x1a\n/, read: readPng },
+  { ending: '.png', start: /^\x89PNG\r\n/, read: readPng },
   { ending: '.gif', start: /^GIF8[79]a/, read: readGif },
   { ending: '.webp', start: /^RIFF[^]{4}WEBP/, read: readWebp },
 ] as const
@@ -158,9 +158,11 @@ function checksum(bytes: Uint8Array): number {
 /** How often an animation goes round. */
 const GIF_LOOPS = /^(NETSCAPE2\.0|ANIMEXTS1\.0)$/
 
+/** A frame's own colours, or those of all. */
+const tableBytes = (flags: number) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
+
 function readGif(file: Uint8Array): Found {
   const view = viewOf(file)
-  const tableBytes = (flags: number) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
   const endOfBlocks = (start: number) => {
     let at = start
     while (view.getUint8(at) !== 0) at += 1 + view.getUint8(at)

@@ -16,7 +16,7 @@ export interface StyleAsset {
 }
 
 /** A sound that its owner shares with everybody. */
-export interface SharedSound extends StyleAsset {
+export interface SharedSound extends Omit<StyleAsset, 'originalFilename'> {
   readonly authorId: string
   readonly authorHandle?: string | null
 }

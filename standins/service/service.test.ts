@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
-import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { PIXEL } from './media/pixel.ts'
 import { samplePostId } from './posts/sample-ids.ts'
 import { startService, type RunningService } from './service.ts'
 import { askForToken, authorize, callAs, signInAs, type Session } from './sign-in-as.ts'
@@ -139,7 +140,8 @@ describe('signing in', () => {
 test.each([
   ['GET /api/users/authorized', undefined, 401],
   ['GET /api/config/FRONTEND_VERSION', undefined, 200],
-  ['GET /api/config/DESKTOP_MIN_VERSION', undefined, 404],
+  ['GET /api/config/DESKTOP_MIN_VERSION', undefined, 200],
+  ['GET /api/config/SOMETHING', undefined, 404],
   ['GET /api/management', 'mirelle', 403],
   ['GET /api/management', 'kestrel', 200],
   ['PATCH /api/users/player-mirelle', 'brandt', 403],
@@ -243,13 +245,13 @@ test('a picture in a text stays there', async () => {
   const session = await as('mirelle')
   async function send(type: string) {
     const body = new FormData()
-    body.append('file', new File(['GIF89a, pretend that this is a picture'], 'a', { type }))
+    body.append('file', new File([PIXEL], 'a', { type }))
     const headers = { Authorization: `Bearer ${session.access_token}` }
     return fetch(`${service.url}/api/descriptions/images`, { method: 'POST', headers, body })
   }
   const address = await read<string>(await send('image/png'))
   time += 365 * 24 * 60 * MINUTE_MS
-  expect(await (await fetch(address)).text()).toBe('GIF89a, pretend that this is a picture')
+  expect(PIXEL.equals(Buffer.from(await (await fetch(address)).arrayBuffer()))).toBe(true)
   time = Date.now()
   expect([(await send('image/svg+xml')).status, (await send('video/mp4')).status]).toEqual([415, 415])
 })
@@ -277,23 +279,33 @@ describe('the event stream', () => {
 })
 
 test('changes outlive a restart, and a damaged file is set aside', async () => {
-  const session = await as('mirelle')
+  let session = await as('mirelle')
   await call('PATCH /api/users/player-mirelle', session, { bio: 'Back again' })
   await service.close()
   writeFileSync(join(dataFolder, 'refresh-tokens.json'), '[{"half')
+  writeFileSync(join(dataFolder, 'signing-key.pem'), '')
   await start()
+  session = await as('mirelle')
   expect(await (await call('GET /api/users/authorized', session)).json()).toMatchObject({ bio: 'Back again' })
   const aside = readdirSync(dataFolder).find((name) => name.startsWith('refresh-tokens.json.damaged-'))
   expect(readFileSync(join(dataFolder, aside ?? ''), 'utf8')).toBe('[{"half')
 })
 
-test('records of an older shape are set aside for new samples', async () => {
+test('records of another version stay, and those that it has set aside come back', async () => {
+  const bioNow = async () => (await call('GET /api/users/authorized', await as('mirelle'))).json()
   await call('PATCH /api/users/player-mirelle', await as('mirelle'), { bio: 'From before' })
   await service.close()
-  writeFileSync(join(dataFolder, 'records-version'), '0')
+  writeFileSync(join(dataFolder, 'records-version'), '3')
   await start()
-  expect(await (await call('GET /api/users/authorized', await as('mirelle'))).text()).not.toContain('From before')
-  expect(readFileSync(join(dataFolder, 'records-0', 'players.json'), 'utf8')).toContain('From before')
+  expect(await bioNow()).toMatchObject({ bio: 'From before' })
+  await service.close()
+
+  const aside = join(dataFolder, `records-${readFileSync(join(dataFolder, 'records-version'), 'utf8')}`)
+  mkdirSync(aside)
+  renameSync(join(dataFolder, 'players.json'), join(aside, 'players.json'))
+  writeFileSync(join(dataFolder, 'records-version'), '3')
+  await start()
+  expect(await bioNow()).toMatchObject({ bio: 'From before' })
 })
 
 test('a test can make a route fail, and break an answer off', async () => {

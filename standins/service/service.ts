@@ -10,9 +10,11 @@ import { drain } from './http/body.ts'
 import { Refusal, notFound } from './http/refusal.ts'
 import { createRouter, route, sendJson, type Router } from './http/router.ts'
 import { createClipMedia } from './media/clip-media.ts'
+import { createFairTurns } from './media/fair-turns.ts'
 import { createFiles } from './media/files.ts'
 import { createFilms } from './media/films.ts'
 import { createMediaTool } from './media/media-tool.ts'
+import { createShownMedia } from './media/shown-media.ts'
 import { createJobCounts } from './metrics/job-counts.ts'
 import { createTraffic } from './metrics/traffic.ts'
 import { AUDIENCE, DEFAULT_PORT, DESKTOP_ORIGIN } from './settings.ts'
@@ -49,6 +51,8 @@ export interface RunningService {
 
 const PROJECT = resolve(import.meta.dirname, '..', '..')
 const HOUR_SECONDS = 3600
+/** Each takes a core for a while. */
+const MEDIA_JOBS_AT_ONCE = 3
 
 export async function startService(options: ServiceOptions = {}): Promise<RunningService> {
   const { port = DEFAULT_PORT, host = '127.0.0.1', now = Date.now } = options
@@ -81,6 +85,7 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
       await Promise.all([films.whenMade(file), sounds.whenMade(file), service.stylePacks.whenMade(file)])
     },
   })
+  const turns = createFairTurns(MEDIA_JOBS_AT_ONCE)
   const service: Service = createTopics({
     url,
     settings: {
@@ -97,7 +102,8 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     mediaTool,
     mediaJobs,
     traffic,
-    clipMedia: createClipMedia({ files, tool: mediaTool, whenMade: films.whenMade }),
+    clipMedia: createClipMedia({ files, tool: mediaTool, turns, whenMade: films.whenMade }),
+    shownMedia: createShownMedia({ files, tool: mediaTool, turns }),
     tokens: createTokens({ folder, issuer: `${url}/identity/`, now }),
   })
 

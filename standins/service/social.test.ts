@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import type { CloudClip } from './clips/records.ts'
+import { PIXEL } from './media/pixel.ts'
 import { samplePostId } from './posts/sample-ids.ts'
 import { startService, type RunningService } from './service.ts'
 import { GIF_KEY } from './settings.ts'
@@ -239,7 +240,7 @@ test('a private playlist is its owner’s, who alone puts games in', async () =>
 
 test('a playlist that changes while its cover comes in keeps both', async () => {
   const form = new FormData()
-  form.append('file', new File([Buffer.from('GIF89a0000')], 'cover.gif', { type: 'image/gif' }))
+  form.append('file', new File([PIXEL], 'cover.gif', { type: 'image/gif' }))
   const request = new Request(service.url, { method: 'POST', body: form })
   const picture = await request.arrayBuffer()
   const { readable, writable } = new TransformStream<Uint8Array>()
@@ -276,7 +277,7 @@ test('the GIF provider checks its key, pages, and gives real pictures', async ()
 async function postPicture({ access_token: token }: Session, key: string, caption = '') {
   const form = new FormData()
   form.append('caption', caption)
-  form.append('file', new File(['GIF89a'], 'a.gif', { type: 'image/gif' }))
+  form.append('file', new File([PIXEL], 'a.gif', { type: 'image/gif' }))
   const headers = { authorization: `Bearer ${token}`, 'idempotency-key': key }
   const answer = await fetch(`${service.url}/api/posts`, { method: 'POST', headers, body: form })
   return ((await answer.json()) as { postId: string }).postId

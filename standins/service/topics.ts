@@ -57,6 +57,7 @@ import { descriptionRoutes } from './media/description-routes.ts'
 import type { Files } from './media/files.ts'
 import type { Films } from './media/films.ts'
 import type { MediaTool } from './media/media-tool.ts'
+import type { ShownMedia } from './media/shown-media.ts'
 import { createUploads } from './media/uploads.ts'
 import type { JobCounts } from './metrics/job-counts.ts'
 import { metricsRoutes } from './metrics/routes.ts'
@@ -144,6 +145,7 @@ interface Ground {
   readonly mediaJobs: JobCounts
   readonly traffic: Traffic
   readonly clipMedia: ClipMedia
+  readonly shownMedia: ShownMedia
   readonly tokens: Tokens
 }
 
@@ -195,7 +197,14 @@ export function createTopics(ground: Ground) {
   const circulars = createCirculars({ store, people, preferences, mailbox })
   const fonts = createFonts(store)
   const kestovaSounds = createKestovaSounds({ store, files, tool })
-  const styleAssets = createStyleAssets({ store, files, tool, kestovaSounds, now })
+  const styleAssets = createStyleAssets({
+    store,
+    files,
+    tool,
+    shownMedia: ground.shownMedia,
+    kestovaSounds,
+    now,
+  })
   const renders = createRenders({ folder: ground.folder, store, files, tool, fonts, styleAssets, notifications, now })
   const stylePacks = createStylePacks({
     store,
@@ -248,7 +257,15 @@ export function createTopics(ground: Ground) {
     liveStreams,
     integrations,
     profiles,
-    uploads: createUploads({ store, files, clips, posts, now }),
+    uploads: createUploads({
+      store,
+      files,
+      clips,
+      posts,
+      shownMedia: ground.shownMedia,
+      storageBytes: creators.storageBytes,
+      now,
+    }),
     events,
     mailbox,
     accountEmail: createAccountEmail({ store, people, mailbox, notifications, now }),

@@ -16,6 +16,10 @@ const overlays = shallowRef<readonly OpenOverlay[]>([])
 const top = computed(() => overlays.value.findLast((each) => each.hold) ?? overlays.value.at(-1))
 
 export const hasOverlay = computed(() => overlays.value.some(({ covers }) => covers))
+/** How many of them lie over the page and can be closed now. */
+export const closableOverlays = computed(
+  () => overlays.value.filter(({ covers, closable }) => covers && closable()).length,
+)
 export const canDismissTop = computed(() => top.value?.closable() ?? false)
 export const isBackBlocked = computed(() => top.value !== undefined && !top.value.closable())
 

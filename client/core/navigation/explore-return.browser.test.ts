@@ -43,7 +43,7 @@ test('Back brings the same tiles at the same place, without asking for them agai
     {
       path: '/explore',
       component: Explore,
-      meta: { access: 'anyone', restoresScroll: exploreReturn.restoresScroll },
+      meta: { access: 'anyone', restoredScroll: exploreReturn.restoredScroll },
     },
     { path: '/clip', component: { render: () => h('h1', 'The clip') }, meta: { access: 'anyone' } },
   ])

@@ -1,16 +1,13 @@
 import type { KeptList } from '../service/paged-list.ts'
-import { createPageReturn } from './page-return.ts'
+import { createPageReturn, type Snapshot } from './page-return.ts'
 
 /** What the explore page was showing when the user left it for one of its items. */
-export interface ExploreSnapshot {
+export interface ExploreSnapshot extends Snapshot {
   /** Missing where only the answer to a search shows. */
   list?: KeptList<unknown> | undefined
   loadedTab: string
-  userId: string | undefined
-  view: string
   /** The answer to the last search. */
   search?: { readonly text: string; readonly result: { readonly playlists: readonly unknown[] } } | undefined
-  removed?: ReadonlySet<string>
   /** How the posts are laid out. */
   layout?: unknown
 }

@@ -1,4 +1,4 @@
-interface Snapshot {
+export interface Snapshot {
   readonly userId: string | undefined
   readonly view: string
   /** Posts that the player hid or deleted: what was listed may still name them. */
@@ -17,8 +17,9 @@ const historyState = (): Readonly<Record<string, unknown>> => history.state ?? {
 
 /** What a page was showing when the player left it for one of its items. It comes back as it was left. */
 export function createPageReturn<Kept extends Snapshot>() {
-  let stashed: (Kept & { position: unknown }) | undefined
-  let isReturning = false
+  let stashed: (Kept & { position: unknown; scrolledTo: number }) | undefined
+  /** Where the page that came back was scrolled to. */
+  let place: number | undefined
 
   pages.push({
     notePostGone(postId, isGone) {
@@ -36,7 +37,9 @@ export function createPageReturn<Kept extends Snapshot>() {
 
   return {
     stash(snapshot: Kept) {
-      stashed = { ...snapshot, position: historyState()['position'] }
+      // Below an open sheet the page is held, and the window says that it isn't scrolled.
+      const scrolledTo = -document.body.getBoundingClientRect().top
+      stashed = { ...snapshot, position: historyState()['position'], scrolledTo }
     },
 
     /** Hands the snapshot back, once, when this is the same place, user and view. */
@@ -45,15 +48,16 @@ export function createPageReturn<Kept extends Snapshot>() {
       stashed = undefined
       // An entry of the history that was never left for another is a new visit.
       const { forward, position } = historyState()
-      isReturning =
+      const isReturning =
         Boolean(forward) && snapshot?.position === position && snapshot?.userId === userId && snapshot?.view === view
+      place = isReturning ? snapshot.scrolledTo : undefined
       return isReturning ? snapshot : undefined
     },
 
-    restoresScroll: () => isReturning,
+    restoredScroll: () => (place === undefined ? undefined : { left: 0, top: place }),
 
     clear() {
-      isReturning = false
+      place = undefined
     },
 
     /** While the page is away. */

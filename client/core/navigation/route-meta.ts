@@ -40,8 +40,8 @@ declare module 'vue-router' {
     /** The desktop and the phone open the page in the system's browser. */
     webOnly?: boolean
     opensSettings?: boolean
-    /** Whether going back returns to where the page was scrolled. */
-    restoresScroll?: () => boolean
+    /** Where the page is scrolled to for a player who comes back; else to its top. */
+    restoredScroll?: () => { left: number; top: number } | undefined
   }
 }
 

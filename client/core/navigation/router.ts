@@ -1,5 +1,7 @@
 import { createRouter, createWebHistory, type RouteLocationNormalized, type RouterScrollBehavior } from 'vue-router'
 import { loadTexts } from '../../i18n/index.ts'
+import { isNative } from '../build.ts'
+import { coverPages } from './browser-back.ts'
 import { forgetRecovery, recoverFromMissingChunk } from './chunk-recovery.ts'
 import { navigationGuard } from './navigation-guard.ts'
 import type { AppRoute } from './route-meta.ts'
@@ -8,14 +10,14 @@ const HEADER_PX = 80
 
 const scrollBehavior: RouterScrollBehavior = (to, _from, savedPosition) => {
   if (to.hash) return { el: to.hash, top: HEADER_PX, behavior: 'smooth' }
-  if (savedPosition && to.meta.restoresScroll?.()) return savedPosition
-  return { left: 0, top: 0 }
+  return (savedPosition && to.meta.restoredScroll?.()) || { left: 0, top: 0 }
 }
 
 const loadPageTexts = ({ meta }: RouteLocationNormalized) => loadTexts(...(meta.texts ?? []))
 
 export function createAppRouter(routes: readonly AppRoute[]) {
-  const router = createRouter({ history: createWebHistory(), routes, scrollBehavior })
+  const pages = createWebHistory()
+  const router = createRouter({ history: isNative() ? pages : coverPages(pages), routes, scrollBehavior })
   router.beforeEach(navigationGuard)
   // Asked for this early, the texts load beside the page's code; `beforeResolve`, where a failure counts, comes after it.
   router.beforeEach((to) => void loadPageTexts(to).catch(() => {}))

@@ -3,6 +3,7 @@ import { failureText, httpStatusOf, isRateLimited, watchPlayer } from './http.ts
 import type { ReadResult } from './page.ts'
 
 const RETRY_MS = 300
+const MISSING_RETRY_MS = 3000
 
 /** Answers what the call brings, or `otherwise` after a line in the log. */
 export async function quietly<Answer, Otherwise>(
@@ -87,14 +88,14 @@ export async function findResult<Data>(
 }
 
 const retryOnceWhen =
-  (isWorthIt: (error: unknown) => boolean) =>
+  (isWorthIt: (error: unknown) => boolean, waitMs = RETRY_MS) =>
   async <Result>(call: () => Promise<Result>): Promise<Result> => {
     const isSamePlayer = watchPlayer()
     try {
       return await call()
     } catch (error) {
       if (!isWorthIt(error)) throw error
-      await promiseTimeout(RETRY_MS)
+      await promiseTimeout(waitMs)
       if (!isSamePlayer()) throw error
       return call()
     }
@@ -102,6 +103,9 @@ const retryOnceWhen =
 
 /** The service takes only so many calls at once; a moment later it may take this one. */
 export const retryOnceOn429 = retryOnceWhen(isRateLimited)
+
+/** For what is known to be there: a service that is just being renewed may not find it for a moment. */
+export const retryOnceWhenMissing = retryOnceWhen((error) => httpStatusOf(error) === 404, MISSING_RETRY_MS)
 
 const LOST_ANSWER = new Set([408, 502, 504])
 /** Whether the service may have done what the call asked, though its answer never came, or can't be read. */

@@ -125,11 +125,44 @@ test.each([
     const { store } = restart()
     localStorage.setItem('kestova.session.user', JSON.stringify(player))
     if (isInUse) await store.initializeAuth()
+    vi.useFakeTimers()
     service.answers[USER] = 404
-    await (isInUse ? store.refreshCurrentUser() : store.initializeAuth())
-    await vi.waitFor(() => expect(store).toMatchObject({ isGuest: true, needsUserCreation: false }))
+    void (isInUse ? store.refreshCurrentUser() : store.initializeAuth())
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(store).toMatchObject({ isGuest: true, needsUserCreation: false })
   },
 )
+
+test('a service that does not find a player for a moment signs nobody out', async () => {
+  vi.useFakeTimers()
+  const service = fakeService({ [USER]: player })
+  const { store } = restart()
+  await store.initializeAuth()
+  service.answers[USER] = 404
+  const refreshing = store.refreshCurrentUser()
+  await vi.advanceTimersByTimeAsync(1000)
+  service.answers[USER] = player
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([await refreshing, store.currentUser]).toEqual([true, player])
+})
+
+test.each([
+  ['a1', { isAuthenticated: false, needsUserCreation: false }],
+  ['a2', { isAuthenticated: true, needsUserCreation: true }],
+])('a browser that knew the player of a1 takes %s without one for %o', async (accountId, expected) => {
+  const user = { access_token: 'web-access', profile: { sub: accountId } }
+  const users = { getUser: async () => user, removeUser: async () => {}, events: { addUserLoaded() {} } }
+  vi.doMock('./oidc-manager.ts', () => ({ getUserManager: () => users }))
+  await import('./oidc-manager.ts')
+  vi.useFakeTimers()
+  localStorage.setItem('kestova.session.user', JSON.stringify(player))
+  localStorage.setItem('kestova.session.account', JSON.stringify({ accountId: 'a1' }))
+  fakeService({ [USER]: 404 })
+  const store = useAuthenticationStore()
+  void store.initializeAuth()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(store).toMatchObject(expected)
+})
 
 test('a session that the service has revoked leaves a browser a visitor’s', async () => {
   let user: object | undefined = { access_token: 'revoked', refresh_token: 'dead', profile: { sub: 'a1' } }
@@ -285,17 +318,19 @@ test('a browser that cannot reach the provider says so at every try', async () =
   off()
 })
 
-test('a sign-out ends the refresh token, whether the provider answers or not', async () => {
+test('a sign-out ends the refresh token, and waits for no provider that is out of reach', async () => {
+  vi.useFakeTimers()
   fakeService({ [USER]: player })
   const { store, tokenExchange } = restart()
   await store.initializeAuth()
-  tokenExchange.mockReturnValue(new Promise(() => {}))
+  tokenExchange.mockRejectedValueOnce(new Error('fetch failed'))
   await store.logout()
-  expect(tokenExchange).toHaveBeenLastCalledWith(
-    'https://id.test/oauth/revoke',
-    expect.objectContaining({ client_id: 'client', token: 'kept-refresh' }),
-  )
   expect(store.isGuest).toBe(true)
+  tokenExchange.mockClear()
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  expect(tokenExchange.mock.calls).toEqual([
+    ['https://id.test/oauth/revoke', expect.objectContaining({ client_id: 'client', token: 'kept-refresh' })],
+  ])
 })
 
 test('after a sign-out the next sign-in lets the user choose the account, once', async () => {

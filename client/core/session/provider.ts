@@ -1,7 +1,9 @@
+import { promiseTimeout } from '@vueuse/core'
 import { getBridge, getPhone } from '../build.ts'
 import { useConfig } from '../config.ts'
 
 export const SCOPE = 'openid profile email offline_access'
+const REVOKE_AGAIN_MS = 60_000
 
 export interface TokenAnswer {
   access_token: string
@@ -66,15 +68,25 @@ export async function requestTokens(fields: Record<string, string>, action: Toke
   return answer
 }
 
-/** Ends a refresh token, which would bring new sessions for weeks. */
-export async function revokeRefreshToken(token: string) {
+async function postRevocation(token: string) {
   const url = providerUrl('oauth/revoke')
   const body = { client_id: useConfig().clientId, token, token_type_hint: 'refresh_token' }
   const [bridge, phone] = [getBridge(), getPhone()]
-  if (bridge) await bridge.tokenExchange(url, body)
-  else if (phone) await phone.postForm(url, body)
+  if (bridge) return bridge.tokenExchange(url, body)
+  if (phone) return phone.postForm(url, body)
   // Goes on while the page is left for the provider's.
-  else await fetch(url, { method: 'POST', body: new URLSearchParams(body), keepalive: true })
+  const { ok, status } = await fetch(url, { method: 'POST', body: new URLSearchParams(body), keepalive: true })
+  if (!ok) throw new Error(`The provider answered ${status}`)
+}
+
+/** Ends a refresh token, which would bring new sessions for weeks. A provider in trouble is asked once more. */
+export async function revokeRefreshToken(token: string) {
+  try {
+    await postRevocation(token)
+  } catch {
+    await promiseTimeout(REVOKE_AGAIN_MS)
+    await postRevocation(token)
+  }
 }
 
 /** The provider refuses this refresh token for good. */

@@ -1,8 +1,9 @@
 import { isNative } from '../build.ts'
 import { failureText } from '../service/http.ts'
+import type { CurrentUser } from './account.ts'
 import type { TokenRefresh } from './refresh.ts'
 import type { SessionState } from './state.ts'
-import { readSession } from './stored-session.ts'
+import { readSession, readStoredUser } from './stored-session.ts'
 import { webSignIn, type WebUser } from './web-sign-in.ts'
 
 /** How long the first page waits for a service, or for a keyring, that does not answer. */
@@ -20,6 +21,14 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
   let showFirstPage: (() => void) | undefined
   const startPatience = () => setTimeout(() => showFirstPage?.(), PATIENCE_MS)
 
+  function takeStoredUser(user: CurrentUser | undefined) {
+    if (!user) return false
+    session.currentUser.value = user
+    session.needsUserCreation.value = false
+    session.checkOnboardingCompletion(user)
+    return true
+  }
+
   async function loadFromStorage() {
     const generation = session.authGeneration.value
     const isCurrent = () => generation === session.authGeneration.value
@@ -31,12 +40,7 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
       session.refreshToken.value = stored.refreshToken
       session.tokenExpiry.value = stored.tokenExpiry
       session.authenticatedAccount.value = stored.authenticatedAccount
-      if (stored.currentUser) {
-        session.currentUser.value = stored.currentUser
-        session.needsUserCreation.value = false
-        session.checkOnboardingCompletion(stored.currentUser)
-        showFirstPage?.()
-      }
+      if (takeStoredUser(stored.currentUser)) showFirstPage?.()
       // The host learns who is there even when the service cannot be reached.
       await session.save()
     } catch (error) {
@@ -60,6 +64,7 @@ export function createRestore(session: SessionState, { refresh, clearStore, expi
     startPatience() // not before: a library that loads slowly must not send a player to sign in again
     if (!user) return false
     takeWebUser(user)
+    takeStoredUser(readStoredUser())
     if ((await readUser('Failed to fetch user from API:')) === 401) await restoreAfterRefusal()
     return true
   }

@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import { isDesktop } from '../build.ts'
 import { httpStatusOf } from '../service/http.ts'
+import { retryOnceWhenMissing } from '../service/quiet.ts'
 import type { AuthenticatedAccount, CurrentUser } from './account.ts'
 import { syncAdEmail } from './ad-email.ts'
 import { writeSession } from './stored-session.ts'
@@ -71,7 +72,8 @@ export function createSessionState() {
     const generation = authGeneration.value
     const isCurrent = () => generation === authGeneration.value
     try {
-      const user = await useUsersApi().getAuthenticatedUser()
+      const { getAuthenticatedUser: read } = useUsersApi()
+      const user = await (currentUser.value ? retryOnceWhenMissing(read) : read())
       if (!isCurrent()) return { found: false }
       currentUser.value = user
       needsUserCreation.value = false

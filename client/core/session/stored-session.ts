@@ -37,6 +37,8 @@ export async function writeSession(session: StoredSession) {
     [KEYS.ACCOUNT]: session.authenticatedAccount ? JSON.stringify(session.authenticatedAccount) : '',
   }
   try {
+    // The last player's record is no other account's.
+    if (readStoredAccountId() !== session.authenticatedAccount?.accountId) localStorage.removeItem(KEYS.USER)
     for (const [key, value] of Object.entries(values)) if (value) localStorage.setItem(key, value)
   } catch (error) {
     console.error('Failed to save auth state to localStorage:', failureText(error))
@@ -54,6 +56,8 @@ const readJson = <Value>(key: string) => JSON.parse(localStorage.getItem(key) ??
 /** Whose session the tabs of this browser share now. */
 export const readStoredAccountId = () => readJson<AuthenticatedAccount>(KEYS.ACCOUNT)?.accountId
 
+export const readStoredUser = () => readJson<CurrentUser>(KEYS.USER) ?? undefined
+
 /** Fails when what is stored cannot be read. */
 export async function readSession(): Promise<StoredSession | undefined> {
   const bridge = getBridge()
@@ -68,7 +72,7 @@ export async function readSession(): Promise<StoredSession | undefined> {
     token: tokens.accessToken,
     refreshToken: tokens.refreshToken,
     tokenExpiry: Number.parseInt(localStorage.getItem(KEYS.TOKEN_EXPIRY) ?? '0', 10) || 0,
-    currentUser: readJson<CurrentUser>(KEYS.USER) ?? undefined,
+    currentUser: readStoredUser(),
     authenticatedAccount: readJson<AuthenticatedAccount>(KEYS.ACCOUNT) ?? undefined,
   }
 }

@@ -16,6 +16,7 @@ test.each([
   ['ab', { kind: 'tooShort', remaining: 1 }],
   ['a'.repeat(17), { kind: 'tooLong', over: 1 }],
   ['Admin', { kind: 'reserved' }],
+  ['_Admin_', { kind: 'reserved' }],
   ['Kes_tovaSupport', { kind: 'reserved' }],
   ['mire\u200Blle', { kind: 'invalid' }],
   ['\u202Eellerim', { kind: 'invalid' }],

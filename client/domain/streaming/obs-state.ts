@@ -18,6 +18,7 @@ export function createObsState(host: ElectronApi['obs']) {
 
   const obsConnected = computed(() => obs.value?.state === 'connected')
 
+  const readCaptureSettings = () => keep(captureSettings, host?.getSettings())
   async function updateCaptureSettings(patch: Partial<StreamCaptureSettings>) {
     await keep(captureSettings, host?.setSettings(patch))
   }
@@ -38,12 +39,7 @@ export function createObsState(host: ElectronApi['obs']) {
       live: computed(() => obsConnected.value && obs.value?.streaming === true),
     },
 
-    refresh: () =>
-      Promise.all([
-        keep(obs, host?.status()),
-        keep(detection, host?.detect()),
-        keep(captureSettings, host?.getSettings()),
-      ]),
+    refresh: () => Promise.all([keep(obs, host?.status()), keep(detection, host?.detect()), readCaptureSettings()]),
 
     operations: {
       /** Follows OBS from the first call on, for as long as the page lives. */
@@ -65,6 +61,7 @@ export function createObsState(host: ElectronApi['obs']) {
         return takeStatus(host?.connect(explicit))
       },
       disconnectObs: (forget = false) => takeStatus(host?.disconnect({ forget })),
+      readCaptureSettings,
       updateCaptureSettings,
 
       async switchToStreamEncoder(): Promise<ObsEncoderSwitch | undefined> {

@@ -72,6 +72,8 @@ export function createVodState(host: ElectronApi['vod']) {
         await keep(vodSettings, host?.setSettings(patch))
         await readStorage()
       },
+      /** Of the recordings that such a setting would delete at once. */
+      expiredUsage: (keepLocalVods: VodSettings['keepLocalVods']) => orNothing(host?.expiredUsage(keepLocalVods)),
       async retryTwitchImport(id: string) {
         await orNothing(host?.retry(id))
         await readVods()

@@ -17,11 +17,12 @@ export type CommunitySound = ReturnType<typeof soundOf<SharedSound>>
 
 const IMAGE = { id: '' } as const
 const SOUND = { id: '', originalFilename: '' } as const
+const SHARED_SOUND = { id: '' } as const
 
 /** Older sounds have no name or length of their own. */
-const soundOf = <Sound extends StyleAsset>(sound: Sound) => ({
+const soundOf = <Sound extends SharedSound | StyleAsset>(sound: Sound) => ({
   ...sound,
-  name: sound.name || sound.originalFilename,
+  name: sound.name || ('originalFilename' in sound ? sound.originalFilename : ''),
   durationMs: sound.durationMs ?? 0,
 })
 
@@ -54,7 +55,11 @@ export const styleSoundsApi = {
   deleteSound: deleteStyleAsset,
   async communitySounds(text: string, cursor?: string) {
     const query = { q: text.trim() || undefined, cursor }
-    const { items, nextCursor } = await ask('GET /api/community-sounds', { query }, { needs: { items: [SOUND] } })
+    const { items, nextCursor } = await ask(
+      'GET /api/community-sounds',
+      { query },
+      { needs: { items: [SHARED_SOUND] } },
+    )
     return { items: items.map(soundOf), nextCursor }
   },
   kestovaSounds: () =>

@@ -27,7 +27,7 @@ export const exploreRoutes: readonly AppRoute[] = [
       description:
         'Explore Kestova — trending clips and screenshots, players, playlists and game reviews from across the community.',
       blockedForMinors: true,
-      restoresScroll: exploreReturn.restoresScroll,
+      restoredScroll: exploreReturn.restoredScroll,
     },
   },
 ]

@@ -12,7 +12,7 @@ export const feedRoutes: readonly AppRoute[] = [
       backLabel: 'feed',
       title: 'Feed',
       tourPage: 'FEED',
-      restoresScroll: feedReturn.restoresScroll,
+      restoredScroll: feedReturn.restoredScroll,
     },
   },
 ]

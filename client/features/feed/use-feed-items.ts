@@ -1,6 +1,7 @@
 import { until, useTimeoutFn } from '@vueuse/core'
 import { computed, nextTick, ref, shallowRef } from 'vue'
 import { captureEvent } from '../../core/analytics/analytics.ts'
+import type { Snapshot } from '../../core/navigation/page-return.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import type { Post } from '../../domain/posts/post.ts'
@@ -167,6 +168,11 @@ export function useFeedItems({ tab, isBlocked, isEndNear, flushImpressions, onRe
     reset,
     remove,
     dropBlocked: () => remove(isWithBlocked),
+    /** What the player did to people and posts while the feed was away. */
+    makeUpFor({ removed, changed }: Pick<Snapshot, 'removed' | 'changed'>) {
+      remove((item) => isWithBlocked(item) || removed?.has(item.post?.postId ?? '') === true)
+      for (const { post } of items.value) if (post) Object.assign(post, changed?.get(post.postId))
+    },
     /** The player's own new post stands first, once. */
     addOwnPost: (post: Post) =>
       change(() => {

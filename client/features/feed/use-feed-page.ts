@@ -88,6 +88,7 @@ export function useFeedPage() {
     },
     kept: kept?.list,
   })
+  if (kept) feed.makeUpFor(kept)
   const posts = usePostList({
     posts: () => feed.items.value.flatMap(({ post }) => post ?? []),
     remove: (postId) => feed.remove(({ post }) => post?.postId === postId),
@@ -121,25 +122,24 @@ export function useFeedPage() {
     return feed.loadNextPage()
   }
 
-  async function start(begin = startOver) {
+  async function start({ goesOn = false } = {}) {
     top.start()
     end.start()
-    await Promise.all([begin(), starter.load()])
+    await Promise.all([goesOn || startOver(), starter.load()])
   }
 
-  /** The list is that of before; what the player did since is made up for. */
-  async function goOn({ removed, changed, ownPostId }: NonNullable<typeof kept>) {
-    feed.remove(({ post }) => post !== undefined && removed?.has(post?.postId ?? '') === true)
-    feed.dropBlocked()
-    for (const { post } of feed.items.value) if (post) Object.assign(post, changed?.get(post.postId))
-    if (postFlow.justPosted && postFlow.justPosted.postId !== ownPostId) feed.addOwnPost(postFlow.justPosted)
+  async function goOn({ ownPostId }: NonNullable<typeof kept>) {
+    await start({ goesOn: true })
+    // Only now: the browser holds the place that it has found again, whatever comes in above it.
+    const { justPosted } = postFlow
+    if (justPosted && justPosted.postId !== ownPostId) feed.addOwnPost(justPosted)
   }
 
   let startedAsGuest = false
   onMounted(async () => {
     await session.initializeAuth()
     startedAsGuest = session.isGuest
-    if (kept) await start(() => goOn(kept))
+    if (kept) await goOn(kept)
     else if (session.isGuest || session.isAuthenticated) await start()
     else feed.fail()
   })
@@ -153,6 +153,7 @@ export function useFeedPage() {
       list,
       heights: new Map(rows.map((row) => [row.dataset['row'] ?? '', row.getBoundingClientRect().height])),
       ownPostId: postFlow.justPosted?.postId,
+      removed: new Set(list.items.flatMap(({ post }) => (post && posts.noticeOf(post.postId) ? post.postId : []))),
     })
   })
   watch(

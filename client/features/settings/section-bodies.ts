@@ -30,7 +30,7 @@ export const sectionBodies: Partial<Record<SettingsSection, Component>> = {
   hotkeys: sectionOf(() => import('./hotkeys/HotkeySettings.vue')),
   overlay: sectionOf(() => import('./overlay/OverlaySettings.vue')),
   developer: sectionOf(() => import('./developer/DeveloperSettings.vue')),
-  app: sectionOf(withTexts(() => import('./app/AppSettings.vue'), 'legal')),
+  app: sectionOf(withTexts(() => import('./app/AppSettings.vue'), 'legal', 'pages.dashboard')),
   streaming: sectionOf(withTexts(() => import('./streaming/StreamingSettings.vue'), 'pages.captures')),
   privacy: sectionOf(() => import('./privacy/PrivacySettings.vue')),
 }

@@ -7,8 +7,11 @@ import { requestSettingsSheet, settingsSheetOpen, takeSettingsRequest } from '..
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { inSetup } from '../../test/in-setup.ts'
+import ConfirmDialog from '../../widgets/ConfirmDialog.vue'
 import { useCloudSettings } from './cloud/use-cloud-settings.ts'
+import SettingRow from './rows/SettingRow.vue'
 import SettingsSheetHost from './SettingsSheetHost.vue'
+import KeepRecordingsRow from './streaming/KeepRecordingsRow.vue'
 import { useSettingsSheet } from './use-settings-sheet.ts'
 
 const NOTHING = {
@@ -70,6 +73,45 @@ test('the sheet opens where it was asked to, as far as that exists, and stays th
   settingsSheetOpen.value = false
   settingsSheetOpen.value = true
   expect(section.value?.id).toBe('overlay')
+})
+
+test('whoever records streams finds the switch for it signed out, too', async () => {
+  const stored = { captureEnabled: true }
+  fakeBridge({ vod: {}, obs: { getSettings: async () => stored } })
+  settingsSheetOpen.value = true
+  const { desktop } = inSetup(() => useSettingsSheet(ref(null)))
+  const isListed = () => desktop.value.some(({ id }) => id === 'streaming')
+  await flushPromises()
+  expect(isListed()).toBe(true)
+  stored.captureEnabled = false
+  settingsSheetOpen.value = false
+  await nextTick()
+  settingsSheetOpen.value = true
+  await flushPromises()
+  expect(isListed()).toBe(false)
+})
+
+test('recordings go only after the player has agreed', async () => {
+  const written: object[] = []
+  fakeBridge({
+    obs: {},
+    vod: {
+      expiredUsage: async (keep: number) => ({ vodCount: keep === 30 ? 3 : 0, bytes: 4e10, folders: [] }),
+      setSettings: async (patch: object) => (written.push(patch), patch),
+      storageUsage: async () => ({ vodCount: 3, bytes: 4e10, folders: [] }),
+    },
+  })
+  const row = mount(KeepRecordingsRow, { global: { stubs: { SettingRow: true, ConfirmDialog: true } } })
+  const choose = (keep: number) => row.getComponent(SettingRow).props('setting').change(keep)
+  await choose(90)
+  await choose(30)
+  expect(written).toEqual([{ keepLocalVods: 90 }])
+  const question = row.getComponent(ConfirmDialog)
+  question.props('onCancel')()
+  await choose(30)
+  question.props('onConfirm')()
+  expect(written).toEqual([{ keepLocalVods: 90 }, { keepLocalVods: 30 }])
+  row.unmount()
 })
 
 test('the notice of a wrong setting in OBS leads to the settings of streams', () => {

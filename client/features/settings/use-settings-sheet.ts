@@ -32,6 +32,8 @@ function useSections() {
   const streaming = useStreamingState()
   const cloudChoices = useClipCloudChoices()
   const { dashboard, load: loadDashboard } = useCreatorDashboard()
+  /** Whoever has turned that on can turn it off, and sees it go off, also when the service no longer says who may. */
+  const recordsStreams = ref(false)
 
   const account = computed(() =>
     (session.isAuthenticated ? accountSettingsSections(dashboard.value !== undefined) : []).filter(hasBody),
@@ -41,7 +43,7 @@ function useSections() {
       ? availableDesktopSections({
           recorder: recorderAvailable(),
           cloudStore: cloudChoices.available.value,
-          streaming: streaming.vodImportEnabled,
+          streaming: streaming.vodImportEnabled || recordsStreams.value,
           developer: getBridge()?.isStagingBuild === true,
         }).filter(hasBody)
       : [],
@@ -52,6 +54,9 @@ function useSections() {
     ([isOpen, userId]) => {
       if (!isOpen) return
       void streaming.refreshTwitch(userId)
+      void streaming.readCaptureSettings().then(() => {
+        recordsStreams.value = streaming.captureSettings?.captureEnabled === true
+      })
       void cloudChoices.load(userId)
       void loadDashboard(userId, true)
     },

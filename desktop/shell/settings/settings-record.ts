@@ -159,14 +159,15 @@ export type SettingsRecord = { version: typeof SETTINGS_VERSION } & {
 }
 export type SettingsPatch = Partial<Omit<SettingsRecord, 'version'>>
 
-/** Keeps of a stored value what is known and valid. */
+/** Keeps of a stored value what is valid. What is unknown here belongs to a newer Kestova, which may come back. */
 export function normalizeSettings(stored: unknown): SettingsRecord {
   const source = z.record(text, z.unknown()).catch({}).parse(stored)
-  const kept = Object.entries(preferences).flatMap(([name, { schema }]) =>
-    Object.hasOwn(source, name) ? keep<unknown>(schema, source[name]).map((value) => [name, value]) : [],
+  const kept = Object.entries(source).flatMap(([name, value]) =>
+    isPreference(name) ? keep<unknown>(preferences[name].schema, value).map((valid) => [name, valid]) : [[name, value]],
   )
-  return { version: SETTINGS_VERSION, ...Object.fromEntries(kept) }
+  return { ...Object.fromEntries(kept), version: SETTINGS_VERSION }
 }
+const isPreference = (name: string): name is PreferenceName => Object.hasOwn(preferences, name)
 
 export function preferenceOf<Name extends PreferenceName>(record: SettingsRecord, name: Name): PreferenceValue<Name> {
   return (record[name] ?? preferences[name].fallback) as PreferenceValue<Name>

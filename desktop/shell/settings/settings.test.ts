@@ -59,7 +59,7 @@ function openPage({ clippingSwitched = nothing, voiceClip = noVoiceClip }: Parti
 
 test.each([
   ['a value outside its set', { clipLengthSeconds: 45 }, {}],
-  ['an unknown key', { theme: 'light' }, {}],
+  ['what a newer Kestova has stored', { theme: 'light' }, { theme: 'light' }],
   ['an older version', { version: 3, captureHeight: 1080 }, { captureHeight: 1080 }],
   ['a former name', { captionStylePreset: 'karaoke' }, { captionStylePreset: 'bold-pop' }],
   ['pad buttons out of order', { capturePad: { buttons: ['south', 'leftshoulder'], holdMs: 0 } }, {}],
@@ -95,10 +95,10 @@ test.each([
   expect(normalizeSettings(file)).toEqual({ version: 4, ...expected })
 })
 
-test('a write keeps what is valid and drops the rest of an older file', async () => {
-  writeFileSync(path, JSON.stringify({ version: 3, clipLengthSeconds: 45, captureHeight: 1080 }))
+test('a write drops what is not valid, and keeps what it does not know', async () => {
+  writeFileSync(path, JSON.stringify({ version: 3, clipLengthSeconds: 45, captureHeight: 1080, theme: 'light' }))
   await openStore().write({ showInGameBanner: false })
-  expect(stored()).toEqual({ version: 4, captureHeight: 1080, showInGameBanner: false })
+  expect(stored()).toEqual({ version: 4, captureHeight: 1080, theme: 'light', showInGameBanner: false })
 })
 
 test('a setter answers what is stored, not what was wished', async () => {

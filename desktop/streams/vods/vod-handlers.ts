@@ -8,7 +8,7 @@ import type { TwitchImports } from '../twitch/twitch-imports.ts'
 import type { VodCoordinator } from './vod-coordinator.ts'
 import { createVodEdits } from './vod-edits.ts'
 import type { VodIndex } from './vod-index.ts'
-import { deleteVod, vodStorage } from './vod-storage.ts'
+import { deleteVod, expiredVods, vodStorage } from './vod-storage.ts'
 
 /** Answers the page about the player's recordings. */
 export function createVodHandlers(options: {
@@ -45,6 +45,7 @@ export function createVodHandlers(options: {
     dismissFound: found.dismiss,
     scanFolder: coordinator.scanFolder,
     storageUsage: () => vodStorage(index.list()),
+    expiredUsage: (keep) => vodStorage(expiredVods(index.list(), keep, Date.now())),
     getSettings: settings.vodSettings,
     async setSettings(patch) {
       const kept = await settings.setVodSettings(patch)

@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { STREAM_START_MS, sampleVod } from './test/sample-vod.ts'
 import { createVodIndex, type VodIndex } from './vod-index.ts'
-import { deleteVod, pruneVods, vodStorage } from './vod-storage.ts'
+import { deleteVod, expiredVods, pruneVods, vodStorage } from './vod-storage.ts'
 
 let folder: string
 let index: VodIndex
@@ -41,6 +41,8 @@ test('old recordings go, except those that failed, are in use, are younger or we
   await addVod('young', { streamStartedMs: STREAM_START_MS + 2 * 24 * 3600_000 })
   const now = STREAM_START_MS + 31 * 24 * 3600_000
   await addVod('imported', { importedAt: new Date(now - 60_000).toISOString() })
+  expect(expiredVods(index.list(), 30, now).map(({ id }) => id)).toEqual(['old', 'watched'])
+  expect(expiredVods(index.list(), 90, now)).toEqual([])
   expect(await pruneVods({ index, keep: 30, isInUse: ({ id }) => id === 'watched', now })).toBe(1)
   expect(index.list().map(({ id }) => id)).toEqual(['watched', 'failed', 'young', 'imported'])
   expect(readdirSync(folder)).not.toContain('old.mp4')

@@ -53,7 +53,16 @@ function keptSinceMs({ streamStartedMs, segments, importedAt }: VodRecord) {
   return startedMs === undefined ? undefined : Math.max(startedMs, Date.parse(importedAt ?? '') || 0)
 }
 
-/** Deletes the recordings that are older than the player keeps them. One in use waits for the next time. */
+/** The recordings that are older than the player would keep them. */
+export function expiredVods(vods: readonly VodRecord[], keep: VodSettings['keepLocalVods'], now: number) {
+  if (keep === 'forever') return []
+  return vods.filter((vod) => {
+    const sinceMs = keptSinceMs(vod)
+    return vod.state === 'ready' && sinceMs !== undefined && now - sinceMs > keep * DAY_MS
+  })
+}
+
+/** Deletes them. One in use waits for the next time. */
 export async function pruneVods(options: {
   index: Pick<VodIndex, 'list' | 'remove'>
   keep: VodSettings['keepLocalVods']
@@ -61,13 +70,9 @@ export async function pruneVods(options: {
   now: number
 }): Promise<number> {
   const { index, keep, isInUse, now } = options
-  if (keep === 'forever') return 0
   let pruned = 0
-  for (const vod of index.list()) {
-    const sinceMs = keptSinceMs(vod)
-    const isExpired = vod.state === 'ready' && sinceMs !== undefined && now - sinceMs > keep * DAY_MS
-    if (isExpired && !isInUse(vod) && (await deleteVod(index, vod))) pruned += 1
-  }
+  for (const vod of expiredVods(index.list(), keep, now))
+    if (!isInUse(vod) && (await deleteVod(index, vod))) pruned += 1
   if (pruned > 0) console.log(`[vod] pruned ${pruned} VOD(s) older than ${keep} days`)
   return pruned
 }

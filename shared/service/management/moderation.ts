@@ -71,6 +71,12 @@ export interface ReportDetail {
   readonly reportedContentSummary?: ReportedSummary | null
 }
 
+/** How a report stands. */
+export interface ReportState {
+  readonly status: ReportStatus
+  readonly contentDeleted: boolean
+}
+
 export interface ReportAction {
   readonly status: Exclude<ReportStatus, 'OPEN'>
   readonly removeContent: boolean
@@ -128,7 +134,8 @@ export interface ModerationCalls {
     answer: Page<ContentReport>
   }
   'GET /api/content-reports/:reportId': { answer: ReportDetail }
-  'PATCH /api/content-reports/:reportId': { body: ReportAction }
+  /** Refused with 409 when the report no longer stands as staff saw it. */
+  'PATCH /api/content-reports/:reportId': { body: ReportAction & { readonly seen: ReportState } }
 
   'GET /api/moderation/actions': { query: PageQuery; answer: Page<ModerationAction> }
   'POST /api/moderation/users/:userId/sanction': { body: Sanction }

@@ -11,6 +11,17 @@ import { sampleActivities } from './samples.ts'
 
 const TIME_CHECK_MS = 10_000
 
+const USUAL = {
+  activityType: 'STANDARD',
+  status: 'OPEN',
+  queueEnabled: false,
+  showHostStream: false,
+  joinInstructionType: 'OTHER',
+  joinInstructionValue: '',
+  questions: [],
+  createdAt: new Date(0).toISOString(),
+} as const
+
 const archived = () => conflict('ARCHIVED', 'This activity is archived')
 
 interface ActivitiesOptions {
@@ -25,7 +36,7 @@ export type Activities = ReturnType<typeof createActivities>
 
 /** Where players find others to play with. Whoever may read a host's things sees what they host. */
 export function createActivities({ store, people, contentReports, notifications, now }: ActivitiesOptions) {
-  const activities = store.table<Activity>('activities', ({ id }) => id, sampleActivities)
+  const activities = store.table<Activity>('activities', ({ id }) => id, sampleActivities, USUAL)
   const roster = createRoster({ store, notifications, now })
 
   function archive(activity: Activity): Activity {

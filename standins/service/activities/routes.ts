@@ -207,7 +207,7 @@ export function activityRoutes(service: Service): Route[] {
     ),
     route('PATCH /api/activities/:id/image', { access: 'author' }, async ({ player, params, form }) => {
       activities.findRunning(player, params.id)
-      const picture = await takePicture(uploads, player, await form(), MAX_PICTURE_MEGABYTES)
+      const picture = await takePicture(uploads, player, await form(), { maxMegabytes: MAX_PICTURE_MEGABYTES })
       const activity = activities.findRunning(player, params.id)
       await files.remove(activity.picture)
       return view(activities.put({ ...activity, picture }), player)

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
+import { PIXEL } from '../media/pixel.ts'
 import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
 import { excerptOf } from './article-text.ts'
@@ -24,8 +25,7 @@ async function ask<Answer>(route: string, player?: Session, body?: unknown): Pro
 
 async function uploadCover({ access_token: token }: Session) {
   const body = new FormData()
-  const png = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
-  body.append('file', new File([png], 'cover.png', { type: 'image/png' }))
+  body.append('file', new File([PIXEL], 'cover.gif', { type: 'image/gif' }))
   const address = `${service.url}/api/blog/posts/cover-image`
   const response = await fetch(address, { method: 'POST', headers: { authorization: `Bearer ${token}` }, body })
   return (await response.json()) as string

@@ -53,10 +53,15 @@ export function articleRoutes(service: Service): Route[] {
   return [
     ...readerRoutes(service),
     route('POST /api/blog/posts/images', { access, perMinute: 60 }, async ({ player, form }) =>
-      reply(201, files.lastingAddress(await takePicture(uploads, player, await form(), undefined, FOLDER))),
+      reply(201, files.lastingAddress(await takePicture(uploads, player, await form(), { folder: FOLDER }))),
     ),
     route('POST /api/blog/posts/cover-image', { access, perMinute: 60 }, async ({ player, form }) =>
-      reply(201, basename(await takePicture(uploads, player, await form(), MAX_COVER_MEGABYTES, FOLDER))),
+      reply(
+        201,
+        basename(
+          await takePicture(uploads, player, await form(), { maxMegabytes: MAX_COVER_MEGABYTES, folder: FOLDER }),
+        ),
+      ),
     ),
     route('POST /api/blog/posts', { access, body: draft }, async (call) => {
       const { coverImageFileName, ...text } = call.body

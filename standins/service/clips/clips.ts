@@ -82,7 +82,8 @@ export function createClips({ store, files, contentReports }: ClipsOptions) {
     countShared: (fromId: string, toId: string) =>
       clips.filter(({ sharedBy, ownerId }) => sharedBy === fromId && ownerId === toId).length,
     showsFile: (name: string) =>
-      clips.find(({ file, poster, filmstrip }) => [file, poster, filmstrip].includes(name)) !== undefined,
+      clips.find(({ file, poster, filmstrip, copy }) => [file, poster, filmstrip, copy?.file].includes(name)) !==
+      undefined,
     /** Sample clips learn their size and content once their file is there. */
     async measure() {
       for (const { cloudClipId, file } of clips.filter(({ sizeBytes }) => sizeBytes === 0)) {

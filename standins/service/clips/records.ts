@@ -9,6 +9,8 @@ export interface CloudClip {
   file: string
   poster?: string | undefined
   filmstrip?: string | undefined
+  /** What others see in place of a file; the same one when it tells nothing. */
+  copy?: { of: string; file: string } | undefined
   title?: string | undefined
   gameName?: string | undefined
   ugc?: Experience | undefined

@@ -7,7 +7,6 @@ import { findExperience } from '../games/catalogue.ts'
 import { createOnce } from '../http/once.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
-import { STORAGE_BYTES } from '../media/uploads.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import type { CloudClip } from './records.ts'
@@ -67,7 +66,7 @@ function countBy<Key extends string>(clips: readonly CloudClip[], keyOf: (clip: 
 }
 
 export function clipRoutes(service: Service): Route[] {
-  const { clips, posts, files, uploads, notifications, clipMedia, now } = service
+  const { clips, creators, posts, files, uploads, notifications, clipMedia, now } = service
   const view = (clip: CloudClip) => clipView(service, clip)
   const timestamp = () => new Date(now()).toISOString()
 
@@ -189,7 +188,7 @@ export function clipRoutes(service: Service): Route[] {
       const received = own.filter(({ origin }) => origin === 'SHARE_CONNECT').length
       return {
         usedBytes: clips.usedBytes(player),
-        limitBytes: STORAGE_BYTES,
+        limitBytes: creators.storageBytes(player),
         ownedUsed: own.length - received,
         receivedUsed: received,
       }

@@ -1,11 +1,11 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { createOnce } from '../http/once.ts'
-import { forbidden } from '../http/refusal.ts'
+import { forbidden, Refusal } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
-import { STORAGE_BYTES } from '../media/uploads.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
+import { clipForOthers } from './for-others.ts'
 import type { CloudClip } from './records.ts'
 import { sharedClipView } from './views.ts'
 
@@ -13,10 +13,10 @@ const MAX_RECIPIENTS = 10
 
 /** Clips that players give to their friends, or show to whoever has the link. */
 export function clipSharingRoutes(service: Service): Route[] {
-  const { clips, people, follows, notifications, now } = service
+  const { clips, creators, people, follows, notifications, now } = service
 
   function deliver(player: Player, clip: CloudClip, userId: string) {
-    const { postId, shareToken, uploadId, ...shared } = clip
+    const { postId, shareToken, uploadId, copy: _copy, ...shared } = clip
     const copy = clips.add({
       ...shared,
       cloudClipId: randomUUID(),
@@ -38,28 +38,36 @@ export function clipSharingRoutes(service: Service): Route[] {
     })
   }
 
-  function share(player: Player, clip: CloudClip, recipientIds: readonly string[]) {
+  /** Nothing for a clip that is too large for others. */
+  const sharedCopyOf = (clip: CloudClip) =>
+    clipForOthers(service, clip).catch((error: unknown) => {
+      if (error instanceof Refusal) return undefined
+      throw error
+    })
+
+  async function share(player: Player, clip: CloudClip, recipientIds: readonly string[]) {
     const result = { delivered: [] as string[], alreadyHeld: [] as string[], ineligible: [] as string[] }
+    const shared = await sharedCopyOf(clip)
     for (const userId of new Set(recipientIds)) {
       const isOpen = people.settingsOf(userId)?.shareConnectPrivacy !== 'NO_ONE'
       const mayGet = isOpen && follows.isFriend(player.userId, userId)
-      const fits = clips.usedBytes({ userId }) + clip.sizeBytes <= STORAGE_BYTES
+      const fits = clips.usedBytes({ userId }) + clip.sizeBytes <= creators.storageBytes({ userId })
       if (mayGet && clips.holdersOf(clip).includes(userId)) result.alreadyHeld.push(userId)
-      else if (!mayGet || !fits) result.ineligible.push(userId)
+      else if (!mayGet || !fits || !shared) result.ineligible.push(userId)
       else {
-        deliver(player, clip, userId)
+        deliver(player, shared, userId)
         result.delivered.push(userId)
       }
     }
     return result
   }
 
-  const shares = new Map<string, ReturnType<typeof share>>()
+  const shares = new Map<string, Awaited<ReturnType<typeof share>>>()
   const shareOnce = createOnce((requestKey) => shares.get(requestKey))
 
   return [
-    route('GET /api/cloud-clips/shared/:shareToken', { access: 'anyone' }, ({ params }) =>
-      sharedClipView(service, clips.findByLink(params.shareToken)),
+    route('GET /api/cloud-clips/shared/:shareToken', { access: 'anyone' }, async ({ params }) =>
+      sharedClipView(service, await clipForOthers(service, clips.findByLink(params.shareToken))),
     ),
     route(
       'POST /api/cloud-clips/:cloudClipId/share-link',
@@ -85,7 +93,7 @@ export function clipSharingRoutes(service: Service): Route[] {
         const clip = clips.findOwn(player, params.cloudClipId)
         if (clip.origin === 'SHARE_CONNECT') throw forbidden('Clips from friends stay between you')
         return shareOnce(call, async (requestKey) => {
-          const result = share(player, clip, body.recipientIds)
+          const result = await share(player, clip, body.recipientIds)
           shares.set(requestKey, result)
           return result
         })

@@ -19,6 +19,8 @@ test('friends get what fits into their cloud', async () => {
   const clips = createClips({ store, contentReports: { isTakenDown: () => false } } as never)
   const service = {
     clips,
+    shownMedia: { copyOf: async (_playerId: string, file: string) => file },
+    creators: { storageBytes: () => STORAGE_BYTES },
     people: { settingsOf: () => ({}) },
     follows: { isFriend: () => true },
     notifications: { notify() {} },

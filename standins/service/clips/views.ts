@@ -3,7 +3,7 @@ import type { CloudClip } from './records.ts'
 
 /** A clip as its owner receives it. */
 export function clipView({ files, people }: Pick<Service, 'files' | 'people'>, clip: CloudClip) {
-  const { ownerId, file, poster, filmstrip, sharedBy, sharedFrom, companions, ...rest } = clip
+  const { ownerId, file, poster, filmstrip, copy, sharedBy, sharedFrom, companions, ...rest } = clip
   return {
     ...rest,
     clipUrl: files.address(file),

@@ -1,12 +1,15 @@
 import { z } from 'zod'
+import type { AppConfigKey } from '../../../shared/service/config.ts'
 import { notFound } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 
 const version = z.string().regex(/^\d+\.\d+\.\d+$/, 'Not a version')
+const FLOORS = ['FRONTEND_VERSION', 'DESKTOP_MIN_VERSION'] as const satisfies AppConfigKey[]
+const OTHERS = ['PROMO_MESSAGE', 'GAME_JAM_ACTIVE'] as const satisfies AppConfigKey[]
 /** Clients below a floor ask for an update. */
-const floor = z.object({ key: z.enum(['FRONTEND_VERSION', 'DESKTOP_MIN_VERSION']), value: version })
-const setting = z.union([floor, z.object({ key: z.enum(['PROMO_MESSAGE', 'GAME_JAM_ACTIVE']), value: z.string() })])
+const floor = z.object({ key: z.enum(FLOORS), value: version })
+const setting = z.union([floor, z.object({ key: z.enum(OTHERS), value: z.string() })])
 
 const note = z.object({
   version: z.string().trim().min(1),
@@ -22,9 +25,9 @@ export const configRoutes = ({ config, events, updateLog }: Service): Route[] =>
     mixedFeed: false,
   })),
   route('GET /api/config/:key', { access: 'anyone' }, ({ params: { key } }) => {
-    const entry = config.get(key)
-    if (!entry) throw notFound('setting')
-    return entry
+    const known = [...FLOORS, ...OTHERS].find((each) => each === key)
+    if (!known) throw notFound('setting')
+    return config.get(known) ?? { key: known, value: null } // nobody has set it yet
   }),
   route('PATCH /api/management/config', { access: 'admin', body: setting }, ({ body }) => {
     const entry = config.put(body)

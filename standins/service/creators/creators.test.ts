@@ -58,6 +58,7 @@ test('an accepted application makes a member with a badge, a term and a code', a
   expect(await stateOf(mirelle)).toMatchObject({ state: 'ACTIVE', termNumber: 1 })
   expect(await read('GET /api/creators/me/dashboard', mirelle)).toMatchObject({ termDay: 1, code: 'MIRELLE' })
   expect(await read('GET /api/users/authorized', mirelle)).toMatchObject({ verified: true })
+  expect(await read('GET /api/cloud-clips/me/allowance', mirelle)).toMatchObject({ limitBytes: 150 * 1024 ** 3 })
 })
 
 test('who was rejected may apply again after 30 days', async () => {

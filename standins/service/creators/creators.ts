@@ -3,6 +3,7 @@ import type { CreatorStatus } from '../../../shared/service/creators.ts'
 import type { Store } from '../data/store.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import type { Mailbox } from '../mail/mailbox.ts'
+import { STORAGE_BYTES } from '../media/uploads.ts'
 import type { Notifications } from '../notifications/notifications.ts'
 import type { People } from '../people/people.ts'
 import type { Player } from '../people/records.ts'
@@ -28,6 +29,7 @@ interface CreatorsOptions {
 }
 
 const TERM_MONTHS = 3
+const CREATOR_STORAGE_BYTES = 150 * 1024 ** 3
 const REAPPLY_MS = 30 * 86_400_000
 
 /** The creator program: who wants in, who is a member, and since when. The badge beside a name says nothing of that. */
@@ -117,6 +119,9 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
     /** What the player may do about the program now. */
     stateOf,
     membershipOf,
+    /** How much of the cloud the player may fill. */
+    storageBytes: ({ userId }: Pick<Player, 'userId'>) =>
+      membershipOf(userId)?.status === 'ACTIVE' ? CREATOR_STORAGE_BYTES : STORAGE_BYTES,
     signupsOf,
     applications: (status: string | null) =>
       applications

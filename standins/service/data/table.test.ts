@@ -8,7 +8,7 @@ test('what cannot be written just now is written later, and the service goes on'
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const folder = newTempFolder('table')
   const path = join(folder, 'players.json')
-  const players = createTable<{ id: string }>({ folder, name: 'players', idOf: ({ id }) => id, samples: () => [] })
+  const players = createTable<{ id: string }>({ folder, name: 'players', idOf: ({ id }) => id, samples: [] })
   mkdirSync(path) // no file can be moved there
   players.put({ id: 'mirelle' })
   await vi.waitFor(() => expect(console.warn).toHaveBeenCalled())

@@ -15,9 +15,11 @@ export interface Table<Row> {
   /** Changes some fields of the row with this id. */
   change(id: string, fields: Partial<Row>): Row | undefined
   remove(test: (row: Row) => boolean): number
-  /** Back to the sample rows. */
-  reset(): void
-  /** Writes what is pending. Changes after that stay in memory, as the folder may be gone. */
+  /** These rows in place of all. */
+  reset(rows: readonly Row[]): void
+  /** Writes what is pending. Fails where that cannot be written just now. */
+  save(): void
+  /** Writes what is pending, for the last time. Changes after that stay in memory, as the folder may be gone. */
   close(): void
 }
 
@@ -25,11 +27,15 @@ interface TableOptions<Row> {
   folder: string
   name: string
   idOf: (row: Row) => string
-  samples: () => readonly Row[]
+  /** Its rows until there are others. */
+  samples: readonly Row[]
+  /** Counts where a stored row lacks a field. */
+  usual?: Partial<Row>
 }
 
-export function createTable<Row>({ folder, name, idOf, samples }: TableOptions<Row>): Table<Row> {
+export function createTable<Row>({ folder, name, idOf, samples, usual }: TableOptions<Row>): Table<Row> {
   const path = join(folder, `${name}.json`)
+  let isChanged = false
   let pending: NodeJS.Immediate | undefined
   let isClosed = false
   let rows = load()
@@ -37,14 +43,15 @@ export function createTable<Row>({ folder, name, idOf, samples }: TableOptions<R
   function load() {
     if (existsSync(path)) {
       try {
-        return byId(JSON.parse(readFileSync(path, 'utf8')))
+        const stored: readonly Row[] = JSON.parse(readFileSync(path, 'utf8'))
+        return byId(usual ? stored.map((row) => ({ ...usual, ...row })) : stored)
       } catch (error) {
         const aside = `${path}.damaged-${Date.now()}`
         renameSync(path, aside)
         console.warn(`[service] ${name} was damaged and is now in ${aside}:`, error)
       }
     }
-    const first = byId(samples())
+    const first = byId(samples)
     // The samples of all tables belong together, so they are kept as they are now.
     if (first.size > 0) changed()
     return first
@@ -56,24 +63,25 @@ export function createTable<Row>({ folder, name, idOf, samples }: TableOptions<R
 
   /** Changes of one turn are written together. */
   function changed() {
-    if (!isClosed) pending ??= setImmediate(flushOrRetry)
+    isChanged = true
+    if (!isClosed) pending ??= setImmediate(saveOrRetry)
   }
 
   /** A full disk, or a program that holds the file, must not end the service. */
-  function flushOrRetry() {
+  function saveOrRetry() {
+    pending = undefined
     try {
-      flush()
+      save()
     } catch (error) {
       console.warn(`[service] ${name} could not be written yet:`, error)
       setTimeout(changed, RETRY_MS).unref()
     }
   }
 
-  function flush() {
-    if (!pending) return
-    clearImmediate(pending)
-    pending = undefined
+  function save() {
+    if (!isChanged || isClosed) return
     writeWhole(path, JSON.stringify([...rows.values()], null, 1))
+    isChanged = false
   }
 
   return {
@@ -96,12 +104,13 @@ export function createTable<Row>({ folder, name, idOf, samples }: TableOptions<R
       if (gone.length > 0) changed()
       return gone.length
     },
-    reset() {
-      rows = byId(samples())
+    reset(wanted) {
+      rows = byId(wanted)
       changed()
     },
+    save,
     close() {
-      flush()
+      saveOrRetry()
       isClosed = true
     },
   }

@@ -15,5 +15,5 @@ export const addressChanged = (displayName: string): Letter => ({
 export const desktopDownload: Letter = {
   subject: 'Kestova for your PC',
   text: 'Open this on the computer that you play on. Kestova keeps the last half minute of every game there.',
-  link: { label: 'Download for Windows', path: '/?landing=true' },
+  link: { label: 'Download for Windows', path: '/download' },
 }

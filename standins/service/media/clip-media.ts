@@ -1,6 +1,7 @@
 import { dirname } from 'node:path'
 import { FILM_FORMATS } from '../../../shared/content-types.ts'
 import { makeFolder } from '../data/table.ts'
+import type { FairTurns } from './fair-turns.ts'
 import type { Files } from './files.ts'
 import type { MediaTool } from './media-tool.ts'
 
@@ -11,12 +12,13 @@ export type ClipMedia = ReturnType<typeof createClipMedia>
 interface ClipMediaOptions {
   files: Files
   tool: MediaTool
+  turns: FairTurns
   /** Resolves once a file that is made on demand is there. */
   whenMade: (file: string) => Promise<void>
 }
 
 /** What the service makes of a clip by itself. Each answers the new file's name. */
-export function createClipMedia({ files, tool, whenMade }: ClipMediaOptions) {
+export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptions) {
   async function make(source: string, ending: string, args: readonly string[], before: readonly string[] = []) {
     const name = source.startsWith('films/') ? `uploads/${source}` : source
     const file = name.replace(/\.\w+$/, ending)
@@ -24,7 +26,10 @@ export function createClipMedia({ files, tool, whenMade }: ClipMediaOptions) {
     await whenMade(source)
     // A playlist would show whoever sent it other players' files.
     const plain = ['-format_whitelist', FILM_FORMATS.join(',')]
-    await tool.run([...before, ...plain, '-i', files.pathOf(source), ...args, files.pathOf(file)])
+    const owner = /^uploads\/([^/]+)/.exec(source)?.[1] ?? source
+    await turns.take(owner, () =>
+      tool.run([...before, ...plain, '-i', files.pathOf(source), ...args, files.pathOf(file)]),
+    )
     return file
   }
 

@@ -1,5 +1,5 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { createReadStream, createWriteStream, existsSync, readFileSync } from 'node:fs'
+import { createReadStream, createWriteStream, existsSync, readFileSync, statSync } from 'node:fs'
 import { rm, stat } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
 import { Transform } from 'node:stream'
@@ -143,7 +143,8 @@ function exactly(size: number): Transform {
   })
 }
 
+/** A new one where there is none, or an empty file. */
 function loadSecret(path: string): Buffer {
-  if (!existsSync(path)) writeWhole(path, randomBytes(32), 0o600)
+  if (!existsSync(path) || statSync(path).size === 0) writeWhole(path, randomBytes(32), 0o600)
   return readFileSync(path)
 }

@@ -1,10 +1,13 @@
 import { spawn } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { constants, setPriority } from 'node:os'
+import { probeStreams, type ProbeResult } from '../../../desktop/media/tool/probe-streams.ts'
 
 /** Runs ffmpeg, behind everything else on the machine; rejects with the end of what it said. */
 export interface MediaTool {
   run(args: readonly string[]): Promise<void>
+  /** What it tells of a film; nothing for what it cannot read. */
+  probe(file: string): Promise<ProbeResult | undefined>
   stop(): void
 }
 
@@ -31,6 +34,7 @@ export function createMediaTool(program = process.env['KESTOVA_FFMPEG'] ?? insta
         job.on('error', reject)
         job.on('close', (code) => (code === 0 ? resolve() : reject(new Error(`ffmpeg ended with ${code}: ${said}`))))
       }),
+    probe: (file) => probeStreams(program, file),
     stop: () => stopping.abort(),
   }
 }

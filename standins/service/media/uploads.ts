@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { contentTypeOf, PLAIN_BYTES, uploadEndingOf } from '../../../shared/content-types.ts'
 import type { Clips } from '../clips/clips.ts'
@@ -11,9 +12,13 @@ import type { PostMedia } from '../posts/records.ts'
 import { checkStart } from './check-start.ts'
 import type { Files } from './files.ts'
 import type { Companion, Upload } from './records.ts'
+import type { ShownMedia } from './shown-media.ts'
 
 const MAX_CLIP_BYTES = 500 * 1024 * 1024
+/** Of a player's cloud; creators have more. */
 export const STORAGE_BYTES = 10 * 1024 ** 3
+
+const POSTER_PIXELS = 1920 * 1080
 
 const ADDRESS_MS = 15 * 60_000
 const UPLOAD_MS = 60 * 60_000
@@ -29,11 +34,19 @@ interface Announcement {
   replacesCloudClipId?: string | undefined
 }
 
+interface Keeping {
+  folder?: string | undefined
+  /** As many as are shown; larger pictures shrink. */
+  mostPixels?: number | undefined
+}
+
 interface UploadsOptions {
   store: Store
   files: Files
   clips: Clips
   posts: Posts
+  storageBytes(player: Player): number
+  shownMedia: ShownMedia
   now: () => number
 }
 
@@ -47,7 +60,7 @@ function endingOf(contentType: string, fileName: string) {
  * An upload goes in three steps: the client announces a file and gets an address, sends the file there, and says what
  * to make of it.
  */
-export function createUploads({ store, files, clips, posts, now }: UploadsOptions) {
+export function createUploads({ store, files, clips, posts, storageBytes, shownMedia, now }: UploadsOptions) {
   const uploads = store.table<Upload>('uploads', ({ uploadId }) => uploadId)
 
   function announce(
@@ -58,7 +71,7 @@ export function createUploads({ store, files, clips, posts, now }: UploadsOption
     const extension = endingOf(contentType, filename)
     if (!extension) throw new Refusal(400, 'UNSUPPORTED', `${contentType} is not a picture or a video`)
     if (sizeBytes > MAX_CLIP_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
-    if (clips.usedBytes(player) + sizeBytes > STORAGE_BYTES)
+    if (clips.usedBytes(player) + sizeBytes > storageBytes(player))
       throw new Refusal(507, 'STORAGE_FULL', 'Your storage is full')
     const uploadId = randomUUID()
     const base = `uploads/${player.userId}/${uploadId}`
@@ -115,8 +128,22 @@ export function createUploads({ store, files, clips, posts, now }: UploadsOption
     return {
       ...upload,
       contentHash: actualHash,
-      poster: upload.poster && (await files.sizeOf(upload.poster)) ? upload.poster : undefined,
+      poster: await posterOf(upload),
       companions: upload.companions.filter((_, index) => arrived[index]),
+    }
+  }
+
+  /** Nothing when none has come, or none that others could see. */
+  async function posterOf({ ownerId, poster }: Upload) {
+    if (!poster || !(await files.sizeOf(poster))) return undefined
+    try {
+      const { content } = await shownMedia.picture(ownerId, await readFile(files.pathOf(poster)), POSTER_PIXELS)
+      await files.save(poster, content)
+      return poster
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      await files.remove(poster)
+      return undefined
     }
   }
 
@@ -128,14 +155,19 @@ export function createUploads({ store, files, clips, posts, now }: UploadsOption
       await files.remove(file)
   }
 
-  /** Keeps a file that came with a form, among the player's own unless another folder is named. */
-  async function keep({ userId }: Player, upload: File, folder = `uploads/${userId}`) {
+  /**
+   * Keeps a file that came with a form, among the player's own unless another folder is named. Of a picture, only what
+   * others may see is kept.
+   */
+  async function keep({ userId }: Player, upload: File, { folder = `uploads/${userId}`, mostPixels }: Keeping = {}) {
     const extension = endingOf(upload.type, upload.name) ?? uploadEndingOf(contentTypeOf(upload.name))
     if (!extension) throw new Refusal(415, 'UNSUPPORTED', 'This is not a picture or a video')
     const content = new Uint8Array(await upload.arrayBuffer())
     checkStart(content)
-    const file = `${folder}/${randomUUID()}${extension}`
-    await files.save(file, content)
+    const isFilm = contentTypeOf(extension).startsWith('video/')
+    const kept = isFilm ? { ending: extension, content } : await shownMedia.picture(userId, content, mostPixels)
+    const file = `${folder}/${randomUUID()}${kept.ending}`
+    await files.save(file, kept.content)
     return file
   }
 
@@ -147,7 +179,8 @@ export function createUploads({ store, files, clips, posts, now }: UploadsOption
     for (const item of gone) {
       const companions = 'companions' in item ? (item.companions ?? []) : []
       const filmstrip = 'filmstrip' in item ? item.filmstrip : undefined
-      for (const name of [item.file, item.poster, filmstrip, ...companions.map(({ file }) => file)]) {
+      const copy = 'copy' in item ? item.copy?.file : undefined
+      for (const name of [item.file, item.poster, filmstrip, copy, ...companions.map(({ file }) => file)]) {
         if (name && !isUsed(name)) await files.remove(name)
       }
     }

@@ -4,6 +4,7 @@ import { itemsOf } from '../http/paging.ts'
 import { route, type Route } from '../http/router.ts'
 import type { Post } from '../posts/records.ts'
 import { RATINGS } from '../posts/scan.ts'
+import { tellNamedInPost } from '../posts/tell-named.ts'
 import { postView } from '../posts/views.ts'
 import type { Service } from '../topics.ts'
 
@@ -15,7 +16,7 @@ const decision = z.discriminatedUnion('action', [
 
 /** What the content scan made of posts, and what staff make of that. */
 export function contentSafetyRoutes(service: Service): Route[] {
-  const { posts, contentReports, moderationLog } = service
+  const { posts, people, contentReports, moderationLog } = service
 
   const access = 'admin'
   return [
@@ -36,7 +37,9 @@ export function contentSafetyRoutes(service: Service): Route[] {
         if (scan.rating !== body.seenRating) throw new Refusal(409, 'DECIDED', 'Somebody else has decided meanwhile')
         const subject = { userId, contentType: 'POST', contentId: postId, note: scan.labels }
         if (body.action === 'APPROVE') {
-          posts.change(post, { scan: { ...scan, rating: body.rating } })
+          const approved = posts.change(post, { scan: { ...scan, rating: body.rating } })
+          // Nobody heard of it while it was held back.
+          if (scan.rating === 'INAPPROPRIATE') tellNamedInPost(service, people.find(userId), approved)
           moderationLog.add(moderator, 'APPROVE_CONTENT', subject)
           return { postId, rating: body.rating }
         }

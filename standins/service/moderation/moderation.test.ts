@@ -138,8 +138,14 @@ test('every report opens with what it is about, and a decision stands in the log
   expect(new Set(await Promise.all(contexts))).toEqual(new Set([true]))
 
   const playlist = data.content.find(({ targetType }) => targetType === 'PLAYLIST')
-  const decision = { status: 'RESOLVED', removeContent: true, note: 'No.' }
-  await ask(`PATCH /api/content-reports/${playlist?.reportId}`, kestrel, decision)
+  const seen = { status: playlist?.status, contentDeleted: false }
+  const decide = (decision: object) =>
+    ask(`PATCH /api/content-reports/${playlist?.reportId}`, kestrel, { ...decision, seen })
+  const decisions = [{ status: 'RESOLVED', removeContent: true, note: 'No.' }, { status: 'DISMISSED' }].map(decide)
+  expect(
+    (await Promise.all(decisions)).map(({ status }) => status),
+    'at the same moment',
+  ).toEqual([200, 409])
   const log = await ask<Page<ModerationAction>>('GET /api/moderation/actions?size=1', kestrel)
   expect(log.data.content).toMatchObject([{ actionType: 'REMOVE_PLAYLIST', note: 'No.' }])
   expect((await ask(`GET /api/playlists/${playlist?.targetId}`, await as('mirelle'))).status, 'not private').toBe(404)

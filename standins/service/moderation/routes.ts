@@ -33,6 +33,7 @@ const decision = z.object({
   status: z.enum(['REVIEWING', 'RESOLVED', 'DISMISSED']),
   removeContent: z.boolean().default(false),
   note: z.string().max(2000).nullish(),
+  seen: z.object({ status: z.string(), contentDeleted: z.boolean() }).optional(),
 })
 
 const REPORTS_A_MINUTE = 20
@@ -74,6 +75,9 @@ export function contentReportRoutes(service: Service): Route[] {
     return found
   }
 
+  const isGone = (found: ContentReport) =>
+    !reportedContent(service, found) || contentReports.isTakenDown(found.targetType, found.targetId)
+
   function view({ reporterId, removed: _removed, ...fields }: ContentReport) {
     if (!reporterId) return fields
     const reportingUser = people.card(reporterId)
@@ -88,12 +92,7 @@ export function contentReportRoutes(service: Service): Route[] {
     ),
     route('GET /api/content-reports/:reportId', { access: 'admin' }, ({ params }) => {
       const found = find(params.reportId)
-      const content = reportedContent(service, found)
-      return {
-        report: view(found),
-        contentDeleted: !content || contentReports.isTakenDown(found.targetType, found.targetId),
-        ...content,
-      }
+      return { report: view(found), contentDeleted: isGone(found), ...reportedContent(service, found) }
     }),
     route(
       'POST /api/content-reports',
@@ -116,8 +115,11 @@ export function contentReportRoutes(service: Service): Route[] {
     route(
       'PATCH /api/content-reports/:reportId',
       { access: 'admin', body: decision },
-      ({ player, params, body: { status, removeContent, note } }) => {
+      ({ player, params, body: { status, removeContent, note, seen } }) => {
         const found = find(params.reportId)
+        if (seen && (seen.status !== found.status || seen.contentDeleted !== isGone(found))) {
+          throw new Refusal(409, 'DECIDED', 'Somebody else has decided meanwhile')
+        }
         const { targetType: contentType, targetId: contentId } = found
         if (removeContent && STAYING.has(contentType)) {
           throw new Refusal(400, 'NOT_REMOVABLE', 'This is dealt with through its player')

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
+import { PIXEL } from '../media/pixel.ts'
 import { samplePostId } from '../posts/sample-ids.ts'
 import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
@@ -27,7 +28,7 @@ const ask = async <Answer>(route: string, session?: Session, body?: unknown) =>
 async function publish(session: Session, title: string) {
   const form = new FormData()
   form.append('title', title)
-  form.append('file', new File(['GIF89a'], 'a.gif', { type: 'image/gif' }))
+  form.append('file', new File([PIXEL], 'a.gif', { type: 'image/gif' }))
   const headers = { Authorization: `Bearer ${session.access_token}` }
   const answer = await fetch(`${service.url}/api/posts`, { method: 'POST', headers, body: form })
   return (await answer.json()) as { postId: string; slug: string }

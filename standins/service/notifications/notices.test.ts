@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { PIXEL } from '../media/pixel.ts'
 import { samplePostId } from '../posts/sample-ids.ts'
 import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
@@ -37,7 +38,7 @@ const countOf = async (session: Session) => (await bellOf(session)).length
 async function postAs(author: Session, caption: string) {
   const form = new FormData()
   form.append('caption', caption)
-  form.append('file', new File(['GIF89a'], 'a.gif', { type: 'image/gif' }))
+  form.append('file', new File([PIXEL], 'a.gif', { type: 'image/gif' }))
   const headers = { Authorization: `Bearer ${author.access_token}` }
   const answer = await fetch(`${service.url}/api/posts`, { method: 'POST', headers, body: form })
   return (await answer.json()) as { postId: string }
@@ -124,8 +125,12 @@ test('whom a post names hears of it once, and a friend hears only that', async (
   expect((await bellOf(tamsin))[0]).toMatchObject({ type: 'MENTIONED_IN_POST', metadata: { postId } })
   expect(await bellOf(mirelle, before.mirelle)).toHaveLength(1)
 
-  await postAs(brandt, 'My nudes, @mirelle')
+  const held = await postAs(brandt, 'My nudes, @mirelle')
   expect(await bellOf(mirelle, before.mirelle), 'held back').toHaveLength(1)
+  const approval = { action: 'APPROVE', rating: 'FRIENDLY', seenRating: 'INAPPROPRIATE' }
+  await ask(`PATCH /api/management/content-safety/${held.postId}`, kestrel, approval)
+  expect((await bellOf(mirelle))[0]).toMatchObject({ type: 'MENTIONED_IN_POST', metadata: { postId: held.postId } })
+  await ask(`DELETE /api/posts/${held.postId}`, brandt)
   await ask(`DELETE /api/posts/${postId}`, brandt)
   expect(await bellOf(mirelle, before.mirelle)).toEqual([])
 })

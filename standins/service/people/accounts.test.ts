@@ -22,6 +22,7 @@ test.each([
   [{ displayName: 'Mirelle' }, 409],
   [{ displayName: 'mir\u0435lle' }, 409], // with a Cyrillic letter
   [{ displayName: 'mireIle' }, 409], // with a capital i
+  [{ displayName: '\u039CIRELLE' }, 409], // in capitals, with a Greek one
   [{ displayName: '\uFF2Doderator' }, 409], // in full width
   [{ displayName: 'settings' }, 400],
   [{ birthDate: `${new Date().getFullYear() - 12}-01-01` }, 400],

@@ -1,21 +1,31 @@
 import unhomoglyph from 'unhomoglyph'
-import { HOUSE_NAME, RESERVED_NAMES } from '../../../shared/display-name.ts'
+import { HOUSE_NAME, isOfficialTag, lettersOf, OFFICIAL_WORDS, RESERVED_NAMES } from '../../../shared/display-name.ts'
 import type { Player } from './records.ts'
 
 /** As the library draws letters that look the same: a small m, too, is written as r and n. */
 const draw = (text: string) => unhomoglyph(text.normalize('NFKD')).replace(/\uFE0F/g, '')
 
+/** A capital i among the capitals of another alphabet is read as an i, though it is drawn as an l. */
+const readCapital = (letter: string) => (draw(letter) === 'l' ? letter : draw(letter)).toLowerCase()
+
 /** How a name looks, in whatever letters it is written. A capital may look like another letter than its small one. */
 export const looksOf = (name: string): readonly string[] => [
-  ...new Set([draw(name.toLowerCase()), draw(draw(name).toLowerCase())]),
+  ...new Set([name.toLowerCase(), draw(name).toLowerCase(), [...name].map(readCapital).join('')].map(draw)),
 ]
 
 const reserved = new Set([...RESERVED_NAMES].flatMap(looksOf))
 const [house = ''] = looksOf(HOUSE_NAME)
 
+const official = new Set(OFFICIAL_WORDS.flatMap(looksOf))
+
+const looksOfficial = (word: string) =>
+  looksOf(lettersOf(word)).some((look) => official.has(look) || look.includes(house))
+
 /** Players would take it for one of the house's own names. */
-export const areReserved = (looks: readonly string[]) =>
-  looks.some((look) => reserved.has(look) || look.includes(house))
+export const looksReserved = (name: string) => looksOfficial(name) || looksOf(name).some((look) => reserved.has(look))
+
+/** Players would take whoever wears it for staff. */
+export const isTagReserved = (label: string) => isOfficialTag(label, looksOfficial)
 
 const drawn = new WeakMap<Player, readonly string[]>()
 export function looksLike(player: Player, looks: readonly string[]) {

@@ -7,7 +7,7 @@ import type { Files } from '../media/files.ts'
 import type { Account } from '../sign-in/accounts.ts'
 import { ageOn, MINIMUM_AGE_YEARS } from './age.ts'
 import type { Follows } from './follows.ts'
-import { areReserved, looksLike, looksOf } from './look-alikes.ts'
+import { looksLike, looksOf, looksReserved } from './look-alikes.ts'
 import { newPlayerSettings, type Player, type Viewer } from './records.ts'
 import { sampleNewcomers } from './sample-newcomers.ts'
 import { samplePlayers } from './samples.ts'
@@ -137,7 +137,7 @@ export function createPeople({ store, files, follows, now }: PeopleOptions) {
     isNameTaken(name: string, by?: Player) {
       const looks = looksOf(name)
       const isHeldBy = (player: Player) => player.userId !== by?.userId && looksLike(player, looks)
-      return areReserved(looks) || players.find(isHeldBy) !== undefined
+      return looksReserved(name) || players.find(isHeldBy) !== undefined
     },
 
     change({ userId }: Pick<Player, 'userId'>, { settings, ...fields }: PlayerChange) {

@@ -20,7 +20,9 @@ interface PostsOptions {
 
 /** The posts, each reached only by those who may see it. Lists are newest first. */
 export function createPosts({ store, people, contentReports, onRemoved, now }: PostsOptions) {
-  const posts = store.table<Post>('posts', ({ postId }) => postId, samplePosts)
+  const posts = store.table<Post>('posts', ({ postId }) => postId, samplePosts, {
+    scan: { rating: 'FRIENDLY', labels: '', scannedAt: new Date(0).toISOString() },
+  })
 
   const newest = (test: (post: Post) => boolean) =>
     posts.filter(test).toSorted((a, b) => b.createdAt.localeCompare(a.createdAt))

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { PLAIN_BYTES } from '../../../shared/content-types.ts'
+import { clipForOthers } from '../clips/for-others.ts'
+import type { CloudClip } from '../clips/records.ts'
 import { findExperience, findGame, games } from '../games/catalogue.ts'
 import { createOnce } from '../http/once.ts'
 import { Refusal, forbidden } from '../http/refusal.ts'
@@ -55,7 +57,7 @@ const announcement = z.object({
 
 /** Making posts: from a file of the form, from an upload, from clips of the library. */
 export function publishingRoutes(service: Service): Route[] {
-  const { posts, people, clips, files, follows, uploads, notifications, clipMedia, settings, now } = service
+  const { posts, people, clips, files, follows, uploads, notifications, clipMedia, shownMedia, settings, now } = service
 
   const madeOnce = createOnce(posts.madeBy)
 
@@ -123,15 +125,25 @@ export function publishingRoutes(service: Service): Route[] {
     if (upload.size > MAX_DIRECT_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
     return once(call, async () => {
       const file = await uploads.keep(player, upload)
-      return publish(player, fields.data, [await mediaOf(file, kind, fields.data.posterSeconds)])
+      return publish(player, fields.data, [await mediaOf(player, file, kind, fields.data.posterSeconds)])
     })
   }
 
-  async function mediaOf(file: string, kind: 'image/' | 'video/', posterSeconds = 0): Promise<PostMedia> {
+  async function mediaOf(
+    player: Player,
+    file: string,
+    kind: 'image/' | 'video/',
+    posterSeconds = 0,
+  ): Promise<PostMedia> {
     if (kind === 'image/') return { mediaType: 'IMAGE', file }
-    const poster = await clipMedia.poster(file, posterSeconds).catch(() => undefined)
     const contentHash = await files.hashOf(file)
-    return { mediaType: 'VIDEO', file, contentHash, poster, posterSeconds }
+    const shown = await shownMedia.copyOf(player.userId, file).catch(async (error: unknown) => {
+      await files.remove(file)
+      throw error
+    })
+    if (shown !== file) await files.remove(file)
+    const poster = await clipMedia.poster(shown, posterSeconds).catch(() => undefined)
+    return { mediaType: 'VIDEO', file: shown, contentHash, poster, posterSeconds }
   }
 
   function fromLibrary(player: Player, id: string) {
@@ -142,8 +154,11 @@ export function publishingRoutes(service: Service): Route[] {
   }
 
   async function publishFromLibrary(player: Player, ids: readonly string[], fields: PostFields) {
+    const shown: CloudClip[] = []
+    for (const id of ids) shown.push(await clipForOthers(service, fromLibrary(player, id)))
+    // They may have been posted or deleted meanwhile.
     const chosen = ids.map((id) => fromLibrary(player, id))
-    const media = chosen.map(({ cloudClipId, mediaKind, file, poster, durationSec }) => ({
+    const media = shown.map(({ cloudClipId, mediaKind, file, poster, durationSec }) => ({
       mediaType: mediaKind,
       file,
       poster,
@@ -168,7 +183,7 @@ export function publishingRoutes(service: Service): Route[] {
       once(call, async () => {
         const { player, params, body } = call
         const { file } = await uploads.complete(player, params.uploadId, 'post')
-        return publish(player, body, [await mediaOf(file, 'video/', body.posterSeconds)])
+        return publish(player, body, [await mediaOf(player, file, 'video/', body.posterSeconds)])
       }),
     ),
     route('DELETE /api/posts/clip/staged/:uploadId', { access: 'player' }, ({ player, params }) =>

@@ -4,7 +4,6 @@ import { games } from '../games/catalogue.ts'
 import { gameView, postGameView } from '../games/views.ts'
 import { pageOf } from '../http/paging.ts'
 import { route, type Route } from '../http/router.ts'
-import { STORAGE_BYTES } from '../media/uploads.ts'
 import { whomNamedIn } from '../people/named.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import type { Service } from '../topics.ts'
@@ -19,7 +18,7 @@ const REACTIONS = ['LIKE', 'FUNNY', 'SHOCKED', 'SAD'] as const
 
 /** Reading posts, and what readers do with them. */
 export function postRoutes(service: Service): Route[] {
-  const { posts, comments, clips, people, files, uploads, notifications, achievements, now } = service
+  const { posts, comments, clips, creators, people, files, uploads, notifications, achievements, now } = service
 
   const visibleOf = (userId: string, viewer: Viewer) =>
     posts.visibleTo(viewer).filter(({ authorId }) => authorId === userId)
@@ -81,7 +80,7 @@ export function postRoutes(service: Service): Route[] {
     }),
     route('GET /api/posts/me/storage', { access }, ({ player }) => ({
       usedBytes: clips.usedBytes(player),
-      limitBytes: STORAGE_BYTES,
+      limitBytes: creators.storageBytes(player),
     })),
     route('GET /api/posts/slug/:slug', { access: 'visitor' }, ({ player, params }) =>
       postView(service, posts.findBySlugFor(player, params.slug), player),

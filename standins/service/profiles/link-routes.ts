@@ -12,6 +12,7 @@ import { takePicture } from './take-picture.ts'
 import { hexColor, iconName } from './theme.ts'
 
 const MAX_LINKS = 25
+const ICON_PIXELS = 512 * 512
 
 const header = z.object({ name: z.string().trim().min(1).max(40) })
 const link = z
@@ -200,7 +201,7 @@ export function linkRoutes({ profiles, uploads, files, notifications }: Service)
       { access: 'author' },
       async ({ params, player, form }) => {
         findLink(player, params)
-        const image = await takePicture(uploads, player, await form())
+        const image = await takePicture(uploads, player, await form(), { mostPixels: ICON_PIXELS })
         const old = findLink(player, params) // it may have changed while the picture came
         const view = replace(player, { ...old, image, iconMode: 'IMAGE' })
         await files.remove(old.image)

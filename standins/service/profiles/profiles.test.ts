@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { PIXEL } from '../media/pixel.ts'
 import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
 
@@ -66,6 +67,16 @@ test.each([
   ['DELETE /api/users/player-brandt/integrations/xbox'],
 ])('%s is for Brandt alone', async (route, body?: unknown) => {
   expect(await statusOf(route, mirelle, body)).toBe(403)
+})
+
+test.each([
+  ['brandt', 'Support', 200], // a role in many games
+  ['brandt', 'ADMIN ✓', 400],
+  ['brandt', '\u0405T\u0410FF', 400], // with Cyrillic letters
+  ['brandt', '\u202EFFATS', 400], // turned round
+  ['kestrel', 'ADMIN', 200],
+])('%s asks for the tag "%s": %i', async (name, label, status) => {
+  expect(await statusOf(`PATCH /api/users/player-${name}/tag`, await service.as(name), { label })).toBe(status)
 })
 
 test('strangers see of a private player what that player leaves open', async () => {
@@ -224,7 +235,7 @@ test('Steam’s items come after a while, and are shown once each', async () => 
 
 async function sendPicture(type: string) {
   const body = new FormData()
-  body.append('file', new File(['GIF89a, pretend that this is a picture'], 'a', { type }))
+  body.append('file', new File([PIXEL], 'a', { type }))
   const headers = { Authorization: `Bearer ${mirelle.access_token}` }
   return fetch(`${service.url}/api/users/player-mirelle/profile-picture`, { method: 'PATCH', headers, body })
 }

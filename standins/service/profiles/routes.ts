@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 import { findGameById } from '../games/catalogue.ts'
-import { notFound } from '../http/refusal.ts'
+import { notFound, Refusal } from '../http/refusal.ts'
 import { route, type Route } from '../http/router.ts'
+import { isTagReserved } from '../people/look-alikes.ts'
 import { refuseForeign } from '../people/own.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
@@ -31,7 +32,12 @@ const TAG_COLORS = [
 ] as const
 
 const tag = z.object({
-  label: z.string().trim().min(1).max(8),
+  label: z
+    .string()
+    .trim()
+    .min(1)
+    .max(8)
+    .refine((label) => !/\p{Bidi_Control}/u.test(label), 'It would turn the words around it'),
   colorKey: z.enum(TAG_COLORS).nullable().default('TEAL'),
   iconKey: iconName.nullable().default(null),
   fontKey: z.string().refine(isFont, 'Not one of the fonts').nullable().default(null),
@@ -49,10 +55,10 @@ export function profileRoutes(service: Service): Route[] {
     return profiles.me(changed)
   }
 
-  const pictureRoutes = (path: 'profile-picture' | 'banner', field: 'picture' | 'banner') => [
+  const pictureRoutes = (path: 'profile-picture' | 'banner', field: 'picture' | 'banner', mostPixels: number) => [
     route(`PATCH /api/users/:userId/${path}`, { access: 'author' }, async ({ params: { userId }, player, form }) => {
       refuseForeign(player, userId)
-      const picture = await takePicture(uploads, player, await form())
+      const picture = await takePicture(uploads, player, await form(), { mostPixels })
       const view = change(player, userId, { [field]: picture })
       await files.remove(player[field])
       return view
@@ -65,8 +71,8 @@ export function profileRoutes(service: Service): Route[] {
   ]
 
   return [
-    ...pictureRoutes('profile-picture', 'picture'),
-    ...pictureRoutes('banner', 'banner'),
+    ...pictureRoutes('profile-picture', 'picture', 1024 * 1024),
+    ...pictureRoutes('banner', 'banner', 1920 * 1080),
     route(
       'PATCH /api/users/:userId/favorite-game',
       { access: 'player', body: z.object({ externalGameId: z.string() }) },
@@ -79,6 +85,8 @@ export function profileRoutes(service: Service): Route[] {
       change(player, params.userId, { favoriteGame: undefined }),
     ),
     route('PATCH /api/users/:userId/tag', { access: 'author', body: tag }, ({ params, player, body }) => {
+      if (!player.staff && body.label !== player.userTag?.label && isTagReserved(body.label))
+        throw new Refusal(400, 'RESERVED', 'Only staff wear this tag')
       const userTagId = player.userTag?.userTagId ?? randomUUID()
       return change(player, params.userId, { userTag: { userTagId, ...body } })
     }),

@@ -10,8 +10,7 @@ export async function takePicture(
   uploads: ReturnType<typeof createUploads>,
   player: Player,
   form: FormData,
-  maxMegabytes = 20,
-  folder?: string,
+  { maxMegabytes = 20, ...keeping }: { maxMegabytes?: number; folder?: string; mostPixels?: number } = {},
 ) {
   const file = form.get('file')
   if (!(file instanceof File)) throw new Refusal(400, 'INVALID', 'A picture is needed')
@@ -19,5 +18,5 @@ export async function takePicture(
   if (file.size > maxMegabytes * MEGABYTE) {
     throw new Refusal(413, 'TOO_LARGE', `The picture is larger than ${maxMegabytes} MB`)
   }
-  return uploads.keep(player, file, folder)
+  return uploads.keep(player, file, keeping)
 }

@@ -6,6 +6,7 @@ import {
   generateKeyPairSync,
   randomUUID,
   type JsonWebKey,
+  type KeyObject,
 } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -40,7 +41,7 @@ interface TokenOptions {
 const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')
 
 export function createTokens({ folder, issuer, now }: TokenOptions): Tokens {
-  const privateKey = createPrivateKey(loadKey(join(folder, 'signing-key.pem')))
+  const privateKey = loadKey(join(folder, 'signing-key.pem'))
   const publicKey = createPublicKey(privateKey)
   const keyId = 'kestova-local-1'
   let expiredUpTo = 0
@@ -89,14 +90,14 @@ export function createTokens({ folder, issuer, now }: TokenOptions): Tokens {
   }
 }
 
-/** Each copy of the service signs with a key of its own, made at its first start. */
-function loadKey(path: string): string {
-  if (existsSync(path)) return readFileSync(path, 'utf8')
-  const { privateKey } = generateKeyPairSync('rsa', {
-    modulusLength: 2048,
-    publicKeyEncoding: { type: 'spki', format: 'pem' },
-    privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
-  })
-  writeWhole(path, privateKey, 0o600)
+/** Each copy of the service signs with a key of its own, made at its first start, or once it is damaged. */
+function loadKey(path: string): KeyObject {
+  try {
+    if (existsSync(path)) return createPrivateKey(readFileSync(path, 'utf8'))
+  } catch (error) {
+    console.warn('[service] the key that signs tokens was damaged, so there is a new one:', error)
+  }
+  const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 })
+  writeWhole(path, privateKey.export({ type: 'pkcs8', format: 'pem' }), 0o600)
   return privateKey
 }

@@ -26,7 +26,7 @@ const CLIENT_PAGES = new Set(
 
 const SOCIAL = ['x', 'instagram', 'youtube', 'tiktok', 'bluesky', 'linkedin', 'facebook']
 
-const PAGES = ['desktop-auth-callback', 'desktop-auth-signed-out', 'youtube-embed'] as const
+const PAGES = ['download', 'desktop-auth-callback', 'desktop-auth-signed-out', 'youtube-embed'] as const
 
 /** The product's web site: its few pages of its own, and the client for ordinary browsers. */
 export function siteRoutes({ url, settings, people }: Service): Route[] {
@@ -51,9 +51,9 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
       links: {
         supportEmail: 'support@kestova.localhost',
         communityInvite: `${url}/?landing=true`,
-        desktopDownload: `${url}/?landing=true`,
-        appStore: `${url}/?landing=true`,
-        playStore: `${url}/?landing=true`,
+        desktopDownload: `${url}/download`,
+        appStore: `${url}/download`,
+        playStore: `${url}/download`,
         merchShop: `${url}/?landing=true`,
         documentation: 'https://docs.kestova.example',
         buildRuns: 'https://builds.kestova.example',

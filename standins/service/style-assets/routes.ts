@@ -18,7 +18,15 @@ const change = z.object({
 export function styleAssetRoutes({ styleAssets, files, people, contentReports, sanctions }: Service): Route[] {
   const isHidden = ({ userId }: Player, { id }: StyleAsset) =>
     contentReports.isWithheld('STYLE_SOUND', id) || contentReports.hasReported(userId, 'STYLE_SOUND', id)
-  const view = ({ file, ownerId, publishedIn, ...asset }: StyleAsset) => ({ ...asset, url: files.address(file) })
+  const view = <Shown extends Omit<StyleAsset, 'originalFilename'>>({
+    file,
+    ownerId,
+    publishedIn,
+    ...asset
+  }: Shown) => ({
+    ...asset,
+    url: files.address(file),
+  })
 
   return [
     route('GET /api/style-assets', { access: 'player' }, ({ player, query }) =>
@@ -60,7 +68,7 @@ export function styleAssetRoutes({ styleAssets, files, people, contentReports, s
       const start = found.findIndex(({ id }) => id === query.get('cursor')) + 1
       const items = found.slice(start, start + PAGE_SIZE)
       return {
-        items: items.map((sound) => ({
+        items: items.map(({ originalFilename, ...sound }) => ({
           ...view(sound),
           authorId: sound.ownerId,
           authorHandle: people.card(sound.ownerId)?.displayName,

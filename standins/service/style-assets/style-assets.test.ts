@@ -3,14 +3,16 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createStore, type Store } from '../data/store.ts'
+import { createFairTurns } from '../media/fair-turns.ts'
 import { createFiles } from '../media/files.ts'
 import { createMediaTool } from '../media/media-tool.ts'
+import { PIXEL } from '../media/pixel.ts'
+import { createShownMedia } from '../media/shown-media.ts'
 import type { Player } from '../people/records.ts'
 import { createKestovaSounds, type KestovaSounds } from './kestova-sounds.ts'
 import { createStyleAssets, type StyleAssets } from './style-assets.ts'
 
 const [mirelle, brandt] = ['mirelle', 'brandt'].map((userId) => ({ userId }) as Player) as [Player, Player]
-const PIXEL = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')
 
 /** So many seconds of silence. */
 function wave(seconds: number) {
@@ -37,7 +39,8 @@ beforeAll(() => {
   store = createStore({ folder, now })
   const tool = createMediaTool()
   kestovaSounds = createKestovaSounds({ store, files, tool })
-  assets = createStyleAssets({ store, files, tool, kestovaSounds, now })
+  const shownMedia = createShownMedia({ files, tool, turns: createFairTurns(1) })
+  assets = createStyleAssets({ store, files, tool, shownMedia, kestovaSounds, now })
 })
 afterAll(() => {
   store.close()

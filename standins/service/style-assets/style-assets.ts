@@ -7,20 +7,23 @@ import type { Store } from '../data/store.ts'
 import { notFound, Refusal } from '../http/refusal.ts'
 import type { Files } from '../media/files.ts'
 import type { MediaTool } from '../media/media-tool.ts'
+import type { ShownMedia } from '../media/shown-media.ts'
 import type { Player } from '../people/records.ts'
 import { keepSound } from './keep-sound.ts'
 import type { KestovaSounds } from './kestova-sounds.ts'
-import { readPicture } from './read-picture.ts'
 import type { StyleAsset } from './records.ts'
 import { sampleAssets } from './samples.ts'
 
 const MOST_OF_A_KIND = 50
 const MAX_IMAGE_BYTES = 2 ** 20
+/** Templates are drawn on frames of this size at most; pictures need no more. */
+const FRAME_PIXELS = 1920 * 1080
 
 interface StyleAssetsOptions {
   store: Store
   files: Files
   tool: MediaTool
+  shownMedia: ShownMedia
   kestovaSounds: KestovaSounds
   now: () => number
 }
@@ -28,7 +31,7 @@ interface StyleAssetsOptions {
 export type StyleAssets = ReturnType<typeof createStyleAssets>
 
 /** Pictures and sounds that templates use. They are their owner's, until a sound is shared or a template published. */
-export function createStyleAssets({ store, files, tool, kestovaSounds, now }: StyleAssetsOptions) {
+export function createStyleAssets({ store, files, tool, shownMedia, kestovaSounds, now }: StyleAssetsOptions) {
   const assets = store.table<StyleAsset>('style-assets', ({ id }) => id, sampleAssets)
 
   const ownedBy = ({ userId }: Player, kind: StyleAsset['kind']) =>
@@ -65,14 +68,13 @@ export function createStyleAssets({ store, files, tool, kestovaSounds, now }: St
   async function addImage(player: Player, upload: File) {
     if (upload.size > MAX_IMAGE_BYTES) throw new Refusal(413, 'TOO_LARGE', 'The file is too large')
     checkRoom(player, 'IMAGE')
-    const bytes = Buffer.from(await upload.arrayBuffer())
-    const picture = readPicture(bytes)
-    if (!picture) throw new Refusal(415, 'UNSUPPORTED', 'This is not a PNG, JPEG or GIF picture')
-    const { ending, ...size } = picture
+    const given = new Uint8Array(await upload.arrayBuffer())
+    const { ending, content, ...size } = await shownMedia.picture(player.userId, given, FRAME_PIXELS)
+    if (ending === '.webp') throw new Refusal(415, 'UNSUPPORTED', 'This is not a PNG, JPEG or GIF picture')
     const asset = common(player, upload)
     const file = `style-assets/${asset.id}${ending}`
-    await files.save(file, bytes)
-    return assets.put({ ...asset, ...size, kind: 'IMAGE', file, sizeBytes: bytes.length, communityShared: false })
+    await files.save(file, content)
+    return assets.put({ ...asset, ...size, kind: 'IMAGE', file, sizeBytes: content.length, communityShared: false })
   }
 
   async function addSound(player: Player, upload: File, communityShared: boolean) {

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { momentKinds } from '../../../shared/moments.ts'
+import { drawsTooMuch } from '../../../shared/style-packs/drawn-amount.ts'
 import { parseStylePackDocument } from '../../../shared/style-packs/pack-text.ts'
 import { type StylePack, StylePackError, textOf, userFontIdOf } from '../../../shared/style-packs/pack.ts'
 import { createOnce } from '../http/once.ts'
@@ -88,6 +89,7 @@ export function stylePackRoutes(service: Service): Route[] {
   function refuseUnshareable(player: Player, pack: StylePack) {
     const ownFont = pack.elements.findIndex((element) => userFontIdOf(textOf(element)?.font ?? 'Inter') !== undefined)
     if (ownFont >= 0) throw rejection('Uploaded fonts can’t be published yet', `elements.${ownFont}.text.font`)
+    if (drawsTooMuch(pack)) throw rejection('Its rules draw too much to be shown to others', 'triggers')
     const { images } = assetsOf(pack)
     if (images.some((id) => !styleAssets.findImage(player.userId, id)))
       throw rejection('One of its pictures is no longer there', 'elements')

@@ -18,14 +18,42 @@ type ErrorListener = (error: unknown) => void
 
 const MAY_MOVE = /\.(gif|png|webp)($|\?)/i
 
-/** Videos show the first picture of those that move. */
-function holdStill(picture: HTMLImageElement) {
-  const still = document.createElement('canvas')
-  still.width = picture.naturalWidth
-  still.height = picture.naturalHeight
-  still.style.cssText = picture.style.cssText
-  still.getContext('2d')?.drawImage(picture, 0, 0)
-  picture.replaceWith(still)
+/** Videos show the first picture of those that move. Each stands in with no more pixels than are seen. */
+function createStills() {
+  const pictures = new WeakMap<HTMLCanvasElement, HTMLImageElement>()
+  /** By address: what several elements show is read once. */
+  const largest = new Map<string, HTMLCanvasElement>()
+
+  /** `scale`: how large a pixel of the frame is on the screen. */
+  function draw(still: HTMLCanvasElement, scale: number) {
+    const picture = pictures.get(still)
+    if (!picture) return
+    const { naturalWidth, naturalHeight, src } = picture
+    const share = Math.min(1, (Number.parseFloat(still.style.width) * scale * devicePixelRatio) / naturalWidth)
+    const [width, height] = [naturalWidth, naturalHeight].map((side) => Math.max(1, Math.round(side * share)))
+    if (!width || !height || (width <= still.width && height <= still.height)) return
+    still.width = width
+    still.height = height
+    const known = largest.get(src)
+    const isEnough = known && known !== still && known.width >= width
+    still.getContext('2d')?.drawImage(isEnough ? known : picture, 0, 0, width, height)
+    if (!isEnough) largest.set(src, still)
+  }
+
+  return {
+    hold(picture: HTMLImageElement, scale: number) {
+      const still = document.createElement('canvas')
+      still.width = still.height = 0
+      still.style.cssText = picture.style.cssText
+      pictures.set(still, picture)
+      draw(still, scale)
+      picture.replaceWith(still)
+    },
+    /** After the box has grown. */
+    sharpen(layer: HTMLElement, scale: number) {
+      for (const still of layer.querySelectorAll('canvas')) draw(still, scale)
+    },
+  }
 }
 
 /** Draws frames at their full size and scales them to the box, so that they look the same at every size. */
@@ -34,6 +62,7 @@ export function createCanvas(host: HTMLElement) {
   layer.style.cssText = 'position:absolute;left:0;top:0;overflow:hidden;transform-origin:0 0;pointer-events:none'
   host.append(layer)
   const drawn = new Map<string, { node: HTMLElement; markup: string }>()
+  const stills = createStills()
   let width = 1
   /** Of the box. To ask for it would lay out the page once more for each of many pictures. */
   let room = 0
@@ -43,6 +72,7 @@ export function createCanvas(host: HTMLElement) {
   const sizes = new ResizeObserver((entries) => {
     room = entries.at(-1)?.contentRect.width ?? room
     fit()
+    stills.sharpen(layer, room / width)
   })
   sizes.observe(host)
 
@@ -53,7 +83,8 @@ export function createCanvas(host: HTMLElement) {
     if (known.markup !== markup) {
       known.node.innerHTML = known.markup = markup
       for (const picture of known.node.querySelectorAll('img'))
-        if (MAY_MOVE.test(picture.src)) picture.addEventListener('load', () => holdStill(picture), { once: true })
+        if (MAY_MOVE.test(picture.src))
+          picture.addEventListener('load', () => stills.hold(picture, room / width), { once: true })
     }
     drawn.set(key, known)
     return known.node

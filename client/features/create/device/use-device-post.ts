@@ -3,6 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { productEvents } from '../../../core/analytics/product-events.ts'
 import { watchPlayer } from '../../../core/service/http.ts'
+import { withoutTraces } from '../../../core/service/without-traces.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { contentHash } from '../../../domain/library/upload/upload-files.ts'
 import { type DevicePostFailure, MAX_DIRECT_POST_BYTES } from '../../../domain/cloud/index.ts'
@@ -54,7 +55,9 @@ export function useDevicePost(onPosted: (post: Post) => void) {
     const thing = { id: `file ${(await contentHash(chosen)) ?? [name, size, lastModified]}` }
     const words = caption.value.trim()
     return postOnce(thing, { caption: words }, async (requestKey) => {
-      const answer = await createPostFromDevice(chosen, words, onProgress, requestKey)
+      const sent = await withoutTraces(chosen).catch((error: unknown) => console.warn('Error reading a file:', error))
+      if (!sent) return { status: 'unsupported' as const }
+      const answer = await createPostFromDevice(sent, words, onProgress, requestKey)
       return answer.status === 'ok' ? { ...answer, post: answer.data } : answer
     })
   }

@@ -1,5 +1,6 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { useFormDraft } from '../../../core/navigation/form-draft.ts'
 import { settled } from '../../../core/service/quiet.ts'
 import { takeOver } from '../../../core/service/take-over.ts'
 import { useRead } from '../../../core/service/use-read.ts'
@@ -56,10 +57,13 @@ export function useSharedForm<Fields extends object>({ empty, read, save, done, 
     toast.showSuccess(done())
   }
 
+  const isChanged = computed(() => names.some((name) => fields[name] !== stored.value[name]))
+  useFormDraft({ isDirty: () => isChanged.value })
+
   return {
     fields,
     stored,
-    isChanged: computed(() => names.some((name) => fields[name] !== stored.value[name])),
+    isChanged,
     record,
     isReady: computed(() => record.status === 'ok'),
     hasFailed: computed(() => hasReadFailed(record)),

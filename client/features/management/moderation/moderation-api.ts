@@ -1,6 +1,7 @@
 import type {
   ReportAction,
   ReportedKind,
+  ReportState,
   ReportStatus,
   Sanction,
 } from '../../../../shared/service/management/moderation.ts'
@@ -75,8 +76,12 @@ const moderationApi = {
       ask('GET /api/content-reports/:reportId', { reportId }, { needs: REPORT_DETAIL }),
       'Failed to load report detail:',
     ),
-  applyReportAction: (reportId: string, action: ReportAction) =>
-    logged(ask('PATCH /api/content-reports/:reportId', { reportId, body: action }), 'Failed to apply report action:'),
+  /** Refused when somebody else has decided since the report was seen like this. */
+  applyReportAction: (reportId: string, action: ReportAction, seen: ReportState) =>
+    logged(
+      ask('PATCH /api/content-reports/:reportId', { reportId, body: { ...action, seen } }),
+      'Failed to apply report action:',
+    ),
   sanctionUser: (userId: string, sanction: Sanction) =>
     logged(ask('POST /api/moderation/users/:userId/sanction', { userId, body: sanction }), 'Failed to sanction user:'),
   getActions: (page: number, size: number) =>

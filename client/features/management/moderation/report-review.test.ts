@@ -8,15 +8,18 @@ import { useReportReview } from './use-report-review.ts'
 const REPORT = '/api/content-reports/1'
 const standing = (status: string) => ({ report: { reportId: '1', targetType: 'POST', status }, contentDeleted: false })
 
-test('who decides sees first what somebody else has decided', async () => {
+test('who decides too late sees what somebody else has decided', async () => {
   setActivePinia(createPinia())
   const ends = { decided: vi.fn<() => void>(), unsure: vi.fn<() => void>(), unreadable() {} }
-  const { answers, count } = fakeService({ [`GET ${REPORT}`]: standing('OPEN'), [`PATCH ${REPORT}`]: {} })
+  const { answers, calls } = fakeService({ [`GET ${REPORT}`]: standing('OPEN'), [`PATCH ${REPORT}`]: 409 })
   const review = inSetup(() => useReportReview('1', ends))
   await flushPromises()
   answers[`GET ${REPORT}`] = standing('RESOLVED')
   await review.decide('DISMISSED')
-  expect([count(`PATCH ${REPORT}`), review.detail.value?.report.status]).toEqual([0, 'RESOLVED'])
+  expect([review.detail.value?.report.status, ends.decided.mock.calls.length]).toEqual(['RESOLVED', 0])
+  answers[`PATCH ${REPORT}`] = {}
   await review.decide('DISMISSED')
-  expect([count(`PATCH ${REPORT}`), ends.decided.mock.calls.length]).toEqual([1, 1])
+  expect(ends.decided).toHaveBeenCalledOnce()
+  const seen = calls.filter(({ body }) => body).map(({ body }) => JSON.parse(String(body)).seen.status)
+  expect(seen).toEqual(['OPEN', 'RESOLVED'])
 })

@@ -1,6 +1,6 @@
 import { until } from '@vueuse/core'
 import { computed, ref } from 'vue'
-import { HttpError, httpStatusOf } from '../../../core/service/http.ts'
+import { httpStatusOf } from '../../../core/service/http.ts'
 import { settled } from '../../../core/service/quiet.ts'
 import { useRead } from '../../../core/service/use-read.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
@@ -44,17 +44,12 @@ export function useReportReview(reportId: string, ends: ReviewEnds) {
   const { running, run } = useStaffActions(() => Promise.all([read.load(), ends.unsure()]))
   const writtenNote = () => note.value.trim() || null
 
-  /** Whoever decides has seen how the report stands: others may have it open, too. */
-  async function refuseWhenDecided() {
-    const { report, contentDeleted } = await getReportDetail(reportId)
-    if (report.status !== detail.value?.report.status || contentDeleted !== detail.value.contentDeleted)
-      throw new HttpError('Somebody else has decided meanwhile', { status: 409 })
-  }
-
   async function decide(status: ReportAction['status'], removeContent = false) {
+    if (!detail.value) return
+    const { report, contentDeleted } = detail.value
     const action = { status, removeContent, note: writtenNote() }
     const name = removeContent ? 'remove' : status
-    const change = () => refuseWhenDecided().then(() => applyReportAction(reportId, action))
+    const change = () => applyReportAction(reportId, action, { status: report.status, contentDeleted })
     const failureOf = (error: unknown) => word(httpStatusOf(error) === 409 ? 'decidedMeanwhile' : 'actionError')
     if (!(await run(name, change, failureOf))) return
     toast.showSuccess(word('actionSuccess'))

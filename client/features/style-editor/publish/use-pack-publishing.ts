@@ -1,5 +1,6 @@
 import { computed, onMounted, reactive, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { drawsTooMuch } from '../../../../shared/style-packs/drawn-amount.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import {
   ownPacksByLocalId,
@@ -78,6 +79,7 @@ export function usePackPublishing(document: PackEditor['document']) {
     if (document.isNew || document.dirty || document.savedSource === null) return say('blocked.unsaved')
     if (gallery.value?.status === 'REMOVED') return say('blocked.removed')
     if (USES_OWN_FONT.test(document.savedSource)) return say('blocked.userFont')
+    if (drawsTooMuch(document.draft)) return say('blocked.tooMuch')
     if (publishedVersion.value !== null && savedHash.value === gallery.value?.latestSourceHash)
       return say('blocked.unchanged', { version: publishedVersion.value })
     return quotaReason() ?? rejected.value

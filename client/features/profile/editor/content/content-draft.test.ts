@@ -50,11 +50,14 @@ test('a tag that the service keeps is still to be removed', async () => {
   expect(draft.changeCount()).toBe(1)
 })
 
-test('a tag without words is refused before anything is sent', async () => {
+test.each([
+  ['  ', 'label'],
+  ['KV Staff', 'reserved'],
+])('the tag "%s" is refused before anything is sent', async (label, error) => {
   const service = fakeService({})
   const draft = useContentDraft()
   draft.begin(profile)
-  Object.assign(draft.tag, { enabled: true, label: '  ' })
+  Object.assign(draft.tag, { enabled: true, label })
   await expect(draft.save()).rejects.toThrow('invalid profile content')
-  expect([draft.errors, service.calls.length]).toEqual([{ tag: 'label' }, 0])
+  expect([draft.errors, service.calls.length]).toEqual([{ tag: error }, 0])
 })

@@ -2,7 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { httpStatusOf } from '../../../../core/service/http.ts'
 import { useUsersApi } from '../../../../core/session/users-api.ts'
-import { type DisplayNameCheck, validateDisplayName } from '../../../../../shared/display-name.ts'
+import { type DisplayNameCheck, isOfficialTag, validateDisplayName } from '../../../../../shared/display-name.ts'
 import type { Game } from '../../../../domain/games/game.ts'
 import { type Profile, PRONOUNS, type Pronouns, type UserTag } from '../../../../domain/profiles/profile.ts'
 import { type ProfilePicture, useProfilesApi } from '../../../../domain/profiles/profiles-api.ts'
@@ -34,7 +34,7 @@ interface Tag {
 export interface ContentErrors {
   displayName?: DisplayNameCheck['kind']
   bio?: 'tooLong'
-  tag?: 'label'
+  tag?: 'label' | 'reserved'
 }
 
 const DEFAULT_TAG_ICON = 'sword'
@@ -111,13 +111,19 @@ export const useContentDraft = defineStore('profile-content-draft', () => {
     errors.value = {}
   }
 
+  function findTagError(label: string): ContentErrors['tag'] {
+    if (label === '' || label.length > MAX_TAG_LENGTH) return 'label'
+    const isNew = label !== profile.value?.userTag?.label
+    return isNew && !profile.value?.staff && isOfficialTag(label) ? 'reserved' : undefined
+  }
+
   function findErrors(): ContentErrors {
     const name = validateDisplayName(fields.displayName).kind
-    const length = tag.label.trim().length
+    const tagError = isTagChanged.value && tag.enabled ? findTagError(tag.label.trim()) : undefined
     return {
       ...('displayName' in changedFields.value && name !== 'ok' && { displayName: name }),
       ...('bio' in changedFields.value && fields.bio.length > MAX_BIO_LENGTH && { bio: 'tooLong' }),
-      ...(isTagChanged.value && tag.enabled && (length === 0 || length > MAX_TAG_LENGTH) && { tag: 'label' }),
+      ...(tagError && { tag: tagError }),
     }
   }
 

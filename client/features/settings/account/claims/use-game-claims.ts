@@ -1,8 +1,10 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, toRef } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { useUnsaved } from '../../../../core/navigation/draft-guard.ts'
 import { httpStatusOf, isRateLimited } from '../../../../core/service/http.ts'
 import { readResult } from '../../../../core/service/quiet.ts'
 import { useRead } from '../../../../core/service/use-read.ts'
+import { createMemory } from '../../../../core/session/memory.ts'
 import { useKestovaToast } from '../../../../core/toast/use-kestova-toast.ts'
 import { useGameClaimsApi } from '../../../../domain/account/game-claims-api.ts'
 import type { Game } from '../../../../domain/games/game.ts'
@@ -13,6 +15,10 @@ export const isProof = (text: string) => WEB_PAGE.test(text.trim())
 const failureKeys: Readonly<Record<number, string>> = { 409: 'conflict', 400: 'invalid' }
 
 const newFields = () => ({ proofUrl: '', contactEmail: '', message: '' })
+/** A claim that is being written is there again when the settings open the next time. */
+const drafts = createMemory('game claims', {
+  start: () => ({ game: undefined as Game | undefined, fields: newFields() }),
+})
 
 /** The games that a player says are theirs, and a new claim. */
 export function useGameClaims() {
@@ -24,24 +30,24 @@ export function useGameClaims() {
   /** The newest first. */
   const claims = useRead(() => readResult(api.listMyClaims(), 'Error loading game claims:'))
 
-  const game = shallowRef<Game>()
-  const fields = reactive(newFields())
+  const draft = drafts('new')
+  useUnsaved(() => Object.values(draft.fields).some(Boolean))
   const isSending = ref(false)
-  const canSend = computed(() => Boolean(game.value) && isProof(fields.proofUrl) && claims.status !== 'loading')
+  const canSend = computed(() => Boolean(draft.game) && isProof(draft.fields.proofUrl) && claims.status !== 'loading')
 
   async function submit() {
-    if (!game.value || !canSend.value || isSending.value) return
+    if (!draft.game || !canSend.value || isSending.value) return
     isSending.value = true
-    const [contactEmail, message] = [fields.contactEmail.trim(), fields.message.trim()]
+    const [contactEmail, message] = [draft.fields.contactEmail.trim(), draft.fields.message.trim()]
     try {
       await api.submitClaim({
-        externalGameId: game.value.externalGameId,
-        proofUrl: fields.proofUrl.trim(),
+        externalGameId: draft.game.externalGameId,
+        proofUrl: draft.fields.proofUrl.trim(),
         ...(contactEmail && { contactEmail }),
         ...(message && { message }),
       })
-      game.value = undefined
-      Object.assign(fields, newFields())
+      draft.game = undefined
+      draft.fields = newFields()
       toast.showSuccess(word('submitted'))
     } catch (error) {
       const key = failureKeys[httpStatusOf(error) ?? 0] ?? 'submitError'
@@ -54,12 +60,12 @@ export function useGameClaims() {
 
   return reactive({
     claims,
-    game,
-    fields,
+    game: toRef(draft, 'game'),
+    fields: toRef(draft, 'fields'),
     isSending,
     canSend,
     submit,
-    hasWrongProof: computed(() => fields.proofUrl !== '' && !isProof(fields.proofUrl)),
+    hasWrongProof: computed(() => draft.fields.proofUrl !== '' && !isProof(draft.fields.proofUrl)),
   })
 }
 export type GameClaims = ReturnType<typeof useGameClaims>

@@ -1,0 +1,132 @@
+import { randomUUID } from 'node:crypto'
+import { createWriteStream, openAsBlob } from 'node:fs'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { dirname, extname, join } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { videoSize } from '../../../desktop/media/tool/probe-streams.ts'
+import { FILM_FORMATS } from '../../../shared/content-types.ts'
+import { filmWithoutTraces } from '../../../shared/pictures/film-without-traces.ts'
+import { isAbove8K, MOST_PICTURE_PIXELS, sizeWithin } from '../../../shared/pictures/limits.ts'
+import { readPicture, type Picture } from '../../../shared/pictures/read-picture.ts'
+import { makeFolder } from '../data/table.ts'
+import { Refusal } from '../http/refusal.ts'
+import type { FairTurns } from './fair-turns.ts'
+import type { Files } from './files.ts'
+import type { MediaTool } from './media-tool.ts'
+
+/** Makes of what players send what others may get to see: without its place, and no larger than it is shown. */
+export interface ShownMedia {
+  picture(playerId: string, content: Uint8Array, mostPixels?: number): Promise<ShownPicture>
+  /** The name of a film or picture for others: its own when it tells nothing, else that of a copy. */
+  copyOf(playerId: string, file: string): Promise<string>
+}
+
+export interface ShownPicture {
+  ending: Picture['ending']
+  content: Uint8Array
+  width: number
+  height: number
+}
+
+/** All that the largest usual screens show. */
+const SCREEN_PIXELS = 3840 * 2160
+
+/** For ffmpeg, by the number that a photo notes. */
+const TURNS = ['', '', 'hflip', 'hflip,vflip', 'vflip', 'transpose=0', 'transpose=1', 'transpose=3', 'transpose=2']
+
+const tooLarge = () => new Refusal(413, 'TOO_LARGE', 'This is larger than anybody could see it')
+const unreadable = () => new Refusal(415, 'UNSUPPORTED', 'This picture cannot be read')
+
+export function createShownMedia({
+  files,
+  tool,
+  turns,
+}: {
+  files: Files
+  tool: MediaTool
+  turns: FairTurns
+}): ShownMedia {
+  async function shrink({ ending, isMoving, turn, ...size }: Picture, content: Uint8Array, mostPixels: number) {
+    const { width, height } = sizeWithin(size, mostPixels)
+    const folder = await mkdtemp(join(tmpdir(), 'kestova-picture-'))
+    const [given, drawn] = [join(folder, `given${ending}`), join(folder, `drawn${ending}`)]
+    try {
+      await writeFile(given, content)
+      const steps = [`scale=${width}:${height}`, TURNS[turn]].filter(Boolean).join()
+      const output =
+        ending === '.gif' && isMoving
+          ? // A palette a frame: one for all would hold the whole animation in memory.
+            ['-filter_complex', `${steps},split[a][b];[a]palettegen=stats_mode=single[p];[b][p]paletteuse=new=1`]
+          : ['-vf', steps, '-frames:v', '1', '-update', '1', '-q:v', '3']
+      const limits = ['-max_pixels', String(MOST_PICTURE_PIXELS), '-threads', '1']
+      await tool.run([...limits, '-noautorotate', '-i', given, ...output, '-map_metadata', '-1', drawn])
+      const shown = readPicture(await readFile(drawn))
+      if (shown) return { ending: shown.ending, content: shown.clean(), width: shown.width, height: shown.height }
+    } catch (error) {
+      if (error instanceof Error && error.name === 'AbortError') throw error
+    } finally {
+      await rm(folder, { recursive: true, force: true })
+    }
+    throw unreadable()
+  }
+
+  async function picture(playerId: string, content: Uint8Array, mostPixels = SCREEN_PIXELS): Promise<ShownPicture> {
+    const found = readPicture(content)
+    if (!found) throw unreadable()
+    const { ending, width, height } = found
+    if (width * height > MOST_PICTURE_PIXELS) throw tooLarge()
+    if (width * height > mostPixels) return turns.take(playerId, () => shrink(found, content, mostPixels))
+    return { ending, content: found.clean(), width, height }
+  }
+
+  async function copyPicture(playerId: string, file: string) {
+    const content = await readFile(files.pathOf(file))
+    const shown = await picture(playerId, content)
+    if (Buffer.compare(content, shown.content) === 0) return file
+    const copy = nameOfCopy(file, shown.ending)
+    await files.save(copy, shown.content)
+    return copy
+  }
+
+  async function copyFilm(file: string) {
+    const path = files.pathOf(file)
+    const probe = await tool.probe(path)
+    const size = probe && videoSize(probe)
+    if (!size) return file // nobody can play it
+    if (isAbove8K(size)) throw tooLarge()
+    const copy = nameOfCopy(file, extname(file))
+    if (!probe.formatName.includes('mp4')) return (await remake(path, files.pathOf(copy))) ? copy : file
+    const film = await openAsBlob(path)
+    const clean = await filmWithoutTraces(film)
+    if (clean === film) return file
+    makeFolder(dirname(files.pathOf(copy)))
+    await pipeline(Readable.fromWeb(clean.stream()), createWriteStream(files.pathOf(copy)))
+    return copy
+  }
+
+  /** Takes over picture and sound alone. */
+  async function remake(from: string, to: string) {
+    const streams = ['-map', '0:V', '-map', '0:a?', '-map_metadata', '-1', '-map_chapters', '-1', '-c', 'copy']
+    try {
+      await tool.run(['-format_whitelist', FILM_FORMATS.join(), '-i', from, ...streams, to])
+      return true
+    } catch (error) {
+      console.warn('[service] a film could not be made anew:', error)
+      await rm(to, { force: true })
+      return false
+    }
+  }
+
+  return {
+    picture,
+    async copyOf(playerId, file) {
+      if (/^(pictures|films)\//.test(file)) return file // the samples are everybody's
+      if (/\.(jpe?g|png|gif|webp)$/.test(file)) return copyPicture(playerId, file)
+      return turns.take(playerId, () => copyFilm(file))
+    },
+  }
+}
+
+const nameOfCopy = (file: string, ending: string) => `${dirname(file)}/${randomUUID()}${ending}`
