@@ -3,7 +3,7 @@ import { defineConfig } from 'vitest/config'
 import vite from './vite.config.ts'
 
 /** These run real media tools, browsers and recorders, each of which keeps several cores busy. */
-const machineTests = 'desktop/{captions,library,media,platform,runtime,streams,styles}/**/*.test.ts'
+const machineTests = 'desktop/{captions,library,media,platform,runtime,streams,style-packs}/**/*.test.ts'
 /** Each runs a whole local service, which makes films and pictures. */
 const serviceTests = 'standins/service/**/*.test.ts'
 /** Programs that share a busy machine are late now and then; a fault fails every time. */

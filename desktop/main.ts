@@ -1,6 +1,7 @@
 // First, so that the browser starts while the rest loads.
 import { build, configuration, flags, project, runtime, startCommand } from './program/desktop.ts'
 import { join } from 'node:path'
+import { settings as settingsFamily } from '../shared/bridge/settings.ts'
 import { telemetry } from '../shared/bridge/shell.ts'
 import { signIn } from '../shared/bridge/sign-in.ts'
 import { windowControls } from '../shared/bridge/window-controls.ts'
@@ -36,6 +37,7 @@ import { createTokenExchange, signInHandlers } from './shell/sign-in/sign-in.ts'
 import { startService } from './shell/start/start-service.ts'
 import { createStartAtLogin, HIDDEN_START } from './shell/start/start-at-login.ts'
 import { createTokenStore } from './shell/sign-in/token-store.ts'
+import { systemTextsIn } from './texts/system-texts.ts'
 
 const { app, bridge, dialogs, instance, notices, pages, secrets, system, windows } = runtime
 
@@ -70,6 +72,8 @@ const settings = createSettingsStore({
   folder: app.folders.userData,
   capturingCamera: () => cameraPart.capturingCamera(),
 })
+/** The page tells its language with that of the captions. Until it has, the system's counts. */
+const texts = () => systemTextsIn(settings.read().captionsLanguage ?? app.locale)
 const tokens = createTokenStore({
   folder: app.folders.userData,
   secrets,
@@ -118,8 +122,10 @@ const backgroundRun = createBackgroundRun({
       tooltip: 'Kestova',
       onOpen: () => void mainWindow.bringForward(),
     }),
+  texts,
   qaMode: flags.qaMode,
   isQuitting,
+  onChanged: (isEnabled) => bridge.send(settingsFamily.onBackgroundRun, isEnabled),
   quit: quitAtPlayersWish,
 })
 const elevation = createElevation({
@@ -134,6 +140,7 @@ const host: Host = {
   flags,
   project,
   settings,
+  texts,
   tokens,
   account,
   mainWindow,
@@ -146,7 +153,10 @@ const host: Host = {
   isQuitting,
 }
 const libraryPart = createLibraryPart(host, () => capturePart.captureHotkeyName())
-const captionsPart = createCaptionsPart(host, libraryPart, () => capturePart.following.gameWatch.isPlaying())
+const captionsPart = createCaptionsPart(host, libraryPart, {
+  isPlaying: () => capturePart.following.gameWatch.isPlaying(),
+  onLanguage: backgroundRun.renameMenu,
+})
 const checkFirstClip = createFirstClipCheck(libraryPart.ffmpegPath)
 const cameraPart: CameraPart = createCameraPart(host, libraryPart, () => capturePart.recorder())
 const capturePart: CapturePart = createCapturePart(host, libraryPart, cameraPart, {

@@ -14,6 +14,7 @@ const rooms = {
   'desktop/runtime/': ['shared/', 'desktop/files/', 'desktop/processes/'],
   'desktop/media/': ['shared/', 'desktop/files/', 'desktop/processes/'],
   'desktop/platform/': ['shared/', 'desktop/files/', 'desktop/processes/', 'desktop/media/', 'desktop/runtime/'],
+  'desktop/texts/': ['client/i18n/'],
   'desktop/pages/': ['shared/', 'client/i18n/'],
   'desktop/pages/captions/': ['shared/', 'client/domain/captions/'], // the clip gets what the studio shows
   'desktop/main.ts': ['shared/', 'desktop/'],
@@ -26,6 +27,7 @@ const rooms = {
     'desktop/media/',
     'desktop/runtime/',
     'desktop/platform/',
+    'desktop/texts/',
   ],
   'client/i18n/': ['shared/', 'client/core/'],
   'client/core/': ['shared/', 'client/assets/', 'client/i18n/'],

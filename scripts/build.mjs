@@ -115,7 +115,7 @@ export const buildClient = ({ always = false } = {}) =>
   keepBuilt('client', ['client', 'shared', 'desktop/pages', 'vite.config.ts'], runVite, always)
 
 export const buildPrograms = ({ always = false } = {}) =>
-  keepBuilt('program', ['desktop', 'shared', 'standins', 'scripts/build.mjs'], bundlePrograms, always)
+  keepBuilt('program', ['desktop', 'shared', 'standins', 'client/i18n', 'scripts/build.mjs'], bundlePrograms, always)
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const built = [await buildPrograms({ always: true }), await buildClient({ always: true })]

@@ -164,7 +164,7 @@ test('a select’s row is chosen by a press, whatever is drawn in it', async () 
   ])
   await page.getByRole('button', { name: 'Font: Inter' }).click()
   await page.getByRole('option').last().click()
-  await focusMovesTo('Font: Lora')
+  await vi.waitFor(() => expect(focused()).toBe('Font: Lora'))
 })
 
 test('a scroll that is told late leaves the new menu open, the next one closes it', async () => {

@@ -71,6 +71,8 @@ export interface CloudCopies {
   /** The clip's file has changed: a running transfer ends, and the copy is owed anew. */
   rewritten(clip: Pick<LibraryClip, 'id' | 'filePath'>): Promise<void>
   isSending(clipId: string): boolean
+  /** The clip went there by itself, and the player has done nothing with its copy. */
+  isImported(clipId: string): boolean
   /** The clip is about to be deleted. */
   cancelTransfer(clipId: string): void
   /** Sends the owed copies again. */

@@ -35,7 +35,7 @@ export type CaptionsPart = ReturnType<typeof createCaptionsPart>
 export function createCaptionsPart(
   { runtime, configuration, project, settings }: Host,
   { library, ffmpegPath, service }: LibraryPart,
-  isPlaying: () => boolean,
+  { isPlaying, onLanguage }: { isPlaying: () => boolean; onLanguage: () => void },
 ) {
   const { userData, temp } = runtime.app.folders
   const { speechModels } = configuration
@@ -103,6 +103,7 @@ export function createCaptionsPart(
     },
     async setLanguage(locale) {
       await settings.write({ captionsLanguage: LANGUAGE_OF.get(locale) ?? 'en' })
+      onLanguage()
       return settings.get('captionsLanguage')
     },
     async setEnabled(on) {

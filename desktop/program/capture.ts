@@ -48,7 +48,7 @@ export function createCapturePart(
   camera: CameraPart,
   listeners: CaptureListeners,
 ) {
-  const { runtime, configuration, flags, project, settings, account, mainWindow } = host
+  const { runtime, configuration, flags, project, settings, texts, account, mainWindow } = host
   const { library, folders, ffmpegPath, findMediaTools, service } = libraryPart
   const { app, bridge, notices, windows } = runtime
   const { userData, temp, application } = app.folders
@@ -172,6 +172,7 @@ export function createCapturePart(
     clipsFolder: folders.clips,
     screenshotsFolder: library.screenshotsFolder,
     notify: (body) => notices.show({ title: 'Kestova', body }),
+    texts,
     record,
     captureClipFailure: clipFailures.captureClipFailure,
     facecamFailure: camera.failure,

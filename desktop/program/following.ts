@@ -96,6 +96,7 @@ export function createFollowingPart(host: Host, libraryPart: LibraryPart, option
         bridge.send(gameState.onGameLaunched, undefined)
         options.onGameChanged()
       },
+      gameLeft: () => bridge.send(gameState.onGameLeft, undefined),
       elevationBlocked: (block) => bridge.send(capture.onElevationBlocked, block),
     },
     showHotkeyHint: banners.showHotkeyHint,

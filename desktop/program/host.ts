@@ -6,6 +6,7 @@ import type { TokenStore } from '../shell/sign-in/token-store.ts'
 import type { BuildFlags } from '../shell/start/build-flags.ts'
 import type { HostConfiguration } from '../shell/start/configuration.ts'
 import type { CaptureActionRelay } from '../shell/telemetry/capture-action-relay.ts'
+import type { SystemTexts } from '../texts/system-texts.ts'
 import type { MainWindow } from '../shell/window/main-window.ts'
 
 /**
@@ -19,6 +20,8 @@ export interface Host {
   /** The folder that holds the program's sources and its built client. */
   project: string
   settings: SettingsStore
+  /** In the player's language. */
+  texts: () => SystemTexts
   tokens: TokenStore
   account: AccountPresence
   mainWindow: MainWindow

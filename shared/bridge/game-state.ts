@@ -27,6 +27,7 @@ export const gameState = {
   onArmedGameChanged: event('recorder:armed-changed'),
   isInGame: request<() => boolean>('desktop:in-game'),
   onGameLaunched: event('desktop:game-launched'),
+  onGameLeft: event('desktop:game-left'),
   /** Handed out once. */
   takeSessionReview: request<() => SessionReview | undefined>('session-review:take'),
   onSessionReviewReady: event('session-review:ready'),

@@ -99,6 +99,8 @@ export const media = {
   >('media:upload-clip', 'filePath', 'caption', 'title', 'posterSeconds', 'game', 'requestKey'),
   stageClipUpload: request<(id: string) => UploadResult>('media:stage-clip-upload'),
   uploadClipToCloud: request<(id: string) => UploadResult>('media:upload-clip-to-cloud'),
+  /** The same for a clip that goes there by itself, which is no sign that the player wants to keep it. */
+  importClipToCloud: request<(id: string) => UploadResult>('media:import-clip-to-cloud'),
   uploadScreenshotToCloud: request<(id: string) => UploadResult>('media:upload-screenshot-to-cloud'),
   /** The page hands over the file that the player picked; the bridge turns it into its path. */
   uploadPickedFileToCloud: request<(file: unknown, uploadKey: string, durationSec?: number) => UploadResult>(

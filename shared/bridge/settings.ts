@@ -116,6 +116,8 @@ export const settings = {
   getLaunchOnStartup: request<() => boolean>('settings:get-launch-on-startup'),
   setLaunchOnStartup: request<(on: boolean) => boolean>('settings:set-launch-on-startup'),
   getBackgroundRun: request<() => boolean>('settings:get-background-run'),
+  /** The player has changed it, maybe in the tray. */
+  onBackgroundRun: event<boolean>('settings:background-run'),
   setBackgroundRun: request<(on: boolean) => boolean>('settings:set-background-run'),
   getRecordMicrophone: request<() => boolean>('settings:get-record-microphone'),
   setRecordMicrophone: request<(on: boolean) => boolean>('settings:set-record-microphone'),

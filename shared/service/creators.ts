@@ -43,5 +43,6 @@ export interface CreatorCalls {
   'GET /api/creators/me': { answer: CreatorStatus }
   'POST /api/creators/applications': { body: CreatorApplication; answer: { createdAt: string } }
   'POST /api/creators/join': { body: Record<string, never> }
-  'GET /api/creators/me/dashboard': { answer: CreatorDashboard }
+  /** Only creators have one. */
+  'GET /api/creators/me/dashboard': { answer: CreatorDashboard | undefined }
 }

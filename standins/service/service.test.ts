@@ -142,7 +142,7 @@ test.each([
   ['GET /api/config/FRONTEND_VERSION', undefined, 200],
   ['GET /api/config/DESKTOP_MIN_VERSION', undefined, 200],
   ['GET /api/config/SOMETHING', undefined, 404],
-  ['GET /api/management', 'mirelle', 403],
+  ['GET /api/management', 'mirelle', 204],
   ['GET /api/management', 'kestrel', 200],
   ['PATCH /api/users/player-mirelle', 'brandt', 403],
   ['DELETE /api/users/player-mirelle', 'kestrel', 403],

@@ -19,6 +19,7 @@ import { createJobCounts } from './metrics/job-counts.ts'
 import { createTraffic } from './metrics/traffic.ts'
 import { AUDIENCE, DEFAULT_PORT, DESKTOP_ORIGIN } from './settings.ts'
 import { createTokens } from './sign-in/tokens.ts'
+import { pagePolicy } from './site/page-policy.ts'
 import { createSoundMaker } from './style-assets/made-sounds.ts'
 import { allRoutes, createTopics, type Service } from './topics.ts'
 
@@ -131,9 +132,10 @@ export async function startService(options: ServiceOptions = {}): Promise<Runnin
     now,
   })
   const origins = [url, url.replace('127.0.0.1', 'localhost'), DESKTOP_ORIGIN, ...service.settings.siteOrigins]
+  const policy = pagePolicy(origins)
   answer = async (request, response) => {
     const start = performance.now()
-    await handle(request, response, { router, controls, origins, url })
+    await handle(request, response, { router, controls, origins, policy, url })
     traffic.note(response.statusCode, performance.now() - start)
   }
 
@@ -166,15 +168,22 @@ interface Context {
   router: Router
   controls: Controls | undefined
   origins: readonly string[]
+  /** Of pages. */
+  policy: string
   url: string
 }
 
-async function handle(request: IncomingMessage, response: ServerResponse, { router, controls, origins, url }: Context) {
+async function handle(
+  request: IncomingMessage,
+  response: ServerResponse,
+  { router, controls, origins, policy, url }: Context,
+) {
   try {
     const target = URL.parse(request.url ?? '/', url)
     if (!target) throw new Refusal(400, 'BAD_PATH', 'The address is not readable')
     refuseForeignName(request, origins)
     allowOrigin(request, response, origins)
+    response.setHeader('Content-Security-Policy', policy)
     if (request.method === 'OPTIONS') {
       response.writeHead(204).end()
       return

@@ -60,4 +60,9 @@ test('Back brings the same tiles at the same place, without asking for them agai
   await expect.element(page.getByRole('link', { name: 'Clip 33' })).toBeInViewport()
   expect(page.getByRole('link').elements()).toHaveLength(40)
   expect(read).not.toHaveBeenCalled()
+
+  history.forward()
+  await expect.element(page.getByRole('heading', { name: 'The clip' })).toBeVisible()
+  history.back()
+  await expect.element(page.getByRole('link', { name: 'Clip 33' })).toBeInViewport()
 })

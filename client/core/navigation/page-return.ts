@@ -15,6 +15,12 @@ const pages: AwayPage[] = []
 
 const historyState = (): Readonly<Record<string, unknown>> => history.state ?? {}
 
+/** The shown page's place in the history. While a player goes back or forward from it, the browser is already elsewhere. */
+let shownPosition: unknown
+export function notePageShown() {
+  shownPosition = historyState()['position']
+}
+
 /** What a page was showing when the player left it for one of its items. It comes back as it was left. */
 export function createPageReturn<Kept extends Snapshot>() {
   let stashed: (Kept & { position: unknown; scrolledTo: number }) | undefined
@@ -39,7 +45,7 @@ export function createPageReturn<Kept extends Snapshot>() {
     stash(snapshot: Kept) {
       // Below an open sheet the page is held, and the window says that it isn't scrolled.
       const scrolledTo = -document.body.getBoundingClientRect().top
-      stashed = { ...snapshot, position: historyState()['position'], scrolledTo }
+      stashed = { ...snapshot, position: shownPosition ?? historyState()['position'], scrolledTo }
     },
 
     /** Hands the snapshot back, once, when this is the same place, user and view. */

@@ -4,6 +4,7 @@ import { isNative } from '../build.ts'
 import { coverPages } from './browser-back.ts'
 import { forgetRecovery, recoverFromMissingChunk } from './chunk-recovery.ts'
 import { navigationGuard } from './navigation-guard.ts'
+import { notePageShown } from './page-return.ts'
 import type { AppRoute } from './route-meta.ts'
 
 const HEADER_PX = 80
@@ -24,7 +25,9 @@ export function createAppRouter(routes: readonly AppRoute[]) {
   router.beforeResolve(loadPageTexts)
   router.onError((error, to) => recoverFromMissingChunk(error, to, router))
   router.afterEach((_to, _from, failure) => {
-    if (!failure) forgetRecovery()
+    if (failure) return
+    forgetRecovery()
+    notePageShown()
   })
   return router
 }

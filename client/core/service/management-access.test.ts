@@ -11,6 +11,10 @@ test('only the newest check decides, and an unreachable service takes nothing aw
   await recheck(true)
   expect([hasManagementAccess.value, await resolveMgmtAccess()]).toEqual([true, { status: 'unavailable' }])
 
+  answers['GET /api/management'] = 204
+  await recheck(true)
+  expect(hasManagementAccess.value, 'no part in it').toBe(false)
+
   answers['GET /api/management'] = { role: 'media' }
   const late = recheck(true)
   await recheck(false)

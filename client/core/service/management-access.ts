@@ -10,7 +10,8 @@ export type ManagementAnswer =
 /** Asks whether this player may open the management console, and as what. Never fails. */
 export async function resolveMgmtAccess(): Promise<ManagementAnswer> {
   try {
-    return { status: 'granted', access: await ask('GET /api/management', {}, { needs: { role: '' } }) }
+    const access = await ask('GET /api/management', {}, { needs: { nothingOr: { role: '' } } })
+    return access ? { status: 'granted', access } : { status: 'forbidden' }
   } catch (error) {
     if (httpStatusOf(error) === 403) return { status: 'forbidden' }
     console.error('Could not validate management access:', failureText(error))

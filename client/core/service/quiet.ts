@@ -74,7 +74,7 @@ export const unlessNull = <Data>(call: Promise<Data | null>): Promise<ReadResult
 
 /** A read of something that may be gone: that is no failure, and not logged. */
 export async function findResult<Data>(
-  call: Promise<Data>,
+  call: Promise<Data | undefined>,
   failure: string,
 ): Promise<ReadResult<Data, 'error' | 'not-found'>> {
   const found = call.catch((error: unknown) => {

@@ -6,6 +6,7 @@ import { h, ref } from 'vue'
 import { fakeService } from '../../test/fakes.ts'
 import { testI18n } from '../../test/i18n.ts'
 import CommentPanel from './CommentPanel.vue'
+import '../../style.css'
 
 test('the first comment stays in sight while what stands above it grows', async () => {
   const author = { userId: 'a', displayName: 'Ada' }

@@ -26,7 +26,9 @@ export const useCreatorsApi = () => ({
       'Error sending creator application:',
     ),
   join: () => logged(ask('POST /api/creators/join', { body: {} }), 'Error joining the creator program:'),
-  /** Only creators have one. */
   getMyDashboard: () =>
-    findResult(ask('GET /api/creators/me/dashboard', {}, { needs: DASHBOARD }), 'Error fetching creator dashboard:'),
+    findResult(
+      ask('GET /api/creators/me/dashboard', {}, { needs: { nothingOr: DASHBOARD } }),
+      'Error fetching creator dashboard:',
+    ),
 })

@@ -108,7 +108,7 @@ export function useCapturesPage() {
   const sweep = useCloudSweep({
     local,
     cloud,
-    cloudActions,
+    uploads: cloudActions,
     cloudChoices,
     isBusy: (id) => edits.isBusy(id) || composer.isComposing(id),
   })

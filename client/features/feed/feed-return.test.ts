@@ -12,6 +12,18 @@ const post = (postId: string) => ({
   post: { postId, author: { userId: postId, displayName: postId }, createdAt: '', media: [], likeCount: 3 },
 })
 
+const open = (kept?: ReturnType<typeof feedReturn.take>) =>
+  effectScope().run(() =>
+    useFeedItems({
+      tab: () => 'FOR_YOU',
+      isBlocked: (userId) => userId === 'p3',
+      isEndNear: () => false,
+      flushImpressions: async () => {},
+      onReplaced() {},
+      kept: kept?.list,
+    }),
+  )!
+
 test('the feed goes on where the player left it, and knows what they did since', async () => {
   setActivePinia(createPinia())
   const service = fakeService({
@@ -20,17 +32,6 @@ test('the feed goes on where the player left it, and knows what they did since',
     'POST /api/posts/p1/hide': 204,
     'PATCH /api/posts/p2/like': { liked: true, likeCount: 4, reactionType: 'LIKE' },
   })
-  const open = (kept?: ReturnType<typeof feedReturn.take>) =>
-    effectScope().run(() =>
-      useFeedItems({
-        tab: () => 'FOR_YOU',
-        isBlocked: (userId) => userId === 'p3',
-        isEndNear: () => false,
-        flushImpressions: async () => {},
-        onReplaced() {},
-        kept: kept?.list,
-      }),
-    )!
   const left = open()
   await left.loadNextPage()
   history.replaceState({ position: 3, forward: '/posts/p1' }, '')

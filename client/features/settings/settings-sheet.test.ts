@@ -7,11 +7,9 @@ import { requestSettingsSheet, settingsSheetOpen, takeSettingsRequest } from '..
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import { inSetup } from '../../test/in-setup.ts'
-import ConfirmDialog from '../../widgets/ConfirmDialog.vue'
 import { useCloudSettings } from './cloud/use-cloud-settings.ts'
-import SettingRow from './rows/SettingRow.vue'
 import SettingsSheetHost from './SettingsSheetHost.vue'
-import KeepRecordingsRow from './streaming/KeepRecordingsRow.vue'
+import { useKeepRecordings } from './streaming/keep-recordings.ts'
 import { useSettingsSheet } from './use-settings-sheet.ts'
 
 const NOTHING = {
@@ -101,17 +99,12 @@ test('recordings go only after the player has agreed', async () => {
       storageUsage: async () => ({ vodCount: 3, bytes: 4e10, folders: [] }),
     },
   })
-  const row = mount(KeepRecordingsRow, { global: { stubs: { SettingRow: true, ConfirmDialog: true } } })
-  const choose = (keep: number) => row.getComponent(SettingRow).props('setting').change(keep)
-  await choose(90)
-  await choose(30)
-  expect(written).toEqual([{ keepLocalVods: 90 }])
-  const question = row.getComponent(ConfirmDialog)
-  question.props('onCancel')()
-  await choose(30)
-  question.props('onConfirm')()
-  expect(written).toEqual([{ keepLocalVods: 90 }, { keepLocalVods: 30 }])
-  row.unmount()
+  const { setting, isAsking, confirm } = inSetup(useKeepRecordings)
+  await setting.change(90)
+  await setting.change(30)
+  expect([isAsking.value, written]).toEqual([true, [{ keepLocalVods: 90 }]])
+  await confirm()
+  expect([isAsking.value, written]).toEqual([false, [{ keepLocalVods: 90 }, { keepLocalVods: 30 }]])
 })
 
 test('the notice of a wrong setting in OBS leads to the settings of streams', () => {

@@ -48,15 +48,17 @@ function useSections() {
         }).filter(hasBody)
       : [],
   )
+  async function noteStreams() {
+    await streaming.readCaptureSettings()
+    recordsStreams.value = streaming.captureSettings?.captureEnabled === true
+  }
   // Both belong to the account, which may change while the sheet is open.
   watch(
     [settingsSheetOpen, () => session.currentUser?.userId] as const,
     ([isOpen, userId]) => {
       if (!isOpen) return
       void streaming.refreshTwitch(userId)
-      void streaming.readCaptureSettings().then(() => {
-        recordsStreams.value = streaming.captureSettings?.captureEnabled === true
-      })
+      void noteStreams()
       void cloudChoices.load(userId)
       void loadDashboard(userId, true)
     },

@@ -3,6 +3,7 @@ import type { ForegroundInfo } from '../../platform/sidecar-protocol.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
 import type { CaptureResult } from '../recorder/capture-result.ts'
 import type { RecorderService } from '../recorder/recorder-service.ts'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import { createCaptureActions, type CaptureActionsOptions } from './capture-actions.ts'
 import type { ClipToTakeIn } from './clip-actions.ts'
 
@@ -77,6 +78,7 @@ function setUp(more: Partial<CaptureActionsOptions> = {}, result: () => Promise<
     clipsFolder: '/clips',
     screenshotsFolder: () => '/screenshots',
     notify: (text) => notices.push(text),
+    texts: () => systemTextsIn('en-US'),
     record: (action) => records.push(action),
     captureClipFailure: (reason, detail) => failures.push([reason, detail]),
     lockReason: () => undefined,

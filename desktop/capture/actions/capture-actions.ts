@@ -11,6 +11,7 @@ import type { SnipOverlay } from '../overlay/snip-overlay.ts'
 import type { HeldGameWindow } from '../following/game-monitor.ts'
 import type { RecorderService } from '../recorder/recorder-service.ts'
 import type { RecorderSettings } from '../recorder/recorder-settings.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import { createActionReports, type CaptureSource, type CaptureTrigger } from './action-report.ts'
 import { createClipActions, type ClipActions, type ClipActionsOptions } from './clip-actions.ts'
 import { isWorthReporting, readContext } from './clip-failure.ts'
@@ -31,6 +32,7 @@ export interface CaptureActionsOptions {
 
   /** Shows a notice of the system. */
   notify(text: string): void
+  texts: () => SystemTexts
   /** Counts a finished capture. */
   record(action: CaptureAction): void
   captureClipFailure(reason: string, detail: string | undefined, context: FailureContext): void
@@ -65,7 +67,7 @@ const sources = {
 } as const satisfies Record<HotkeyAction, CaptureSource>
 
 export function createCaptureActions(options: CaptureActionsOptions): CaptureActions {
-  const { recorder, overlay, sidecar, banners, snipOverlay, settings, notify, isInGame } = options
+  const { recorder, overlay, sidecar, banners, snipOverlay, settings, notify, texts, isInGame } = options
   const startReport = createActionReports({
     record: options.record,
     gameName: () => overlay()?.getActiveGameName(),
@@ -101,6 +103,7 @@ export function createCaptureActions(options: CaptureActionsOptions): CaptureAct
     isDiskFull: () => !hasRoomFor(clipBytes(), options.clipsFolder),
     tell,
     notify,
+    texts,
     startReport,
     reportFailure,
   })
@@ -115,6 +118,7 @@ export function createCaptureActions(options: CaptureActionsOptions): CaptureAct
     hasScreenshotSound: () => !banners.isMuted('screenshotSaved'),
     tell,
     notify,
+    texts,
     startReport,
   })
   const actions = { capture: snips.snip, clip: clips.takeClip, quickSnip: snips.quickSnip }

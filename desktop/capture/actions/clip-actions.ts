@@ -2,8 +2,9 @@ import { existsSync } from 'node:fs'
 import { clipScore, type MomentContext, type ScoringMoment } from '../../../shared/moments.ts'
 import type { HeldClip } from '../auto-clips/disk-budget.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
-import { captureFailureTexts, type RecordedClip } from '../recorder/capture-result.ts'
+import type { RecordedClip } from '../recorder/capture-result.ts'
 import type { RecorderService } from '../recorder/recorder-service.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { CaptureTrigger, StartReport } from './action-report.ts'
 
 /** What the library gets to know of a new recording. */
@@ -60,6 +61,7 @@ export interface ClipActionsOptions {
   /** Shows a banner, when the player wants banners. */
   tell(banner: BannerQuery): void
   notify(text: string): void
+  texts: () => Pick<SystemTexts, 'clip' | 'clipProblems'>
   startReport: StartReport
   reportFailure(reason: string, detail: string | undefined): void
 }
@@ -70,13 +72,6 @@ export interface ClipActions {
   /** True when a clip was cut; `book` hears of it once it is in the library. */
   takeAutomaticClip(cut: AutomaticCut, book: (clip: HeldClip) => Promise<void>): Promise<boolean>
 }
-
-const SAVED = 'Clip saved to your library.'
-const SAVED_LATER = "Clip captured — it'll be added to your library next time you open Kestova."
-const FAILED = "Couldn't save your clip."
-const BUSY = 'Your last clip is still being saved. Try again in a moment.'
-const STARTING = 'Clip recording is just starting. Try again in a moment.'
-const DISK_FULL = 'Your clips drive is full. Free up some space, then try again.'
 
 const detailOf = (error: unknown) => (error instanceof Error ? (error.stack ?? error.message) : String(error))
 
@@ -102,11 +97,11 @@ async function keep(clip: RecordedClip, about: Omit<ClipToTakeIn, 'stagedPath'>,
 }
 
 export function createClipActions(options: ClipActionsOptions): ClipActions {
-  const { jobs, startIntake, tell, notify, startReport, reportFailure } = options
+  const { jobs, startIntake, tell, notify, texts, startReport, reportFailure } = options
 
   function tellFailure(text: string) {
     tell({ mode: 'clip-error' })
-    notify(options.isDiskFull() ? DISK_FULL : text)
+    notify(options.isDiskFull() ? texts().clip.diskFull : text)
   }
 
   async function takeClip(trigger?: CaptureTrigger) {
@@ -115,14 +110,14 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
     const blocked = recorder ? recorder.blockedReason() : 'recorder-unavailable'
     if (blocked === 'buffer-disarmed' && recorder?.isStarting()) {
       report.failed(blocked)
-      notify(STARTING)
+      notify(texts().clip.starting)
       return
     }
     if (!recorder || blocked) {
       const reason = blocked ?? 'recorder-unavailable'
       reportFailure(reason, recorder ? 'blocked before the cut was issued' : 'no recorder controller')
       report.failed(reason)
-      notify(captureFailureTexts[reason])
+      notify(texts().clipProblems[reason])
       return
     }
 
@@ -136,26 +131,26 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       let isKept = false
       const takeIn = startIntake(jobId, () => {
         isKept = true
-        notify(SAVED)
+        notify(texts().clip.saved)
       })
       // Two quick presses mean one clip. An automatic one is another, whatever the player saves meanwhile.
       const result = await jobs.runExclusive(() => from.captureClip())
       if (!result) {
-        notify(BUSY)
+        notify(texts().clip.busy)
         return
       }
       if (!result.ok) {
         const { reason, detail } = result
         reportFailure(reason, detail)
         report.failed(reason)
-        tellFailure(captureFailureTexts[reason])
+        tellFailure(texts().clipProblems[reason])
         return
       }
       tell({ mode: 'clip-taken' })
       const taken = await keep(result.clip, about, takeIn, '[recorder] clip saved but a post-save step failed')
       if (isLost(result.clip, taken)) throw new Error(LOST)
       report.saved({ durationSec: taken?.finalDurationSec ?? about.targetSec })
-      if (!isKept) notify(SAVED_LATER)
+      if (!isKept) notify(texts().clip.savedLater)
     }
 
     try {
@@ -164,7 +159,7 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
       console.error('[recorder] clip flow failed', error)
       reportFailure('clip-flow-threw', detailOf(error))
       report.failed('clip-flow-threw')
-      tellFailure(FAILED)
+      tellFailure(texts().clip.failed)
     }
   }
 

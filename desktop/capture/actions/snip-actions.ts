@@ -4,6 +4,7 @@ import type { OverlayService } from '../overlay/overlay-service.ts'
 import type { SnipOverlay } from '../overlay/snip-overlay.ts'
 import type { ForegroundWindow } from '../following/game-monitor.ts'
 import { captureTargetFor, type WantedGame } from '../sidecar/window-info.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { CaptureSource, CaptureTrigger, StartReport } from './action-report.ts'
 
 /** A picture with what is known of where it was taken. */
@@ -35,6 +36,7 @@ export interface SnipActionsOptions {
   /** Shows a banner, when the player wants banners. */
   tell(banner: BannerQuery): void
   notify(text: string): void
+  texts: () => Pick<SystemTexts, 'screenshot'>
   startReport: StartReport
 }
 
@@ -47,16 +49,14 @@ export interface SnipActions {
   isBusy(): boolean
 }
 
-const DISK_FULL = "Your drive is full, so this screenshot isn't in your library"
 const BYTES_PER_CHARACTER = 3 / 4 // of base 64
 
 const NO_WINDOW: ForegroundWindow = { processName: '', title: '', isGame: false }
 
 export function createSnipActions(options: SnipActionsOptions): SnipActions {
-  const { sidecar, overlay, snipOverlay, save, tell, notify } = options
+  const { sidecar, overlay, snipOverlay, save, tell, notify, texts } = options
   const running = new Set<CaptureSource>()
-  const whyNotKept = ({ pngBase64 }: Frame, otherwise: string) =>
-    options.isDiskFull(pngBase64.length * BYTES_PER_CHARACTER) ? DISK_FULL : otherwise
+  const lacksRoom = ({ pngBase64 }: Frame) => options.isDiskFull(pngBase64.length * BYTES_PER_CHARACTER)
 
   async function takePicture(foreground: ForegroundWindow): Promise<Omit<Screenshot, 'overlayGameName'>> {
     const injected = await overlay()?.takeScreenshot()
@@ -105,7 +105,7 @@ export function createSnipActions(options: SnipActionsOptions): SnipActions {
       const screenshot = await takeScreenshot()
       if (!screenshot) {
         report.failed('not-in-game')
-        notify("Capture is only available while you're in a game.")
+        notify(texts().screenshot.notInGame)
         return
       }
       const saved = await save(screenshot)
@@ -129,8 +129,9 @@ export function createSnipActions(options: SnipActionsOptions): SnipActions {
           const { pngBase64, width, height } = screenshot
           const canPost = options.isSignedIn()
           if (!saved) {
-            const why = whyNotKept(screenshot, "Couldn't save this screenshot to your library")
-            notify(`${why}${canPost ? ' — you can still post it' : ''}.`)
+            const { diskFull, diskFullCanPost, notKept, notKeptCanPost } = texts().screenshot
+            if (lacksRoom(screenshot)) notify(canPost ? diskFullCanPost : diskFull)
+            else notify(canPost ? notKeptCanPost : notKept)
             if (!canPost) return
           }
           const capture = { pngBase64, width, height, canPost, chime: options.hasScreenshotSound() }
@@ -144,16 +145,14 @@ export function createSnipActions(options: SnipActionsOptions): SnipActions {
         trigger,
         (screenshot, saved) => {
           tell({ mode: saved ? 'snip-taken' : 'snip-error' })
-          notify(
-            saved
-              ? 'Screenshot saved to your library.'
-              : `${whyNotKept(screenshot, "Screenshot taken, but couldn't save it to your library")}.`,
-          )
+          const { saved: isSaved, diskFull, takenNotKept } = texts().screenshot
+          if (saved) notify(isSaved)
+          else notify(lacksRoom(screenshot) ? diskFull : takenNotKept)
         },
         (error) => {
           console.error('[capture] quick snip flow failed', error)
           tell({ mode: 'snip-error' })
-          notify("Couldn't take your screenshot.")
+          notify(texts().screenshot.notTaken)
         },
       ),
     isBusy: () => running.size > 0 || snipOverlay.isOpen(),

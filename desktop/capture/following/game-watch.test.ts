@@ -22,7 +22,12 @@ function watch(recorder?: RecorderService) {
     discord: { setSession: () => undefined, refresh: () => undefined },
     nowPlaying: { setSession: (session) => void happened.push(session ? 'playing' : 'not playing') },
     placement: { poll: async () => undefined, undo: async () => tell('window back')() },
-    news: { armedChanged: tell('armed'), gameLaunched: tell('launched'), elevationBlocked: tell('blocked') },
+    news: {
+      armedChanged: tell('armed'),
+      gameLaunched: tell('launched'),
+      gameLeft: () => {},
+      elevationBlocked: tell('blocked'),
+    },
     showHotkeyHint: tell('hint'),
     onEntered: tell('entered'),
     onPlaying: () => undefined,

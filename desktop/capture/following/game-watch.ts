@@ -14,6 +14,7 @@ import type { WindowPlacement } from './window-placement.ts'
 export interface GameNews {
   armedChanged(): void
   gameLaunched(): void
+  gameLeft(): void
   elevationBlocked(block: ElevationBlock): void
 }
 
@@ -140,6 +141,7 @@ export function createGameWatch(options: GameWatchOptions): GameWatch {
     recorder()?.disarm()
     clearPresence()
     void placement.undo()
+    news.gameLeft()
   }
 
   async function whileInGame(window: ForegroundWindow) {

@@ -40,22 +40,3 @@ export function resultOf(replay: Replay | undefined): CaptureResult {
     },
   }
 }
-
-/** The last seconds are still held, and a restart would throw them away. */
-const REJECTED = 'The recorder rejected the clip. Try again in a moment.'
-
-/** What the player reads when a clip could not be taken. */
-export const captureFailureTexts: Readonly<Record<CaptureFailure, string>> = {
-  'clipping-disabled': 'Clipping is turned off. Turn it back on in Settings to record clips again.',
-  'buffer-disarmed': "Clip recording isn't running — it starts when a game is detected.",
-  'mic-optout-unverified':
-    'Your mic was not recorded. Clipping is paused — re-enable "Record microphone audio" to resume.',
-  'machine-too-busy': 'Your PC is too busy to record this game right now. Kestova tries again within a minute.',
-  'recorder-unavailable': 'Clip recording is unavailable. Restarting Kestova usually fixes it.',
-  'capture-timeout': 'The clip took too long to save and was dropped. Try a shorter clip length.',
-  'nothing-seen': 'There is nothing to save: your game was out of sight all the time.',
-  'no-file': 'The recorder finished but produced no file. Check that the clips drive has free space.',
-  'capture-rejected': 'The recorder rejected the clip. Rebuilding the buffer — try again in a moment.',
-  'recorder-error': REJECTED,
-  'unexpected-error': REJECTED,
-}

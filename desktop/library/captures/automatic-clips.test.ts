@@ -32,7 +32,13 @@ test("what the player makes of an automatic clip is told from the host's own wor
   const original = { savedAt: '2023-11-14T22:13:20.000Z' }
   await noteAfter(index.patch(clip.path, { original: { ...original, cameraFree: true } }))
   expect(states[1]).toBe(states[0])
-  await noteAfter(library.setClipTitle(library.getClips()[0]?.id ?? '', 'The best one'))
+  const id = library.getClips()[0]?.id ?? ''
+  await library.transfers.importClipToCloud(id)
+  await noteAfter(ledger.link(clip.path, 'cloud-clip'))
+  expect(states[2]).toBe(states[0])
+  await ledger.unlink(clip.path)
+  await library.transfers.uploadClipToCloud(id)
+  await noteAfter(library.setClipTitle(id, 'The best one'))
   await noteAfter(index.patch(clip.path, { original: { ...original, window: { startSec: 1, endSec: 5 } } }))
   await noteAfter(ledger.link(clip.path, 'cloud-clip'))
   await manifests.seed(clip.path, { capturedAt: '', durationSec: 9 })

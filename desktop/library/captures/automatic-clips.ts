@@ -24,7 +24,7 @@ export function createAutomaticClips(
       const { title, gamePicked, markers, original } = index.read(path) ?? {}
       // A kept original alone does not count: the camera is burned in without the player's doing.
       const { window, audioStripped, micGainDelta, pixelsEdited } = original ?? {}
-      const isInCloud = cloud.isSending(clip.id) || ledger.linkOf(path) !== undefined
+      const isInCloud = !cloud.isImported(clip.id) && (cloud.isSending(clip.id) || ledger.linkOf(path) !== undefined)
       const { captions } = manifests.read(path) ?? {}
       const edits = [window, audioStripped, micGainDelta, pixelsEdited]
       return JSON.stringify([title, gamePicked, markers, captions?.length ? captions : undefined, edits, isInCloud])

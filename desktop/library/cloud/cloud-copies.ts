@@ -16,6 +16,8 @@ import { createOwedCopies } from './owed-copies.ts'
 /** The copies of the player's clips in the cloud library: one a clip, kept as the clip is. */
 export interface ClipCloud extends CloudCopies {
   uploadClip(id: string): Promise<UploadResult>
+  /** The same without the player's doing. */
+  importClip(id: string): Promise<UploadResult>
   /** Makes sure that the clip's copy is there and as the clip is now, with its manifest. */
   settle(id: string): Promise<UploadResult>
   /** The same, once an upload that runs already has ended. */
@@ -46,6 +48,8 @@ export function createClipCloud(
   const owed = createOwedCopies(core, upload)
   const linkKnownCopies = createLinkSearch(core, records)
   const running = createSharedTasks<UploadResult>()
+  /** An automatic clip matters only as long as its game runs, so this run is all that has to be known. */
+  const imported = new Set<string>()
   const manifestSyncs = createTurns()
   let healing: Promise<void> | undefined
   /** Whether the last search was whole, and for the account of now. */
@@ -148,9 +152,19 @@ export function createClipCloud(
   }
   const healed = async () => healing?.catch(() => {})
 
+  function claimed(id: string) {
+    imported.delete(id)
+    return id
+  }
+
   return {
-    uploadClip,
-    settle,
+    uploadClip: (id) => uploadClip(claimed(id)),
+    importClip(id) {
+      if (!running.has(id) && !ledger.linkOf(clips.find(id)?.filePath ?? '')) imported.add(id)
+      return uploadClip(id)
+    },
+    isImported: (id) => imported.has(id),
+    settle: (id) => settle(claimed(id)),
     async settleAfterUpload(id) {
       const isSameAccount = ledger.watchAccount()
       if (running.has(id)) await uploadClip(id)
@@ -158,6 +172,7 @@ export function createClipCloud(
     },
     async currentCopyOf(clip) {
       const { cloudClipId } = linked(clip)
+      claimed(clip.id)
       return (await owed.isOwed(clip)) ? undefined : cloudClipId
     },
     findCopy,

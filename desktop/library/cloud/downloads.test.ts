@@ -160,6 +160,23 @@ test.each(['secret.txt', 'kestova-facecam-tracks/other.facecam.mp4'])(
   },
 )
 
+test('a friend’s film that would fill the memory stays out, and is asked for once', async () => {
+  const { player, library } = await open()
+  await makeClip(player.clip(NAME), { seconds: 0.1, size: '8192x4400' })
+  await library.scan()
+  const { cloudClipId = '' } = await library.transfers.uploadClipToCloud(library.getClips()[0]?.id ?? '')
+  const shared = { ...(await cloud.clip(cloudClipId)), origin: 'SHARE_CONNECT' }
+
+  const api = await cloud.apiOf('brandt')
+  const listing = { ok: true, status: 200, body: [shared] }
+  const call = (name: string, ...rest: unknown[]) =>
+    name === 'GET /api/cloud-clips' ? listing : Reflect.apply(api.call, api, [name, ...rest])
+  const friend = await open({ ...api, call } as ServiceApi)
+  const pull = () => friend.library.transfers.downloadSharedClips()
+  expect([await pull(), await pull()]).toMatchObject([[{ ok: false }], []])
+  expect(filesBelow(friend.player.home).filter((name) => name.endsWith('.mp4'))).toEqual([])
+})
+
 test('a shared clip with a long Japanese title comes, and not again when the machine stopped just then', async () => {
   const title = 'あ'.repeat(120)
   const first = await open()

@@ -5,6 +5,7 @@ import { z } from 'zod'
 import { defined, patched } from '../../../shared/defined.ts'
 import { clampTitle } from '../../../shared/moments.ts'
 import { parseJson } from '../../../shared/parse-json.ts'
+import { isAbove8K } from '../../../shared/pictures/limits.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { CloudDownload } from '../../../shared/records/library.ts'
 import { captureTimestamp, safeCaptureName } from '../../files/capture-names.ts'
@@ -13,6 +14,7 @@ import { createJsonFile } from '../../files/json-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
 import { clampCuesToClip, MAX_CUES } from '../../media/captions/caption-cues.ts'
 import { readDuration } from '../../media/clips/video-duration.ts'
+import { probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
 import { isPlainId } from '../../service/service-api.ts'
 import { markersFromMoments } from '../captures/capture-intake.ts'
 import type { NewClips } from '../edits/new-clips.ts'
@@ -94,10 +96,13 @@ export interface CloudDownloadsParts {
 }
 
 export function createCloudDownloads(
-  core: Pick<LibraryCore, 'cameraTracks' | 'folders' | 'index' | 'ledger' | 'locks' | 'manifests' | 'now'>,
+  core: Pick<
+    LibraryCore,
+    'cameraTracks' | 'ffmpegPath' | 'folders' | 'index' | 'ledger' | 'locks' | 'manifests' | 'now'
+  >,
   { newClips, fetchCompanions, originals, records, userData, isSignedIn }: CloudDownloadsParts,
 ): CloudDownloads {
-  const { cameraTracks, folders, index, ledger, locks, manifests, now } = core
+  const { cameraTracks, ffmpegPath, folders, index, ledger, locks, manifests, now } = core
   const running = new Set<string>()
   /** A shared clip that the player has deleted must not come back. */
   const fetchedShares = createJsonFile<readonly string[]>({
@@ -107,11 +112,21 @@ export function createCloudDownloads(
     warn: (message, error, during) => console.warn(`[media] failed to ${during} the shared downloads:`, message, error),
   })
 
+  const noteShare = (cloudClipId: string) => fetchedShares.update((ids) => [...new Set([...ids, cloudClipId])])
+
+  /** A small file can hold a film that fills the computer's memory as soon as the library shows it. */
+  async function isTooLargeToShow(film: string) {
+    const ffmpeg = ffmpegPath()
+    const probe = ffmpeg ? await probeStreams(ffmpeg, film) : undefined
+    const size = probe && videoSize(probe)
+    return size !== undefined && isAbove8K(size)
+  }
+
   /** Notes that a clip has arrived. */
   async function settle(row: CloudRow, path: string, isSameAccount: () => boolean) {
     const { cloudClipId } = row
     if (isSameAccount()) await ledger.link(path, cloudClipId)
-    if (isShared(row)) await fetchedShares.update((ids) => [...new Set([...ids, cloudClipId])])
+    if (isShared(row)) await noteShare(cloudClipId)
   }
 
   /** Where a clip lies that came just before a crash. */
@@ -130,6 +145,12 @@ export function createCloudDownloads(
       await fetchFile(clipUrl, workFile)
     } catch (error) {
       console.warn('[media] a cloud clip could not be downloaded', error)
+      return { cloudClipId, ok: false, reason: 'fetch-failed' }
+    }
+    if (isShared(row) && (await isTooLargeToShow(workFile))) {
+      console.warn('[media] a shared clip was left out: its picture is larger than 8K')
+      await rm(workFile, { force: true })
+      await noteShare(cloudClipId) // else it would be fetched again and again
       return { cloudClipId, ok: false, reason: 'fetch-failed' }
     }
     const filmSec = await readDuration(workFile)

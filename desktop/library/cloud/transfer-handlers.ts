@@ -20,6 +20,7 @@ export type TransferHandlers = Pick<
   | 'publishStagedClip'
   | 'abandonStagedClip'
   | 'uploadClipToCloud'
+  | 'importClipToCloud'
   | 'uploadScreenshotToCloud'
   | 'uploadPickedFileToCloud'
   | 'cancelPickedUpload'
@@ -73,6 +74,7 @@ export function createTransferHandlers(parts: TransferHandlersParts): TransferHa
     publishStagedClip: (uploadId, ...texts) => posts.publish(text(uploadId), postTexts(...texts)),
     abandonStagedClip: (clipId, uploadId) => posts.abandon(text(clipId), optionalText(uploadId)),
     uploadClipToCloud: (id) => cloud.uploadClip(text(id)),
+    importClipToCloud: (id) => cloud.importClip(text(id)),
     uploadScreenshotToCloud: (id) => files.uploadScreenshot(text(id)),
     uploadPickedFileToCloud: (filePath, key, durationSec) =>
       files.uploadPicked(text(filePath), text(key), number(durationSec) || undefined),

@@ -12,11 +12,21 @@ import { startProcess } from '../../processes/start-process.ts'
 import { NOTHING_SEEN, type Replay } from '../game-platform.ts'
 import type { RunningCapture } from './capture.ts'
 import type { CaptureCut } from './tape.ts'
-import { TICKS_PER_MS } from './transport-stream.ts'
+import { createStreamReader, TICKS_PER_MS } from './transport-stream.ts'
 import { setTrueLength } from './true-length.ts'
 
 /** With its usual short queue the tool mostly sleeps when it reads two inputs. */
 const streamInput = (source: string) => argList`-thread_queue_size 4096 -f mpegts -i ${source}`
+/** A microphone that was switched on during the game has a track that begins late. The tool must read up to there. */
+const wholeInput = argList`-probesize 200M -analyzeduration 1000M`
+
+/** One that was added just now has nothing to be heard yet, and no clip can hold it. */
+function tracksIn(sound: Buffer) {
+  const pieces = createStreamReader()
+    .read(sound)
+    .starts.filter(({ isTable }) => !isTable)
+  return [...new Set(pieces.map(({ pid }) => pid))].toSorted((a, b) => a - b)
+}
 
 interface SaveOptions {
   ffmpegPath: string
@@ -40,10 +50,14 @@ async function* inLargePieces(parts: AsyncIterable<Buffer>) {
 }
 
 /** A sound device that says nothing, or not yet on a busy machine, is no reason to lose the pictures. */
-const silence = (startSeconds: string) => [
-  ...argList`-v error -y -f lavfi -i anullsrc=r=48000:cl=stereo:d=0.1 -c:a aac`,
-  ...argList`-muxdelay 0 -output_ts_offset ${startSeconds} -f mpegts`,
-]
+async function makeSilence(ffmpegPath: string, startSeconds: string, signal: AbortSignal) {
+  const args = [
+    ...argList`-v error -f lavfi -i anullsrc=r=48000:cl=stereo:d=0.1 -c:a aac`,
+    ...argList`-muxdelay 0 -output_ts_offset ${startSeconds} -f mpegts pipe:1`,
+  ]
+  const { stdout } = await promisify(execFile)(ffmpegPath, args, { encoding: 'buffer', signal, windowsHide: true })
+  return createStreamReader().read(stdout).data
+}
 
 /** Whoever asked for the clip has given it up by then. */
 const SAVE_TIMEOUT_MS = 15_000
@@ -95,32 +109,36 @@ async function saveCut(cut: CaptureCut, target: Target): Promise<Replay> {
 async function writeClip(ffmpegPath: string, cut: CaptureCut, file: string, signal: AbortSignal) {
   const sound = `${file}.sound`
   const start = (cut.startTicks / TICKS_PER_MS / 1000).toFixed(6)
-  const tool = startProcess(ffmpegPath, [
-    ...argList`-v error -y -copyts`,
-    ...streamInput('pipe:0'),
-    ...streamInput(sound),
-    ...argList`-map 0 -map 1 -c copy`,
-    // Pictures before time zero stay in the file, which a clip needs to begin between two keyframes, but aren't shown.
-    ...argList`-avoid_negative_ts disabled -output_ts_offset -${start} -movflags +faststart -f mp4 ${file}`,
-  ])
+  try {
+    const heard = await cut.sound()
+    const played = heard.length > 0 ? heard : await makeSilence(ffmpegPath, start, signal)
+    await writeFile(sound, played, { signal })
+    const args = [
+      ...argList`-v error -y -copyts`,
+      ...streamInput('pipe:0'),
+      ...wholeInput,
+      ...streamInput(sound),
+      ...argList`-map 0 -c copy`,
+      ...tracksIn(played).flatMap((track) => argList`-map 1:i:${track}`),
+      // Pictures before time zero stay in the file, which a clip needs to begin between two keyframes, but aren't shown.
+      ...argList`-avoid_negative_ts disabled -output_ts_offset -${start} -movflags +faststart -f mp4 ${file}`,
+    ]
+    await feedTool(startProcess(ffmpegPath, args), cut.parts, signal)
+  } finally {
+    cut.release()
+    await discardFile(sound)
+  }
+}
+
+async function feedTool(tool: ReturnType<typeof startProcess>, parts: CaptureCut['parts'], signal: AbortSignal) {
   try {
     let complaint = ''
     tool.stderr.setEncoding('utf8').on('data', (text: string) => (complaint = text.trim()))
     const ended = once(tool, 'close', { signal }) as Promise<[code: number | null]>
-    const feed = async () => {
-      // The tool opens the sound only after the first pictures.
-      const heard = await cut.sound()
-      if (heard.length > 0) await writeFile(sound, heard, { signal })
-      else await promisify(execFile)(ffmpegPath, [...silence(start), sound], { signal, windowsHide: true })
-      await pipeline(inLargePieces(cut.parts), tool.stdin, { signal })
-    }
-    const [[code]] = await Promise.all([ended, feed()])
+    const [[code]] = await Promise.all([ended, pipeline(inLargePieces(parts), tool.stdin, { signal })])
     if (code !== 0) throw new Error(complaint || `the media tool ended with ${code}`)
   } catch (error) {
     tool.kill('SIGKILL')
     throw error
-  } finally {
-    cut.release()
-    await discardFile(sound)
   }
 }

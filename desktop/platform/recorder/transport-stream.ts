@@ -3,6 +3,9 @@ const PACKET_BYTES = 188
 export const TICKS_PER_MS = 90
 const TICKS_WRAP = 2 ** 33
 
+/** Holds the names of the stream. Media tools that were built to run on any Linux crash on reading them. */
+const NAMES_PID = 0x11
+const PADDING_PID = 0x1fff
 const FIRST_MEDIA_PID = 0x100
 const FIRST_TABLE_PID = 0x1000
 
@@ -54,6 +57,10 @@ export function createStreamReader(): StreamReader {
         const second = data.readUInt8(offset + 1)
         if (!(second & 0x40)) continue
         const pid = ((second & 0x1f) << 8) | data.readUInt8(offset + 2)
+        if (pid === NAMES_PID) {
+          data.writeUInt16BE(PADDING_PID, offset + 1)
+          continue
+        }
         const isTable = pid < FIRST_MEDIA_PID || pid >= FIRST_TABLE_PID
         if (isTable) {
           tables.set(pid, Buffer.from(data.subarray(offset, offset + PACKET_BYTES)))

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest'
-import type { AppWindow, Tray } from '../../runtime/runtime.ts'
+import type { AppWindow, Tray, TrayMenuItem } from '../../runtime/runtime.ts'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import { createBackgroundRun } from './background-run.ts'
 
 function createRun({ answer, hasTray = true }: { answer: number; hasTray?: boolean }) {
   const happened: string[] = []
+  const told: boolean[] = []
+  const menus: (readonly TrayMenuItem[])[] = []
   let consent: 'enabled' | 'declined' | undefined
   const run = createBackgroundRun({
     store: {
@@ -16,13 +19,16 @@ function createRun({ answer, hasTray = true }: { answer: number; hasTray?: boole
     dialogs: { message: async () => answer },
     notices: { show: ({ title }) => void happened.push(title) },
     mainWindow: { current: {} as AppWindow, bringForward: async () => void happened.push('window back') },
-    createTray: () => (hasTray ? ({ setMenu: () => undefined, destroy: () => undefined } satisfies Tray) : undefined),
+    createTray: () =>
+      hasTray ? ({ setMenu: (menu) => void menus.push(menu), destroy: () => undefined } satisfies Tray) : undefined,
+    texts: () => systemTextsIn('en'),
+    onChanged: (isEnabled) => void told.push(isEnabled),
     qaMode: false,
     isQuitting: () => false,
     quit: () => void happened.push('quit'),
   })
   run.startTray()
-  return { run, happened }
+  return { run, happened, told, menus }
 }
 
 test.each([
@@ -40,4 +46,16 @@ test('there is no background without a tray', async () => {
   expect(await run.enable(true)).toBe(false)
   expect([run.decideClose(false), run.decideClose(true)]).toEqual(['close', 'stay'])
   await expect.poll(() => happened).toEqual(['quit', 'quit'])
+})
+
+test('who changes it in the tray is told so everywhere', async () => {
+  const { run, told, menus } = createRun({ answer: 0 })
+  const toggle = () =>
+    menus
+      .at(-1)
+      ?.find(({ kind }) => kind === 'checkbox')
+      ?.onClick?.()
+  toggle()
+  await expect.poll(() => [told, run.isEnabled()]).toEqual([[true], true])
+  expect(menus.at(-1)).toMatchObject([{ label: 'Open Kestova' }, { checked: true }, {}, {}])
 })

@@ -1,5 +1,6 @@
 import type { CloseDecider, Dialogs, Notices, Tray, TrayMenuItem } from '../../runtime/runtime.ts'
 import type { SettingsStore } from '../settings/settings-store.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import { closeDecision } from './close-policy.ts'
 import type { MainWindow } from './main-window.ts'
 
@@ -10,28 +11,11 @@ export interface BackgroundRun {
   enable(on: boolean): Promise<boolean>
   hasTray(): boolean
   startTray(): void
+  /** The player has chosen another language. */
+  renameMenu(): void
   stopTray(): void
   /** The user closes the main window. */
   decideClose: CloseDecider
-}
-
-const QUESTION = {
-  type: 'question',
-  title: 'Run Kestova in the background?',
-  message: 'Keep Kestova running after you close the window?',
-  detail:
-    'Kestova can stay in the system tray so it keeps capturing clips and delivering notifications any time. ' +
-    'You can change this whenever you like from the tray icon.',
-  buttons: ['Keep running in the background', 'Quit when closed', 'Cancel'],
-  defaultButton: 0,
-  cancelButton: 2,
-} as const
-
-const NOTICE = {
-  title: 'Kestova is still running',
-  body:
-    'Kestova keeps running in the background so you can capture any time. ' +
-    'Use the tray icon to reopen it, or Quit to exit fully.',
 }
 
 export function createBackgroundRun(options: {
@@ -41,12 +25,15 @@ export function createBackgroundRun(options: {
   mainWindow: Pick<MainWindow, 'current' | 'bringForward'>
   /** Answers nothing when the desktop has no place for a tray icon. */
   createTray: () => Tray | undefined
+  texts: () => Pick<SystemTexts, 'tray' | 'closing' | 'running'>
   qaMode: boolean
   isQuitting: () => boolean
+  /** Hears the new state. */
+  onChanged: (isEnabled: boolean) => void
   /** The player wants Kestova to end. */
   quit: () => void
 }): BackgroundRun {
-  const { store, dialogs, notices, mainWindow, createTray, qaMode, isQuitting, quit } = options
+  const { store, dialogs, notices, mainWindow, createTray, texts, qaMode, isQuitting, quit } = options
   let tray: Tray | undefined
   let noticeShown = false
   let asking = false
@@ -56,6 +43,7 @@ export function createBackgroundRun(options: {
   async function consent(answer: 'enabled' | 'declined') {
     await store.write({ backgroundRunConsent: answer })
     tray?.setMenu(menu())
+    options.onChanged(isEnabled())
   }
 
   async function toggleFromTray() {
@@ -66,21 +54,21 @@ export function createBackgroundRun(options: {
   }
 
   const menu = (): TrayMenuItem[] => [
-    { label: 'Open Kestova', onClick: () => void mainWindow.bringForward() },
+    { label: texts().tray.open, onClick: () => void mainWindow.bringForward() },
     {
-      label: 'Run in the background when closed',
+      label: texts().tray.background,
       kind: 'checkbox',
       checked: isEnabled(),
       onClick: () => void toggleFromTray(),
     },
     { kind: 'separator' },
-    { label: 'Quit Kestova', onClick: quit },
+    { label: texts().tray.quit, onClick: quit },
   ]
 
   function remind() {
     if (noticeShown) return
     noticeShown = true
-    notices.show({ ...NOTICE, onClick: () => void mainWindow.bringForward() })
+    notices.show({ ...texts().running, onClick: () => void mainWindow.bringForward() })
   }
 
   /** The window has already left the screen; Cancel brings it back. */
@@ -88,7 +76,16 @@ export function createBackgroundRun(options: {
     if (asking) return
     asking = true
     try {
-      const answer = await dialogs.message(QUESTION)
+      const { title, message, detail, keepRunning, quit: quitWhenClosed, cancel } = texts().closing
+      const answer = await dialogs.message({
+        type: 'question',
+        title,
+        message,
+        detail,
+        buttons: [keepRunning, quitWhenClosed, cancel],
+        defaultButton: 0,
+        cancelButton: 2,
+      })
       if (isQuitting()) return
       if (answer === 2) return void (await mainWindow.bringForward())
       await consent(answer === 0 ? 'enabled' : 'declined')
@@ -118,6 +115,7 @@ export function createBackgroundRun(options: {
         console.warn('[tray] failed to create system tray', error)
       }
     },
+    renameMenu: () => tray?.setMenu(menu()),
     stopTray() {
       tray?.destroy()
       tray = undefined

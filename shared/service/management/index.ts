@@ -32,6 +32,6 @@ export interface ManagementCalls
     StaffGameCalls,
     StaffPeopleCalls,
     StaffSoundCalls {
-  /** Refused with 403 to everybody else. */
-  'GET /api/management': { answer: ManagementAccess }
+  /** Nothing for players who have no part in it; a service may refuse them with 403 as well. */
+  'GET /api/management': { answer: ManagementAccess | undefined }
 }

@@ -51,9 +51,9 @@ export function clipSharingRoutes(service: Service): Route[] {
     for (const userId of new Set(recipientIds)) {
       const isOpen = people.settingsOf(userId)?.shareConnectPrivacy !== 'NO_ONE'
       const mayGet = isOpen && follows.isFriend(player.userId, userId)
-      const fits = clips.usedBytes({ userId }) + clip.sizeBytes <= creators.storageBytes({ userId })
+      const fits = shared && clips.usedBytes({ userId }) + shared.sizeBytes <= creators.storageBytes({ userId })
       if (mayGet && clips.holdersOf(clip).includes(userId)) result.alreadyHeld.push(userId)
-      else if (!mayGet || !fits || !shared) result.ineligible.push(userId)
+      else if (!mayGet || !fits) result.ineligible.push(userId)
       else {
         deliver(player, shared, userId)
         result.delivered.push(userId)

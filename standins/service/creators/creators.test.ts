@@ -81,7 +81,7 @@ test('an invited player joins, and a term that nobody renews ends by itself', as
   const later = await as('tamsin')
   expect([await stateOf(later), await statusOf('GET /api/creators/me/dashboard', later)]).toEqual([
     { state: 'ENDED' },
-    404,
+    204,
   ])
 })
 

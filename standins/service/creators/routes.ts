@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { notFound } from '../http/refusal.ts'
 import { createOnce } from '../http/once.ts'
 import { reply, route, type Route } from '../http/router.ts'
 import type { Service } from '../topics.ts'
@@ -43,7 +42,7 @@ export function creatorRoutes({ url, profiles, signupCodes, creators, now }: Ser
     }),
     route('GET /api/creators/me/dashboard', { access: 'player' }, ({ player }) => {
       const { status, term } = creators.membershipOf(player.userId) ?? {}
-      if (status !== 'ACTIVE' || !term) throw notFound('dashboard')
+      if (status !== 'ACTIVE' || !term) return undefined
       const weekStart = now() - WEEK_MS
       return {
         ...daysOf(term, now()),

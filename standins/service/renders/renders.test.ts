@@ -55,10 +55,10 @@ function requestOf(durationInFrames = FRAMES): RenderJobRequest {
   }
 }
 
-async function finished(jobId: string) {
+async function finished(jobId: string, owner = player) {
   for (;;) {
     const job = await read<{ status: string; result?: string }>(
-      await callAs(service.url, `GET /api/jobs/${jobId}`, player),
+      await callAs(service.url, `GET /api/jobs/${jobId}`, owner),
     )
     if (job.status !== 'QUEUED') return job
     await new Promise((done) => setTimeout(done, 100))
@@ -107,6 +107,19 @@ test('what stands still is encoded for a moment only, and no frame is lost', () 
   expect(lengths.reduce((sum, length) => sum + length, 0)).toBeLessThan(200)
   expect(pieces.reduce((sum, { repeats }, index) => sum + repeats * (lengths[index] ?? 0), 0)).toBe(3575)
 })
+
+test('nobody waits for what another player has ordered', async () => {
+  const { overlays, ...rest } = requestOf()
+  const size = { width: 7680, height: 4320 }
+  const large = { ...rest, overlays: overlays.map((each) => ({ ...each, frame: { ...each.frame, ...size } })) }
+  const first = await read<RenderJobAnswer>(await callAs(service.url, 'POST /api/render-jobs', player, large))
+  const other = await signInAs(service.url, 'email|player-brandt')
+  const small = requestOf(FRAMES - 1)
+  const { jobIds } = await read<RenderJobAnswer>(await callAs(service.url, 'POST /api/render-jobs', other, small))
+  expect(await finished(jobIds[0] ?? '', other)).toMatchObject({ status: 'SUCCEEDED' })
+  const later = await callAs(service.url, `GET /api/jobs/${first.jobIds[0]}`, player)
+  expect(await later.json()).toMatchObject({ status: 'QUEUED' })
+}, 120_000)
 
 test('a job is its player’s alone, and no film lasts for hours', async () => {
   const stranger = await signInAs(service.url, 'email|player-brandt')

@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path'
 import { moveFile } from '../../../desktop/files/move-file.ts'
 import { builtInFonts } from '../../../desktop/media/captions/built-in-fonts.ts'
 import { messageOf } from '../../../shared/message-of.ts'
+import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { userFontFamily } from '../../../shared/style-packs/drawing/fonts.ts'
 import { textOf, userFontIdOf } from '../../../shared/style-packs/pack.ts'
 import { SCENE_MAX_SEC, type SceneElement } from '../../../shared/style-packs/planning.ts'
@@ -12,17 +13,18 @@ import type { RenderJobAnswer, RenderJobRequest } from '../../../shared/style-pa
 import type { Store } from '../data/store.ts'
 import type { Fonts } from '../fonts/fonts.ts'
 import { notFound, Refusal } from '../http/refusal.ts'
+import { createFairTurns } from '../media/fair-turns.ts'
 import type { Files } from '../media/files.ts'
 import type { MediaTool } from '../media/media-tool.ts'
 import type { Notifications } from '../notifications/notifications.ts'
 import type { Player } from '../people/records.ts'
 import type { StyleAssets } from '../style-assets/style-assets.ts'
-import { createDrawingBrowser, type FontFile } from './drawing-browser.ts'
+import { createDrawingBrowser, type DrawingBrowser, type FontFile } from './drawing-browser.ts'
 import { makeOverlayFilm } from './overlay-film.ts'
 import type { RenderJob } from './records.ts'
 
 interface RendersOptions {
-  /** For the browser's profile, the fonts that it draws with and what it has drawn. */
+  /** For the browsers' profiles, the fonts that they draw with and what they have drawn. */
   folder: string
   store: Store
   files: Files
@@ -36,20 +38,35 @@ interface RendersOptions {
 const DAY_MS = 24 * 3_600_000
 const FILM_DAYS = 7
 const BROWSER_IDLE_MS = 30_000
+/** Each has a browser of its own. */
+const DRAWN_AT_ONCE = 3
 const ALL_WEIGHTS = '100 900'
 /** What the letters of every other font fall back to. */
 const USUAL_FONT = 'Uncut Sans'
 
+/** What one film is drawn with at a time. */
+interface Desk {
+  readonly browser: DrawingBrowser
+  readonly folder: string
+  idle?: NodeJS.Timeout
+}
+const createDesk = (folder: string): Desk => ({ browser: createDrawingBrowser(`${folder}-browser`), folder })
+
 export type Renders = ReturnType<typeof createRenders>
 
-/** Transparent films of what templates lay over clips, drawn one after another. */
+/** Transparent films of what templates lay over clips, drawn one after another for each player. */
 export function createRenders({ folder, store, files, tool, fonts, styleAssets, notifications, now }: RendersOptions) {
   const jobs = store.table<RenderJob>('render-jobs', ({ jobId }) => jobId)
-  const browser = createDrawingBrowser(join(folder, 'drawing-browser'))
-  let working: Promise<void> | undefined
-  let lastDrawing: Promise<void> = Promise.resolve()
+  const turns = createFairTurns(DRAWN_AT_ONCE)
+  const desks = Array.from({ length: DRAWN_AT_ONCE }, (_, index) => createDesk(join(folder, `drawing-${index}`)))
+  const stopBrowsers = () => Promise.all(desks.map(({ browser }) => browser.stop()))
+  /** Whoever draws takes the last one: its browser may still be running. */
+  const free = [...desks]
+  const drawings = createSharedTasks<void>()
+  /** By player. */
+  const working = new Map<string, Promise<void>>()
+  const underWay = new Set<Promise<void>>()
   let stopped = false
-  let idle: NodeJS.Timeout | undefined
 
   /** What this player may use: other pictures are left out, and letters take the usual font. */
   const permitted = ({ userId }: Player, elements: readonly SceneElement[]) =>
@@ -90,17 +107,21 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
   }
 
   function work() {
-    working ??= finishAll().finally(() => {
-      working = undefined
-      if (nextJob()) work()
-    })
+    for (const { ownerId } of jobs.filter(({ status }) => status === 'QUEUED')) {
+      if (stopped || working.has(ownerId)) continue
+      const line = finishAll(ownerId).finally(() => {
+        working.delete(ownerId)
+        work() // more may just have been asked for
+      })
+      working.set(ownerId, line)
+    }
   }
 
-  async function finishAll() {
-    for (let job = nextJob(); job; job = nextJob()) await finish(job)
+  async function finishAll(playerId: string) {
+    const next = () =>
+      stopped ? undefined : jobs.find(({ status, ownerId }) => status === 'QUEUED' && ownerId === playerId)
+    for (let job = next(); job; job = next()) await finish(job)
   }
-
-  const nextJob = () => (stopped ? undefined : jobs.find(({ status }) => status === 'QUEUED'))
 
   async function finish({ film, ownerId, overlay }: RenderJob) {
     let status: RenderJob['status'] = 'SUCCEEDED'
@@ -119,34 +140,39 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
     }
   }
 
-  /** All films share a page. */
   function drawInTurn(ownerId: string, film: string, overlay: RenderJob['overlay']): Promise<void> {
-    const drawing = lastDrawing.then(async () => {
-      if (stopped) throw new Error('the service is ending')
-      clearTimeout(idle)
-      try {
-        await draw(ownerId, film, overlay)
-      } catch (error) {
-        await browser.stop() // the next one gets a fresh page
-        throw error
-      } finally {
-        idle = setTimeout(() => void browser.stop(), BROWSER_IDLE_MS).unref()
-      }
-    })
-    lastDrawing = drawing.catch(() => {})
+    const drawing = drawings.share(film, () => turns.take(ownerId, () => drawAtDesk(ownerId, film, overlay)))
+    const ended = drawing.catch(() => {}).finally(() => underWay.delete(ended))
+    underWay.add(ended)
     return drawing
   }
 
-  async function draw(ownerId: string, film: string, overlay: RenderJob['overlay']) {
+  async function drawAtDesk(ownerId: string, film: string, overlay: RenderJob['overlay']) {
+    if (stopped) throw new Error('the service is ending')
+    const desk = free.pop()
+    if (!desk) throw new Error('all browsers are drawing')
+    clearTimeout(desk.idle)
+    try {
+      await draw(desk, ownerId, film, overlay)
+    } catch (error) {
+      await desk.browser.stop() // the next one gets a fresh page
+      throw error
+    } finally {
+      desk.idle = setTimeout(() => void desk.browser.stop(), BROWSER_IDLE_MS).unref()
+      free.push(desk)
+    }
+  }
+
+  async function draw(desk: Desk, ownerId: string, film: string, overlay: RenderJob['overlay']) {
     if (!overlay || overlay.elements.length === 0) throw new Error('none of its pictures is there')
     const { elements, frame } = overlay
-    const page = await browser.page()
+    const page = await desk.browser.page()
     const assets = await page.loadAssets(await fontsOf(ownerId, elements), await picturesOf(ownerId, elements))
     const durationSec = frame.durationInFrames / frame.fps
     const scene = { ...frame, assets, overlays: [{ startSec: 0, durationSec, elements }] }
     const file = files.pathOf(film)
     mkdirSync(dirname(file), { recursive: true })
-    await makeOverlayFilm(scene, { page, tool, folder: join(folder, 'drawing'), file: `${file}.part` })
+    await makeOverlayFilm(scene, { page, tool, folder: desk.folder, file: `${file}.part` })
     await moveFile(`${file}.part`, file)
   }
 
@@ -214,11 +240,10 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
     forFigures: () => jobs.all(),
     async stop() {
       stopped = true
-      await browser.stop()
-      await working
-      await lastDrawing
-      clearTimeout(idle)
-      await browser.stop() // a film that was just beginning may have started it again
+      await stopBrowsers()
+      await Promise.all([...working.values(), ...underWay])
+      for (const { idle } of desks) clearTimeout(idle)
+      await stopBrowsers() // a film that was just beginning may have started one again
     },
   }
 }

@@ -16,7 +16,8 @@ const MAX_EVENTS_BYTES = 1024 * 1024
 /** What clients send for staff to read, and staff's way in. */
 export function reportRoutes(): Route[] {
   return [
-    route('GET /api/management', { access: 'console' }, ({ player: { consoleRole = '' } }) => ({ role: consoleRole })),
+    // Each client asks at its start, so a player without a role is no error.
+    route('GET /api/management', { access: 'player' }, ({ player: { consoleRole: role } }) => role && { role }),
     // Events arrive as JSON, as text from a closing page, or not at all; nobody looks at them here.
     route('POST /analytics/:path*', { access: 'anyone' }, async ({ request }) => {
       await readBytes(request, MAX_EVENTS_BYTES)

@@ -1,11 +1,12 @@
 import { existsSync, statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { join, resolve, sep } from 'node:path'
+import { extname, join, resolve, sep } from 'node:path'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { HANDLED, route, type Route } from '../http/router.ts'
 import { createCompressedFiles } from '../http/send-compressed.ts'
 import { sendFile } from '../http/send-file.ts'
 import type { Service } from '../topics.ts'
+import { RELAY_PAGE_POLICY } from './page-policy.ts'
 import { ASSISTANT_CLIENT_ID, AUDIENCE, CLIENT_ID, GIF_KEY, PHONE_SCHEME } from '../settings.ts'
 
 const SITE = join(import.meta.dirname, 'pages')
@@ -26,7 +27,9 @@ const CLIENT_PAGES = new Set(
 
 const SOCIAL = ['x', 'instagram', 'youtube', 'tiktok', 'bluesky', 'linkedin', 'facebook']
 
-const PAGES = ['download', 'desktop-auth-callback', 'desktop-auth-signed-out', 'youtube-embed'] as const
+const PAGES = ['download', 'desktop-auth-callback', 'desktop-auth-signed-out'] as const
+/** The phone and desktop apps ask for it by its file's name. */
+const RELAY_PAGE = ['youtube-embed', 'youtube-embed.html'] as const
 
 /** The product's web site: its few pages of its own, and the client for ordinary browsers. */
 export function siteRoutes({ url, settings, people }: Service): Route[] {
@@ -37,8 +40,11 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
 
   return [
     ...pages,
-    // The phone and desktop apps ask for it by its file's name.
-    route('GET /youtube-embed.html', { access: 'anyone' }, (call) => sendFile(call, join(SITE, 'youtube-embed.html'))),
+    ...RELAY_PAGE.map((page) =>
+      route(`GET /${page}`, { access: 'anyone' }, (call) =>
+        sendFile(call, join(SITE, 'youtube-embed.html'), { 'Content-Security-Policy': RELAY_PAGE_POLICY }),
+      ),
+    ),
     route('GET /kestova-config.json', { access: 'anyone' }, () => ({
       serviceUrl: url,
       issuer: `${url}/identity/`,
@@ -78,8 +84,8 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
       const file = inside(settings.clientFolder, path || 'index.html')
       const headers = { 'Cache-Control': path.startsWith('assets/') ? 'max-age=31536000, immutable' : 'no-cache' }
       if (existsSync(file) && statSync(file).isFile()) return sendClient(call, file, headers)
-      // Every other page address is one of the client's own.
-      if (!call.request.headers.accept?.includes('text/html')) throw notFound('file')
+      // Every other page address is one of the client's own. Previews of links ask for anything.
+      if (extname(path) && !call.request.headers.accept?.includes('text/html')) throw notFound('file')
       // The short address that players hand to each other: /Brandt
       if (!CLIENT_PAGES.has(path.toLowerCase()) && people.idNamed(path)) {
         call.response.writeHead(302, { Location: `/profile/${encodeURIComponent(path)}?view=shared` }).end()

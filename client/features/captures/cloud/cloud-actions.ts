@@ -1,9 +1,9 @@
 import { useI18n } from 'vue-i18n'
-import type { LibraryClip, UploadResult } from '../../../../shared/records/library.ts'
+import type { LibraryClip } from '../../../../shared/records/library.ts'
 import { getBridge } from '../../../core/build.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { storageTexts, type StorageUse } from '../../../domain/captures/formats.ts'
-import { isClip, isVod, type LibraryItem } from '../../../domain/captures/items.ts'
+import { isVod, type LibraryItem } from '../../../domain/captures/items.ts'
 import { isStorageFull } from '../../../domain/cloud/index.ts'
 import type { Questions } from '../dialogs/questions.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
@@ -11,6 +11,7 @@ import type { FileEdits } from '../editing/file-edits.ts'
 import { useIdSet } from '../editing/id-set.ts'
 import type { Viewer } from '../editing/viewer.ts'
 import type { CloudCopies } from './cloud-copies.ts'
+import { useUploads } from './uploads.ts'
 
 const STATUS_TOO_LARGE = 413
 export const STATUS_NO_ROOM = 507
@@ -31,27 +32,9 @@ export function useCloudActions(options: CloudActionsOptions) {
   const { local, cloud, viewer, questions, edits, isPosting, onSaved } = options
   const { t, locale } = useI18n()
   const toast = useKestovaToast()
-  const saving = useIdSet()
+  const { isSaving, send, upload, importItem } = useUploads({ local, cloud, onSaved })
   const removing = useIdSet()
   const downloading = useIdSet()
-
-  const send = (item: LibraryItem): Promise<UploadResult | undefined> =>
-    Promise.resolve(isClip(item) ? local.uploadClipToCloud(item.id) : local.uploadScreenshotToCloud(item.id)).catch(
-      () => ({ ok: false, status: 0 }),
-    )
-
-  /** Answers nothing when the item is on its way already. */
-  const upload = (item: LibraryItem) =>
-    saving.during(item.id, async () => {
-      const userId = cloud.userId.value
-      const answer = await send(item)
-      if (userId !== cloud.userId.value) return undefined
-      if (answer?.ok && answer.cloudClipId) {
-        cloud.link(item.id, answer.cloudClipId)
-        onSaved(item)
-      }
-      return answer
-    })
 
   function tellNoRoom(use: StorageUse) {
     questions.ask(() => ({
@@ -75,7 +58,7 @@ export function useCloudActions(options: CloudActionsOptions) {
 
   async function save(item: LibraryItem): Promise<string | undefined> {
     const known = cloud.linkOf(item)
-    if (known || isVod(item) || edits.isBusy(item.id) || saving.has(item.id)) return known
+    if (known || isVod(item) || edits.isBusy(item.id) || isSaving(item.id)) return known
     if (isPosting(item.id)) {
       toast.showInfo(t('pages.captures.postBusy'))
       return undefined
@@ -102,11 +85,11 @@ export function useCloudActions(options: CloudActionsOptions) {
   }
 
   return {
-    isSaving: saving.has,
+    isSaving,
     isRemoving: removing.has,
     isDownloading: downloading.has,
     send,
-    upload,
+    importItem,
     save,
     removeCopy,
     tellNoRoom,

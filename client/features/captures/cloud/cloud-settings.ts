@@ -55,6 +55,15 @@ export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: C
     if (hasBegun && choices.value.answered && count > before) void sweep()
   })
 
+  // The settings may lie over the page.
+  watch(
+    () => [choices.value.autoImport, choices.value.screenshotAutoImport],
+    (wanted, before) => {
+      if (hasBegun && !isSaving.value && wanted.some((isOn, place) => isOn && !before[place])) void sweep()
+    },
+    { flush: 'sync' },
+  )
+
   async function save({ autoDownload: wantsDownloads, ...wanted }: CloudSettings) {
     const userId = cloud.userId.value
     if (!userId) {

@@ -1,9 +1,13 @@
-import { flushPromises } from '@vue/test-utils'
+import { flushPromises, mount } from '@vue/test-utils'
+import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { UploadResult } from '../../../../shared/records/library.ts'
 import { forgetUser } from '../../../core/session/teardown.ts'
+import { fakeBridge, fakeService } from '../../../test/fakes.ts'
+import { testI18n } from '../../../test/i18n.ts'
 import { clipWith, screenshotWith } from '../test-items.ts'
-import { cloudClip, openPage, stored, toasts } from '../test-page.ts'
+import { cloudClip, openPage, signIn, stored, toasts } from '../test-page.ts'
+import AutomaticImport from './AutomaticImport.vue'
 
 beforeEach(() => {
   Object.assign(stored, { clips: ['a', 'b', 'c'].map((id) => clipWith({ id })), screenshots: [], libraries: {} })
@@ -25,7 +29,7 @@ test('clips go up one at a time, and a full cloud ends the pass with one warning
   const { page, service } = await openPage({
     user: 'ada',
     media: {
-      async uploadClipToCloud(id: string) {
+      async importClipToCloud(id: string) {
         sent.push(id)
         most = Math.max(most, (running += 1))
         await Promise.resolve()
@@ -44,15 +48,15 @@ test('clips go up one at a time, and a full cloud ends the pass with one warning
 })
 
 test('choices that cannot be read start nothing and ask nothing, until they can', async () => {
-  const uploadClipToCloud = vi.fn<typeof saved>(saved)
+  const importClipToCloud = vi.fn<typeof saved>(saved)
   const getClipCloudChoices = vi
     .fn<() => Promise<object>>()
     .mockRejectedValueOnce(new Error('busy'))
     .mockResolvedValue({ answered: true, autoImport: true })
-  const { page } = await openPage({ user: 'ada', settings: { getClipCloudChoices }, media: { uploadClipToCloud } })
-  expect([page.cloudSettings.isOpen.value, uploadClipToCloud.mock.calls]).toEqual([false, []])
+  const { page } = await openPage({ user: 'ada', settings: { getClipCloudChoices }, media: { importClipToCloud } })
+  expect([page.cloudSettings.isOpen.value, importClipToCloud.mock.calls]).toEqual([false, []])
   await page.cloudSettings.retry()
-  await vi.waitFor(() => expect(uploadClipToCloud).toHaveBeenCalledTimes(3))
+  await vi.waitFor(() => expect(importClipToCloud).toHaveBeenCalledTimes(3))
 })
 
 test('choices that cannot be saved stay open', async () => {
@@ -95,4 +99,40 @@ test('a file leaves this PC only when the cloud has shown its copy and nothing e
   await page.cloud.load()
   await flushPromises()
   expect(deleted).toEqual(['plain', 'open', 'shot'])
+})
+
+test('away from the library, captures go up once no game runs, and leave this PC when the player is back', async () => {
+  const sent: string[] = []
+  let isPlaying = true
+  const media = {
+    getClips: async () => stored.clips,
+    getScreenshots: async () => [],
+    getPendingClips: async () => [],
+    importClipToCloud: async (id: string) => (sent.push(id), saved(id)),
+  }
+  fakeService({ 'GET /api/cloud-clips?page=0&size=100': [] })
+  const { bridge, tell } = fakeBridge({ isInGame: async () => isPlaying })
+  Object.assign(bridge.media, media)
+  Object.assign(bridge.settings, choose({ autoImport: true, autoDeleteLocal: true }))
+  const pinia = createPinia()
+  setActivePinia(pinia)
+  signIn('ada')
+  const shown = mount(AutomaticImport, { global: { plugins: [pinia, testI18n()] } })
+  await flushPromises()
+  expect(sent).toEqual([])
+  isPlaying = false
+  tell('onGameLeft', undefined)
+  await vi.waitFor(() => expect(sent).toEqual(['a', 'b', 'c']))
+  shown.unmount()
+
+  const deleted: string[] = []
+  const back = { settleCloudCopy: saved, deleteClip: async (id: string) => deleted.push(id) > 0 }
+  const { page, service } = await openPage({
+    user: 'ada',
+    media: back,
+    settings: choose({ autoDeleteLocal: true }),
+  })
+  for (const id of ['a', 'b', 'c']) service.answers[`GET /api/cloud-clips/cloud-${id}`] = cloudClip(`cloud-${id}`)
+  await page.cloud.load()
+  await vi.waitFor(() => expect(deleted).toEqual(['a', 'b', 'c']))
 })

@@ -1,14 +1,16 @@
 import { promiseTimeout } from '@vueuse/core'
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { getBridge } from '../../../core/build.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { isVod, type LibraryItem } from '../../../domain/captures/items.ts'
 import type { CloudChoices } from '../../../domain/cloud/cloud-choices.ts'
 import { CHANGED_WHILE_SENDING, isStorageFull } from '../../../domain/cloud/index.ts'
+import { useInGame } from '../../../domain/captures/in-game.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
-import { type CloudActions, STATUS_NO_ROOM } from './cloud-actions.ts'
+import { STATUS_NO_ROOM } from './cloud-actions.ts'
 import type { CloudCopies } from './cloud-copies.ts'
+import type { Uploads } from './uploads.ts'
 import { uploadLocalClipsBatch, type BatchResult } from './upload-batch.ts'
 
 const HEAL_PATIENCE_MS = 20_000
@@ -16,17 +18,18 @@ const HEAL_PATIENCE_MS = 20_000
 interface CloudSweepOptions {
   local: LocalCaptures
   cloud: CloudCopies
-  cloudActions: CloudActions
+  uploads: Pick<Uploads, 'importItem'>
   cloudChoices: CloudChoices
   /** An edit or a post has the file just now. */
   isBusy: (id: string) => boolean
 }
 
-/** Brings everything into the cloud that is not there yet, for players who chose that. */
-export function useCloudSweep({ local, cloud, cloudActions, cloudChoices, isBusy }: CloudSweepOptions) {
+/** Brings everything into the cloud that is not there yet, for players who chose that. A game has the line to itself. */
+export function useCloudSweep({ local, cloud, uploads, cloudChoices, isBusy }: CloudSweepOptions) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const { choices, mayTellFailure } = cloudChoices
+  const isInGame = useInGame()
   let isGone = false
   let isRunning = false
   let isWantedAgain = false
@@ -44,7 +47,7 @@ export function useCloudSweep({ local, cloud, cloudActions, cloudChoices, isBusy
       clips: () => items.map((item) => ({ id: item.id, cloudClipId: cloud.linkOf(item), vod: isVod(item) })),
       async upload(id) {
         const item = byId.get(id)
-        const answer = item && mayGoOn() && !isBusy(id) ? await cloudActions.upload(item) : undefined
+        const answer = item && mayGoOn() && !isBusy(id) ? await uploads.importItem(item) : undefined
         if (!answer || answer.message === CHANGED_WHILE_SENDING) return { ok: false, skipped: true }
         return answer
       },
@@ -66,7 +69,7 @@ export function useCloudSweep({ local, cloud, cloudActions, cloudChoices, isBusy
 
   async function sweep() {
     const userId = cloud.userId.value
-    const isOver = () => isGone || userId !== cloud.userId.value
+    const isOver = () => isGone || isInGame.value || userId !== cloud.userId.value
     // The host may just be finding out which clips have a copy already.
     await Promise.race([
       getBridge()
@@ -87,11 +90,14 @@ export function useCloudSweep({ local, cloud, cloudActions, cloudChoices, isBusy
   }
 
   /** Asked for while one runs, another follows it. */
-  return async function run(): Promise<void> {
+  async function run(): Promise<void> {
+    if (isInGame.value) return
     isWantedAgain = isRunning
     if (isRunning || !(choices.value.autoImport || choices.value.screenshotAutoImport)) return
     isRunning = true
     await sweep().finally(() => (isRunning = false))
     if (isWantedAgain && !isGone) await run()
   }
+  watch(isInGame, (isStill) => isStill || void run())
+  return run
 }

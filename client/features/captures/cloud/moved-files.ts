@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue'
+import type { ClipCloudChoices } from '../../../../shared/bridge/settings.ts'
 import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
 import type { CloudChoices } from '../../../domain/cloud/cloud-choices.ts'
 import { settleCloudCopy } from '../../../domain/cloud/index.ts'
@@ -6,6 +7,7 @@ import { deleteFile } from '../disk/deletion.ts'
 import type { LocalCaptures } from '../disk/local-captures.ts'
 import { oneAtATime } from '../disk/one-at-a-time.ts'
 import type { CloudCopies } from './cloud-copies.ts'
+import { loadMovedFiles, saveMovedFiles } from './stored-ids.ts'
 
 interface MovedFilesOptions {
   local: LocalCaptures
@@ -15,9 +17,13 @@ interface MovedFilesOptions {
   isInUse: (id: string) => boolean
 }
 
+/** Whether the player wants such a file off this PC. One that keeps an original stays, for that is nowhere else. */
+export const mustMove = (item: LibraryItem, { autoDeleteLocal, screenshotAutoDeleteLocal }: ClipCloudChoices) =>
+  isClip(item) ? autoDeleteLocal && !item.hasOriginal : screenshotAutoDeleteLocal
+
 /**
  * Files that the player wants off this PC once they are in the cloud. Each goes when the service has shown its copy and
- * nothing uses it; one that keeps an original stays, for that is nowhere else.
+ * nothing uses it.
  */
 export function useMovedFiles({ local, cloud, choices, isInUse }: MovedFilesOptions) {
   /** By id, the file's address as it was uploaded. */
@@ -28,8 +34,7 @@ export function useMovedFiles({ local, cloud, choices, isInUse }: MovedFilesOpti
   onScopeDispose(() => (hasLeft = true))
 
   const find = (id: string) => [...local.clips.value, ...local.screenshots.value].find((item) => item.id === id)
-  const isWanted = (item: LibraryItem) =>
-    isClip(item) ? choices.value.autoDeleteLocal && !item.hasOriginal : choices.value.screenshotAutoDeleteLocal
+  const isWanted = (item: LibraryItem) => mustMove(item, choices.value)
 
   async function findCopy(item: LibraryItem) {
     const { ok, cloudClipId } = await settleCloudCopy(item)
@@ -48,6 +53,7 @@ export function useMovedFiles({ local, cloud, choices, isInUse }: MovedFilesOpti
   }
 
   const moveAll = oneAtATime(async () => {
+    if (local.loading.value) return
     for (const [id, uploadedUrl] of waiting.value) {
       if (hasLeft) return
       const item = find(id)
@@ -58,8 +64,10 @@ export function useMovedFiles({ local, cloud, choices, isInUse }: MovedFilesOpti
     }
   })
   const free = computed(() => [...waiting.value.keys()].filter((id) => !isInUse(id)).join('\n'))
-  watch([free, cloud.loads], ([ids]) => ids && void moveAll())
-  watch(cloud.userId, () => (waiting.value = new Map()))
+  watch([free, cloud.loads, local.loading], ([ids]) => ids && void moveAll())
+  // Some were saved while the player was elsewhere.
+  watch(cloud.userId, (userId) => (waiting.value = loadMovedFiles(userId)), { immediate: true, flush: 'sync' })
+  watch(waiting, (files) => saveMovedFiles(cloud.userId.value, files), { flush: 'sync' })
 
   return {
     /** The item has just been saved to the cloud. */

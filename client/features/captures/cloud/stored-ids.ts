@@ -17,6 +17,18 @@ export function saveIdList(key: string | undefined, ids: Iterable<string>) {
   if (key) writeStored(key, JSON.stringify([...ids]))
 }
 
+const MOVED_KEY = 'kestova.captures.moved-files.'
+
+/** Files that may leave this PC, with their addresses as they were uploaded. */
+export function loadMovedFiles(userId: string | undefined): ReadonlyMap<string, string> {
+  const stored = userId && readStoredJson(MOVED_KEY + userId)
+  return new Map(stored && typeof stored === 'object' ? Object.entries(stored) : [])
+}
+
+export function saveMovedFiles(userId: string | undefined, files: ReadonlyMap<string, string>) {
+  if (userId) writeStored(MOVED_KEY + userId, JSON.stringify(Object.fromEntries(files)))
+}
+
 export const loadPinnedClips = (userId: string | undefined) => new Set(userId ? loadIdList(pinnedClipsKey(userId)) : [])
 
 export const savePinnedClips = (userId: string | undefined, ids: Iterable<string>) =>

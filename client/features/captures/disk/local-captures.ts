@@ -151,6 +151,7 @@ export function useLocalCaptures() {
     failed,
 
     init,
+    refreshAll,
     refreshClips,
     async enableClips() {
       consent.value = 'enabled'
@@ -240,6 +241,7 @@ export function useLocalCaptures() {
     abandonStagedClip: (clipId: string, uploadId?: string) =>
       void media?.abandonStagedClip(clipId, uploadId).catch(() => {}),
     uploadClipToCloud: (clipId: string) => media?.uploadClipToCloud(clipId),
+    importClipToCloud: (clipId: string) => media?.importClipToCloud(clipId),
     uploadScreenshotToCloud: (snipId: string) => media?.uploadScreenshotToCloud(snipId),
     settleCloudCopy: (clipId: string) => media?.settleCloudCopy(clipId),
     onUploadProgress: (listener: (progress: UploadProgress) => void) => media?.onUploadProgress(listener) ?? (() => {}),

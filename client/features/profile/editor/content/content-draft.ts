@@ -11,7 +11,6 @@ import { InvalidDraft } from '../profile-draft.ts'
 
 export const MAX_BIO_LENGTH = 300
 export const MAX_TAG_LENGTH = 8
-export const MAX_PICTURE_BYTES = 20 * 1024 * 1024
 
 /** A picture that waits for the save: a new one with an address at which it shows until then, or none any more. */
 export type StagedPicture = { readonly file: Blob; readonly fileName: string; readonly url: string } | 'remove'

@@ -1,0 +1,1 @@
+export { default as AutomaticImport } from './cloud/AutomaticImport.vue'

@@ -1,0 +1,43 @@
+/** Whose players pages show: videos, streams and clips. */
+const PLAYERS = [
+  'https://www.youtube-nocookie.com',
+  'https://www.youtube.com',
+  'https://player.twitch.tv',
+  'https://clips.twitch.tv',
+]
+
+/** Pictures, films and sounds come from wherever games, platforms and players keep them. */
+const ANYWHERE = '* data: blob:'
+
+const policyOf = (directives: Readonly<Record<string, string>>) =>
+  Object.entries(directives)
+    .map(([name, sources]) => `${name} ${sources}`)
+    .join('; ')
+
+/** What a page may load, and who may frame it: only the client itself, which renews its sign-in in a hidden frame. */
+export function pagePolicy(clientOrigins: readonly string[]): string {
+  const own = ["'self'", ...clientOrigins]
+  return policyOf({
+    'default-src': "'self'",
+    'script-src': "'self' 'wasm-unsafe-eval'",
+    'worker-src': "'self' blob:",
+    'style-src': "'self' 'unsafe-inline'",
+    'img-src': ANYWHERE,
+    'media-src': ANYWHERE,
+    'font-src': ANYWHERE,
+    'connect-src': ANYWHERE,
+    'frame-src': [...own, ...PLAYERS].join(' '),
+    'object-src': "'none'",
+    'base-uri': "'none'",
+    'frame-ancestors': own.join(' '),
+  })
+}
+
+/** Of the page that shows videos to the apps. Their pages have addresses of kinds that no list of framers can name. */
+export const RELAY_PAGE_POLICY = policyOf({
+  'default-src': "'self'",
+  'style-src': "'unsafe-inline'",
+  'frame-src': PLAYERS.join(' '),
+  'object-src': "'none'",
+  'base-uri': "'none'",
+})
