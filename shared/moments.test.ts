@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { clampTitle, clipScore, momentScore, rankMoments, vodCutTitle } from './moments.ts'
+import { clampTitle, clipScore, momentScore, rankMoments, vodCutTitle, wholeHeadline } from './moments.ts'
 
 const kills = (count: number) => Array.from({ length: count }, (_, atSec) => ({ category: 'kill' as const, atSec }))
 
@@ -31,6 +31,14 @@ test.each([
   [0, 'Halo', [{ category: 'kill' }, { category: 'custom', label: ' mine ' }] as const, 'Halo - mine'],
 ])('a cut at %s s of %s', (startSec, game, markers, title) => {
   expect(vodCutTitle('Friday', startSec, game, markers)).toBe(title)
+})
+
+test.each([
+  ['Multi-kill x3 (1v3 clutch)', 'multikill', 4, 'Multi-kill x4 (1v3 clutch)'],
+  ['Multi-kill x4', 'ace', 5, 'Ace'],
+  ['Match win', 'multikill', 3, 'Match win'],
+] as const)('%s of a clip with %s of %i kills', (headline, category, multikillCount, whole) => {
+  expect(wholeHeadline(headline, [{ category: 'kill' }, { category, context: { multikillCount } }])).toBe(whole)
 })
 
 test('a title is never cut through a character', () => {

@@ -52,6 +52,20 @@ export interface ScoringMoment {
   context?: MomentContext
 }
 
+/** "Multi-kill x3" */
+export const countedLabel = (category: MomentCategory, count: number) =>
+  momentKinds[category].label + (count > 1 ? ` x${count}` : '')
+
+const COUNTED_KILLS = new RegExp(String.raw`^${momentKinds.multikill.label} x\d+`)
+
+/** An automatic clip's headline with its last kill, too, of which the game may tell only after the cut. */
+export function wholeHeadline(headline: string, moments: readonly Omit<ScoringMoment, 'atSec'>[]): string {
+  const counts = moments.flatMap(({ context }) => context?.['multikillCount'] ?? []).map(Number)
+  if (counts.length === 0) return headline
+  const isAce = moments.some(({ category }) => category === 'ace')
+  return headline.replace(COUNTED_KILLS, isAce ? momentKinds.ace.label : countedLabel('multikill', Math.max(...counts)))
+}
+
 const MATCH_POINT_FACTOR = 1.3
 const CLUTCH_FACTOR_PER_OPPONENT = 0.15
 const VARIETY_BONUS = 4
@@ -110,7 +124,7 @@ function markerTitle(markers: readonly CutMarker[]): string | undefined {
   if (markers.some(({ category, label }) => category === 'multikill' && label === ace)) return ace
   for (const category of HEADLINE_MARKERS) {
     const count = markers.filter((marker) => marker.category === category).length
-    if (count > 0) return momentKinds[category].label + (count > 1 ? ` x${count}` : '')
+    if (count > 0) return countedLabel(category, count)
   }
   return undefined
 }

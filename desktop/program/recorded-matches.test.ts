@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { vodCutTitle } from '../../shared/moments.ts'
+import { vodCutTitle, wholeHeadline } from '../../shared/moments.ts'
 import { createAutoClips } from '../capture/auto-clips/auto-clips.ts'
 import { type GepService, startGepService } from '../capture/events/game-event-service.ts'
 import { detectionLeadMs } from '../capture/events/offsets.ts'
@@ -52,9 +52,9 @@ async function play(lines: readonly RecordingLine[]) {
     maxClipSec: () => CLIP_SEC,
     isPaused: () => false,
     async capture({ event, pastDurationSec }) {
-      const moments = service?.collectClipMoments(Date.now() - pastDurationSec * 1000, Date.now()) ?? []
+      const moments = (await service?.collectClipMoments(Date.now() - pastDurationSec * 1000, Date.now())) ?? []
       const won = moments.find(({ category }) => category === 'match_win')?.context
-      clips.push({ title: event, markers: markersFromMoments(moments).map(nameOf), won })
+      clips.push({ title: wholeHeadline(event, moments), markers: markersFromMoments(moments).map(nameOf), won })
       return true
     },
     onFreePlay() {},
@@ -155,4 +155,13 @@ test.each<[name: string, clips: string[], stream: string]>([
 test('a won match says where and how it was won', async () => {
   const { clips } = await play(parseGepRecording(readFileSync(join(matches, 'valorant.ndjson'), 'utf8')))
   expect(clips.at(-1)?.won).toMatchObject({ gameMode: 'Competitive', mapName: 'Haven' })
+})
+
+test('the kills before and after a new start of the game are no ace together', async () => {
+  const lines = parseGepRecording(readFileSync(join(matches, 'counter-strike.ndjson'), 'utf8'))
+  const firstRound = lines.filter(({ monoMs }) => monoMs < 20_000)
+  const exit = { kind: 'game-exit', owGameId: '22730', monoMs: 20_000 } as const
+  const again = firstRound.map((line) => ({ ...line, monoMs: line.monoMs + 30_000 }))
+  const { stream } = await play([...firstRound, exit, ...again])
+  expect(described(stream)).toBe('Multi-kill x2, 6 kill, 2 multikill')
 })

@@ -241,6 +241,19 @@ describe('uploading a clip', () => {
   })
 })
 
+test('only the client frames the site’s pages, but for the one that shows videos to the apps', async () => {
+  const framersOf = async (path: string) =>
+    /frame-ancestors ([^;]+)/.exec(
+      (await fetch(service.url + path, { headers: { accept: 'text/html' } })).headers.get('content-security-policy') ??
+        '',
+    )?.[1]
+  expect(await framersOf('/desktop-auth-callback')).toMatch(/^'self' http/)
+  expect([await framersOf('/youtube-embed'), await framersOf('/youtube-embed.html?v=a')]).toEqual([
+    undefined,
+    undefined,
+  ])
+})
+
 test('a picture in a text stays there', async () => {
   const session = await as('mirelle')
   async function send(type: string) {

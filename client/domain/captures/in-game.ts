@@ -14,9 +14,7 @@ export function useInGame() {
     onScopeDispose(bridge.onGameLaunched(take(true)))
     onScopeDispose(bridge.onGameLeft(take(false)))
     bridge.isInGame().then(
-      (isSo) => {
-        if (!isTold) isInGame.value = isSo
-      },
+      (isSo) => isTold || (isInGame.value = isSo),
       () => {},
     )
   }

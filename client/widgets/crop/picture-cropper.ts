@@ -1,9 +1,11 @@
 import Cropper from 'cropperjs'
 import 'cropperjs/dist/cropper.css'
-import type { CropBox, SizeLimits } from './crop-box.ts'
+import { type CropBox, outputSizeOf, type SizeLimits } from './crop-box.ts'
 import './picture-cropper.css'
 
 const STEP_PX = 10
+/** Browsers draw nothing that is much larger. */
+const MAX_SOURCE_PX = 8192
 const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
   ArrowLeft: [-STEP_PX, 0],
   ArrowRight: [STEP_PX, 0],
@@ -48,10 +50,12 @@ export function createPictureCropper(image: HTMLImageElement, aspectRatio = Numb
     },
 
     /** Nothing while the picture is not ready, or when the browser cannot draw one that large. */
-    async toPng({ maxWidth = Infinity, maxHeight = Infinity }: SizeLimits): Promise<Blob | null> {
+    async toPng(limits: SizeLimits): Promise<Blob | null> {
       const canvas = cropper.getCroppedCanvas({
-        maxWidth,
-        maxHeight,
+        ...outputSizeOf(cropper.getData(), limits),
+        // These count for the whole picture, of which a part is cut out then.
+        maxWidth: MAX_SOURCE_PX,
+        maxHeight: MAX_SOURCE_PX,
         imageSmoothingQuality: 'high',
       }) as HTMLCanvasElement | null
       return new Promise((resolve) => (canvas ? canvas.toBlob(resolve, 'image/png') : resolve(null)))

@@ -83,7 +83,7 @@ test('three kills of a round become one clip by themselves', async () => {
     atSec: 17,
     pastDurationSec: 20,
   })
-  const moments = service?.collectClipMoments(startedAt - 3_000, startedAt + 17_000)
+  const moments = await service?.collectClipMoments(startedAt - 3_000, startedAt + 17_000)
   expect(moments?.map(({ atSec, category }) => [atSec, category])).toEqual([
     [8, 'kill'],
     [11, 'kill'],

@@ -18,6 +18,7 @@ test.each([
     'kestova-desktop://callback?code=a%20b&state=c&tab=clips',
     'kestova-desktop://callback?code=<redacted>&state=<redacted>&tab=clips',
   ],
+  ['non-JSON: access_token=abc&expires=5', 'non-JSON: access_token=<redacted>&expires=5'],
   ['[gep] info credentials/any = abc def', '[gep] info credentials/any = <redacted>'],
   ['info me/session_token = abc', 'info me/session_token = <redacted>'],
   ['info me/token_count = 12', 'info me/token_count = 12'],

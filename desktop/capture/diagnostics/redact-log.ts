@@ -2,8 +2,8 @@ import { hasSecretName, hidesValue, REDACTED } from '../events/redaction.ts'
 
 const BEARER = /\b(Bearer )[\w-]+\.[\w-]+\.[\w-]*/gi
 const SIGNED_TOKEN = /\beyJ\w{8,}[\w-]*\.[\w-]{8,}\.[\w-]+/g
-/** In a web address, or a link that ends a sign-in. */
-const QUERY_SECRET = /([?&](?:code|state|sig|[\w-]*(?:token|secret|signature|credential|key))=)[^&\s"'<>]+/gi
+/** In a web address, a form, or a link that ends a sign-in. */
+const QUERY_SECRET = /((?:[?&#](?:code|state|sig|[\w-]*key)|token|secret|signature|credential|password)=)[^&\s"'<>]+/gi
 /** How game events are logged: "match_info/score = 3". */
 const EVENT_VALUE = /([\w-]+)\/([\w-]+) = (.+)/g
 const PLAIN_VALUE = /^(?:-?\d+(?:\.\d+)?|true|false)$/

@@ -7,8 +7,8 @@ import { isDeath, isKnockdown } from './vocabulary.ts'
 
 /** What happens together is told in any order within this time. */
 const BURST_MS = 500
-/** Timers may be a little early. */
-const HELD_MS = BURST_MS + 20
+/** For so long each is held. Timers may be a little early. */
+export const HELD_MS = BURST_MS + 20
 
 /** What a game has told, with when it did. */
 export interface ToldArrival extends Arrival {
@@ -89,8 +89,8 @@ function belongsBefore(one: Held<ToldArrival>, other: Held<ToldArrival>): boolea
 /** Passes on what games tell in the order in which it must have happened. */
 export interface BurstOrder<Told extends ToldArrival> {
   add(told: Told): void
-  /** Passes on what is still held, of one game or of all. */
-  flush(owGameId?: string): void
+  /** Passes on what is still held of a game. */
+  flush(owGameId: string): void
   clear(): void
 }
 
@@ -128,7 +128,7 @@ export function createBurstOrder<Told extends ToldArrival>(
       if (held.length === 1) wait()
     },
     flush(owGameId) {
-      const isWanted = ({ told }: Held<Told>) => owGameId === undefined || told.owGameId === owGameId
+      const isWanted = ({ told }: Held<Told>) => told.owGameId === owGameId
       for (let first = held.find(isWanted); first; first = held.find(isWanted)) passOn(first)
       wait()
     },

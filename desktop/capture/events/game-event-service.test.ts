@@ -45,7 +45,7 @@ function start({
   }
 }
 
-test('of two running games only the one that is played has its moments in clips', () => {
+test('of two running games only the one that is played has its moments in clips', async () => {
   const moments: string[] = []
   let played = '22730'
   const { service, detect, send } = start({
@@ -56,13 +56,13 @@ test('of two running games only the one that is played has its moments in clips'
     detect(gameId)
     send('new-game-event', gameId, { feature: 'kill', key: 'kill', value: 1 })
   }
-  const clip = () => [
+  const clip = async () => [
     service?.currentSession(service.playedGame())?.owGameId,
-    service?.collectClipMoments(0, Date.now() + 1, service.playedGame()).length,
+    (await service?.collectClipMoments(0, Date.now(), service.playedGame()))?.length,
   ]
-  expect([moments, clip()]).toEqual([['22730'], ['22730', 1]])
+  expect([await clip(), moments]).toEqual([['22730', 1], ['22730']])
   played = 'none of them'
-  expect(clip()).toEqual([undefined, 0])
+  expect(await clip()).toEqual([undefined, 0])
 })
 
 test('a game session runs from the detection to the exit, and ends with its figures', () => {

@@ -6,7 +6,7 @@ import { markerCategoryOf } from '../../../shared/moments.ts'
 import type { ClipExperience } from '../../../shared/records/library.ts'
 import type { GameEventEvents, GameEventPackage, PackageSet } from '../../platform/game-platform.ts'
 import { createArrivalLog } from './arrival-log.ts'
-import { createBurstOrder, type ToldArrival } from './burst-order.ts'
+import { createBurstOrder, HELD_MS, type ToldArrival } from './burst-order.ts'
 import { tapGepEmit, loggedGepCalls, type GepTap } from './diagnostics/emit-tap.ts'
 import { openGepEventLog } from './diagnostics/event-log.ts'
 import { openGepTrace, type ClipWindowRecord } from './diagnostics/offset-trace.ts'
@@ -62,8 +62,8 @@ export interface GepService {
   stop(): void
   /** Picks the game that the player is in now. */
   playedGame(): GameFilter
-  /** The moments of a stretch of time, in epoch milliseconds. */
-  collectClipMoments(startMs: number, endMs: number, isShown?: GameFilter): ClipMoment[]
+  /** The moments of a stretch of time, in epoch milliseconds, once the games have told of its end, too. */
+  collectClipMoments(startMs: number, endMs: number, isShown?: GameFilter): Promise<ClipMoment[]>
   traceClipWindow(clip: ClipWindowRecord): void
   currentSession(isShown?: GameFilter): GameSession | undefined
   currentMatch(isShown?: GameFilter): CurrentMatch | undefined
@@ -347,10 +347,11 @@ export function startGepService(options: GepServiceOptions): GepService | undefi
       eventLog?.close()
       running.clear()
       experience = undefined
-      ring.clear()
     },
-    collectClipMoments(startMs, endMs, isShown) {
-      inOrder.flush()
+    async collectClipMoments(startMs, endMs, isShown) {
+      const leadsMs = [...running.keys()].map(detectionLeadMs)
+      const lateMs = endMs + Math.max(...leadsMs) + HELD_MS - Date.now()
+      if (lateMs > 0) await wait(lateMs)
       const moments = ring.within(startMs, endMs, isShown)
       const seconds = Math.max(0, endMs - startMs) / 1000
       console.log(`[gep] collected ${moments.length} moment(s) for the clip's ${seconds.toFixed(2)}s window`)

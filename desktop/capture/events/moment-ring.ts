@@ -27,7 +27,6 @@ export interface GepMomentRing {
   add(moment: RingMoment): void
   /** Both ends belong to the window. Other games may run behind the one that the clip shows. */
   within(startMs: number, endMs: number, isShown?: GameFilter): ClipMoment[]
-  clear(): void
 }
 
 /** `leastKills`: how many kills make one moment more. */
@@ -56,6 +55,5 @@ export function createGepMomentRing(leastKills: (owGameId: string) => number): G
               }),
           )
         : [],
-    clear: () => void (moments = []),
   }
 }

@@ -57,11 +57,12 @@ test.each([
 })
 
 test('names, numbers and arrivals are read as games write them', () => {
-  expect([sameName('Robin#EU1', ' robin'), sameName('Robin #EU1', 'ROBIN'), sameName('', '#1')]).toEqual([
-    true,
-    true,
-    false,
-  ])
+  expect([
+    sameName('Robin#EU1', ' robin'),
+    sameName('Robin #EU1', 'ROBIN'),
+    sameName('#1さくら#JP1', '#1さくら'),
+  ]).toEqual([true, true, true])
+  expect([sameName('', '#1'), sameName('#1 Kim', '#1 Lee')]).toEqual([false, false])
   expect([
     readNumber('12'),
     readNumber('1e3'),

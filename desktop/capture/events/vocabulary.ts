@@ -81,7 +81,12 @@ export function readsAsCompletion(key: string, value: unknown): boolean {
   return outcomeOf(key, value, 'info') === 'win' || (hasAny(all, COMPLETION) && !hasAny(all, FAILURE))
 }
 
-const plainName = (name: string) => name.replace(/#.*$/, '').trim().toLowerCase()
+const plainName = (name: string) =>
+  name
+    .trim()
+    .replace(/(?<=.)#.*$/, '')
+    .trim()
+    .toLowerCase()
 
 /** Names may carry a number behind a hash sign in one place and not in another. */
 export function sameName(a: string | undefined, b: string | undefined): boolean {

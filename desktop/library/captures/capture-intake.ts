@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import { defined, type Patch } from '../../../shared/defined.ts'
-import { clipTitle, markerCategoryOf, markerLabelOf } from '../../../shared/moments.ts'
+import { clipTitle, markerCategoryOf, markerLabelOf, wholeHeadline } from '../../../shared/moments.ts'
 import type { ClipManifest, ManifestMoment } from '../../../shared/records/clip-manifest.ts'
 import type { ClipExperience, ClipMarker } from '../../../shared/records/library.ts'
 import { cleanMarkerLabel } from '../edits/clip-texts.ts'
@@ -160,7 +160,7 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
     game: game?.name || undefined,
     program: game?.program,
     gamePicked: game?.picked ? true : undefined,
-    title: event ? clipTitle(game?.name, event) : undefined,
+    title: event ? clipTitle(game?.name, wholeHeadline(event, manifest.moments)) : undefined,
     capturedAt: manifest.capture.capturedAt,
     markers: known,
     match: manifest.match && defined({ ...manifest.match, owGameId: session?.owGameId }),

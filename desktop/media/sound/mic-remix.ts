@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { moveFile } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
+import { WAIT_FOR_SOUND } from '../clips/clip-jobs.ts'
 import { argList } from '../tool/arg-list.ts'
 import { audioStreams, probeStreams, type ProbeResult } from '../tool/probe-streams.ts'
 import { pipeFfmpeg, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
@@ -51,17 +52,24 @@ function checkDelta(delta: number) {
   if (!Number.isFinite(delta) || !isAudibleDelta(delta)) throw new Error('a mic remix needs a non-zero delta')
 }
 
+/** One that was switched on during the game begins late. The tool would leave out all that was heard before. */
+const FROM_START = 'aresample=first_pts=0'
+
 /** Adds the microphone to the mix, or takes from it, by the delta. The microphone's own stream stays as it is. */
 function micRemixArgs(input: string, output: string, { mixIndex, micIndex }: MicTracks, delta: number) {
   checkDelta(delta)
   const doubled = Math.round(2 * delta * 10_000) / 10_000 // a mix of two halves each of them
   const graph = [
     `[0:${mixIndex}]volume=2[mix]`,
-    `[0:${micIndex}]volume=${doubled},apad[mic]`,
+    `[0:${micIndex}]${FROM_START},volume=${doubled},apad[mic]`,
     `[mix][mic]amix=inputs=2:duration=first:dropout_transition=0${delta > 0 ? `,${LIMITER}` : ''}[aout]`,
   ]
-  return argList`-y -i ${input} -filter_complex ${graph.join(';')} -map 0:v? -map [aout] -map 0:${micIndex}
-    -c:v copy -c:a:0 aac -b:a:0 192k -c:a:1 copy -movflags +faststart ${output}`
+  return [
+    ...argList`-y -i ${input} -filter_complex ${graph.join(';')} -map 0:v? -map [aout] -map 0:${micIndex}`,
+    ...argList`-c:v copy -c:a:0 aac -b:a:0 192k -c:a:1 copy`,
+    ...WAIT_FOR_SOUND,
+    ...argList`-movflags +faststart ${output}`,
+  ]
 }
 
 /** Both tracks as one raw stream of four channels. */

@@ -154,11 +154,12 @@ test('another choice of microphone keeps the seconds held, and one that is switc
     await recorder.adjustReplays?.({ bufferSecond: 20, audioTrack }, record(microphones)(builder).build())
   }
   await start(record([]))
-  await sleep(2_000)
+  await sleep(7_000) // longer than the media tool looks for tracks by itself
   await change(['microphone'])
+  expect(await save('just-switched-on', 6_000)).toHaveProperty('filePath')
   await sleep(2_000)
-  const both = await save('both', 3_500)
-  expect(both?.duration).toBeGreaterThanOrEqual(3_500)
+  const both = await save('both', 8_500)
+  expect(both?.duration).toBeGreaterThanOrEqual(8_500)
   const file = both?.filePath ?? ''
   expect([await loudness(file, 0, 440), await loudness(file, 1, 3_000)].every((level) => level > -40)).toBe(true)
 

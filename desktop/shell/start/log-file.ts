@@ -1,4 +1,4 @@
-import { closeSync, fstatSync, mkdirSync, openSync, renameSync, writeSync } from 'node:fs'
+import { closeSync, fstatSync, mkdirSync, openSync, renameSync, statSync, truncateSync, writeSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 const MAX_BYTES = 1_000_000
@@ -13,16 +13,23 @@ export function createLogFile(path: string, maxBytes = MAX_BYTES): { write(line:
     return openSync(path, 'a')
   }
 
+  function makeRoom() {
+    const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0
+    if (size < maxBytes) return // another start of the program has made some
+    try {
+      renameSync(path, `${path}.old`)
+    } catch {
+      // Another program reads one of them: a later line tries again, but not for ever.
+      if (size >= 2 * maxBytes) truncateSync(path)
+    }
+  }
+
   function fileWithRoom() {
     file ??= open()
     if (fstatSync(file).size < maxBytes) return file
     closeSync(file)
     file = undefined
-    try {
-      renameSync(path, `${path}.old`)
-    } catch {
-      // Another program reads one of them: a later line tries again.
-    }
+    makeRoom()
     return (file = open())
   }
 

@@ -10,12 +10,13 @@ interface UploadsOptions {
   onSaved: (item: LibraryItem) => void
 }
 
+const answered = (answer: Promise<UploadResult> | undefined): Promise<UploadResult | undefined> =>
+  Promise.resolve(answer).catch(() => ({ ok: false, status: 0 }))
+
 /** Sends items to the player's cloud library. */
 export function useUploads({ local, cloud, onSaved }: UploadsOptions) {
   const saving = useIdSet()
 
-  const answered = (answer: Promise<UploadResult> | undefined): Promise<UploadResult | undefined> =>
-    Promise.resolve(answer).catch(() => ({ ok: false, status: 0 }))
   const send = (item: LibraryItem) =>
     answered(isClip(item) ? local.uploadClipToCloud(item.id) : local.uploadScreenshotToCloud(item.id))
   const sendByItself = (item: LibraryItem) => (isClip(item) ? answered(local.importClipToCloud(item.id)) : send(item))

@@ -10,6 +10,8 @@ import { isMatchPoint, rosterStanding } from '../roster.ts'
 const ENDED_MATCH_STAYS_MS = 120_000
 const STARTS_MATCH: ReadonlySet<Role> = new Set(['match_id', 'score', 'round', 'streak'])
 const NOT_IN_SNAPSHOT: ReadonlySet<Role> = new Set(['self', 'match_id'])
+/** Many games tell these of a match before its id. */
+const TOLD_EARLY: ReadonlySet<Role> = new Set(['mode', 'map'])
 
 export interface CurrentMatch {
   /** Epoch milliseconds. */
@@ -38,6 +40,8 @@ interface GameContext {
   watched: Map<string, string>
   startedAt?: number | undefined
   ended?: { at: number; match: CurrentMatch } | undefined
+  /** What is told from now on belongs to the next match, whose id may come late. */
+  isBetweenMatches: boolean
 }
 
 export const ruleMatches = (kind: BoundaryRule['kind'], scope: string, key: string) => {
@@ -59,13 +63,21 @@ const isScalar = (value: unknown): value is string | number | boolean =>
   typeof value === 'boolean' ||
   (typeof value === 'string' && !objectOf(value) && !listOf(value))
 
+const newContext = (round: number): GameContext => ({
+  round,
+  values: new Map(),
+  raw: new Map(),
+  watched: new Map(),
+  isBetweenMatches: false,
+})
+
 export function createMatchContexts(now: () => number): MatchContexts {
   const games = new Map<string, GameContext>()
 
   function contextOf(owGameId: string): GameContext {
     const known = games.get(owGameId)
     if (known) return known
-    const fresh: GameContext = { round: 0, values: new Map(), raw: new Map(), watched: new Map() }
+    const fresh = newContext(0)
     games.set(owGameId, fresh)
     return fresh
   }
@@ -77,13 +89,15 @@ export function createMatchContexts(now: () => number): MatchContexts {
     return texts.find(Boolean)
   }
 
-  function endMatch(game: GameContext) {
+  function endMatch(game: GameContext, isNextKnown: boolean) {
+    const stays = (role: Role) => role === 'self' || (game.isBetweenMatches && TOLD_EARLY.has(role))
     if (game.startedAt !== undefined)
       game.ended = { at: now(), match: defined({ startedAt: game.startedAt, id: matchId(game) }) }
     game.startedAt = undefined
     game.round += 1
-    for (const role of game.raw.keys()) if (role !== 'self') game.raw.delete(role)
-    for (const role of game.values.keys()) if (role !== 'self') game.values.delete(role)
+    for (const role of game.raw.keys()) if (!stays(role)) game.raw.delete(role)
+    for (const role of game.values.keys()) if (!stays(role)) game.values.delete(role)
+    game.isBetweenMatches = !isNextKnown
   }
 
   /** What a game told since the last match belongs to the one that begins: many tell map and mode first. */
@@ -98,8 +112,13 @@ export function createMatchContexts(now: () => number): MatchContexts {
     game.values.delete('streak')
   }
 
-  function crossBoundary(title: CatalogueTitle, game: GameContext, matches: (rule: BoundaryRule) => boolean) {
-    if (title.resetOn.match.some(matches)) endMatch(game)
+  function crossBoundary(
+    title: CatalogueTitle,
+    game: GameContext,
+    matches: (rule: BoundaryRule) => boolean,
+    isNextKnown = false,
+  ) {
+    if (title.resetOn.match.some(matches)) endMatch(game, isNextKnown)
     else if (title.resetOn.round.some(matches)) endRound(game)
   }
 
@@ -118,7 +137,7 @@ export function createMatchContexts(now: () => number): MatchContexts {
       const game = contextOf(owGameId)
       const isBoundary = ruleMatches('info', category, key)
       if ([...title.resetOn.match, ...title.resetOn.round].some(isBoundary) && hasChanged(game, category, key, value))
-        crossBoundary(title, game, isBoundary)
+        crossBoundary(title, game, isBoundary, Boolean(value))
 
       for (const role of rolesOf(title, category, key)) {
         if (game.startedAt === undefined && STARTS_MATCH.has(role)) {
@@ -157,6 +176,10 @@ export function createMatchContexts(now: () => number): MatchContexts {
         clutchSize: isAlone ? standing.enemiesAlive : undefined,
       })
     },
-    forget: (owGameId) => void games.delete(owGameId),
+    forget(owGameId) {
+      const game = games.get(owGameId)
+      // The rounds after a new start are others than those before.
+      if (game) games.set(owGameId, newContext(game.round + 1))
+    },
   }
 }

@@ -182,6 +182,25 @@ test('map and mode hold for the match that begins after them, and no longer', ()
   expect(match.contexts).toMatchObject([{ mapName: 'canyon' }])
 })
 
+test('of a second match, too, map and mode may come before its start and its id', () => {
+  const match = start('21640')
+  for (const [beginsAt, map, id] of [
+    [0, 'triad', 'one'],
+    [100, 'ascent', 'two'],
+  ] as const) {
+    match.info(beginsAt, 'match_info/game_mode', '{"mode":"bomb","ranked":"1"}')
+    match.info(beginsAt, 'match_info/map', map)
+    match.event(beginsAt + 3, 'match_info/match_start')
+    match.info(beginsAt + 4, 'match_info/pseudo_match_id', id)
+    match.info(beginsAt + 90, 'match_info/match_outcome', 'victory')
+    match.event(beginsAt + 91, 'match_info/match_end')
+  }
+  expect(match.contexts).toMatchObject([
+    { map: 'triad', mapName: 'Haven', gameMode: 'Competitive' },
+    { map: 'ascent', mapName: 'Ascent', gameMode: 'Competitive' },
+  ])
+})
+
 test('a player who has changed names in a match is known by both', () => {
   const match = start('21566')
   match.info(0, 'me/name', 'Robin')

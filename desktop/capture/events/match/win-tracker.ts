@@ -51,6 +51,8 @@ interface GameWins {
   matchStartedAt?: number | undefined
   wonAt?: number | undefined
   announced: boolean
+  /** What is told from now on belongs to the next match, whose id may come late. */
+  isBetweenMatches: boolean
   unresolvedAt?: number | undefined
   tally?: ScoreTally | undefined
   ranks?: RankProgress | undefined
@@ -78,6 +80,7 @@ export function createWinTracker({
       gameContext: {},
       resetValues: new Map(),
       announced: false,
+      isBetweenMatches: false,
       tally: title.scoreOutcome && createScoreTally(title.scoreOutcome),
       ranks: title.rankProgress && createRankProgress(title.rankProgress),
     }
@@ -123,7 +126,8 @@ export function createWinTracker({
     const before = game.resetValues.get(path)
     game.resetValues.set(path, text)
     if (before === undefined || before === text) return
-    clearMatch(game, { fromInfo: true })
+    clearMatch(game, { fromInfo: true, keepsNames: game.isBetweenMatches })
+    game.isBetweenMatches = !value
     if (value && yesNo(value) !== false) game.unresolvedAt = undefined
   }
 
@@ -210,7 +214,10 @@ export function createWinTracker({
       const won = verdict.kind === 'recorded'
       const context = won && !game.announced ? contextOf(game) : undefined
       if (won) game.resolvedBy = boundary
-      if (isReset) clearMatch(game, { keepResolved: won })
+      if (isReset) {
+        clearMatch(game, { keepResolved: won })
+        game.isBetweenMatches = true
+      }
       return context
     },
     forget: (owGameId) => void games.delete(owGameId),
