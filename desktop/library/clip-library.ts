@@ -114,6 +114,8 @@ export interface ClipLibrary
   /** Finds out again which stream of a rendered clip holds the microphone alone. */
   reprobeMicTrack(clipPath: string): Promise<void>
   finalizeCapturedClip: ReturnType<typeof createFinishCapture>
+  /** Stores what the list shows of a clip whose manifest is still to come. */
+  nameGame(clipPath: string, entry: Patch<ClipEntry>): Promise<unknown>
   /** Stores what is known of a clip that somebody else has made: what the list shows, and its manifest. */
   describeClip(clipPath: string, entry: Patch<ClipEntry>, manifest: ClipManifest): Promise<boolean>
   /** What a play session leaves to look back on, if anything. */
@@ -290,6 +292,7 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     deleteClip,
     revertClip: createRevert(core, originals, rewrites),
     finalizeCapturedClip: createFinishCapture(core),
+    nameGame: core.index.patch,
     async describeClip(clipPath, { tracksOwed, ...entry }, manifest) {
       const file = fingerprint(clipPath) // by which it is found if it has yet to be moved
       const known = { ...entry, file, tracksOwed: tracksOwed && defined({ ...tracksOwed, file }) }

@@ -154,6 +154,7 @@ export function createCapturePart(
         ...(camera.isWanted() && {
           attachTracks: (clip: ClipTime) => library.addTracks(clip.clipPath, () => camera.findTracks(clip)),
         }),
+        nameGame: library.nameGame,
         describeClip: library.describeClip,
         onClipWritten: library.onClipWritten,
         currentSession: () => session,

@@ -48,7 +48,9 @@ export interface GameHit {
 }
 
 /** What is known of one name, if anything is; `iconPending` while its icon is still being made. */
-export type GameMatch = (Partial<Game> & { readonly iconPending?: boolean }) | null
+export type GameMatch =
+  | (Partial<Pick<Game, 'externalGameId' | 'name' | 'storeImageUrl' | 'iconUrl'>> & { readonly iconPending?: boolean })
+  | null
 
 /** The game of a post. */
 export interface PostGame {

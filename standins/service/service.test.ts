@@ -242,16 +242,12 @@ describe('uploading a clip', () => {
 })
 
 test('only the client frames the site’s pages, but for the one that shows videos to the apps', async () => {
-  const framersOf = async (path: string) =>
-    /frame-ancestors ([^;]+)/.exec(
-      (await fetch(service.url + path, { headers: { accept: 'text/html' } })).headers.get('content-security-policy') ??
-        '',
-    )?.[1]
-  expect(await framersOf('/desktop-auth-callback')).toMatch(/^'self' http/)
-  expect([await framersOf('/youtube-embed'), await framersOf('/youtube-embed.html?v=a')]).toEqual([
-    undefined,
-    undefined,
-  ])
+  const framers: (string | undefined)[] = []
+  for (const path of ['/desktop-auth-callback', '/youtube-embed', '/youtube-embed.html?v=a']) {
+    const { headers } = await fetch(service.url + path)
+    framers.push(/frame-ancestors ([^;]+)/.exec(headers.get('content-security-policy') ?? '')?.[1])
+  }
+  expect(framers).toEqual([expect.stringMatching(/^'self' http/), undefined, undefined])
 })
 
 test('a picture in a text stays there', async () => {

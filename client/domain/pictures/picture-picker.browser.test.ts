@@ -12,8 +12,9 @@ afterEach(() => unmount())
 
 const PLACE = 'N 52.5200 E 13.4050'
 
+let take: (file: File) => void
+
 function open(animation: 'still' | 'whole') {
-  let take: (file: File) => void = () => {}
   const picker = mount(PicturePicker, {
     attachTo: document.body,
     global: { plugins: [createPinia(), testI18n()] },
@@ -22,7 +23,7 @@ function open(animation: 'still' | 'whole') {
   })
   unmount = () => picker.unmount()
   const picked = () => picker.emitted<[Blob, string]>('pick')?.[0]
-  return { take: (file: File) => take(file), picked }
+  return picked
 }
 
 async function photo() {
@@ -33,7 +34,7 @@ async function photo() {
 }
 
 test('a photo is cut to its shape, and names no place', async () => {
-  const { take, picked } = open('still')
+  const picked = open('still')
   take(await photo())
   await vi.waitFor(() => expect(document.querySelector('.cropper-crop-box')?.clientWidth).toBeGreaterThan(0))
   await page.getByRole('button', { name: 'Upload' }).click()
@@ -43,7 +44,7 @@ test('a photo is cut to its shape, and names no place', async () => {
 })
 
 test('an animation that stays whole loses its notes', async () => {
-  const { take, picked } = open('whole')
+  const picked = open('whole')
   const pixel = Uint8Array.from(atob('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'), (each) =>
     each.charCodeAt(0),
   )

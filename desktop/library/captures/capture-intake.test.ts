@@ -33,6 +33,7 @@ const witnesses = (): CaptureWitnesses => ({
   ],
   probeMicTrack: async () => undefined,
   traceClipWindow() {},
+  nameGame: library.nameGame,
   describeClip: library.describeClip,
   onClipWritten: library.onClipWritten,
 })
@@ -77,6 +78,7 @@ test('a clip whose game service fails is kept all the same', async () => {
       currentMatch: fail,
       resolveGame: fail,
       collectMoments: fail,
+      nameGame: fail,
       describeClip: fail,
     },
     { stagedPath, targetSec: 2, requestedAtMs: 0, origin: 'manual' },

@@ -64,6 +64,8 @@ export interface CaptureWitnesses {
     markerCount: number
   }): void
   /** Stores what is known of the new clip. */
+  /** The clip stands in the list already, while the game may still tell what has happened in it. */
+  nameGame(clipPath: string, entry: Patch<ClipEntry>): Promise<unknown>
   describeClip(clipPath: string, entry: Patch<ClipEntry>, manifest: ClipManifest): Promise<unknown>
   /** Lists the new clip. */
   onClipWritten(): Promise<void>
@@ -122,6 +124,8 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
   if (finished.ok) await attempt('report the promoted clip', () => witnesses.onPromoted?.(finalPath))
 
   const game = await attempt('resolve clip game', witnesses.resolveGame)
+  const played = { game: game?.name || undefined, program: game?.program, gamePicked: game?.picked ? (true as const) : undefined }
+  await attempt('name the clip game', () => witnesses.nameGame(finalPath, played))
   const named =
     experience && (await attempt('name the clip experience', async () => witnesses.resolveUgc?.(experience)))
   const window = clipTimeWindow({ startTimeEpochMs, replayDurationMs, finalDurationSec, hotkeyPressMs: requestedAtMs })
@@ -157,9 +161,7 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
 
   const known = markers.length > 0 ? markers : undefined
   const entry: Patch<ClipEntry> = {
-    game: game?.name || undefined,
-    program: game?.program,
-    gamePicked: game?.picked ? true : undefined,
+    ...played,
     title: event ? clipTitle(game?.name, wholeHeadline(event, manifest.moments)) : undefined,
     capturedAt: manifest.capture.capturedAt,
     markers: known,

@@ -161,6 +161,14 @@ test('a loud voice at twice its loudness does not crackle', async () => {
   expect(Number(/max_volume: (\S+) dB/.exec(stderr)?.[1])).toBeLessThan(-0.1)
 })
 
+test('a microphone that was switched on late leaves what was heard before it', async () => {
+  const [input, output] = [at('late.mp4'), at('late-louder.mp4')]
+  const voice = argList`-itsoffset 6 -f lavfi -i sine=f=500:d=4 -map 0 -map 1 -c:v copy -c:a aac`
+  execFileSync(ffmpegPath, [...argList`-v error -i ${numbered}`, ...voice, input])
+  await remixMic(ffmpegPath, { input, output, delta: 0.5, gain: 1.5 })
+  expect(playNumberedFilm(output).clicks[1]).toBeCloseTo(1, 1)
+})
+
 test('a clip without a voice track cannot be remixed and stays as it is', async () => {
   const path = makeClip(at('mixed.mp4'))
   const files = readdirSync(folder)

@@ -217,6 +217,8 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
       let hasNext = false
       endSound = () => {
         hasNext = true
+        endFeed()
+        for (const pipe of pipes) pipe.end() // newer tools do not end while there is something to hear
         tool.kill()
       }
       const endFeed = feeds.give(pipes, from.wallClockMs, endSound)
@@ -235,6 +237,7 @@ export async function startCapture(run: CaptureRun): Promise<RunningCapture> {
   async function stop() {
     stopping.abort()
     endWatch()
+    endSound?.()
     await Promise.all([...tools].map((tool) => stopAndWait(tool, STOP_TIMEOUT_MS)))
     tape.end()
     run.picture.close()

@@ -41,6 +41,16 @@ test('what fits into the memory stays off the disk, and the rest is read back fr
   expect((await read(0, 3)).equals(inMemory)).toBe(true)
 })
 
+test('a clip comes without the names that some media tools crash on', async () => {
+  const ring = newRing()
+  ring.write(makeStream(2))
+  const content = await readCut(ring)
+  expect(content.length).toBeGreaterThan(0)
+  const kinds = Array.from({ length: content.length / 188 }, (_, packet) => content.readUInt16BE(packet * 188 + 1))
+  expect(kinds.map((kind) => kind & 0x1fff)).not.toContain(0x11)
+  await ring.clear()
+})
+
 test('a clip ends when it was asked for, however late its reader begins', async () => {
   const stream = makeStream(4)
   const ring = newRing()

@@ -38,6 +38,11 @@ test('an ace counts once, and so does a goal that the game told in two ways', ()
   expect(vodCutTitle('Friday', 0, 'Valorant', markers)).toBe('Valorant - Ace')
 })
 
+test('a row of kills counts once, however often the game told that it grew', () => {
+  const moments = [14, 16.3, 19, 80].map((sec) => momentAt(sec, 'multikill', { owGameId: '7314' }))
+  expect(vodMomentMarkers(sampleVod({ moments }))?.map(({ atSec }) => atSec)).toEqual([19, 80])
+})
+
 test('markers move along with the sections of a cut', () => {
   const vod = sampleVod({
     moments: [momentAt(110, 'kill'), momentAt(305, 'kill', { label: 'l'.repeat(40) })],

@@ -1,4 +1,5 @@
 import { defined } from '../../../shared/defined.ts'
+import { clipHandlesFor } from '../../../shared/game-events/catalogue.ts'
 import { clampText, isMomentCategory, markerCategoryOf, markerLabelOf } from '../../../shared/moments.ts'
 import type { ClipMarker, TrimSection } from '../../../shared/records/library.ts'
 import { MAX_MOMENT_LABEL, type VodMoment, type VodRecord } from '../../../shared/records/vod.ts'
@@ -16,12 +17,23 @@ export function itemLabel(
 /** So close together, a game has told one thing in two ways. */
 const AT_ONCE_MS = 1_500
 
-/** Recordings hold an ace as a multi-kill, too, and a goal as often as the game has told it: each counts once. */
+/** Whether a row of kills was told once more when it had grown: others lie further apart. */
+function isOutgrown({ offsetMs, owGameId = '' }: VodMoment, streaks: readonly VodMoment[]) {
+  const gapMs = clipHandlesFor(owGameId).clusterGapSec * 1000
+  return streaks.some((later) => later.offsetMs > offsetMs && later.offsetMs - offsetMs <= gapMs)
+}
+
+/**
+ * Recordings hold an ace as a multi-kill, too, and a goal or a growing row of kills as often as the game has told it:
+ * each counts once.
+ */
 function countedOnce(moments: readonly VodMoment[]): readonly VodMoment[] {
   const told = moments.filter(({ source }) => source === 'gep').toSorted((a, b) => a.offsetMs - b.offsetMs)
   const ofGame = (category: string, { owGameId }: VodMoment) =>
     told.filter((moment) => moment.category === category && moment.owGameId === owGameId)
   function repetitionOf(moment: VodMoment) {
+    if (moment.category === 'multikill')
+      return isOutgrown(moment, [...ofGame('multikill', moment), ...ofGame('ace', moment)]) ? moment : undefined
     if (moment.category === 'ace')
       return ofGame('multikill', moment).find(({ offsetMs }) => offsetMs >= moment.offsetMs - AT_ONCE_MS)
     if (moment.category !== 'goal') return undefined

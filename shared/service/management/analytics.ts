@@ -15,12 +15,14 @@ export interface WeeklyFigure {
 }
 
 /** How many of those who signed up in these days came back. */
-export interface RetentionFigure {
+export interface CohortsFigure {
   readonly percent: number
-  readonly weeklyChangePoints?: number | null
   readonly cohortsFrom: string
   readonly cohortsTo: string
   readonly cohortUsers: number
+}
+export interface RetentionFigure extends CohortsFigure {
+  readonly weeklyChangePoints?: number | null
 }
 
 export interface EngagementHeadline {

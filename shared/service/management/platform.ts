@@ -1,4 +1,4 @@
-import type { RetentionFigure } from './analytics.ts'
+import type { CohortsFigure } from './analytics.ts'
 
 /** What the platform's own console says at its top. Money in US dollars. */
 export interface OverwolfHeadline {
@@ -75,9 +75,9 @@ export interface OverwolfDashboard {
     readonly grossArpdauCents: OverwolfFigure | null
     readonly dau: Pick<OverwolfFigure, 'value' | 'changePercent'> | null
     readonly mau: Pick<OverwolfFigure, 'value'> | null
-    readonly d7: RetentionFigure | null
-    readonly d14: RetentionFigure | null
-    readonly d30: RetentionFigure | null
+    readonly d7: CohortsFigure | null
+    readonly d14: CohortsFigure | null
+    readonly d30: CohortsFigure | null
   } | null
   readonly days: readonly OverwolfDay[]
   /** By the day, the week and the month. */

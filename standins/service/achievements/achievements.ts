@@ -74,11 +74,13 @@ export function createAchievements({ store, notifications, follows, posts, profi
     },
     /** What can be earned, and what staff awarded. */
     list: (player: Player) =>
-      catalogue.flatMap(({ code, title, description, target, counts, linkRoute, onboarding = false }) => {
+      catalogue.flatMap(({ counts, ...achievement }) => {
+        const { code, title, description, target, linkRoute, prerequisite, onboarding = false } = achievement
         const earned = achievements.get(`${player.userId} ${code}`)
         if (!counts && !earned) return []
         const current = earned ? target : Math.min(count(player, counts), target)
-        return { code, title, description, target, onboarding, linkRoute, current, earnedAt: earned?.earnedAt }
+        const earnedAt = earned?.earnedAt
+        return { code, title, description, target, onboarding, linkRoute, prerequisite, current, earnedAt }
       }),
     /** The latest first. */
     earned: (userId: string) =>

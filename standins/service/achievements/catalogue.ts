@@ -13,6 +13,8 @@ export interface Achievement {
   /** What counts; without it, staff award the achievement. */
   counts?: Deed | 'tourPages' | 'following' | 'friends' | 'integrations' | 'social' | 'themes'
   linkRoute?: string
+  /** The code of the one that comes before it. */
+  prerequisite?: string
   onboarding?: boolean
 }
 
@@ -84,6 +86,7 @@ export const catalogue: readonly Achievement[] = [
     description: 'Make 5 friends who follow you back',
     target: 5,
     counts: 'friends',
+    prerequisite: 'FRIEND_OF_A_FRIEND',
   },
   {
     code: 'FIRST_STYLED_RENDER',

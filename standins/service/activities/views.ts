@@ -9,6 +9,8 @@ import type { Activity, Bracket, Entrant, Member } from './records.ts'
 
 type Topics = Pick<Service, 'activities' | 'files' | 'liveStreams' | 'people'>
 
+const DELETED_PLAYER = { displayName: 'Deleted player', profilePictureLink: null, staff: false, verified: false }
+
 const timeView = (time: string) => writeServiceTime(new Date(time))
 
 function gameOf({ files }: Topics, { externalGameId }: Activity) {
@@ -98,7 +100,7 @@ export function bracketView(topics: Topics, activity: Activity, viewer: Viewer) 
           id: entrant.id,
           seedNumber: bracket.entrants.findIndex(({ id }) => id === entrant.id) + 1,
           hasLeft: !joined.has(entrant.id),
-          user: topics.people.card(entrant.userId) ?? { userId: entrant.userId, displayName: 'Deleted player' },
+          user: topics.people.card(entrant.userId) ?? { userId: entrant.userId, ...DELETED_PLAYER },
         }
       : null
   return {

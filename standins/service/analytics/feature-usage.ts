@@ -1,5 +1,6 @@
 import type { FeatureUse } from '../../../shared/service/management/analytics.ts'
 import { chance } from '../data/sample-random.ts'
+import type { Sent } from '../http/router.ts'
 
 /** What the service has on record of its players. */
 const RECORDED = ['CLOUD_SAVES', 'POSTS', 'COMMENTS', 'REACTIONS', 'FOLLOWS', 'STYLE_PACKS'] as const
@@ -41,7 +42,7 @@ const madeUp = (people: number, each: number, ...seed: readonly (string | number
   Math.floor(people * each * (0.7 + 0.6 * chance(...seed)) + chance('rest', ...seed))
 
 /** How often each feature was used, a count for each day. */
-export const featureUses = (days: readonly Day[]): FeatureUse[] => [
+export const featureUses = (days: readonly Day[]): Sent<FeatureUse>[] => [
   ...Object.entries(unrecorded).map(([feature, each]) => ({
     feature,
     signedIn: days.map(({ day, playerCount }) => madeUp(playerCount, each, feature, day)),

@@ -3,6 +3,7 @@ import type { Playlist } from '../playlists/records.ts'
 import { playlistSummary } from '../playlists/views.ts'
 import type { Post } from '../posts/records.ts'
 import { postView, reactionView } from '../posts/views.ts'
+import { themeView } from '../profiles/theme.ts'
 import type { Review } from '../reviews/records.ts'
 import { reviewItemView } from '../reviews/views.ts'
 import type { Service } from '../topics.ts'
@@ -58,11 +59,11 @@ export const playerShelf = ({ people, profiles, posts, follows, files }: Service
       const own = posts.visibleTo(viewer).filter(({ authorId }) => authorId === profile.user.userId)
       const recentPosts = own.slice(0, RECENT_POSTS).map(({ postId, media: [first] }) => {
         const picture = first?.poster ?? (first?.mediaType === 'IMAGE' ? first.file : undefined)
-        return { postId, imageUrl: picture ? files.address(picture) : null }
+        return { postId, imageUrl: picture ? files.address(picture) : null, thumbHash: undefined }
       })
       const { user } = profile
       const theme = people.mayRead(viewer, user.userId) ? profiles.pageOf(user.userId).theme : undefined
-      const profileTheme = theme && { ...theme, userCardAvatarBorderColor: theme.avatarBorderColor }
+      const profileTheme = theme && { ...themeView(theme), userCardAvatarBorderColor: theme.avatarBorderColor }
       return { ...profile, user: { ...user, profileTheme }, postCount: own.length, recentPosts }
     },
   }) satisfies Shelf<Profile>

@@ -68,7 +68,7 @@ export function createBatchJobs({ store, gameMarks, now }: { store: Store; gameM
             failed,
             recordCount: job.gameIds.length,
             createdAt: Math.floor(job.createdAt / 1000),
-            errors: job.end?.status === status ? job.end.errors : [],
+            errors: job.end?.status === status ? job.end.errors.map(({ code, message }) => ({ code, message })) : [],
           }
         }),
     pendingCounts: () => Object.fromEntries(ENRICHMENT_TYPES.map((type) => [type, gameMarks.gamesWith(type).length])),
@@ -83,7 +83,7 @@ export function createBatchJobs({ store, gameMarks, now }: { store: Store; gameM
         startsAt: now(),
         endsAt: now() + WORK_MS,
       })
-      return { status: 'submitted', batchId }
+      return { status: 'submitted', reason: undefined, batchId }
     },
     /** What is in already counts no second time. */
     import(batchId: string) {

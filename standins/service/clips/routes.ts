@@ -4,9 +4,11 @@ import { nameKeyOf } from '../../../shared/game-title.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import { createSharedTasks } from '../../../shared/shared-tasks.ts'
 import { findExperience } from '../games/catalogue.ts'
+import { experienceView } from '../games/views.ts'
 import { createOnce } from '../http/once.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
 import { reply, route, type Route } from '../http/router.ts'
+import { NOTHING_TO_SEND } from '../media/uploads.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import type { CloudClip } from './records.ts'
@@ -174,7 +176,7 @@ export function clipRoutes(service: Service): Route[] {
       const found = filtered(player, query)
       return countBy(found, (clip) => clip.ugc?.ugcExperienceId).flatMap(([id, count]) => {
         const example = found.find(({ ugc }) => ugc?.ugcExperienceId === id)
-        return example?.ugc ? { gameName: example.gameName, ugc: example.ugc, count } : []
+        return example?.ugc ? { gameName: example.gameName, ugc: experienceView(files, example.ugc), count } : []
       })
     }),
     route('GET /api/cloud-clips/me/kinds', { access: 'player' }, ({ player }) => {
@@ -205,7 +207,7 @@ export function clipRoutes(service: Service): Route[] {
         if (body.replacesCloudClipId) clips.findOwn(player, body.replacesCloudClipId)
         else if (body.contentHash) {
           const same = clips.findUploaded(player, body.contentHash)
-          if (same) return { alreadyInLibrary: same.cloudClipId }
+          if (same) return { ...NOTHING_TO_SEND, alreadyInLibrary: same.cloudClipId }
         }
         const { render, ...announced } = body
         return uploads.announce(player, { ...announced, purpose: 'library' })
@@ -226,9 +228,10 @@ export function clipRoutes(service: Service): Route[] {
       await uploads.discard(clip)
     }),
     route('GET /api/cloud-clips/:cloudClipId/companions', { access: 'player' }, ({ player, params }) =>
-      clips.findOwn(player, params.cloudClipId).companions.map(({ file, ...companion }) => ({
-        ...companion,
+      clips.findOwn(player, params.cloudClipId).companions.map(({ kind, file, details }) => ({
+        kind,
         url: files.address(file),
+        details,
       })),
     ),
     route(
@@ -269,7 +272,7 @@ export function clipRoutes(service: Service): Route[] {
           .then((filmstrip) => clips.change(clip, { filmstrip }))
           .catch((error) => console.warn('[service] a filmstrip could not be made:', error.message))
       }
-      return clip.filmstrip ? { filmstripUrl: files.address(clip.filmstrip) } : {}
+      return { filmstripUrl: clip.filmstrip && files.address(clip.filmstrip) }
     }),
     route(
       'POST /api/cloud-clips/:cloudClipId/trim',

@@ -1,15 +1,33 @@
+import { experienceView } from '../games/views.ts'
 import type { Service } from '../topics.ts'
 import type { CloudClip } from './records.ts'
 
 /** A clip as its owner receives it. */
 export function clipView({ files, people }: Pick<Service, 'files' | 'people'>, clip: CloudClip) {
-  const { ownerId, file, poster, filmstrip, copy, sharedBy, sharedFrom, companions, ...rest } = clip
+  const { file, poster, filmstrip, ugc, sharedBy } = clip
   return {
-    ...rest,
+    cloudClipId: clip.cloudClipId,
     clipUrl: files.address(file),
     posterUrl: poster && files.address(poster),
     filmstripUrl: filmstrip && files.address(filmstrip),
+    title: clip.title,
+    gameName: clip.gameName,
+    ugc: ugc && experienceView(files, ugc),
+    manifest: clip.manifest,
+    durationSec: clip.durationSec,
+    capturedAt: clip.capturedAt,
+    createdAt: clip.createdAt,
+    sizeBytes: clip.sizeBytes,
+    origin: clip.origin,
+    status: clip.status,
+    mediaKind: clip.mediaKind,
+    safetyStatus: clip.safetyStatus,
+    render: clip.render,
+    postId: clip.postId,
+    pinned: clip.pinned,
+    contentHash: clip.contentHash,
     sharedByDisplayName: people.card(sharedBy)?.displayName,
+    shareToken: clip.shareToken,
   }
 }
 

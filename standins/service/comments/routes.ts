@@ -19,7 +19,7 @@ const newComment = z
   })
   .refine(({ body, gifUrl }) => body || gifUrl, 'There is neither text nor picture')
 
-const PICTURE_FOLDERS = ['/gifs/files/', '/storage/']
+const PICTURE_PATH = /^\/(?:gifs\/files|storage)\/([\w./-]+)$/
 
 const BASES = { posts: 'POST', ratings: 'RATING', playlists: 'PLAYLIST' } as const
 
@@ -28,7 +28,7 @@ export const commentRoutes = (service: Service): Route[] =>
   (['posts', 'ratings', 'playlists'] as const).flatMap((base) => routesUnder(base, service))
 
 function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
-  const { comments, people, notifications, targets, url, now } = service
+  const { clips, comments, people, notifications, targets, url, now } = service
   const targetOf = (id: string): CommentTarget => ({ type: BASES[base], id })
 
   function findOn(viewer: Viewer, id: string, commentId: string) {
@@ -38,11 +38,14 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
     return { comment, owner }
   }
 
-  /** Pictures come from this service, so that nobody learns who reads a comment, and only from where it keeps them. */
+  /**
+   * Pictures come from this service, so that nobody learns who reads a comment, and only from where it keeps them. Those
+   * in a player's cloud may still tell their place, or be huge.
+   */
   function pathOfGif(gifUrl: string) {
     const { origin, pathname, search } = new URL(gifUrl)
-    const isPicture = origin === url && PICTURE_FOLDERS.some((folder) => pathname.startsWith(folder))
-    if (!isPicture) throw new Refusal(400, 'FOREIGN_PICTURE', 'This picture is not on Kestova')
+    const file = origin === url && PICTURE_PATH.exec(pathname)?.[1]
+    if (!file || clips.showsFile(file)) throw new Refusal(400, 'FOREIGN_PICTURE', 'This picture is not on Kestova')
     return pathname + search
   }
 

@@ -17,7 +17,7 @@ export function commentView({ people, url }: Topics, comment: Comment, viewer: V
     createdAt,
     liked: viewer !== undefined && likerIds.includes(viewer.userId),
     likeCount: likerIds.length,
-    ...(!parentCommentId && { replyCount }),
+    replyCount: parentCommentId ? undefined : replyCount,
   }
 }
 

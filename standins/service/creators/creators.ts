@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { CreatorStatus } from '../../../shared/service/creators.ts'
 import type { Store } from '../data/store.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
+import type { Sent } from '../http/router.ts'
 import type { Mailbox } from '../mail/mailbox.ts'
 import { STORAGE_BYTES } from '../media/uploads.ts'
 import type { Notifications } from '../notifications/notifications.ts'
@@ -31,6 +32,7 @@ interface CreatorsOptions {
 const TERM_MONTHS = 3
 const CREATOR_STORAGE_BYTES = 150 * 1024 ** 3
 const REAPPLY_MS = 30 * 86_400_000
+const NO_DATES = { appliedAt: undefined, reapplyAt: undefined, termNumber: undefined, termEndsAt: undefined }
 
 /** The creator program: who wants in, who is a member, and since when. The badge beside a name says nothing of that. */
 export function createCreators({ store, people, signupCodes, mailbox, notifications, now }: CreatorsOptions) {
@@ -94,21 +96,21 @@ export function createCreators({ store, people, signupCodes, mailbox, notificati
     return membership
   }
 
-  function stateOf({ userId }: Player): CreatorStatus {
+  function stateOf({ userId }: Player): Sent<CreatorStatus> {
     const { status, term } = membershipOf(userId) ?? {}
     if (status === 'ACTIVE')
-      return { state: status, termNumber: term?.number ?? null, termEndsAt: term?.endsAt ?? null }
+      return { ...NO_DATES, state: status, termNumber: term?.number ?? null, termEndsAt: term?.endsAt ?? null }
     // Nobody's term has ended who was invited and never came.
-    if (status && (status === 'INVITED' || term)) return { state: status }
+    if (status && (status === 'INVITED' || term)) return { ...NO_DATES, state: status }
 
     const application = applications.all().findLast((each) => each.userId === userId)
-    if (!application) return { state: 'NOT_APPLIED' }
+    if (!application) return { ...NO_DATES, state: 'NOT_APPLIED' }
     const { createdAt: appliedAt, reviewedAt = '' } = application
-    if (application.status === 'PENDING') return { state: 'PENDING', appliedAt }
+    if (application.status === 'PENDING') return { ...NO_DATES, state: 'PENDING', appliedAt }
     const reapplyAt = Date.parse(reviewedAt) + REAPPLY_MS
     if (application.status === 'REJECTED' && reapplyAt > now())
-      return { state: 'REJECTED', appliedAt, reapplyAt: new Date(reapplyAt).toISOString() }
-    return { state: 'NOT_APPLIED' }
+      return { ...NO_DATES, state: 'REJECTED', appliedAt, reapplyAt: new Date(reapplyAt).toISOString() }
+    return { ...NO_DATES, state: 'NOT_APPLIED' }
   }
 
   /** The signups that the term is credited with. */

@@ -64,7 +64,7 @@ export function creatorRoutes({ url, profiles, signupCodes, creators, now }: Ser
         code: query.get('code') ?? undefined,
         profile: query.get('profile') ?? undefined,
       })
-      return found && { code: found.code, ...(found.holder && { holderDisplayName: found.holder.displayName }) }
+      return found && { code: found.code, holderDisplayName: found.holder?.displayName }
     }),
     route(
       'POST /api/signup-codes/attribute',

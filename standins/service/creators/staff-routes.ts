@@ -31,6 +31,8 @@ export function creatorStaffRoutes({ broadcasts, creators, signupCodes, people }
     ...application,
     displayName: nameOf(userId),
     email: people.emailOf(userId) ?? null,
+    reviewNote: application.reviewNote,
+    reviewedAt: application.reviewedAt,
   })
 
   const membershipView = ({ membershipId, userId, status, term }: CreatorMembership) => ({

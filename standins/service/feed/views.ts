@@ -1,19 +1,37 @@
-import type { RecReason } from '../../../shared/service/feed.ts'
+import type { FeedItem, RecReason } from '../../../shared/service/feed.ts'
 import { activityView } from '../activities/views.ts'
 import { articleInFeed } from '../blog/views.ts'
 import { findGameById } from '../games/catalogue.ts'
 import { dealsOf } from '../games/prices.ts'
 import { gameView } from '../games/views.ts'
+import type { Sent } from '../http/router.ts'
 import type { Viewer } from '../people/records.ts'
 import { playlistSummary } from '../playlists/views.ts'
 import { postView } from '../posts/views.ts'
 import { reviewItemView } from '../reviews/views.ts'
 import type { Service } from '../topics.ts'
 import type { Entry } from './feed.ts'
-import type { Pick } from './records.ts'
 
-/** What an item is about; undefined when it is gone, or not for this viewer. */
-type PickedView = (service: Service, id: string, viewer: Viewer) => { authorId: string | null } | undefined
+/** What an item is about stands in these fields; undefined when it is gone, or not for this viewer. */
+type PickedView<Fields extends keyof FeedItem> = (
+  service: Service,
+  id: string,
+  viewer: Viewer,
+) => Pick<Sent<FeedItem>, 'authorId' | Fields> | undefined
+
+const NO_CONTENT = {
+  gameType: null,
+  post: undefined,
+  playlist: undefined,
+  review: undefined,
+  externalGame: undefined,
+  article: undefined,
+  activity: undefined,
+  stream: undefined,
+  repostedBy: undefined,
+  recReason: undefined,
+  reasonDetail: undefined,
+}
 
 const pickedViews = {
   GAME({ files }, id) {
@@ -62,7 +80,15 @@ const pickedViews = {
     const isShown = found && people.settingsOf(id)?.showLiveStream && people.mayRead(viewer, id)
     return isShown ? { authorId: id, stream: liveStreams.view(found) } : undefined
   },
-} satisfies Record<Pick['itemType'], PickedView>
+} satisfies {
+  GAME: PickedView<'externalGame' | 'recReason' | 'gameType'>
+  PLAYLIST: PickedView<'playlist'>
+  REVIEW: PickedView<'review'>
+  ARTICLE: PickedView<'article'>
+  PRICE_DEAL: PickedView<'reasonDetail' | 'gameType'>
+  ACTIVITY: PickedView<'activity'>
+  STREAM: PickedView<'stream'>
+}
 
 /** Why this game: each game always has the same reason. */
 function reasonFor(gameId: string) {
@@ -76,10 +102,14 @@ function reasonFor(gameId: string) {
   return reasons[(game?.name.length ?? 0) % reasons.length]
 }
 
-const postContent = (service: Service, { post, repostedBy }: Extract<Entry, { post: object }>, viewer: Viewer) => ({
+const postContent = (
+  service: Service,
+  { post, repostedBy }: Extract<Entry, { post: object }>,
+  viewer: Viewer,
+): Pick<Sent<FeedItem>, 'authorId' | 'post' | 'repostedBy'> => ({
   authorId: post.authorId,
   post: postView(service, post, viewer),
-  ...(repostedBy && { repostedBy: service.people.card(repostedBy) }),
+  repostedBy: service.people.card(repostedBy),
 })
 
 export function feedItemView(service: Service, entry: Entry, viewer: Viewer) {
@@ -88,9 +118,10 @@ export function feedItemView(service: Service, entry: Entry, viewer: Viewer) {
     ? postContent(service, entry, viewer)
     : pickedViews[entry.pick.itemType](service, entry.pick.itemId, viewer)
   if (!content) return undefined
-  const authorId = content.authorId
+  const { authorId = null } = content
+  const isRepost = entry.post !== undefined && entry.repostedBy !== undefined
   const isOwn = authorId !== null && authorId === viewer?.userId
-  const isNetwork = isOwn || 'repostedBy' in content || (authorId !== null && follows.isFollowing(viewer, authorId))
+  const isNetwork = isOwn || isRepost || (authorId !== null && follows.isFollowing(viewer, authorId))
   const popular = people.card(authorId ?? undefined)?.verified ? 'CREATOR_POST' : 'POPULAR_POST'
   return {
     itemType: entry.post ? 'CONNECTION_POST' : entry.pick.itemType,
@@ -98,7 +129,7 @@ export function feedItemView(service: Service, entry: Entry, viewer: Viewer) {
     score: Date.parse(entry.at) / 1e12,
     reasonCode: entry.post && !isNetwork ? popular : null,
     sources: [isNetwork ? 'CONNECTION' : 'POPULAR'],
-    gameType: null,
+    ...NO_CONTENT,
     ...content,
   }
 }

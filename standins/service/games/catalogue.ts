@@ -179,16 +179,18 @@ const known: readonly [name: string, source: string, steamAppId?: string | undef
 ]
 
 /** Experiences that players made inside Roblox, by its own id. */
-const experiences: Readonly<Record<string, string>> = {
-  '4001': 'Lantern Tycoon',
-  '4002': 'Blade Harbor',
-  '4003': 'Obby of Regret',
+const experiences: Readonly<Record<string, { name: string; picture: string }>> = {
+  '4001': { name: 'Lantern Tycoon', picture: 'gloamwood-1' },
+  '4002': { name: 'Blade Harbor', picture: 'saltmere-2' },
+  '4003': { name: 'Obby of Regret', picture: 'derby-1' },
 }
 
 export function findExperience(id: string): Experience | undefined {
-  const name = experiences[id]
+  const name = experiences[id]?.name
   return name ? { ugcExperienceId: `roblox-${id}`, platformExperienceId: id, name } : undefined
 }
+
+export const experiencePicture = ({ platformExperienceId: id }: Experience) => experiences[id]?.picture
 
 /** Real games have their real page on Steam; made-up ones that cost something, a made-up page in each shop. */
 function storeLinkOf({ name, priceInCents, steamAppId }: GameFacts, source: string) {

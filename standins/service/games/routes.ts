@@ -1,11 +1,14 @@
 import { z } from 'zod'
 import type { GameMatch } from '../../../shared/service/games.ts'
 import { notFound } from '../http/refusal.ts'
-import { route, type Route } from '../http/router.ts'
+import { route, type Route, type Sent } from '../http/router.ts'
 import type { Service } from '../topics.ts'
 import { findExperience, findGame, findGameById, games, searchGames } from './catalogue.ts'
 import type { Game } from './records.ts'
-import { gameView } from './views.ts'
+import { experienceView, gameView } from './views.ts'
+
+/** All that is known of it is its icon. */
+const UNKNOWN_GAME = { externalGameId: undefined, name: undefined, storeImageUrl: undefined, iconPending: false }
 
 export function gameRoutes({ files, gameIcons, gameMarks }: Service): Route[] {
   function view(game: Game) {
@@ -32,12 +35,12 @@ export function gameRoutes({ files, gameIcons, gameMarks }: Service): Route[] {
       { access: 'anyone', body: z.array(z.string().max(300)).max(100), perMinute: 300 },
       ({ body, query }) => {
         const asksForIcons = query.get('unmatchedIcons') === 'true'
-        const answers = new Map<string, GameMatch>()
+        const answers = new Map<string, Sent<GameMatch>>()
         for (const name of body) {
           const game = findGame(name)
           const iconUrl = !game && asksForIcons && gameIcons.pictureOf(name)
-          if (game) answers.set(name, view(game))
-          else if (iconUrl) answers.set(name, { iconUrl })
+          if (game) answers.set(name, { ...view(game), iconPending: false })
+          else if (iconUrl) answers.set(name, { ...UNKNOWN_GAME, iconUrl })
         }
         return Object.fromEntries(answers)
       },
@@ -64,7 +67,7 @@ export function gameRoutes({ files, gameIcons, gameMarks }: Service): Route[] {
     route('POST /api/ugc/roblox/:experienceId', { access: 'player' }, ({ params }) => {
       const experience = findExperience(params.experienceId)
       if (!experience) throw notFound('experience')
-      return experience
+      return experienceView(files, experience)
     }),
     // The game platform's public list of how its events fare, which the host reads beside the service.
     route('GET /platform/gamestatus_prod.json', { access: 'anyone' }, () => [

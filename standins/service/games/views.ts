@@ -1,5 +1,6 @@
 import type { Files } from '../media/files.ts'
-import type { Game } from './records.ts'
+import { experiencePicture } from './catalogue.ts'
+import type { Experience, Game } from './records.ts'
 
 export const gamePicture = (files: Files, { picture }: Game) =>
   picture ? files.address(`pictures/${picture}.webp`) : undefined
@@ -38,6 +39,27 @@ export function gameView(files: Files, game: Game) {
     pathlumeEligible: picture !== null,
   }
 }
+
+export function experienceView(files: Files, experience: Experience) {
+  const { ugcExperienceId, platformExperienceId, name } = experience
+  const picture = experiencePicture(experience)
+  return {
+    ugcExperienceId,
+    platformExperienceId,
+    name,
+    iconUrl: picture ? files.address(`pictures/${picture}.webp`) : undefined,
+  }
+}
+
+/** A game of which posts know no more than its name. */
+export const namedGameView = (gameTitle?: string) => ({
+  gameTitle,
+  hashtag: undefined,
+  externalGameId: undefined,
+  gameCoverImageLink: undefined,
+  gameIconLink: undefined,
+  pathlumeEligible: false,
+})
 
 /** A game as posts and hashtags name it. */
 export function postGameView(files: Files, game: Game) {

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { z } from 'zod'
 import type { Answer, Body, CallName, Form, PathNames, Query } from '../../../shared/service/calls.ts'
+import { createFairTurns } from '../media/fair-turns.ts'
 import type { Player } from '../people/records.ts'
 import { isStaff, type StaffAccess } from '../people/staff.ts'
 import type { AccessClaims } from '../sign-in/tokens.ts'
@@ -97,12 +98,12 @@ type Taking<Path extends string, Schema> = [Body<Path>] extends [never]
     ? object
     : { body: 'does not take what the client sends' }
 
-/** JSON leaves out what is undefined, so the handler need not. */
-type Sent<Value> = unknown extends Value
+/** Every field of a record is written, with undefined where an optional one doesn't apply; JSON leaves that out. */
+export type Sent<Value> = unknown extends Value
   ? Value
   : Value extends string | number | boolean | null | undefined
     ? Value
-    : { [Name in keyof Value]: Sent<Value[Name]> | (object extends Pick<Value, Name> ? undefined : never) }
+    : { [Name in keyof Value]-?: Sent<Value[Name]> | (object extends Pick<Value, Name> ? undefined : never) }
 
 /** What the client expects, or an answer with a status of its own; what nobody reads may be anything. */
 type Answered<Path extends string> = [Answer<Path>] extends [never]
@@ -168,6 +169,7 @@ export function createRouter({
   // Whatever order the files come in, the route that names most of a path answers it.
   const inOrder = routes.toSorted((a, b) => opennessOf(a).localeCompare(opennessOf(b)))
   const recentCalls = new Map<string, number[]>()
+  const forms = createFairTurns(Infinity)
 
   function find(method: string, path: string) {
     const parts = path.split('/').slice(1)
@@ -209,6 +211,16 @@ export function createRouter({
     recentCalls.set(key, [...calls, now()])
   }
 
+  /** A form lies in memory until it is answered: only one of each player's does so at a time. */
+  function formInTurn({ request, response }: Exchange, playerId: string) {
+    return new Promise<FormData>((resolve) => {
+      void forms.take(playerId, async () => {
+        resolve(readForm(request))
+        if (!response.closed) await new Promise<void>((done) => response.once('close', () => done()))
+      })
+    })
+  }
+
   async function answer({ found, params }: Match, url: URL, exchange: Exchange) {
     const { request, response } = exchange
     const { account, player } = admit(found.options, request)
@@ -224,7 +236,7 @@ export function createRouter({
       player,
       request,
       response,
-      form: () => readForm(request),
+      form: () => (player ? formInTurn(exchange, player.userId) : readForm(request)),
     })
     if (result === HANDLED) return
     drain(request)

@@ -1,10 +1,9 @@
 import { INTEGRATION_PLATFORMS, type IntegrationPlatform } from '../../../shared/integrations.ts'
-import type { IntegrationData } from '../../../shared/service/integrations.ts'
-import type { LinkedProfiles } from '../../../shared/service/profiles.ts'
+import type { IntegrationKey } from '../../../shared/service/integrations.ts'
 import type { Files } from '../media/files.ts'
 import type { Player } from '../people/records.ts'
 import type { LiveStreams } from '../streams/live-streams.ts'
-import { platforms } from './platforms.ts'
+import { type AnyPlatform, platforms } from './platforms.ts'
 import type { KnownAccount, LinkedAccount } from './records.ts'
 
 export type Integrations = ReturnType<typeof createIntegrations>
@@ -53,15 +52,49 @@ export function createIntegrations({ files, liveStreams, now }: IntegrationsOpti
     know,
     /** For a profile: the accounts' names and contents. Visitors learn nothing of those that are not shown. */
     viewsOf(player: Player, { isOwner }: { isOwner: boolean }) {
-      const accounts: { -readonly [Name in keyof LinkedProfiles]: LinkedProfiles[Name] } = {}
-      const integrationData: Record<string, object> = {}
-      for (const { platform, account, isShown } of accountsOf(player)) {
-        const definition = platforms[platform]
-        const known = know(player, account)
-        if (isShown || isOwner) accounts[`${definition.key}Profile`] = definition.account(known)
-        if (isShown) integrationData[definition.key] = definition.shown(known, settingsOf(account, platform))
+      const accounts = accountsOf(player)
+      function viewOf<Key extends IntegrationKey>(definition: AnyPlatform<Key>) {
+        const found = accounts.find(({ platform }) => platforms[platform].key === definition.key)
+        if (!found) return {}
+        const known = know(player, found.account)
+        return {
+          account: found.isShown || isOwner ? definition.account(known) : undefined,
+          content: found.isShown ? definition.shown(known, settingsOf(found.account, found.platform)) : undefined,
+        }
       }
-      return { ...accounts, integrationData: integrationData as IntegrationData }
+      const [discord, twitch, youtube] = [
+        viewOf(platforms.discord),
+        viewOf(platforms.twitch),
+        viewOf(platforms.youtube),
+      ]
+      const [steam, xbox, minecraft] = [viewOf(platforms.steam), viewOf(platforms.xbox), viewOf(platforms.minecraft)]
+      const [epicGames, roblox, itchio] = [
+        viewOf(platforms.epicgames),
+        viewOf(platforms.roblox),
+        viewOf(platforms.itchio),
+      ]
+      return {
+        discordProfile: discord.account,
+        twitchProfile: twitch.account,
+        youtubeProfile: youtube.account,
+        steamProfile: steam.account,
+        xboxProfile: xbox.account,
+        minecraftProfile: minecraft.account,
+        epicGamesProfile: epicGames.account,
+        robloxProfile: roblox.account,
+        itchioProfile: itchio.account,
+        integrationData: {
+          discord: discord.content,
+          twitch: twitch.content,
+          youtube: youtube.content,
+          steam: steam.content,
+          xbox: xbox.content,
+          minecraft: minecraft.content,
+          epicGames: epicGames.content,
+          roblox: roblox.content,
+          itchio: itchio.content,
+        },
+      }
     },
   }
 }

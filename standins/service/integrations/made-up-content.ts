@@ -26,8 +26,9 @@ export const discordServers = ({ picture }: KnownAccount) =>
     id: `server-${index + 1}`,
     name,
     iconUrl: picture(icon),
-    ...(memberCount !== null && { memberCount }),
+    memberCount,
     features,
+    inviteUrl: undefined,
   }))
 
 const streams: readonly [title: string, category: string][] = [
@@ -114,7 +115,7 @@ export const xboxPresence = ({ username }: KnownAccount) => {
   return {
     gamerscore: between(900, 90_000, username, 'score'),
     presenceState: isOnline ? 'Online' : 'Last seen 3h ago',
-    ...(isOnline && { currentlyPlaying: pick(streams, username, 'xbox')[1] }),
+    currentlyPlaying: isOnline ? pick(streams, username, 'xbox')[1] : undefined,
   }
 }
 

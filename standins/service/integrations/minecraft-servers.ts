@@ -1,17 +1,13 @@
 import { isIP } from 'node:net'
 
-interface Segment {
-  text: string
-  color?: string
-  bold?: boolean
-  italic?: boolean
-  obfuscated?: boolean
-}
+const PLAIN = { bold: false, italic: false, underlined: false, strikethrough: false, obfuscated: false }
+const run = (text: string, color: string, style: Partial<typeof PLAIN> = {}) => ({ text, color, ...PLAIN, ...style })
+
 interface Server {
   version: string
   playersMax: number
   icon: string
-  motd: readonly Segment[]
+  motd: readonly ReturnType<typeof run>[]
 }
 
 /** The servers that this service knows; it asks no real one. */
@@ -21,21 +17,18 @@ const servers: Readonly<Record<string, Server>> = {
     playersMax: 120,
     icon: 'gloamwood-1',
     motd: [
-      { text: 'Lantern Row', color: '#FFAA00', bold: true },
-      { text: ' · keep the fire in\n', color: '#AAAAAA' },
-      { text: 'xx ', color: '#55FF55', obfuscated: true },
-      { text: 'New: the drowned chapel', color: '#55FFFF', italic: true },
-      { text: ' xx', color: '#55FF55', obfuscated: true },
+      run('Lantern Row', '#FFAA00', { bold: true }),
+      run(' · keep the fire in\n', '#AAAAAA'),
+      run('xx ', '#55FF55', { obfuscated: true }),
+      run('New: the drowned chapel', '#55FFFF', { italic: true }),
+      run(' xx', '#55FF55', { obfuscated: true }),
     ],
   },
   'night.polardesk.example': {
     version: 'Paper 1.21.1',
     playersMax: 40,
     icon: 'longnight-1',
-    motd: [
-      { text: 'The sun left on Tuesday.\n', color: '#55FFFF' },
-      { text: 'Whitelist open, bring wood.', color: '#FFFFFF' },
-    ],
+    motd: [run('The sun left on Tuesday.\n', '#55FFFF'), run('Whitelist open, bring wood.', '#FFFFFF')],
   },
 }
 /** It has a name, and nobody is in. */
@@ -50,14 +43,23 @@ const isPrivateName = (host: string) =>
   /(?:^|\.)(?:localhost|local|lan|internal|home)$/.test(host) ||
   /^(?:10|127|0)\.|^192\.168\.|^169\.254\.|^172\.(?:1[6-9]|2\d|3[01])\./.test(isIP(host) ? host : '')
 
+const SILENT = {
+  online: false,
+  playersOnline: undefined,
+  playersMax: undefined,
+  version: undefined,
+  icon: undefined,
+  motd: undefined,
+} as const
+
 /** What a server says of itself, or why it says nothing. */
 export function askServer(address: string, now: number) {
   const [name = '', port = String(MINECRAFT_PORT)] = address.toLowerCase().split(':')
   const host = name.replace(/\.$/, '')
-  if (isPrivateName(host) || Number(port) <= LAST_RESERVED_PORT) return { online: false, reason: 'refused' } as const
+  if (isPrivateName(host) || Number(port) <= LAST_RESERVED_PORT) return { ...SILENT, reason: 'refused' } as const
   const server = Object.hasOwn(servers, host) ? servers[host] : undefined
-  if (!server) return { online: false, reason: host === DOWN || isIP(host) ? 'unreachable' : 'unresolved' } as const
+  if (!server) return { ...SILENT, reason: host === DOWN || isIP(host) ? 'unreachable' : 'unresolved' } as const
   const { playersMax } = server
   const share = 0.4 + 0.35 * Math.sin((now / HOUR_MS / 24) * 2 * Math.PI)
-  return { ...server, online: true, playersOnline: Math.round(playersMax * share) } as const
+  return { ...server, online: true, reason: undefined, playersOnline: Math.round(playersMax * share) } as const
 }

@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import type { IntegrationPlatform } from '../../../shared/integrations.ts'
 import { isDiscordInvite, isServerAddress } from '../../../shared/invites-and-servers.ts'
 import type {
   AccountOffers,
@@ -8,14 +7,15 @@ import type {
   IntegrationKey,
 } from '../../../shared/service/integrations.ts'
 import type { LinkedProfile } from '../../../shared/service/profiles.ts'
+import type { Sent } from '../http/router.ts'
 import * as madeUp from './made-up-content.ts'
 import type { KnownAccount } from './records.ts'
 import { showcased, steamSettings } from './steam-showcase.ts'
 
-type SettingsOf<Key> = Key extends keyof AccountSettings ? AccountSettings[Key] : object
+type SettingsOf<Key> = Key extends keyof AccountSettings ? Sent<AccountSettings[Key]> : object
 
 /** What players can link, and what they may show of it. */
-interface Platform<Key extends IntegrationKey, Settings extends z.ZodType<SettingsOf<Key>>> {
+interface Platform<Key extends IntegrationKey, Settings extends z.ZodType> {
   /** As records name it: `twitch` among the integration data, `twitchProfile` beside it. */
   readonly key: Key
   readonly name: string
@@ -24,17 +24,17 @@ interface Platform<Key extends IntegrationKey, Settings extends z.ZodType<Settin
   /** The account as its owner finds it named. */
   account(known: KnownAccount): LinkedProfile
   /** What visitors see. */
-  shown(known: KnownAccount, settings: z.infer<Settings>): NonNullable<IntegrationData[Key]>
+  shown(known: KnownAccount, settings: z.infer<Settings>): Sent<NonNullable<IntegrationData[Key]>>
   /** From what the owner may choose. */
-  choices?(known: KnownAccount): Key extends keyof AccountOffers ? AccountOffers[Key] : never
+  choices?(known: KnownAccount): Key extends keyof AccountOffers ? Sent<AccountOffers[Key]> : never
   /** Where the account's line among the links leads; a name is copied. */
   address(account: Pick<KnownAccount, 'username'>): string
 }
 
-type AnyPlatform = Platform<IntegrationKey, z.ZodType<object>>
+export type AnyPlatform<Key extends IntegrationKey = IntegrationKey> = Platform<Key, z.ZodType<object>>
 const platform = <const Key extends IntegrationKey, Settings extends z.ZodType<SettingsOf<Key>>>(
   definition: Platform<Key, Settings>,
-) => definition as unknown as AnyPlatform
+) => definition as unknown as AnyPlatform<Key>
 
 const on = z.boolean().default(true)
 const off = z.boolean().default(false)
@@ -87,10 +87,12 @@ const twitch = platform({
       twitchAvatarUrl: face,
       twitchProfileUrl: this.address(known),
       isLive: onAir !== undefined,
-      ...(onAir && { streamTitle: onAir.title, streamGame: onAir.gameName, viewerCount: onAir.viewerCount }),
-      ...(showFollowerCount && { followerCount }),
-      ...(showSubscriberCount && { subscriberCount }),
-      ...(showUpcomingStreams && { upcomingStreams }),
+      streamTitle: onAir?.title,
+      streamGame: onAir?.gameName,
+      viewerCount: onAir?.viewerCount,
+      followerCount: showFollowerCount ? followerCount : undefined,
+      subscriberCount: showSubscriberCount ? subscriberCount : undefined,
+      upcomingStreams: showUpcomingStreams ? upcomingStreams : undefined,
     }
   },
   address: ({ username }) => `https://www.twitch.tv/${username}`,
@@ -162,7 +164,7 @@ const xbox = platform({
       xboxGamerpicUrl: known.face,
       xboxProfileUrl: this.address(known),
       ...presence,
-      ...(showGamerscore && { xboxGamerscore: gamerscore }),
+      xboxGamerscore: showGamerscore ? gamerscore : undefined,
     }
   },
   address: ({ username }) => `https://www.xbox.com/play/user/${encodeURIComponent(username)}`,
@@ -221,8 +223,8 @@ const roblox = platform({
       hasVerifiedBadge: false,
       robloxProfileUrl: this.address(known),
       badges,
-      ...(showAvatar && { avatarFullBodyUrl: figure }),
-      ...(showExperiences && { experiences }),
+      avatarFullBodyUrl: showAvatar ? figure : undefined,
+      experiences: showExperiences ? experiences : undefined,
     }
   },
   address: ({ username }) => `https://www.roblox.com/user.aspx?username=${encodeURIComponent(username)}`,
@@ -248,7 +250,7 @@ const itchio = platform({
   address: ({ username }) => `https://${username}.itch.io`,
 })
 
-export const platforms: Readonly<Record<IntegrationPlatform, AnyPlatform>> = {
+export const platforms = {
   steam,
   twitch,
   discord,

@@ -3,7 +3,7 @@ import type { IntegrationPlatform } from '../../../shared/integrations.ts'
 import { isServerAddress } from '../../../shared/invites-and-servers.ts'
 import type { AccountSettings } from '../../../shared/service/integrations.ts'
 import { Refusal, notFound } from '../http/refusal.ts'
-import { checkBody, route, type Route } from '../http/router.ts'
+import { checkBody, route, type Route, type Sent } from '../http/router.ts'
 import { refuseForeign } from '../people/own.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
@@ -18,7 +18,7 @@ const SERVER_PAUSE_MS = 5000
 
 const serverCheck = z.object({ address: z.string().trim().refine(isServerAddress, 'Not shaped like a server address') })
 
-type Settings = AccountSettings[keyof AccountSettings] & Readonly<Record<string, unknown>>
+type Settings = Sent<AccountSettings[keyof AccountSettings]> & Readonly<Record<string, unknown>>
 
 function findAccount(player: Player, { userId, platform: name }: { userId: string; platform: string }) {
   refuseForeign(player, userId)
@@ -63,7 +63,7 @@ export function profileDataRoutes({ files, people, profiles, integrations, notif
       { access: 'player' },
       ({ params, player }) => {
         const { platform, account, settings } = findAccount(player, params)
-        return { ...settings, liveData: platforms[platform].choices?.(integrations.know(player, account)) ?? {} }
+        return { ...settings, liveData: platforms[platform].choices?.(integrations.know(player, account)) }
       },
     ),
 
@@ -92,8 +92,8 @@ export function profileDataRoutes({ files, people, profiles, integrations, notif
         const settings = people.mayRead(player, userId) && shownSettings(people.findFor(player, userId), 'minecraft')
         const address = settings && settings['favoriteServerAddress']
         if (typeof address !== 'string' || !address) throw notFound('server')
-        const status = askServer(address, now())
-        return status.online ? { ...status, icon: files.address(`pictures/${status.icon}.webp`) } : { online: false }
+        const { reason: _reason, icon, ...status } = askServer(address, now())
+        return { ...status, icon: icon && files.address(`pictures/${icon}.webp`) }
       },
     ),
     route(
@@ -101,10 +101,8 @@ export function profileDataRoutes({ files, people, profiles, integrations, notif
       { access: 'player', body: serverCheck, perMinute: 60 },
       ({ params, player, body }) => {
         refuseForeign(player, params.userId)
-        const { online, ...rest } = askServer(body.address, now())
-        return 'reason' in rest
-          ? { online, ...rest }
-          : { online, playersOnline: rest.playersOnline, playersMax: rest.playersMax }
+        const { online, reason, playersOnline, playersMax } = askServer(body.address, now())
+        return { online, reason, playersOnline, playersMax }
       },
     ),
   ]

@@ -82,11 +82,12 @@ export function steamRoutes({ people, integrations, notifications, now }: Servic
       ({ params: { appId, ...rest }, player }) => {
         const { settings, items } = openApp(player, { ...rest, appId })
         const startedAt = settings.fetchedAt[appId]
-        if (startedAt === undefined) return { state: 'IDLE' as const }
+        if (startedAt === undefined) return { state: 'IDLE' as const, itemsFoundSoFar: 0, failureReason: null }
         const share = Math.min((now() - startedAt) / FETCH_MS, 1)
         return {
           state: share === 1 ? ('COMPLETED' as const) : ('IN_PROGRESS' as const),
           itemsFoundSoFar: Math.floor(items.length * share),
+          failureReason: null,
         }
       },
     ),

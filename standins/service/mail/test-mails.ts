@@ -55,8 +55,11 @@ export async function sendTestMail(
   { recipientEmail, templateId, locale }: TestMail,
 ) {
   const template = mailTemplates.find(({ id }) => id === templateId)
-  if (!template) return { notificationType: templateId, success: false, errorMessage: 'There is no such template' }
+  if (!template) {
+    const errorMessage = 'There is no such template'
+    return { notificationType: templateId, success: false, providerMessageId: null, subject: null, errorMessage }
+  }
   const letter = direct[template.templateKey] ?? (await sampleOf(templateId, locale))
   const { mailId, subject } = mailbox.send(userId, recipientEmail, letter)
-  return { notificationType: templateId, success: true, providerMessageId: mailId, subject }
+  return { notificationType: templateId, success: true, providerMessageId: mailId, subject, errorMessage: null }
 }

@@ -1,8 +1,12 @@
-import { execFileSync } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { orientationNote } from '../../../shared/pictures/exif.ts'
 import { readPicture } from '../../../shared/pictures/read-picture.ts'
 import type { Session } from '../sign-in-as.ts'
 import { runTestService } from '../test-service.ts'
@@ -16,9 +20,20 @@ beforeAll(async () => (mirelle = await service.as('mirelle')))
 
 const PLACE = '+52.5200+013.4050/'
 
-function make(name: string, size: string, ...options: string[]) {
+/** The service shares this process: nothing may hold it up. */
+async function make(name: string, size: string, ...options: string[]) {
   const path = join(folder, name)
-  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', `testsrc=s=${size}:r=10:d=0.3`, ...options, path])
+  await promisify(execFile)('ffmpeg', [
+    '-v',
+    'error',
+    '-y',
+    '-f',
+    'lavfi',
+    '-i',
+    `testsrc=s=${size}:r=10:d=0.3`,
+    ...options,
+    path,
+  ])
   return readFileSync(path)
 }
 
@@ -41,17 +56,41 @@ test.each([
 ])('%s becomes as large as it is shown', async (name, type, options) => {
   const { body } = await send(
     'PATCH /api/users/player-mirelle/profile-picture',
-    make(name, '3000x1500', ...options),
+    await make(name, '3000x1500', ...options),
     type,
   )
   const shown = readPicture(await fetched(body['profilePictureLink']))
   expect(shown).toMatchObject({ width: 1448, height: 724, isMoving: name === 'moving.gif' })
 })
 
+test('a photo taken on its side measures what is seen of it', async () => {
+  const photo = await make('side.jpg', '64x48', '-frames:v', '1')
+  const note = Buffer.concat([Buffer.from('Exif\0\0'), orientationNote(6)])
+  const turned = [photo.subarray(0, 2), Buffer.from([0xff, 0xe1, 0, note.length + 2]), note, photo.subarray(2)]
+  const { body } = await send('POST /api/style-assets', Buffer.concat(turned), 'image/jpeg')
+  expect(body).toMatchObject({ width: 48, height: 64 })
+})
+
+test('a player’s forms are read one after another, and one given up holds up none', async () => {
+  const picture = await make('small.png', '64x48', '-frames:v', '1')
+  const headers = {
+    authorization: `Bearer ${mirelle.access_token}`,
+    'content-type': 'multipart/form-data; boundary=a',
+    'content-length': 1000,
+  }
+  const stuck = request(`${service.url}/api/descriptions/images`, { method: 'POST', headers }).on('error', () => {})
+  stuck.write('--a')
+  await setTimeout(100)
+  const next = send('POST /api/descriptions/images', picture, 'image/png')
+  expect(await Promise.race([next, setTimeout(300, 'waits')])).toBe('waits')
+  stuck.destroy()
+  expect(await next).toMatchObject({ status: 201 })
+})
+
 test('what nobody could see is refused', async () => {
-  const picture = make('huge.png', '12000x9000', '-frames:v', '1', '-pix_fmt', 'monob')
+  const picture = await make('huge.png', '12000x9000', '-frames:v', '1', '-pix_fmt', 'monob')
   expect(await send('POST /api/posts', picture, 'image/png')).toMatchObject({ status: 413 })
-  const film = make('huge.mp4', '8192x4400', '-frames:v', '1', '-preset', 'ultrafast')
+  const film = await make('huge.mp4', '8192x4400', '-frames:v', '1', '-preset', 'ultrafast')
   expect(await send('POST /api/posts/clip', film, 'video/mp4')).toMatchObject({ status: 413 })
 })
 
@@ -59,7 +98,7 @@ test.each([
   ['film.mp4', 'video/mp4'],
   ['film.webm', 'video/webm'],
 ])('%s names no place, neither posted nor shared from the cloud', async (name, type) => {
-  const film = make(name, '64x48', '-metadata', `location=${PLACE}`, '-metadata', `comment=${PLACE}`)
+  const film = await make(name, '64x48', '-metadata', `location=${PLACE}`, '-metadata', `comment=${PLACE}`)
   expect(film.includes(PLACE)).toBe(true)
   const { body } = await send('POST /api/posts/clip', film, type, { caption: 'From the road' })
   const post = await service.ask<{ media: { url: string }[] }>(`GET /api/posts/${body['postId']}`, mirelle)
@@ -83,6 +122,8 @@ test.each([
     uploadId,
   })
   expect(film.equals(await fetched(clip.clipUrl))).toBe(true)
+  const comment = { body: 'Look', gifUrl: clip.clipUrl }
+  expect(await service.statusOf(`POST /api/posts/${body['postId']}/comments`, mirelle, comment)).toBe(400)
   const { shareToken } = await service.ask<{ shareToken: string }>(
     `POST /api/cloud-clips/${clip.cloudClipId}/share-link`,
     mirelle,
@@ -98,7 +139,7 @@ test('whoever asks for much waits for themselves alone', async () => {
   const ask = (player: string, count: number) =>
     Array.from({ length: count }, (_, index) =>
       turns.take(player, async () => {
-        await new Promise((resolve) => setTimeout(resolve, 5))
+        await setTimeout(5)
         done.push(`${player} ${index}`)
       }),
     )

@@ -37,7 +37,7 @@ const SCREEN_PIXELS = 3840 * 2160
 const TURNS = ['', '', 'hflip', 'hflip,vflip', 'vflip', 'transpose=0', 'transpose=1', 'transpose=3', 'transpose=2']
 
 const tooLarge = () => new Refusal(413, 'TOO_LARGE', 'This is larger than anybody could see it')
-const unreadable = () => new Refusal(415, 'UNSUPPORTED', 'This picture cannot be read')
+const unreadable = () => new Refusal(415, 'UNSUPPORTED', 'This cannot be read')
 
 export function createShownMedia({
   files,
@@ -75,10 +75,11 @@ export function createShownMedia({
   async function picture(playerId: string, content: Uint8Array, mostPixels = SCREEN_PIXELS): Promise<ShownPicture> {
     const found = readPicture(content)
     if (!found) throw unreadable()
-    const { ending, width, height } = found
+    const { ending, width, height, turn } = found
     if (width * height > MOST_PICTURE_PIXELS) throw tooLarge()
     if (width * height > mostPixels) return turns.take(playerId, () => shrink(found, content, mostPixels))
-    return { ending, content: found.clean(), width, height }
+    const isOnItsSide = turn > 4
+    return { ending, content: found.clean(), ...(isOnItsSide ? { width: height, height: width } : { width, height }) }
   }
 
   async function copyPicture(playerId: string, file: string) {
@@ -94,10 +95,12 @@ export function createShownMedia({
     const path = files.pathOf(file)
     const probe = await tool.probe(path)
     const size = probe && videoSize(probe)
-    if (!size) return file // nobody can play it
-    if (isAbove8K(size)) throw tooLarge()
+    if (size && isAbove8K(size)) throw tooLarge()
     const copy = nameOfCopy(file, extname(file))
-    if (!probe.formatName.includes('mp4')) return (await remake(path, files.pathOf(copy))) ? copy : file
+    if (size && !probe.formatName.includes('mp4')) {
+      await remake(path, files.pathOf(copy))
+      return copy
+    }
     const film = await openAsBlob(path)
     const clean = await filmWithoutTraces(film)
     if (clean === film) return file
@@ -111,11 +114,10 @@ export function createShownMedia({
     const streams = ['-map', '0:V', '-map', '0:a?', '-map_metadata', '-1', '-map_chapters', '-1', '-c', 'copy']
     try {
       await tool.run(['-format_whitelist', FILM_FORMATS.join(), '-i', from, ...streams, to])
-      return true
     } catch (error) {
-      console.warn('[service] a film could not be made anew:', error)
       await rm(to, { force: true })
-      return false
+      if (error instanceof Error && error.name === 'AbortError') throw error
+      throw unreadable()
     }
   }
 

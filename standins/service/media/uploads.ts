@@ -23,6 +23,17 @@ const POSTER_PIXELS = 1920 * 1080
 const ADDRESS_MS = 15 * 60_000
 const UPLOAD_MS = 60 * 60_000
 
+/** The answer to an announcement when the file is here already. */
+export const NOTHING_TO_SEND = {
+  uploadId: undefined,
+  uploadUrl: undefined,
+  contentType: undefined,
+  urlExpiresAt: undefined,
+  expiresAt: undefined,
+  posterUploadUrl: undefined,
+  companionUploadUrls: undefined,
+}
+
 interface Announcement {
   purpose: Upload['purpose']
   filename: string
@@ -88,13 +99,14 @@ export function createUploads({ store, files, clips, posts, storageBytes, shownM
     })
     const address = (file: string, type: string, size: number) => files.uploadAddress(file, type, size, urlExpiresAt)
     return {
+      alreadyInLibrary: undefined,
       uploadId,
       uploadUrl: address(upload.file, contentType, sizeBytes),
       contentType,
       urlExpiresAt: new Date(urlExpiresAt).toISOString(),
       expiresAt: upload.expiresAt,
-      ...(upload.poster &&
-        posterSizeBytes && { posterUploadUrl: address(upload.poster, 'image/jpeg', posterSizeBytes) }),
+      posterUploadUrl:
+        upload.poster && posterSizeBytes ? address(upload.poster, 'image/jpeg', posterSizeBytes) : undefined,
       companionUploadUrls: Object.fromEntries(
         upload.companions.map((companion) => [
           companion.kind,

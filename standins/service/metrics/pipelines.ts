@@ -1,5 +1,6 @@
 import type { Metrics, PipelineRun } from '../../../shared/service/management/metrics.ts'
 import { chance } from '../data/sample-random.ts'
+import type { Sent } from '../http/router.ts'
 
 const HOUR_MS = 3_600_000
 
@@ -29,8 +30,8 @@ const LATE: Readonly<Record<string, number>> = { 'game-popularity': 24, 'news-di
 
 const time = (at: number) => new Date(at).toISOString()
 
-export function samplePipelines(now: number): NonNullable<Metrics['pipelines']> {
-  const runs = Object.entries(EVERY).map(([name, hours]): PipelineRun => {
+export function samplePipelines(now: number): Sent<NonNullable<Metrics['pipelines']>> {
+  const runs = Object.entries(EVERY).map(([name, hours]): Sent<PipelineRun> => {
     const late = LATE[name]
     const lastRun = now - (late ? hours + late : hours * chance(name)) * HOUR_MS
     return {

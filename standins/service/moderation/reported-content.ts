@@ -1,45 +1,57 @@
+import type { ReportDetail } from '../../../shared/service/management/moderation.ts'
 import type { CommentTarget } from '../comments/records.ts'
+import type { Sent } from '../http/router.ts'
 import { wordsOf } from '../posts/words.ts'
 import type { Service } from '../topics.ts'
 import type { ContentReport } from './content-reports.ts'
 
+type ReportedContent = Omit<Sent<ReportDetail>, 'report' | 'contentDeleted'>
+
+export const NO_CONTENT = { reportedPost: undefined, reportedComment: undefined, reportedContentSummary: undefined }
+
 /** What was reported, with what it answers, for staff to judge. Of what has been deleted, nothing is left. */
-export function reportedContent(service: Service, { targetType, targetId }: ContentReport) {
+export function reportedContent(
+  service: Service,
+  { targetType, targetId }: ContentReport,
+): ReportedContent | undefined {
   const { people, posts, comments, files, url } = service
 
   function parentOf({ type, id }: CommentTarget) {
     if (type !== 'POST') {
       const ownerId = (type === 'RATING' ? service.reviews.get(id)?.userId : service.playlists.get(id)?.ownerId) ?? ''
       const authorDisplayName = people.card(ownerId)?.displayName
-      return { parentContent: { authorDisplayName, targetType: type, targetId: id } }
+      return { parentPost: undefined, parentContent: { authorDisplayName, targetType: type, targetId: id } }
     }
     const post = posts.get(id)
-    return post && { parentPost: { author: people.ownerCard(post.authorId), caption: wordsOf(post) } }
+    const parentPost = post && { author: people.ownerCard(post.authorId), caption: wordsOf(post) }
+    return { parentPost, parentContent: undefined }
   }
 
   if (targetType === 'POST') {
     const post = posts.get(targetId)
     if (!post) return undefined
     const media = post.media.map(({ mediaType, file }) => ({ mediaType, mediaLink: files.address(file) }))
-    return { reportedPost: { author: people.ownerCard(post.authorId), caption: wordsOf(post), media } }
+    return { ...NO_CONTENT, reportedPost: { author: people.ownerCard(post.authorId), caption: wordsOf(post), media } }
   }
   if (targetType === 'COMMENT') {
     const comment = comments.get(targetId)
     if (!comment) return undefined
     const { authorId, body, gif, target } = comment
     const gifUrl = gif && url + gif
-    return { reportedComment: { author: people.ownerCard(authorId), body, gifUrl, ...parentOf(target) } }
+    return { ...NO_CONTENT, reportedComment: { author: people.ownerCard(authorId), body, gifUrl, ...parentOf(target) } }
   }
   const authorUserId = ownerOf(service, { targetType, targetId })
   if (!authorUserId) return undefined
   const sound = targetType === 'STYLE_SOUND' ? service.styleAssets.get(targetId) : undefined
   return {
+    ...NO_CONTENT,
     reportedContentSummary: {
       targetType,
       targetId,
       authorUserId,
       authorDisplayName: people.card(authorUserId)?.displayName,
-      ...(sound && { title: sound.name, mediaUrl: files.address(sound.file) }),
+      title: sound?.name,
+      mediaUrl: sound && files.address(sound.file),
     },
   }
 }

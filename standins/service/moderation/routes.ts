@@ -7,7 +7,7 @@ import { reply, route, type Route } from '../http/router.ts'
 import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { guestAt, REPORTABLE, type ContentKind, type ContentReport } from './content-reports.ts'
-import { ownerOf, reportedContent } from './reported-content.ts'
+import { NO_CONTENT, ownerOf, reportedContent } from './reported-content.ts'
 
 const report = z.object({
   targetType: z.enum(REPORTABLE),
@@ -79,11 +79,10 @@ export function contentReportRoutes(service: Service): Route[] {
     !reportedContent(service, found) || contentReports.isTakenDown(found.targetType, found.targetId)
 
   function view({ reporterId, removed: _removed, ...fields }: ContentReport) {
-    if (!reporterId) return fields
     const reportingUser = people.card(reporterId)
-    if (reportingUser) return { ...fields, reportingUser }
-    const hash = createHash('sha256').update(reporterId).digest('hex')
-    return { ...fields, reporterHashPrefix: hash.slice(0, HASH_LETTERS) }
+    const isGuest = reporterId && !reportingUser
+    const hash = isGuest ? createHash('sha256').update(reporterId).digest('hex') : undefined
+    return { ...fields, reportingUser, reporterHashPrefix: hash?.slice(0, HASH_LETTERS) }
   }
 
   return [
@@ -92,7 +91,8 @@ export function contentReportRoutes(service: Service): Route[] {
     ),
     route('GET /api/content-reports/:reportId', { access: 'admin' }, ({ params }) => {
       const found = find(params.reportId)
-      return { report: view(found), contentDeleted: isGone(found), ...reportedContent(service, found) }
+      const content = reportedContent(service, found) ?? NO_CONTENT
+      return { report: view(found), contentDeleted: isGone(found), ...content }
     }),
     route(
       'POST /api/content-reports',

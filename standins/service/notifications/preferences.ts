@@ -1,8 +1,4 @@
-import {
-  channelsOfKinds,
-  NOTIFICATION_CHANNELS,
-  type NotificationChannel,
-} from '../../../shared/notification-channels.ts'
+import { channelsOfKinds, type NotificationChannel } from '../../../shared/notification-channels.ts'
 import type { Store } from '../data/store.ts'
 import type { Player } from '../people/records.ts'
 import type { NotificationPreference } from './records.ts'
@@ -36,7 +32,9 @@ export function createPreferences(store: Store) {
     of: ({ userId }: Player) => ({
       rows: Object.entries(channelsOfKinds).map(([type, channels]) => ({
         ...rowOf(userId, type),
-        ...Object.fromEntries(NOTIFICATION_CHANNELS.map((each) => [`${each}CellForbidden`, !channels.includes(each)])),
+        inAppCellForbidden: !channels.includes('inApp'),
+        emailCellForbidden: !channels.includes('email'),
+        pushCellForbidden: !channels.includes('push'),
       })),
     }),
     change({ userId }: Pick<Player, 'userId'>, type: string, choices: Choices) {

@@ -2,7 +2,6 @@ import type { PlayerSettings } from '../../../shared/service/account.ts'
 import type { Store } from '../data/store.ts'
 import { notFound } from '../http/refusal.ts'
 import { accountsOf } from '../integrations/integrations.ts'
-import { platforms } from '../integrations/platforms.ts'
 import type { Files } from '../media/files.ts'
 import type { Account } from '../sign-in/accounts.ts'
 import { ageOn, MINIMUM_AGE_YEARS } from './age.ts'
@@ -23,14 +22,21 @@ interface PeopleOptions {
 
 type PlayerChange = Partial<Omit<Player, 'userId' | 'settings'>> & { settings?: Partial<PlayerSettings> }
 
-/** As in `hasTwitch`. */
-const linkFlags = (player: Player) =>
-  Object.fromEntries(
-    accountsOf(player)
-      .filter(({ isShown }) => isShown)
-      .map(({ platform }) => platforms[platform].key)
-      .map((key) => [`has${key[0]?.toUpperCase()}${key.slice(1)}`, true]),
-  )
+/** Which accounts the player shows. */
+function linkFlags(player: Player) {
+  const shown = new Set(accountsOf(player).flatMap(({ platform, isShown }) => (isShown ? platform : [])))
+  return {
+    hasDiscord: shown.has('discord'),
+    hasTwitch: shown.has('twitch'),
+    hasYoutube: shown.has('youtube'),
+    hasSteam: shown.has('steam'),
+    hasXbox: shown.has('xbox'),
+    hasMinecraft: shown.has('minecraft'),
+    hasEpicGames: shown.has('epicgames'),
+    hasRoblox: shown.has('roblox'),
+    hasItchio: shown.has('itchio'),
+  }
+}
 
 /**
  * The players. Whole records are for the player that they are about, for signing in, and for the profiles, which show

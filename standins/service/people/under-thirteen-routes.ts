@@ -10,6 +10,18 @@ type Outcome = 'PENDING' | 'DELETED' | 'FAILED' | 'SKIPPED' | 'NOT_ELIGIBLE'
 
 const reviewed = z.object({ reviewedUserIds: z.array(z.string()).min(1) })
 
+function purgeView<Account extends { status: Outcome }>(accounts: readonly Account[]) {
+  const count = (outcome: Outcome) => accounts.filter(({ status }) => status === outcome).length
+  return {
+    matched: accounts.length - count('NOT_ELIGIBLE'),
+    accounts,
+    deleted: count('DELETED'),
+    failed: count('FAILED'),
+    skipped: count('SKIPPED'),
+    notEligible: count('NOT_ELIGIBLE'),
+  }
+}
+
 /** Finds accounts of children by their birth dates, and deletes those that staff have looked at. */
 export function underThirteenRoutes(service: Service): Route[] {
   const { people, moderationLog, now } = service
@@ -27,7 +39,7 @@ export function underThirteenRoutes(service: Service): Route[] {
     const player = people.children().find((child) => child.userId === userId)
     if (!player) {
       const { displayName = '' } = people.card(userId) ?? {}
-      return { userId, displayName, age: -1, birthDate: null, status: 'NOT_ELIGIBLE' as const }
+      return { userId, displayName, age: -1, birthDate: null, status: 'NOT_ELIGIBLE' as const, error: undefined }
     }
     try {
       await deletePlayer(service, player)
@@ -43,7 +55,7 @@ export function underThirteenRoutes(service: Service): Route[] {
   return [
     route('GET /api/management/users/under-13', { access }, () => {
       const accounts = people.children().map((player) => view(player, 'PENDING'))
-      return { dryRun: true, matched: accounts.length, accounts }
+      return { dryRun: true, ...purgeView(accounts) }
     }),
     route('DELETE /api/management/users/under-13', { access, body: reviewed }, async ({ player: moderator, body }) => {
       const ids = [...new Set(body.reviewedUserIds)]
@@ -51,16 +63,7 @@ export function underThirteenRoutes(service: Service): Route[] {
       const accounts: Awaited<ReturnType<typeof purge>>[] = []
       for (const userId of ids) accounts.push(await purge(moderator, userId))
       const all = [...accounts, ...unseen.map((player) => view(player, 'SKIPPED'))]
-      const count = (outcome: Outcome) => all.filter(({ status }) => status === outcome).length
-      return {
-        dryRun: false,
-        matched: all.length - count('NOT_ELIGIBLE'),
-        accounts: all,
-        deleted: count('DELETED'),
-        failed: count('FAILED'),
-        skipped: count('SKIPPED'),
-        notEligible: count('NOT_ELIGIBLE'),
-      }
+      return { dryRun: false, ...purgeView(all) }
     }),
   ]
 }

@@ -1,7 +1,7 @@
 import type { ReactionKind } from '../../../shared/service/posts.ts'
 import { talkView } from '../comments/views.ts'
 import { findGameById } from '../games/catalogue.ts'
-import { postGameView } from '../games/views.ts'
+import { experienceView, namedGameView, postGameView } from '../games/views.ts'
 import type { Files } from '../media/files.ts'
 import { mentionsIn } from '../people/named.ts'
 import type { Viewer } from '../people/records.ts'
@@ -14,14 +14,18 @@ const LIKERS_SHOWN = 3
 /** The reactions and reposts of a post, as this viewer sees them. */
 export function reactionView({ reactions, reposts, crowd }: Post, viewer: Viewer) {
   const kinds = Object.values(reactions)
-  const reactionCounts: Partial<Record<ReactionKind, number>> = crowd.likes > 0 ? { LIKE: crowd.likes } : {}
-  for (const kind of kinds) reactionCounts[kind] = (reactionCounts[kind] ?? 0) + 1
+  const countOf = (kind: ReactionKind) => kinds.filter((each) => each === kind).length
   const viewerReaction = (viewer && reactions[viewer.userId]) ?? null
   return {
     liked: viewerReaction !== null,
     viewerReaction,
     likeCount: kinds.length + crowd.likes,
-    reactionCounts,
+    reactionCounts: {
+      LIKE: countOf('LIKE') + crowd.likes,
+      FUNNY: countOf('FUNNY'),
+      SHOCKED: countOf('SHOCKED'),
+      SAD: countOf('SAD'),
+    },
     reposted: viewer !== undefined && viewer.userId in reposts,
     repostCount: Object.keys(reposts).length + crowd.reposts,
   }
@@ -33,6 +37,7 @@ function mediaView(files: Files, { mediaType, file, poster, durationSec, width, 
     source: isWinCard ? 'GENERATED_WIN_CARD' : mediaType === 'VIDEO' ? 'KESTOVA_CLIP' : 'UPLOAD',
     mediaLink: files.address(file),
     posterUrl: poster && files.address(poster),
+    thumbHash: undefined,
     durationSec,
     width,
     height,
@@ -47,7 +52,7 @@ type Topics = Pick<Service, 'files' | 'people' | 'posts' | 'comments' | 'url'>
 export function postView(topics: Topics, post: Post, viewer: Viewer) {
   const { files, people, posts } = topics
   const game = findGameById(post.gameId)
-  const gameView = game ? postGameView(files, game) : post.gameName ? { gameTitle: post.gameName } : undefined
+  const gameView = game ? postGameView(files, game) : post.gameName ? namedGameView(post.gameName) : undefined
   return {
     postId: post.postId,
     slug: post.slug,
@@ -60,9 +65,9 @@ export function postView(topics: Topics, post: Post, viewer: Viewer) {
     media: post.media.map((each) => mediaView(files, each)),
     game: gameView,
     gameEvent: post.eventCategory
-      ? { ...gameView, eventCategory: post.eventCategory, meta: post.gameEventMeta }
+      ? { ...(gameView ?? namedGameView()), eventCategory: post.eventCategory, meta: post.gameEventMeta }
       : undefined,
-    ugc: post.ugc,
+    ugc: post.ugc && experienceView(files, post.ugc),
     status: posts.isHeld(post) ? 'HELD' : (posts.processingOf(post) ?? 'READY'),
     viewCount: post.viewCount,
     likerSample: Object.keys(post.reactions)

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { checkBody, route, type Route } from '../http/router.ts'
 import { refuseForeign } from '../people/own.ts'
 import type { Service } from '../topics.ts'
+import { widgetView } from './profiles.ts'
 
 const WIDGETS = [
   'LINKS',
@@ -37,7 +38,7 @@ export const layoutRoutes = ({ people, profiles, notifications }: Service): Rout
   route('GET /api/users/:userId/profile/widget-layout', { access: 'visitor' }, ({ params, player, query }) => {
     if (!people.mayRead(player, params.userId)) return []
     const page = profiles.pageOf(params.userId)
-    return query.get('view') === 'SHARED' ? page.sharedBlocks : page.widgets
+    return query.get('view') === 'SHARED' ? page.sharedBlocks : page.widgets.map(widgetView)
   }),
   route(
     'PATCH /api/users/:userId/profile/widget-layout',

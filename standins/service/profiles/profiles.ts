@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { defined } from '../../../shared/defined.ts'
 import type { IntegrationPlatform } from '../../../shared/integrations.ts'
-import type { LinkIntegration, ProfileLink } from '../../../shared/service/profiles.ts'
+import type { LinkIntegration, Profile, ProfileLink, WidgetLayout } from '../../../shared/service/profiles.ts'
 import type { Store } from '../data/store.ts'
 import { findGameById } from '../games/catalogue.ts'
 import { gameView } from '../games/views.ts'
+import type { Sent } from '../http/router.ts'
 import type { Integrations } from '../integrations/integrations.ts'
 import type { Files } from '../media/files.ts'
 import type { Follows } from '../people/follows.ts'
@@ -16,7 +16,7 @@ import { withAccountLines } from './account-lines.ts'
 import { createNowPlaying } from './now-playing.ts'
 import type { Link, ProfilePage, SavedTheme, Visit } from './records.ts'
 import { sampleProfiles, sampleVisits } from './samples.ts'
-import { changeTheme, type ThemeFields } from './theme.ts'
+import { changeTheme, themeView, type ThemeFields } from './theme.ts'
 
 export type Profiles = ReturnType<typeof createProfiles>
 
@@ -32,6 +32,76 @@ interface ProfilesOptions {
 
 const headerViews = ({ headers }: ProfilePage) =>
   headers.map(({ requestKey: _key, ...header }, position) => ({ ...header, position }))
+
+export const widgetView = ({ widgetKey, displayOrder, hidden, size }: WidgetLayout) => ({
+  widgetKey,
+  displayOrder,
+  hidden,
+  size,
+})
+
+const NEVER_ASKED = {
+  streamerPromptState: 'UNSEEN',
+  streamerPromptSnoozeCount: 0,
+  streamerPromptSnoozedUntil: null,
+} as const
+
+/** What only those see who may read the profile. */
+const WITHHELD = {
+  profileRestricted: true,
+  blockedByViewer: undefined,
+  favoriteGame: undefined,
+  nowPlaying: undefined,
+  showLiveStream: undefined,
+  profileWidgetLayouts: undefined,
+  discordProfile: undefined,
+  twitchProfile: undefined,
+  youtubeProfile: undefined,
+  steamProfile: undefined,
+  xboxProfile: undefined,
+  minecraftProfile: undefined,
+  epicGamesProfile: undefined,
+  robloxProfile: undefined,
+  itchioProfile: undefined,
+}
+
+/** In place of the outline, for those who are blocked. */
+const NO_OUTLINE = {
+  createdAt: undefined,
+  privateAccount: undefined,
+  hideFollowerCount: undefined,
+  showBadgesOnShared: undefined,
+  connectionPrivacy: undefined,
+  connectionCount: undefined,
+  followerCount: undefined,
+  followingCount: undefined,
+}
+
+/** In place of the shared profile, where it is not open to everybody. */
+const NOTHING_SHARED = {
+  sharedProfilePublic: undefined,
+  sharedProfileVisible: undefined,
+  bio: '',
+  bioMentions: undefined,
+  bannerImageLink: undefined,
+  showPronounsOnShared: undefined,
+  pronouns: undefined,
+  links: [],
+  linkHeaders: undefined,
+  profileTheme: undefined,
+  sharedBlockLayouts: undefined,
+  integrationData: undefined,
+}
+
+/** The platforms that have no part in the shared profile. */
+const NOT_SHARED = {
+  steam: undefined,
+  xbox: undefined,
+  minecraft: undefined,
+  epicGames: undefined,
+  roblox: undefined,
+  itchio: undefined,
+}
 
 const integrationOf = (account: IntegrationPlatform): LinkIntegration =>
   account === 'epicgames' ? 'EPIC_GAMES' : (account.toUpperCase() as Uppercase<typeof account>)
@@ -51,7 +121,7 @@ export function createProfiles(options: ProfilesOptions) {
   const pageOf = (userId: string): ProfilePage =>
     pages.get(userId) ?? { userId, links: [], headers: [], widgets: [], sharedBlocks: [] }
 
-  const linkView = ({ image, account, requestKey: _key, ...link }: Link): ProfileLink => ({
+  const linkView = ({ image, account, requestKey: _key, ...link }: Link): Sent<ProfileLink> => ({
     ...link,
     imageUrl: image ? files.address(image) : null,
     source: account ? 'INTEGRATION' : 'MANUAL',
@@ -70,8 +140,6 @@ export function createProfiles(options: ProfilesOptions) {
       connectionPrivacy,
       connectionCount: 0,
       ...(hideFollowerCount ? { followerCount: null, followingCount: null } : people.counts(player)),
-      bio: '',
-      links: [],
     }
   }
 
@@ -87,16 +155,16 @@ export function createProfiles(options: ProfilesOptions) {
       bioMentions: mentionsIn(people, player.bio, player.named),
       bannerImageLink: player.banner ? files.address(player.banner) : null,
       showPronounsOnShared,
-      ...(showPronounsOnShared && { pronouns: player.pronouns ?? null }),
+      pronouns: showPronounsOnShared ? (player.pronouns ?? null) : undefined,
       links: page.links.filter(({ showOnShared }) => showOnShared).map(linkView),
       linkHeaders: headerViews(page),
-      profileTheme: page.theme ?? null,
+      profileTheme: page.theme ? themeView(page.theme) : null,
       sharedBlockLayouts: page.sharedBlocks,
-      integrationData: defined({ twitch, youtube, discord }),
+      integrationData: { ...NOT_SHARED, twitch, youtube, discord },
     }
   }
 
-  function whole(player: Player, viewer: Viewer) {
+  function whole(player: Player, viewer: Viewer): Sent<Profile> {
     const isOwner = viewer?.userId === player.userId
     const page = pageOf(player.userId)
     const favorite = findGameById(player.favoriteGame)
@@ -106,6 +174,11 @@ export function createProfiles(options: ProfilesOptions) {
     const links = isOwner ? page.links : page.links.filter((link) => link.showOnProfile || link.showOnShared)
     return {
       ...outline(player),
+      profileRestricted: undefined,
+      blockedByViewer: undefined,
+      sharedProfilePublic: undefined,
+      sharedProfileVisible: undefined,
+      showLiveStream: undefined,
       connectionCount: follows.friendCountFor(viewer, player.userId),
       bio: player.bio,
       bioMentions: mentionsIn(people, player.bio, player.named),
@@ -116,8 +189,8 @@ export function createProfiles(options: ProfilesOptions) {
       nowPlaying: nowPlaying.of(player.userId) ?? null,
       links: links.map(linkView),
       linkHeaders: headerViews(page),
-      profileTheme: page.theme ?? null,
-      profileWidgetLayouts: page.widgets,
+      profileTheme: page.theme ? themeView(page.theme) : null,
+      profileWidgetLayouts: page.widgets.map(widgetView),
       sharedBlockLayouts: page.sharedBlocks,
       ...accounts,
       ...(isSteamHidden && { steamProfile: null, integrationData: { ...accounts.integrationData, steam: undefined } }),
@@ -132,20 +205,19 @@ export function createProfiles(options: ProfilesOptions) {
     email: player.email,
     birthDate: player.birthDate,
     locale: player.locale,
-    streamerPromptState: 'UNSEEN' as const,
-    ...player.streamerPrompt,
+    ...(player.streamerPrompt ?? NEVER_ASKED),
   })
 
-  function viewFor(viewer: Viewer, player: Player) {
+  function viewFor(viewer: Viewer, player: Player): Sent<Profile> {
     const { userId } = player
     if (viewer?.userId === userId) return me(player)
     if (!people.maySee(viewer, userId)) {
       // The way back: whoever blocked a player finds them, to unblock them.
-      return { ...people.cardOf(player), profileRestricted: true, blockedByViewer: true, bio: '', links: [] }
+      return { ...people.cardOf(player), ...NO_OUTLINE, ...NOTHING_SHARED, ...WITHHELD, blockedByViewer: true }
     }
     if (people.mayRead(viewer, userId)) return whole(player, viewer)
     const { sharedProfilePublic } = player.settings
-    return { ...outline(player), profileRestricted: true, ...(sharedProfilePublic && sharedPart(player)) }
+    return { ...outline(player), ...(sharedProfilePublic ? sharedPart(player) : NOTHING_SHARED), ...WITHHELD }
   }
 
   return {

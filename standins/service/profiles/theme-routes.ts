@@ -9,7 +9,7 @@ import type { Player } from '../people/records.ts'
 import type { Service } from '../topics.ts'
 import { makeTheme } from './make-theme.ts'
 import type { SavedTheme } from './records.ts'
-import { changeTheme, themeFields, themeLooks } from './theme.ts'
+import { changeTheme, looksView, themeFields, themeLooks, themeView } from './theme.ts'
 import { readThemeFile } from './theme-file.ts'
 
 const MAX_SAVED = 20
@@ -26,7 +26,7 @@ const wish = z.object({
 const view = ({ savedProfileThemeId, name, theme, createdAt }: SavedTheme) => ({
   savedProfileThemeId,
   name,
-  theme,
+  theme: looksView(theme),
   createdAt,
 })
 
@@ -58,9 +58,10 @@ export function themeRoutes(service: Service): Route[] {
   }
 
   return [
-    route('GET /api/users/:userId/profile/theme', { access: 'visitor' }, ({ params: { userId }, player }) =>
-      people.mayRead(player, userId) ? profiles.pageOf(userId).theme : undefined,
-    ),
+    route('GET /api/users/:userId/profile/theme', { access: 'visitor' }, ({ params: { userId }, player }) => {
+      const { theme } = profiles.pageOf(userId)
+      return theme && people.mayRead(player, userId) ? themeView(theme) : undefined
+    }),
     route(
       'PATCH /api/users/:userId/profile/theme',
       { access: 'player', body: themeFields },
@@ -69,7 +70,7 @@ export function themeRoutes(service: Service): Route[] {
         const theme = profiles.changeTheme(player, body)
         notifications.signal(player.userId, 'USER_UPDATED')
         achievements.review(player)
-        return theme
+        return themeView(theme)
       },
     ),
     route('DELETE /api/users/:userId/profile/theme', { access: 'player' }, ({ params, player }) => {
@@ -89,7 +90,7 @@ export function themeRoutes(service: Service): Route[] {
           throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Wait two minutes between themes', headers)
         }
         profiles.change(player, { themeMadeAt: new Date(now()).toISOString() })
-        return makeTheme({ ...wishes, game: findGameById(externalGameId) })
+        return looksView(makeTheme({ ...wishes, game: findGameById(externalGameId) }))
       },
     ),
 

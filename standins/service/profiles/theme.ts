@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { StoredTheme } from './records.ts'
 
 const FONTS = [
   'Uncut Sans',
@@ -89,6 +90,51 @@ export const themeFields = themeLooks.extend({
 
 export type ThemeLooks = z.infer<typeof themeLooks>
 export type ThemeFields = z.infer<typeof themeFields>
+
+/** What a theme leaves out is as in our own. */
+const USUAL_LOOKS: { [Field in keyof ThemeLooks]-?: undefined } = {
+  pageBackgroundType: undefined,
+  pageBackgroundSolidColor: undefined,
+  pageBackgroundGradientType: undefined,
+  pageBackgroundGradientAngle: undefined,
+  pageBackgroundGradientColorStart: undefined,
+  pageBackgroundGradientColorEnd: undefined,
+  pageCardBackground: undefined,
+  pageCardBorder: undefined,
+  pageCardBorderSize: undefined,
+  pageCardBorderStyle: undefined,
+  pageCardTextColor: undefined,
+  contentCardBackground: undefined,
+  contentCardBorder: undefined,
+  contentCardTextColor: undefined,
+  contentCardSecondaryColor: undefined,
+  contentCardAccentColor: undefined,
+  contentCardIconColor: undefined,
+  contentCardPrimaryColor: undefined,
+  tabBackground: undefined,
+  tabHoverBackground: undefined,
+  tabActiveBackground: undefined,
+  tabBorderColor: undefined,
+  tabTextColor: undefined,
+  tabHoverTextColor: undefined,
+  tabActiveTextColor: undefined,
+  layoutHeaderBackground: undefined,
+  layoutHeaderBorder: undefined,
+  layoutContentBackground: undefined,
+  layoutContentBorder: undefined,
+  layoutTextColor: undefined,
+  avatarBorderColor: undefined,
+  avatarBorderSize: undefined,
+  avatarBorderStyle: undefined,
+  avatarBorderRadius: undefined,
+  cornerStyle: undefined,
+  customFont: undefined,
+  customAnimation: undefined,
+}
+const USUAL_LAYOUT = { gridStyle: undefined, hideRatingsTab: undefined, hidePlaylistsTab: undefined }
+
+export const looksView = (looks: ThemeLooks) => ({ ...USUAL_LOOKS, ...looks })
+export const themeView = (theme: StoredTheme) => ({ ...USUAL_LOOKS, ...USUAL_LAYOUT, ...theme })
 
 /** The arrangement of the boxes alone makes no theme. */
 export const hasLooks = (theme: ThemeFields | undefined) =>

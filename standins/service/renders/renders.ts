@@ -231,7 +231,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
       if (job?.ownerId !== player.userId) throw notFound('job')
       const { status, film } = job
       const result = { url: files.address(film), expiresAt: new Date(now() + DAY_MS).toISOString() }
-      return { jobId, status, ...(status === 'SUCCEEDED' && { result: JSON.stringify(result) }) }
+      return { jobId, status, result: status === 'SUCCEEDED' ? JSON.stringify(result) : undefined }
     },
     /** Draws a film for the service's own use, with what its owner may use. */
     drawFilm: drawInTurn,

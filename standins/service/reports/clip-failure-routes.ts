@@ -27,10 +27,20 @@ export function clipFailureRoutes(service: Service): Route[] {
 
   const whole = (report: ClipFailureReport) => ({
     ...headOf(report),
-    events: report.events.map(({ id: eventId, logTail, ...event }) => ({
-      ...event,
-      eventId,
-      logTail: logTail.length > 0 ? JSON.stringify(logTail) : null,
+    events: report.events.map((event) => ({
+      eventId: event.id,
+      reason: event.reason,
+      occurredAt: event.occurredAt,
+      detail: event.detail,
+      game: event.game,
+      clipLengthSeconds: event.clipLengthSeconds,
+      captureHeight: event.captureHeight,
+      clippingEnabled: event.clippingEnabled,
+      recordMicrophone: event.recordMicrophone,
+      bufferArmed: event.bufferArmed,
+      clipsFolderFreeBytes: event.clipsFolderFreeBytes,
+      osRelease: event.osRelease,
+      logTail: event.logTail.length > 0 ? JSON.stringify(event.logTail) : null,
     })),
   })
 

@@ -59,7 +59,8 @@ export function reviewRoutes(service: Service): Route[] {
     ),
     route(`GET ${game}/distribution`, { access: 'visitor' }, ({ player, params }) => {
       const stars = ofGame(params.externalGameId, player).map(({ rating }) => rating)
-      return Object.fromEntries([1, 2, 3, 4, 5].map((count) => [count, stars.filter((each) => each === count).length]))
+      const countOf = (count: number) => stars.filter((each) => each === count).length
+      return { 1: countOf(1), 2: countOf(2), 3: countOf(3), 4: countOf(4), 5: countOf(5) }
     }),
     route(
       `GET ${game}/user-has-rated`,

@@ -6,9 +6,18 @@ import type { Service } from '../topics.ts'
 import type { Review } from './records.ts'
 
 export function reviewView({ files, people }: Pick<Service, 'files' | 'people'>, review: Review) {
-  const { userId, externalGameId, requestKey: _, ...fields } = review
-  const game = findGameById(externalGameId)
-  return { ...fields, user: people.ownerCard(userId), externalGame: game ? gameView(files, game) : null }
+  const { ratingId, slug, rating, comment, playedOn, createdAt } = review
+  const game = findGameById(review.externalGameId)
+  return {
+    ratingId,
+    slug,
+    rating,
+    comment,
+    playedOn,
+    createdAt,
+    user: people.ownerCard(review.userId),
+    externalGame: game ? gameView(files, game) : null,
+  }
 }
 
 /** A review with the talk about it, as the feed and Explore list it. */

@@ -1,4 +1,5 @@
 import { searchGames } from '../games/catalogue.ts'
+import type { Game } from '../games/records.ts'
 import { gameView } from '../games/views.ts'
 import { route, type Route } from '../http/router.ts'
 import { playlistSummary } from '../playlists/views.ts'
@@ -16,10 +17,15 @@ const firstOf = <Row>(rows: readonly Row[]) => rows.slice(0, MAX_OF_A_KIND)
 export function searchRoutes(service: Service): Route[] {
   const { people, posts, playlists, reviews, files } = service
 
+  const gamesFound = (games: readonly Game[]) => ({
+    unifiedGames: games.map((game) => ({ gameType: 'EXTERNAL', externalGame: gameView(files, game) })),
+    externalGames: undefined,
+  })
+
   return [
     route('GET /api/search/global', { access: 'visitor', perMinute: 200 }, ({ player, query }) => {
       const wanted = plainText((query.get('query') ?? '').trim().replace(/^[#@]/, ''))
-      if (!wanted) return { users: [], posts: [], playlists: [], reviews: [], hashtags: [], unifiedGames: [] }
+      if (!wanted) return { users: [], posts: [], playlists: [], reviews: [], hashtags: [], ...gamesFound([]) }
       const fits = (...texts: readonly (string | undefined)[]) =>
         texts.some((text) => plainText(text ?? '').includes(wanted))
       const startsWith = (text: string) => plainText(text).startsWith(wanted)
@@ -43,10 +49,7 @@ export function searchRoutes(service: Service): Route[] {
           reviewView(service, review),
         ),
         hashtags: firstOf([...tags].filter((tag) => fits(tag))),
-        unifiedGames: firstOf(searchGames(wanted)).map((game) => ({
-          gameType: 'EXTERNAL',
-          externalGame: gameView(files, game),
-        })),
+        ...gamesFound(firstOf(searchGames(wanted))),
       }
     }),
   ]

@@ -81,7 +81,7 @@ export function socialScanRoutes({ store, files, clipMedia, now }: Service): Rou
     route('GET /api/social-scans/:scanId', { access: 'player' }, ({ player, params }) => {
       const { id, state, error } = findOwn(player.userId, params.scanId)
       if (state === 'running') void run(id) // the service may have been restarted meanwhile
-      return { state, error, ...(state === 'done' && { resultUrl: files.address(resultOf(id)) }) }
+      return { state, error, resultUrl: state === 'done' ? files.address(resultOf(id)) : undefined }
     }),
   ]
 }

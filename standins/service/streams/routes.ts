@@ -9,6 +9,7 @@ import type { StreamMoment, StreamSession } from './records.ts'
 import { sampleStreamSessions } from './samples.ts'
 
 const WEEK_MS = 7 * 24 * 3600_000
+const NO_ARCHIVE = { videoId: undefined, createdAt: undefined, durationSec: undefined }
 
 const newSession = z.object({
   clientSessionId: z.string().min(1).max(200),
@@ -109,8 +110,8 @@ export function streamRoutes({ store }: Service): Route[] {
       { access: 'player', body: z.object({}) },
       ({ player, params }) => {
         const { startedAt, endedAt, durationSec } = findOwn(player, params.sessionId)
-        if (!player.integrations['twitch']) return { status: 'NOT_LINKED' as const }
-        if (endedAt === undefined) return { status: 'LIVE' as const }
+        if (!player.integrations['twitch']) return { ...NO_ARCHIVE, status: 'NOT_LINKED' as const }
+        if (endedAt === undefined) return { ...NO_ARCHIVE, status: 'LIVE' as const }
         // Any number will do: the stand-in for Twitch has a video for each.
         const videoId = String(Date.parse(startedAt))
         return { status: 'FOUND' as const, videoId, createdAt: startedAt, durationSec: durationSec ?? null }

@@ -20,7 +20,7 @@ export async function keepSound(upload: File, file: string, { files, tool }: { f
   makeFolder(dirname(path))
   await writeFile(source, Buffer.from(await upload.arrayBuffer()))
   try {
-    const encoding = '-c:a aac -b:a 160k -movflags +faststart'.split(' ')
+    const encoding = '-map_metadata -1 -map_chapters -1 -c:a aac -b:a 160k -movflags +faststart'.split(' ')
     const output = ['-vn', '-t', String(SOUND_PLAY_MAX_SEC + 1), ...encoding, path]
     await tool.run(['-format_whitelist', FORMATS, '-i', source, ...output]).catch(() => {
       throw new Refusal(415, 'UNSUPPORTED', 'This is not a sound that can be played')

@@ -18,15 +18,16 @@ const change = z.object({
 export function styleAssetRoutes({ styleAssets, files, people, contentReports, sanctions }: Service): Route[] {
   const isHidden = ({ userId }: Player, { id }: StyleAsset) =>
     contentReports.isWithheld('STYLE_SOUND', id) || contentReports.hasReported(userId, 'STYLE_SOUND', id)
-  const view = <Shown extends Omit<StyleAsset, 'originalFilename'>>({
-    file,
-    ownerId,
-    publishedIn,
-    ...asset
-  }: Shown) => ({
-    ...asset,
+  const sharedView = ({ id, file, name, width, height, durationMs, communityShared }: StyleAsset) => ({
+    id,
     url: files.address(file),
+    name,
+    width,
+    height,
+    durationMs,
+    communityShared,
   })
+  const view = (asset: StyleAsset) => ({ ...sharedView(asset), originalFilename: asset.originalFilename })
 
   return [
     route('GET /api/style-assets', { access: 'player' }, ({ player, query }) =>
@@ -68,8 +69,8 @@ export function styleAssetRoutes({ styleAssets, files, people, contentReports, s
       const start = found.findIndex(({ id }) => id === query.get('cursor')) + 1
       const items = found.slice(start, start + PAGE_SIZE)
       return {
-        items: items.map(({ originalFilename, ...sound }) => ({
-          ...view(sound),
+        items: items.map((sound) => ({
+          ...sharedView(sound),
           authorId: sound.ownerId,
           authorHandle: people.card(sound.ownerId)?.displayName,
         })),

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -57,6 +57,12 @@ test('files are judged by what they hold', async () => {
   await expect(assets.addSound(mirelle, new File([wave(32)], 'long.wav'), false)).rejects.toMatchObject({ status: 422 })
   const sound = await assets.addSound(mirelle, new File([wave(2)], 'Short one.wav'), false)
   expect(sound).toMatchObject({ name: 'Short one', durationMs: expect.closeTo(2000, -2) })
+})
+
+test('a sound does not tell who made it', async () => {
+  const artist = Buffer.from('LIST\x12\0\0\0INFOIART\x06\0\0\0Owner\0', 'latin1')
+  const { file = '' } = await assets.addSound(mirelle, new File([wave(1), artist], 'horn.wav'), true)
+  expect(readFileSync(join(folder, 'files', file)).includes('Owner')).toBe(false)
 })
 
 test('others use a picture or a sound only once it is shared or published, and then it stays', async () => {

@@ -45,6 +45,7 @@ function previewViews({ files }: Topics, version: PackVersion) {
       headlineMoment: headlineOf(clip, pack),
       videoUrl: isReady ? files.address(previewFile(version, demoClipId, 'mp4')) : undefined,
       posterUrl: isReady ? files.address(posterFile(version, preview)) : undefined,
+      failureReason: undefined,
     }
   })
 }
@@ -53,9 +54,10 @@ function previewViews({ files }: Topics, version: PackVersion) {
 function forkView(topics: Topics, { forkedFrom }: SharedPack, viewer: Viewer) {
   if (!forkedFrom) return undefined
   const { versionNumber } = forkedFrom
+  const unnamed = { packId: undefined, name: undefined, authorDisplayName: undefined, posterUrl: undefined }
   const parent = topics.stylePacks.get(forkedFrom.packId)
-  if (!parent || topics.stylePacks.isRemoved(parent)) return { versionNumber, removed: true }
-  if (!topics.stylePacks.maySee(viewer, parent)) return { versionNumber, removed: false }
+  if (!parent || topics.stylePacks.isRemoved(parent)) return { ...unnamed, versionNumber, removed: true }
+  if (!topics.stylePacks.maySee(viewer, parent)) return { ...unnamed, versionNumber, removed: false }
   return {
     packId: parent.packId,
     name: nameOf(parent),
@@ -73,16 +75,37 @@ function versionView(version: PackVersion, now: number) {
   return { versionId, versionNumber, createdAt, previewStatus, previewStale }
 }
 
+/** What is still told of a template that staff have removed. */
+const NOTHING_LEFT = {
+  description: undefined,
+  latestVersionNumber: undefined,
+  version: undefined,
+  listedVersionNumber: null,
+  saveCount: 0,
+  forkCount: 0,
+  author: undefined,
+  forkedFrom: undefined,
+  definition: undefined,
+  assetUrls: undefined,
+  previews: [],
+}
+
 /** A template with everything that its page shows. */
 export function packDetail(topics: Topics, pack: SharedPack, viewer: Viewer) {
   const { people, stylePacks, styleAssets, files, now } = topics
   const { packId, ownerId, visibility, sourcePackId, versions } = pack
   const owner = viewer?.userId === ownerId
   const savedVersionNumber = savedVersion(pack, viewer)
-  const common = { packId, name: nameOf(pack), owner, visibility, savedVersionNumber }
+  const common = {
+    packId,
+    name: nameOf(pack),
+    owner,
+    visibility,
+    savedVersionNumber,
+    sourcePackId: owner ? sourcePackId : undefined,
+  }
   if (stylePacks.isRemoved(pack)) {
-    const nothing = { listedVersionNumber: null, saveCount: 0, forkCount: 0, previews: [] }
-    return { ...common, ...nothing, status: 'REMOVED' as const, ...(owner && { sourcePackId }) }
+    return { ...common, ...NOTHING_LEFT, status: 'REMOVED' as const }
   }
   const version = owner ? versions.at(-1) : listedVersion(pack)
   const definition = version?.definition ?? pack.draftDefinition
@@ -92,7 +115,7 @@ export function packDetail(topics: Topics, pack: SharedPack, viewer: Viewer) {
     ...common,
     status: 'ACTIVE' as const,
     description: definition?.description,
-    ...(owner && { sourcePackId, latestVersionNumber: versions.at(-1)?.versionNumber ?? null }),
+    latestVersionNumber: owner ? (versions.at(-1)?.versionNumber ?? null) : undefined,
     version: version && versionView(version, now()),
     listedVersionNumber: listedVersion(pack)?.versionNumber ?? null,
     saveCount: saveCountOf(pack),

@@ -4,11 +4,11 @@ import { readResult } from '../../../core/service/quiet.ts'
 export type {
   ActiveUsersDay,
   AdminAnalytics,
+  CohortsFigure,
   EngagementHeadline,
   EngagementTrends,
   FeatureUsage,
   FeatureUse,
-  RetentionFigure,
   UserGrowth,
 } from '../../../../shared/service/management/analytics.ts'
 

@@ -11,12 +11,12 @@ export function useKeepRecordings() {
   const isAsking = ref(false)
   /** What would go. It stays while the question goes away. */
   const expired = shallowRef<VodStorage>()
-  let wanted: Keep = 'forever'
+  const wanted = ref<Keep>('forever')
 
   async function change(days: Keep) {
     const found = await streaming.expiredUsage(days)
     if (found?.vodCount === 0) return keep.change(days)
-    wanted = days
+    wanted.value = days
     expired.value = found
     isAsking.value = found !== undefined
   }
@@ -24,10 +24,11 @@ export function useKeepRecordings() {
   return {
     setting: reactive({ value: toRef(() => keep.value), change }),
     isAsking,
+    wanted,
     expired,
     confirm() {
       isAsking.value = false
-      return keep.change(wanted)
+      return keep.change(wanted.value)
     },
   }
 }
