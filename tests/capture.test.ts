@@ -78,8 +78,8 @@ test('a game in front arms the buffer, and the clip key saves once what has just
   await eventually(() => kestova.log.filter((line) => line.endsWith('moment recorded: kill')).length === 3)
   execFileSync('xdotool', ['key', '--delay', '80', 'F7', 'F7'])
 
-  const [clip] = await clips('Untitled')
-  if (!clip) throw new Error('there is no clip')
+  // What has happened in it is told a moment after the clip is there.
+  const clip = (await eventually(async () => (await clips('Untitled')).find(({ markers }) => markers))) as LibraryClip
   expect(clip.game).toBe(GAME)
   // Counted from the last of three: a busy machine may begin to record after the first.
   const secondKill =

@@ -66,6 +66,10 @@ export function createActivityDraft() {
       return !accessProblem.value
     },
     id: () => id,
+    resume(begun: { fields: Partial<typeof fields>; game?: Game | undefined }) {
+      Object.assign(fields, begun.fields)
+      game.value = begun.game
+    },
     reset() {
       id = crypto.randomUUID()
       Object.assign(fields, newFields())

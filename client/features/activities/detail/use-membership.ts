@@ -2,6 +2,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useDraftGuard } from '../../../core/navigation/draft-guard.ts'
 import { isAnswerLost, retryOnceWhenLost } from '../../../core/service/quiet.ts'
+import { useBegun } from '../../../core/session/begun.ts'
 import { useRequireAuth } from '../../../core/session/require-auth.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useActivitiesApi, type Application } from '../../../domain/activities/activities-api.ts'
@@ -31,10 +32,15 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
 
   /** Why the viewer can't get in, as far as the page knows by now. */
   const refusal = () => wayInto(detail.data ?? activity(), true).refusal
+  const isWritten = () => !!answers.value?.some(({ answer }) => answer.trim())
   const guard = useDraftGuard({
-    isDirty: () => !activity().viewerStatus && !refusal() && !!answers.value?.some(({ answer }) => answer.trim()),
+    isDirty: () => !activity().viewerStatus && !refusal() && isWritten(),
     saving: () => answers.value && work.value,
+    discard: () => begun.forget(),
   })
+  const begun = useBegun(`application ${activity().id}`, () =>
+    isWritten() ? answers.value?.map(({ answer }) => answer) : undefined,
+  )
 
   /** The new place holds though the activity can't be read anew. */
   function take(viewerStatus: MembershipStatus | null) {
@@ -99,7 +105,8 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
       if (!requireAuth(address)) return undefined
       activityEvents.applyStarted(activity())
       isUnanswered.value = false
-      answers.value = activity().questions.map((question) => ({ ...question, answer: '' }))
+      const left = begun.take()
+      answers.value = activity().questions.map((question, index) => ({ ...question, answer: left?.[index] ?? '' }))
       return answers.value.length === 0 ? submit() : undefined
     },
     answer(to: Answer, text: string) {
