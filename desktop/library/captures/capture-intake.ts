@@ -124,7 +124,11 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
   if (finished.ok) await attempt('report the promoted clip', () => witnesses.onPromoted?.(finalPath))
 
   const game = await attempt('resolve clip game', witnesses.resolveGame)
-  const played = { game: game?.name || undefined, program: game?.program, gamePicked: game?.picked ? (true as const) : undefined }
+  const played = {
+    game: game?.name || undefined,
+    program: game?.program,
+    gamePicked: game?.picked ? (true as const) : undefined,
+  }
   await attempt('name the clip game', () => witnesses.nameGame(finalPath, played))
   const named =
     experience && (await attempt('name the clip experience', async () => witnesses.resolveUgc?.(experience)))

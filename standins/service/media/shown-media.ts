@@ -105,7 +105,7 @@ export function createShownMedia({
     const clean = await filmWithoutTraces(film)
     if (clean === film) return file
     makeFolder(dirname(files.pathOf(copy)))
-    await pipeline(Readable.fromWeb(clean.stream() as ReadableStream<Uint8Array>), createWriteStream(files.pathOf(copy)))
+    await pipeline(Readable.fromWeb(clean.stream() as never), createWriteStream(files.pathOf(copy)))
     return copy
   }
 
