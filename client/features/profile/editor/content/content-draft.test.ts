@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Profile } from '../../../../domain/profiles/profile.ts'
 import { fakeService } from '../../../../test/fakes.ts'
 import { useContentDraft } from './content-draft.ts'
 
@@ -29,6 +30,16 @@ test('pronouns that are taken back leave the service, too', async () => {
   await draft.save()
   expect(JSON.parse(String(service.calls[0]?.body))).toEqual({ pronouns: null })
   expect(draft.changeCount()).toBe(0)
+})
+
+test('a tag that the service keeps still counts as changed', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  fakeService({ [`DELETE ${ME}/tag`]: 503 })
+  const draft = useContentDraft()
+  draft.begin({ ...profile, userTag: { label: 'Clutch', colorKey: 'red', iconKey: 'sword' } } as Profile)
+  draft.tag.enabled = false
+  await expect(draft.save()).rejects.toThrow('503')
+  expect(draft.changeCount()).toBe(1)
 })
 
 test('a newer record leaves alone what was changed here, and is what the next save compares with', () => {
