@@ -7,16 +7,21 @@ import { MEDIA_TOOL_FOR_WINDOWS, runFetching } from './install.mjs'
 import { trustingSystem } from './system-certificates.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
-const installedLock = join(root, 'node_modules', '.installed-lock')
-
-export function installPackages() {
-  const lock = createHash('sha256')
+const installedLock = (folder) => join(folder, 'node_modules', '.installed-lock')
+const wantedLock = () =>
+  createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex')
-  if (existsSync(installedLock) && readFileSync(installedLock, 'utf8') === lock) return
+
+/** From then on a start takes the packages in this folder for those that the program is made with. */
+export const notePackages = (folder) => writeFileSync(installedLock(folder), wantedLock())
+
+export function installPackages() {
+  const file = installedLock(root)
+  if (existsSync(file) && readFileSync(file, 'utf8') === wantedLock()) return
   console.log('Installing packages')
   // What is there is only brought up to date: a Kestova that runs may still need it.
-  const how = existsSync(dirname(installedLock)) ? ['install', '--no-save'] : ['ci']
+  const how = existsSync(dirname(file)) ? ['install', '--no-save'] : ['ci']
   // The sound models run on the processor; what drives graphics cards would be a download of its own.
   const env = { ...trustingSystem(), ONNXRUNTIME_NODE_INSTALL: 'skip' }
   // Native packages without a ready build for this machine are compiled; Node's own headers may lie beside it.
@@ -26,5 +31,5 @@ export function installPackages() {
   const options = { cwd: root, env, shell: isWindows }
   runFetching('npm', [...how, '--prefer-offline', '--loglevel=error'], options)
   if (isWindows) runFetching('npm', ['install', '--no-save', '--loglevel=error', MEDIA_TOOL_FOR_WINDOWS], options)
-  writeFileSync(installedLock, lock)
+  notePackages(root)
 }

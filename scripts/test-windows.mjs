@@ -17,6 +17,7 @@ import { fileURLToPath } from 'node:url'
 import { buildClient, buildPrograms } from './build.mjs'
 import { bin, step } from './check.mjs'
 import { installSystemPackages, MEDIA_TOOL_FOR_WINDOWS, run, runFetching } from './install.mjs'
+import { notePackages } from './packages.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 /**
@@ -48,6 +49,7 @@ function installKestova() {
   const forWindows = ['--os=win32', '--cpu=x64', '--omit=dev', ...quiet]
   runFetching('npm', ['ci', ...forWindows], { cwd: kestova })
   runFetching('npm', ['install', '--no-save', ...forWindows, MEDIA_TOOL_FOR_WINDOWS], { cwd: kestova })
+  notePackages(kestova)
   // Also the files by which a start sees that all is built.
   const own = ['client', 'desktop', 'dist', 'scripts', 'shared', 'standins', 'package-lock.json', 'vite.config.ts']
   for (const name of own) {

@@ -85,11 +85,10 @@ test('a new template is built on the canvas, and keeps what was written into its
   writeFileSync(file, readFileSync(file, 'utf8').replace('elements:', '# Mine\nelements:'))
   await page.reload()
   const element = page.getByRole('button', { name: 'Move Text box' })
-  await element.waitFor()
+  await element.hover() // waits until the page no longer moves
   const { x = 0, y = 0 } = (await element.boundingBox()) ?? {}
-  await page.mouse.move(x + 5, y + 5)
   await page.mouse.down()
-  await page.mouse.move(x + 105, y + 65, { steps: 4 })
+  await page.mouse.move(x + 150, y + 90, { steps: 4 })
   await page.mouse.up()
   await save.click()
   await expect
