@@ -118,3 +118,14 @@ test('a browser asks before it closes a tab with a draft in it', async () => {
   await userEvent.keyboard('Clutch')
   expect(closeTab()).toBe(false)
 })
+
+test('a draft that was given up, but is written on after all, is asked about again', async () => {
+  const router = await openEditor()
+  await userEvent.keyboard('Clutch')
+  leaveDrafts(() => {}) // the player then stays for another draft
+  await question().getByRole('button', { name: 'Discard' }).click()
+  await vi.waitFor(() => expect(question().query()).toBeNull())
+  await page.getByRole('textbox', { name: 'Name' }).fill('Clutch or kick')
+  void router.push('/list')
+  await expect.element(question()).toBeVisible()
+})

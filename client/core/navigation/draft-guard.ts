@@ -19,7 +19,7 @@ type Leave = () => unknown
 export type DraftGuard = ReturnType<typeof useDraftGuard>
 
 /** Of all open editors, the newest last. */
-const guards = new Set<{ leave(go: Leave): unknown; mustWait(): boolean }>()
+const guards = new Set<{ leave(go: Leave): unknown; mustWait(): boolean; resume(): void }>()
 
 /** For what ends them all, such as a sign-out or the whole program: goes on once no draft can be lost any more. */
 export const leaveDrafts = (go: Leave) => [...guards].reduce<Leave>((next, guard) => () => guard.leave(next), go)()
@@ -74,11 +74,13 @@ export function useDraftGuard({
   staysAt = () => false,
 }: DraftGuardOptions) {
   const isOpen = ref(false)
-  /** What the player wants to do. Until it is settled, nothing else that would drop the draft is heard. */
+  /** What the player wants to do. While the question is open, the newest wish counts. */
   let wanted: Leave | undefined
   /** Holds until there is something new to lose: the editor may take a moment to go. */
   let isGivenUp = false
-  watch(isDirty, (isNew) => isNew && (isGivenUp = false), { flush: 'sync' })
+  const resume = () => (isGivenUp = false)
+  watch(isDirty, (isNew) => isNew && resume(), { flush: 'sync' })
+  useEventListener(window, 'input', resume)
 
   function keep() {
     wanted = undefined
@@ -91,6 +93,12 @@ export function useDraftGuard({
     void go?.()
   }
 
+  /** Whoever keeps one draft stays, and with them those that were given up on the way out. */
+  function stay() {
+    keep()
+    for (const guard of guards) guard.resume()
+  }
+
   async function untilSaved(): Promise<void> {
     const save = saving()
     if (!save) return
@@ -99,7 +107,7 @@ export function useDraftGuard({
   }
 
   async function leave(go: Leave) {
-    if (wanted) return
+    if (wanted && !isOpen.value) return
     wanted = go
     if (saving()) await untilSaved()
     if (wanted !== go) return
@@ -114,17 +122,17 @@ export function useDraftGuard({
 
   const guard = reactive({
     /** The question is open; hidden, it keeps the draft. */
-    isAsking: computed({ get: () => isOpen.value, set: (isShown) => isShown || keep() }),
+    isAsking: computed({ get: () => isOpen.value, set: (isShown) => isShown || stay() }),
     /** Does it at once, or when the player has given the draft up. */
     leave,
-    keep,
+    keep: stay,
     drop() {
       isGivenUp = true
       discard?.()
       proceed()
     },
   })
-  const entry = { leave, mustWait }
+  const entry = { leave, mustWait, resume }
   guards.add(entry)
   onScopeDispose(() => guards.delete(entry))
   return guard
