@@ -3,6 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startTestDesktop, type TestDesktop } from '../desktop/platform/test/test-desktop.ts'
+import { passFirstVisits } from './first-visit.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 
 const CLIPS = 5
@@ -20,6 +21,7 @@ beforeAll(async () => {
       writeFileSync(join(home, 'user-data', 'kestova-desktop-settings.json'), JSON.stringify(settings))
     },
   })
+  await passFirstVisits(kestova.page)
   await kestova.page.goto('http://kestova.localhost/content')
 })
 afterAll(async () => {
