@@ -48,6 +48,9 @@ function openStream() {
 
 beforeEach(() => setActivePinia(createPinia()))
 
+const comeBack = () => document.dispatchEvent(new Event('visibilitychange'))
+const settle = () => vi.advanceTimersByTimeAsync(1000)
+
 test('a refused stream is tried again, ever more slowly, until nobody listens', async () => {
   const { attempts, stop } = listen(() => new Response(null, { status: 503 }))
   await vi.advanceTimersByTimeAsync(100_000)
@@ -107,14 +110,37 @@ test('a page that was left gives its connection back, and connects again when it
   await vi.advanceTimersByTimeAsync(0)
   window.dispatchEvent(new Event('pagehide'))
   expect(signals.map(({ aborted }) => aborted)).toEqual([true])
-  document.dispatchEvent(new Event('visibilitychange'))
+  comeBack()
   await vi.advanceTimersByTimeAsync(0)
   expect(signals.map(({ aborted }) => aborted)).toEqual([true, false])
   stop()
 })
 
-const comeBack = () => document.dispatchEvent(new Event('visibilitychange'))
-const settle = () => vi.advanceTimersByTimeAsync(1000)
+test('a tab that nobody sees gives its connection back once three others opened theirs', async () => {
+  const signals: AbortSignal[] = []
+  const { stop } = listen((_attempt, signal) => {
+    signals.push(signal)
+    return openStream().response
+  })
+  const isGivenUp = () => signals.map(({ aborted }) => aborted)
+  const otherTab = new BroadcastChannel('kestova-notification-streams')
+  vi.useRealTimers()
+  const openThree = async () => {
+    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has none
+    for (const _ of [1, 2, 3]) otherTab.postMessage('opened')
+    await new Promise((resolve) => void setTimeout(resolve, 50))
+  }
+  await openThree()
+  expect(isGivenUp()).toEqual([false])
+  const visibility = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  await openThree()
+  expect(isGivenUp()).toEqual([true])
+  visibility.mockRestore()
+  comeBack()
+  await vi.waitFor(() => expect(isGivenUp()).toEqual([true, false]))
+  otherTab.close()
+  stop()
+})
 
 test('what was missed in a break is read anew once, and not at each return to the page', async () => {
   let isServiceUp = true

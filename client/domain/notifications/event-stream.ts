@@ -16,6 +16,8 @@ const LONGEST_RETRY_MS = 30_000
 const RETRY_JITTER_MS = 3000
 const IDLE_LIMIT_MS = 90_000
 const IDLE_CHECK_MS = 15_000
+/** Browsers allow six connections to one address; each open tab holds one for its stream, and pages need the others. */
+const MOST_OTHER_STREAMS = 3
 
 const opened = createEventHook<void>()
 /** Tells of each new stream: what the service sent before it, nobody has heard. */
@@ -93,6 +95,18 @@ function holdStream({ userId, onFrame }: StreamOptions, ended: AbortSignal) {
   void connect()
 }
 
+/** Tells a tab that nobody sees when so many others opened streams that it should give its own back. */
+function yieldToOtherTabs(giveUp: () => void, ended: AbortSignal) {
+  const tabs = new BroadcastChannel('kestova-notification-streams')
+  let others = 0
+  tabs.addEventListener('message', () => {
+    if (document.visibilityState === 'hidden' && ++others === MOST_OTHER_STREAMS) giveUp()
+  })
+  // oxlint-disable-next-line unicorn/require-post-message-target-origin -- such a channel reaches this site alone
+  tabs.postMessage('opened')
+  ended.addEventListener('abort', () => tabs.close())
+}
+
 function parse<Body>(text: string, failure: string): Body | undefined {
   try {
     return JSON.parse(text) as Body
@@ -137,6 +151,7 @@ export function useNotificationSse() {
         run.abort()
       }
       window.addEventListener('pagehide', leave, { signal: run.signal })
+      yieldToOtherTabs(leave, run.signal)
       holdStream({ userId, onFrame: handleFrame }, run.signal)
     },
     { immediate: true },
