@@ -2,6 +2,7 @@ import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { pathWithEnding } from '../../files/name-length.ts'
 import { quotedPath } from '../clips/clip-jobs.ts'
+import { findStretch } from '../clips/cut-start.ts'
 import { cropFilter } from '../composition/facecam-picture.ts'
 import { argList } from '../tool/arg-list.ts'
 import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
@@ -37,8 +38,8 @@ export async function cutFacecamTrack(
   try {
     await mkdir(folder, { recursive: true })
     const pictures = await extractPictures(ffmpegPath, cut, folder, timeoutMs, controls?.signal)
-    await writeFile(listFile, pictures.parts.map(listEntry).join(''))
-    const start = pictures.parts[0]?.inSec ?? 0
+    const start = await nearestFrame(ffmpegPath, pictures.parts[0], controls)
+    await writeFile(listFile, joinedInStep(pictures.parts, start))
     const length = seconds(cut.durationSec)
     const filter = [
       `trim=start=${seconds(start)}:end=${seconds(start + cut.durationSec)}`,
@@ -60,10 +61,34 @@ export async function cutFacecamTrack(
   }
 }
 
-const seconds = (value: number) => value.toFixed(6)
+/*
+ * Cameras and clips count their frames from different times. Where those of a segment stood midway between the track's,
+ * some would be left out and others doubled all along, so each segment moves by up to half a frame.
+ */
 
-const listEntry = ({ file, inSec, durationSec }: CameraPart) =>
-  `file ${quotedPath(file)}\ninpoint 0\noutpoint ${seconds(inSec + durationSec)}\n`
+async function nearestFrame(ffmpegPath: string, first: CameraPart | undefined, controls?: JobControls) {
+  if (!first) return 0
+  const startSec = first.inSec + 0.5 / FRAME_RATE
+  const shown = await findStretch(ffmpegPath, first.file, { startSec, endSec: startSec + 1 }, controls)
+  return Math.abs(shown.startSec - first.inSec) < 1 / FRAME_RATE ? shown.startSec : first.inSec
+}
+
+/** The list of the segments, each of which ends a whole number of frames after the start. */
+function joinedInStep(parts: readonly CameraPart[], startSec: number) {
+  let plannedSec = 0
+  let joinedSec = 0
+  return parts
+    .map(({ file, inSec, durationSec }) => {
+      plannedSec += inSec + durationSec
+      const endSec = startSec + Math.round((plannedSec - startSec) * FRAME_RATE) / FRAME_RATE
+      const lengthSec = endSec - joinedSec
+      joinedSec = endSec
+      return `file ${quotedPath(file)}\ninpoint 0\noutpoint ${seconds(lengthSec)}\n`
+    })
+    .join('')
+}
+
+const seconds = (value: number) => value.toFixed(6)
 
 /** Copies the picture stream of every segment to a file of its own; the segments' sound would upset the joining. */
 async function extractPictures(

@@ -8,6 +8,7 @@ import type { ClipManifest, FacecamTrack } from '../../../shared/records/clip-ma
 import { cameraTracks } from '../../files/camera-tracks.ts'
 import { readMp4Duration } from '../clips/mp4-boxes.ts'
 import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+import { makeNumberedFilm, numberedFrames } from '../test/numbered-film.ts'
 import { cleanTakeDetails, parseCleanTakeDetails } from './camera-free-take.ts'
 import { cropFrameCamera, cutFacecamTrack } from './camera-track.ts'
 import { createFacecamBurns, type FacecamBurnsOptions, type PlaceBurn } from './facecam-burns.ts'
@@ -116,6 +117,17 @@ test('a camera track is cut from its segments, a missing picture held', async ()
   expect([0.1, 1.2, 1.8].map((sec) => colorAt(at('track.mp4'), sec))).toEqual(['lime', 'lime', 'blue'])
   expect(await readMp4Duration(at('track.mp4'))).toBeCloseTo(2, 2)
   expect(readdirSync(folder).filter((name) => name.startsWith('track.mp4'))).toEqual(['track.mp4'])
+})
+
+test('a camera whose frames stand between those of its clip shows every one of them', async () => {
+  const film = makeNumberedFilm(at('numbered.mp4'), { seconds: 2, args: ['-bf', '0'] })
+  const parts = [
+    { file: film, inSec: 0.517, durationSec: 1.49 },
+    { file: film, inSec: 0, durationSec: 1 },
+  ]
+  await cutFacecamTrack(ffmpegPath, { parts, durationSec: 2.45 }, at('all.mp4'))
+  const numbers = numberedFrames(at('all.mp4')).map(({ number }) => number)
+  expect(numbers.filter((number, index) => number - 1 !== numbers[index - 1])).toEqual([numbers[0], 0])
 })
 
 test('a camera is cropped out of the picture', async () => {

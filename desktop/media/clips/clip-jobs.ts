@@ -78,10 +78,8 @@ export async function cutClip(
 export const WAIT_FOR_SOUND: readonly string[] = argList`-max_muxing_queue_size 100000`
 
 /** Players play sound as it comes: gaps are filled, and nothing is left from before the cut. */
-export const EVEN_SOUND: readonly string[] = [
-  ...argList`-af atrim=start=0,aresample=async=1:min_hard_comp=0.01:first_pts=0`,
-  ...WAIT_FOR_SOUND,
-]
+export const FILL_GAPS = 'atrim=start=0,aresample=async=1:min_hard_comp=0.01:first_pts=0'
+export const EVEN_SOUND: readonly string[] = [...argList`-af ${FILL_GAPS}`, ...WAIT_FOR_SOUND]
 const SOUND = {
   encoded: (output: string) => [...EVEN_SOUND, ...soundCodec(output)],
   plain: () => [...EVEN_SOUND, ...argList`-c:a pcm_s16le -ar 48000`],

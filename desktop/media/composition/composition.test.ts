@@ -6,6 +6,7 @@ import { resolveCaptionStyle } from '../../../shared/captions/resolved-style.ts'
 import { writeCaptionFilm } from '../captions/caption-film.ts'
 import { readMp4Duration } from '../clips/mp4-boxes.ts'
 import { brightnessAt, colorAt, ffmpegPath, loudnessOf, makeClip } from '../test/clips.ts'
+import { makeNumberedFilm, numberedFrames, playNumberedFilm } from '../test/numbered-film.ts'
 import { argList } from '../tool/arg-list.ts'
 import { colorMatrix, isHdr, probeStreams } from '../tool/probe-streams.ts'
 import { runFfmpeg } from '../tool/run-ffmpeg.ts'
@@ -13,12 +14,13 @@ import { buildCompositionArgs, type CompositionJob, type FacecamLayer } from './
 
 const folder = mkdtempSync(join(tmpdir(), "kestova-it's, [composed]: "))
 const at = (name: string) => join(folder, name)
-const [clip, silent, camera] = [at('clip.mp4'), at('silent.mp4'), at('camera.mp4')]
+const [clip, silent, camera, numbered] = [at('clip.mp4'), at('silent.mp4'), at('camera.mp4'), at('numbered.mp4')]
 
 beforeAll(() => {
   makeClip(clip, { colors: ['red', 'red'] })
   makeClip(silent, { colors: ['red', 'red'], gameHz: null })
   makeClip(camera, { colors: ['lime', 'blue'], gameHz: 1000 })
+  makeNumberedFilm(numbered, { seconds: 6 })
 })
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
@@ -81,6 +83,15 @@ test.each<[string, Partial<FacecamLayer>, [number, string][]]>([
 ])('a camera that %s', async (_, layer, looks) => {
   const output = await render({ layers: [facecam(layer)] })
   expect(looks.map(([sec]) => [sec, colorAt(output, sec, 270, 150)])).toEqual(looks)
+})
+
+test.each([
+  [{ inSec: 4 / 30 }, 20 + 4],
+  [{ startSec: 2 / 30 }, 20 - 2],
+])('each frame of a camera with %j lies on its own frame of the clip', async (layer, number) => {
+  const track = facecam({ source: numbered, widthPercent: 0.4, marginPercent: 0, ...layer })
+  const output = await render({ input: numbered, layers: [track] })
+  expect(numberedFrames(output, 'crop=iw*0.4:ih*0.1:iw*0.6:ih*0.75')[20]?.number).toBe(number)
 })
 
 test('a border goes around the camera, and its corners are round', async () => {
@@ -218,6 +229,15 @@ test('sounds are mixed at their own loudness', async () => {
   ])
   const camAlso = await render({ layers: [facecam({})], audio: { mode: 'encode', mixLayers: [0] } })
   expect(loudnessOf(camAlso, 1000)).toBeCloseTo(1, 1)
+})
+
+test('sounds are laid where they belong, also where the clip has none of its own for a while', async () => {
+  const input = at('gap.mp4')
+  const sound = ['-af', "aselect='between(t,1.5,2.2)+gt(t,3.5)'", ...argList`-c:v copy -c:a aac`]
+  await runFfmpeg(ffmpegPath, ['-y', '-i', numbered, ...sound, input], 9000, 'gap')
+  const cue = { source: numbered, startSec: 4.5, durationSec: 0.5, gain: 1 } // a click at its start
+  const { clicks } = playNumberedFilm(await render({ input, audio: { mode: 'encode', cues: [cue] } }))
+  expect(clicks).toEqual([2, 4, 4.5, 5].map((sec) => expect.closeTo(sec, 1)))
 })
 
 test('a game whose window changes its size keeps its camera, and the sounds that are laid over it', async () => {

@@ -78,7 +78,7 @@ const USUAL_RANGE = [
 const CAMERA_FRAME_SEC = 1 / 30
 /** The camera may end a little before the clip. Once frames are moved in time, the tool no longer knows their rate. */
 const HELD_AT_END = 'tpad=stop_mode=clone:stop_duration=1'
-/** Told a frame's own time, the tool might leave it out. */
+/** Told a frame's own time, the tool might take the one beside it. */
 const ROUNDING_SEC = 0.0005
 
 const rankOf = (layer: CompositionLayer) =>
@@ -206,7 +206,8 @@ function facecamSteps(
   const { startSec = 0, inSec = 0 } = layer
   const { scale, position, size } = placeFacecam(layer, frame)
   const picture = `${facecamCrop(layer.crop)}${scale}`
-  const start = startSec > 0 ? `,setpts=PTS${inSec > 0 ? '' : '-STARTPTS'}+${decimal(startSec)}/TB` : ''
+  const start =
+    startSec > 0 ? `,setpts=PTS${inSec > 0 ? '' : '-STARTPTS'}+${decimal(startSec - ROUNDING_SEC, 6)}/TB` : ''
   const timing = `${opacityStep(layer)}${start}`
 
   const border = size && borderShape(layer.border, size)
@@ -229,12 +230,12 @@ function facecamSteps(
 function skipTo(inSec: number) {
   if (inSec <= 0) return ''
   const from = Math.max(0, Math.floor((inSec - CAMERA_FRAME_SEC) * 1000) / 1000)
-  return `trim=start=${decimal(from)},setpts=PTS-${decimal(inSec)}/TB,`
+  return `trim=start=${decimal(from)},setpts=PTS-${decimal(inSec + ROUNDING_SEC, 6)}/TB,`
 }
 
 function overlay(position: string, layer: CompositionLayer) {
   const startSec = layer.kind === 'overlay-video' ? filmStart(layer) : (layer.startSec ?? 0)
-  const conditions = startSec > 0 ? [`gte(t,${decimal(startSec)})`] : []
+  const conditions = startSec > 0 ? [`gte(t,${decimal(startSec - ROUNDING_SEC, 6)})`] : []
   if (layer.kind === 'facecam' && layer.shows) conditions.push(showsCondition(layer.shows))
   const enable = conditions.length > 0 ? `:enable='${conditions.join('*')}'` : ''
   return `overlay=${position}${enable}:eof_action=pass`

@@ -1,3 +1,4 @@
+import { EVEN_SOUND, FILL_GAPS } from '../clips/clip-jobs.ts'
 import { LIMITER } from '../sound/limiter.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import { CompositionError, requirePath } from './checks.ts'
@@ -108,7 +109,7 @@ export function mixAudio(
   const layerSounds = mixLayers.map((index) => layerSound(layers, index))
   // The first sound sets the mix's length: the clip's own, else the silence in its place.
   const sounds = baseHasAudio
-    ? [{ pad: '0:a', timing: '', gain: 1 }, ...layerSounds, ...cueSounds]
+    ? [{ pad: '0:a', timing: `${FILL_GAPS},`, gain: 1 }, ...layerSounds, ...cueSounds]
     : [...cueSounds.slice(0, 1), ...layerSounds, ...cueSounds.slice(1)]
   const codec =
     keepAudioStream === undefined
@@ -133,6 +134,6 @@ export function mixAudio(
 function plainAudio(mode: string) {
   if (mode === 'mute') return ['-an']
   if (mode === 'copy') return argList`-map 0:a? -c:a copy`
-  if (mode === 'encode') return argList`-map 0:a? -c:a aac -b:a ${BITRATE}`
+  if (mode === 'encode') return [...argList`-map 0:a?`, ...EVEN_SOUND, ...argList`-c:a aac -b:a ${BITRATE}`]
   throw new CompositionError(`unknown audio mode: ${mode}`)
 }

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { moveFile } from '../../files/move-file.ts'
 import { workFileOf } from '../../files/video-names.ts'
-import { WAIT_FOR_SOUND } from '../clips/clip-jobs.ts'
+import { FILL_GAPS, WAIT_FOR_SOUND } from '../clips/clip-jobs.ts'
 import { argList } from '../tool/arg-list.ts'
 import { audioStreams, probeStreams, type ProbeResult } from '../tool/probe-streams.ts'
 import { pipeFfmpeg, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
@@ -52,16 +52,16 @@ function checkDelta(delta: number) {
   if (!Number.isFinite(delta) || !isAudibleDelta(delta)) throw new Error('a mic remix needs a non-zero delta')
 }
 
-/** One that was switched on during the game begins late. The tool would leave out all that was heard before. */
-const FROM_START = 'aresample=first_pts=0'
-
-/** Adds the microphone to the mix, or takes from it, by the delta. The microphone's own stream stays as it is. */
+/**
+ * Adds the microphone to the mix, or takes from it, by the delta. The microphone's own stream stays as it is. One that was
+ * switched on during the game begins late, and the tool would leave out all that was heard before.
+ */
 function micRemixArgs(input: string, output: string, { mixIndex, micIndex }: MicTracks, delta: number) {
   checkDelta(delta)
   const doubled = Math.round(2 * delta * 10_000) / 10_000 // a mix of two halves each of them
   const graph = [
-    `[0:${mixIndex}]volume=2[mix]`,
-    `[0:${micIndex}]${FROM_START},volume=${doubled},apad[mic]`,
+    `[0:${mixIndex}]${FILL_GAPS},volume=2[mix]`,
+    `[0:${micIndex}]${FILL_GAPS},volume=${doubled},apad[mic]`,
     `[mix][mic]amix=inputs=2:duration=first:dropout_transition=0${delta > 0 ? `,${LIMITER}` : ''}[aout]`,
   ]
   return [
@@ -74,7 +74,7 @@ function micRemixArgs(input: string, output: string, { mixIndex, micIndex }: Mic
 
 /** Both tracks as one raw stream of four channels. */
 function decodeTracksArgs(input: string, { mixIndex, micIndex }: MicTracks) {
-  const format = `aresample=${SAMPLE_RATE}:first_pts=0,aformat=sample_fmts=flt:channel_layouts=stereo`
+  const format = `${FILL_GAPS},aresample=${SAMPLE_RATE},aformat=sample_fmts=flt:channel_layouts=stereo`
   const graph = `[0:${mixIndex}]${format}[mix];[0:${micIndex}]${format},apad[mic];[mix][mic]amerge=inputs=2[both]`
   return argList`-i ${input} -filter_complex ${graph} -map [both] -f f32le pipe:1`
 }

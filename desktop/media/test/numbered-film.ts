@@ -53,19 +53,23 @@ const decode = (path: string, args: readonly string[]) => {
   }
 }
 
-/** Plays a film that was made from a numbered one. Sound is heard as it comes, whatever its time stamps say later on. */
-export function playNumberedFilm(path: string, part = 'crop=iw:ih/8:0:ih/8'): PlayedFilm {
+/** The pictures of a film that was made from a numbered one. */
+export function numberedFrames(path: string, part = 'crop=iw:ih/8:0:ih/8'): PlayedFilm['frames'] {
   // Evenly spaced, none is repeated or left out on its way here.
   const stripes = `showinfo,${part},scale=${BITS}:1:flags=area,format=gray,setpts=N/25/TB`
   const picture = decode(path, argList`-an -vf ${stripes} -r 25 -f rawvideo`)
-  const frames = picture.times.map((sec, index) => ({
+  return picture.times.map((sec, index) => ({
     sec,
     number: [...picture.bytes.subarray(index * BITS, (index + 1) * BITS)].reduce(
       (sum, bit, place) => sum + (bit > 127 ? 1 << place : 0),
       0,
     ),
   }))
+}
 
+/** Plays such a film. Sound is heard as it comes, whatever its time stamps say later on. */
+export function playNumberedFilm(path: string, part?: string): PlayedFilm {
+  const frames = numberedFrames(path, part)
   const sound = decode(path, argList`-vn -af ashowinfo -ac 1 -ar ${SOUND_RATE} -f f32le`)
   const samples = new Float32Array(Uint8Array.from(sound.bytes).buffer)
   const clicks: number[] = []

@@ -63,6 +63,7 @@ test.each([
   ['29.97 fps, 29.97 tbr', 29.97],
   ['42.35 fps, 60 tbr', 60],
   ['42.35 fps, 1k tbr', 60],
+  ['13.6 fps, 13.6 tbr', 60],
   ['23.98 fps, 90k tbr', 23.98],
   ['30.03 fps, 30 tbr', 30],
 ])('a recording of %s is one of %d frames a second', (rates, expected) => {

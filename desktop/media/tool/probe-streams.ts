@@ -44,8 +44,10 @@ export interface ProbeResult {
 }
 
 const MIN_HD_HEIGHT = 720
-const USUAL_RATES = [23.98, 24, 25, 29.97, 30, 59.94, 60, 120, 240]
+const NTSC_SLOWNESS = 1.001
 const ROUNDED = 0.011
+/** Fine enough for whatever a recording of an uneven rate shows where it moves. */
+const FINE_RATES = [60, 120, 240]
 /** Finer ones are only how exactly the file tells the time. */
 const MAX_STEPS = 240
 const PROBE_TIMEOUT_MS = 15_000
@@ -186,11 +188,13 @@ function parseStreamLine(description: string): Omit<StreamRecord, 'index' | 'kin
   }
 }
 
+/** Frames come whole a second, or a thousandth slower. Anything else is an average, whatever a copied file says. */
+const isRate = (fps: number) => [fps, fps * NTSC_SLOWNESS].some((each) => Math.abs(each - Math.round(each)) < ROUNDED)
+
 /** From how many frames there are a second, and in which steps they come, as far as the tool could tell. */
 function steadyRate(average: number, steps: number): number {
-  if (steps >= average - 1 && steps <= MAX_STEPS) return steps
-  const isUsual = USUAL_RATES.some((rate) => Math.abs(rate - average) < ROUNDED)
-  return (isUsual ? undefined : USUAL_RATES.find((rate) => Number.isInteger(rate) && rate > average)) ?? average
+  const told = steps >= average - 1 && steps <= MAX_STEPS ? steps : average
+  return isRate(told) ? told : (FINE_RATES.find((rate) => rate > told) ?? told)
 }
 
 export const audioStreams = (probe: ProbeResult) => probe.streams.filter(({ kind }) => kind === 'audio')

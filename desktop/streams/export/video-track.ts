@@ -103,7 +103,9 @@ function parseVideoKeyframes(movie: Buffer): VideoTrackIndex | undefined {
 
   const tables = findBox(track, 'mdia', 'minf', 'stbl')
   const { times, end } = showTimes(tables)
-  const secondOf = (ticks: number) => edit.leadSec + (ticks - edit.mediaStart) / ticksPerSec(header)
+  // What is skipped may end within a picture, which then goes whole: players begin with the next one.
+  const first = times.reduce((least, time) => (time < edit.mediaStart ? least : Math.min(least, time)), Infinity)
+  const secondOf = (ticks: number) => edit.leadSec + (ticks - first) / ticksPerSec(header)
   const marked = findBox(tables, 'stss')
   const marks = marked ? Math.min(marked.readUInt32BE(4), times.length) : 0
   const starts = marked
