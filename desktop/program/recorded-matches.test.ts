@@ -6,7 +6,7 @@ import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { vodCutTitle, wholeHeadline } from '../../shared/moments.ts'
 import { createAutoClips } from '../capture/auto-clips/auto-clips.ts'
 import { type GepService, startGepService } from '../capture/events/game-event-service.ts'
-import { detectionLeadMs } from '../capture/events/offsets.ts'
+import { streamLeadMs } from '../capture/events/offsets.ts'
 import { watchPackageEvents } from '../capture/events/package-versions.ts'
 import { markersFromMoments } from '../library/captures/capture-intake.ts'
 import { parseGepRecording, type RecordingLine } from '../platform/recorded-match.ts'
@@ -65,7 +65,7 @@ async function play(lines: readonly RecordingLine[]) {
   const journal = { activeSessionId: () => 'one', record: (moment: JournalMoment) => noted.push(moment) }
   const notes = createStreamNotes({
     journal: journal as never,
-    leadMs: detectionLeadMs,
+    leadMs: streamLeadMs,
     currentGame: async () => undefined,
     heldGameWindow: () => undefined,
   })
@@ -155,6 +155,20 @@ test.each<[name: string, clips: string[], stream: string]>([
 test('a won match says where and how it was won', async () => {
   const { clips } = await play(parseGepRecording(readFileSync(join(matches, 'valorant.ndjson'), 'utf8')))
   expect(clips.at(-1)?.won).toMatchObject({ gameMode: 'Competitive', mapName: 'Haven' })
+})
+
+function ranks(monoMs: number, rank: string, prevMMR: number, newMMR: number): RecordingLine {
+  const value = JSON.stringify([{ name: 'Robin', rank, prevMMR, newMMR }])
+  const payload = { category: 'playersInfo', key: 'players_rank', value }
+  return { kind: 'arrival', channel: 'new-info-update', owGameId: '10798', monoMs, payload }
+}
+
+test('a won match says which rank it has brought, also when the ranks are told right after its start', async () => {
+  const lines = parseGepRecording(readFileSync(join(matches, 'rocket-league.ndjson'), 'utf8'))
+  const lateEnd = lines.map((line) => (line.monoMs < 60_000 ? line : { ...line, monoMs: line.monoMs + 30_000 }))
+  const told = [...lateEnd, ranks(300, 'Silver III', 480, 490), ranks(80_000, 'Gold I', 490, 501)]
+  const { clips } = await play(told.toSorted((a, b) => a.monoMs - b.monoMs))
+  expect(clips.at(-1)?.won).toMatchObject({ rankBefore: 'Silver III', rankAfter: 'Gold I' })
 })
 
 test('the kills before and after a new start of the game are no ace together', async () => {

@@ -88,9 +88,10 @@ export function withWholeFight(
   )
 }
 
-/** What a clip of these moments would show. */
+/** What a clip of these moments would show. An ace is also a multi-kill. */
 export function kindsOf(moments: readonly CutMoment[]): Set<MomentCategory> {
   const kinds = new Set(moments.map(({ category }) => category))
+  if (kinds.has('ace')) kinds.add('multikill')
   if (moments.some(({ context }) => clutchSizeOf(context))) kinds.add('clutch')
   return kinds
 }

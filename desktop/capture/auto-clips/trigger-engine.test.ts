@@ -127,6 +127,13 @@ test('a fifth kill completes the ace in spite of the pause between clips, and on
   expect(heard).toEqual(['no-armed-trigger'])
 })
 
+test('an ace is a clip also for players who want multi-kills alone', () => {
+  const { kill, reasons } = start({ armed: ['multikill'] })
+  for (let count = 0; count < 5; count += 1) kill()
+  seconds(6)
+  expect(reasons()).toEqual(['ACE'])
+})
+
 test('a clip that could not be cut frees the way for the next', () => {
   const { engine, kill, cuts, heard } = start({ armed: ['kill'], cooldownSec: 45 })
   kill()

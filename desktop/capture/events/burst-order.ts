@@ -46,6 +46,9 @@ function placeOfInfo(owGameId: string, { scope, key, value }: Arrival): Place {
   const name = normaliseKey(key)
   const isBoundary = ruleMatches('info', scope, key)
   if (title?.resetOn.match.some(isBoundary)) return value ? 'new match' : 'left'
+  // At a match's start these are the ranks from before it, at its end those that it has brought.
+  const { self, ranks } = outcome?.rankProgress ?? {}
+  if (self && ranks && isAmong([self, ranks], scope, key)) return 'new match'
   if (name === 'roundphase') return 'round phase'
   if (name === 'roundnumber' || title?.resetOn.round.some(isBoundary)) return 'round number'
   const presence = outcome?.scoreOutcome?.presence

@@ -7,9 +7,12 @@ interface TitleOffsets {
 }
 
 const DETECTION_LEAD_MS = 1_000
+const STREAM_LEAD_MS = 500
 
 const titles: Readonly<Record<string, TitleOffsets>> = {}
 
 /** How long after a moment of play its event arrives. */
 export const detectionLeadMs = (owGameId: string) => titles[owGameId]?.detectionLeadMs ?? DETECTION_LEAD_MS
+/** The same for the moments of a stream recording. */
+export const streamLeadMs = (owGameId: string) => titles[owGameId]?.detectionLeadMs ?? STREAM_LEAD_MS
 export const measuredHandles = (owGameId: string) => titles[owGameId]?.handles

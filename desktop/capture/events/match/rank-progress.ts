@@ -25,11 +25,13 @@ export interface RankProgress {
 
 export function createRankProgress(keys: NonNullable<OutcomeTitle['rankProgress']>): RankProgress {
   let name: string | undefined
+  let ranks: unknown
   let ranked: boolean | undefined
   let current: Standing | undefined
   let before: Standing | undefined
 
-  function standingIn(ranks: unknown): Standing | undefined {
+  /** The player's name may be told after the ranks of all. */
+  function standing(): Standing | undefined {
     const rows = playerRows(ranks).filter((row) => name !== undefined && fieldText(row, NAME) === name)
     const [row] = rows
     const rank = row && rows.length === 1 ? fieldText(row, RANK) : undefined
@@ -44,9 +46,11 @@ export function createRankProgress(keys: NonNullable<OutcomeTitle['rankProgress'
   return {
     info(category, key, value) {
       const path = normalisePath(`${category}/${key}`)
-      if (path === normalisePath(keys.self)) name = shortName(value) ?? name
       if (path === normalisePath(keys.ranked)) ranked = yesNo(value)
-      if (path === normalisePath(keys.ranks)) current = standingIn(value) ?? current
+      if (path === normalisePath(keys.self)) name = shortName(value) ?? name
+      else if (path === normalisePath(keys.ranks)) ranks = value
+      else return
+      current = standing() ?? current
     },
     result() {
       if (!current || ranked === false) return {}
