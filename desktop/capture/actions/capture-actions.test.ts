@@ -156,6 +156,22 @@ test.each([
   expect(notices).toEqual([expect.stringContaining(notice)])
 })
 
+test('a clip whose folder is moved away before the library has it is cut once more', async () => {
+  const files = ['/gone.mp4', import.meta.filename]
+  const { actions, notices, failures } = setUp(
+    {
+      startIntake: (_jobId, onKept) => async (given) => {
+        const ok = given.stagedPath === import.meta.filename
+        if (ok) onKept?.()
+        return { ok, finalPath: given.stagedPath, basename: 'clip.mp4', finalDurationSec: 30 }
+      },
+    },
+    async () => ({ ok: true, clip: { filePath: files.shift() ?? '' } }),
+  )
+  await actions.run('clip', key)
+  expect([notices, failures]).toEqual([['Clip saved to your library.'], []])
+})
+
 test.each(['update', 'offline'] as const)('while capture is locked by "%s" nothing is recorded', async (lock) => {
   const { actions, records, told, taken } = setUp({ lockReason: () => lock, isInGame: () => false })
   await actions.run('clip', key)

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { clipScore, type MomentContext, type ScoringMoment } from '../../../shared/moments.ts'
 import type { HeldClip } from '../auto-clips/disk-budget.ts'
 import type { BannerQuery } from '../overlay/banner-query.ts'
-import type { RecordedClip } from '../recorder/capture-result.ts'
+import type { CaptureResult, RecordedClip } from '../recorder/capture-result.ts'
 import type { RecorderService } from '../recorder/recorder-service.ts'
 import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { CaptureTrigger, StartReport } from './action-report.ts'
@@ -75,8 +75,6 @@ export interface ClipActions {
 
 const detailOf = (error: unknown) => (error instanceof Error ? (error.stack ?? error.message) : String(error))
 
-/** Whether the player has moved the recorder's folder away before the clip came into the library. */
-const isLost = ({ filePath }: RecordedClip, taken: TakenInClip | undefined) => !taken?.ok && !existsSync(filePath)
 const LOST = 'the recorded file is gone'
 
 /** Hands the recorder's file on. A clip whose file is there counts as saved, whatever happens to it here. */
@@ -94,6 +92,22 @@ async function keep(clip: RecordedClip, about: Omit<ClipToTakeIn, 'stagedPath'>,
     console.warn(failure, error)
     return undefined
   }
+}
+
+const isLost = ({ filePath }: RecordedClip, taken: TakenInClip | undefined) => !taken?.ok && !existsSync(filePath)
+
+/** The player may move the recorder's folder away before the clip has left it. Its seconds are still held then. */
+async function keepOrCutAgain(
+  first: RecordedClip,
+  keepOne: (clip: RecordedClip) => Promise<TakenInClip | undefined>,
+  cutAgain: () => Promise<CaptureResult>,
+) {
+  const taken = await keepOne(first)
+  if (!isLost(first, taken)) return taken
+  const again = await cutAgain()
+  if (!again.ok) return LOST
+  const takenAgain = await keepOne(again.clip)
+  return isLost(again.clip, takenAgain) ? LOST : takenAgain
 }
 
 export function createClipActions(options: ClipActionsOptions): ClipActions {
@@ -147,8 +161,12 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
         return
       }
       tell({ mode: 'clip-taken' })
-      const taken = await keep(result.clip, about, takeIn, '[recorder] clip saved but a post-save step failed')
-      if (isLost(result.clip, taken)) throw new Error(LOST)
+      const taken = await keepOrCutAgain(
+        result.clip,
+        (clip) => keep(clip, about, takeIn, '[recorder] clip saved but a post-save step failed'),
+        () => from.captureClip(),
+      )
+      if (taken === LOST) throw new Error(LOST)
       report.saved({ durationSec: taken?.finalDurationSec ?? about.targetSec })
       if (!isKept) notify(texts().clip.savedLater)
     }
@@ -182,7 +200,8 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
         isolatedMicArmed: from.armedWithIsolatedMic(),
       } as const
       const takeIn = startIntake(jobId)
-      const result = await from.captureClip(Math.round(pastDurationSec * 1000)).catch((error: unknown) => {
+      const cut = () => from.captureClip(Math.round(pastDurationSec * 1000))
+      const result = await cut().catch((error: unknown) => {
         console.warn('[auto-capture] the cut threw', error)
         report.failed('clip-flow-threw')
         return undefined
@@ -195,8 +214,12 @@ export function createClipActions(options: ClipActionsOptions): ClipActions {
         return false
       }
       tell({ mode: 'auto-clip', reason: label })
-      const taken = await keep(result.clip, about, takeIn, '[auto-capture] a post-save step failed')
-      if (isLost(result.clip, taken)) {
+      const taken = await keepOrCutAgain(
+        result.clip,
+        (clip) => keep(clip, about, takeIn, '[auto-capture] a post-save step failed'),
+        cut,
+      )
+      if (taken === LOST) {
         reportFailure('clip-flow-threw', LOST)
         report.failed('clip-flow-threw')
         return false

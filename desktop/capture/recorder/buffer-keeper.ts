@@ -238,7 +238,12 @@ export function createBufferKeeper(options: BufferKeeperOptions): BufferKeeper {
   async function adjust(on: RecorderPackage, running: ArmedBuffer) {
     try {
       const prepared = on.adjustReplays && (await prepare(on, planNow()))
-      if (prepared === 'no-picture') return true // the player may still want the last seconds of a game that has ended
+      if (prepared === 'no-picture') {
+        // The player may still want the last seconds of a game that has ended. One that changes its window shows it soon.
+        isAdjustmentAsked = true
+        loop.requestIn(LOST_BUFFER_MS)
+        return true
+      }
       if (!prepared || typeof prepared === 'string') return false
       await on.adjustReplays?.(replayOptions(prepared), prepared.settings)
       Object.assign(running, whatRecords(prepared))

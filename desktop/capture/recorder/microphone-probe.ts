@@ -195,7 +195,8 @@ export function createMicrophoneProbe({
       await delay(RECORD_MS)
       const { filePath, error } = await cut(recorder, id)
       if (!filePath) throw new Error(messageOf(error))
-      Object.assign(row, { captured: true, filePath }, await describeFile(ffmpeg, filePath))
+      Object.assign(row, { captured: true, filePath })
+      Object.assign(row, await describeFile(ffmpeg, filePath))
     } catch (error) {
       row.error = messageOf(error)
     } finally {

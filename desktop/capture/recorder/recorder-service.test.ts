@@ -302,6 +302,20 @@ test('longer clips are held from the moment on in which the player wants them, a
   expect([service.armedClipLengthSeconds(), starts()]).toEqual([300, 1])
 })
 
+test('a microphone that is switched off while the game changes its window is off once that is there again', async () => {
+  const shown = [...windows]
+  const { service } = start({ windows: shown }, async () => ({ found: shown.length > 0 }) as GameWindowInfo)
+  service.arm(window, game)
+  await pass(0)
+  shown.length = 0
+  chosen.recordMicrophoneAudio = false
+  service.reapplyMicrophone()
+  await pass(1_000)
+  shown.push(...windows)
+  await pass(5_000)
+  expect(await service.captureClip()).toMatchObject({ ok: true })
+})
+
 test('what was armed for a game that goes away while it starts is armed for the next one', async () => {
   const { service, starts, script } = start({ script: { startReplays: { delayMs: 500 } } })
   service.arm(window, game)

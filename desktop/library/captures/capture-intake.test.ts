@@ -65,6 +65,19 @@ test('a capture comes into the library with its exact length, its game and its m
   ])
 })
 
+test('a clip that the player names while the game may still tell of it keeps that name', async () => {
+  const stagedPath = await makeClip(join(player.folders.staging, 'kestova-clip-named.mp4'))
+  const path = player.clip('kestova-clip-named.mp4')
+  async function collectMoments() {
+    await library.scan()
+    await library.setClipTitle(ownClipId(path), 'Mine')
+    return []
+  }
+  const request = { stagedPath, targetSec: 2, requestedAtMs: 0, origin: 'auto', event: 'Ace' } as const
+  await processCapturedClip({ ...witnesses(), collectMoments }, request)
+  expect(library.findClipAt(path)).toMatchObject({ title: 'Mine' })
+})
+
 const fail = () => {
   throw new Error('no service')
 }

@@ -63,9 +63,9 @@ export interface CaptureWitnesses {
     anchoredToRecorder: boolean
     markerCount: number
   }): void
-  /** Stores what is known of the new clip. */
   /** The clip stands in the list already, while the game may still tell what has happened in it. */
   nameGame(clipPath: string, entry: Patch<ClipEntry>): Promise<unknown>
+  /** Stores what is known of the new clip. */
   describeClip(clipPath: string, entry: Patch<ClipEntry>, manifest: ClipManifest): Promise<unknown>
   /** Lists the new clip. */
   onClipWritten(): Promise<void>
