@@ -77,9 +77,13 @@ function installWindows() {
   makeRandomLibrary(join(windows, 'drive_c', 'windows', 'system32'))
 }
 
-/** Of the other machine's files, in a moment: Wine never changes one in its place. */
+/** Of the other machine's files, in a moment. Wine changes its registry in its place, so each machine gets its own. */
 function installNewWindows() {
   run('cp', ['-al', windows, newWindows])
+  for (const name of ['system.reg', 'user.reg', 'userdef.reg']) {
+    rmSync(join(newWindows, name))
+    copyFileSync(join(windows, name), join(newWindows, name))
+  }
   const folder = join(newWindows, 'drive_c', 'Program Files', 'nodejs')
   const packages = join(machine, 'node', 'node_modules')
   mkdirSync(folder)

@@ -72,7 +72,8 @@ export interface ClipLibraryOptions {
   /** Nothing while nobody is signed in. */
   accountKey: () => string | undefined
   games: GameNames
-  chooseFolders: (title: string) => Promise<readonly string[]>
+  /** Asks the player for folders of clips. */
+  chooseFolders: () => Promise<readonly string[]>
   service: ServiceApi
   onUploadProgress: (progress: UploadProgress) => void
   vods?: StreamVods
@@ -295,7 +296,8 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     nameGame: core.index.patch,
     async describeClip(clipPath, { tracksOwed, ...entry }, manifest) {
       const file = fingerprint(clipPath) // by which it is found if it has yet to be moved
-      const known = { ...entry, file, tracksOwed: tracksOwed && defined({ ...tracksOwed, file }) }
+      const { title = entry.title } = core.index.read(clipPath) ?? {} // the player may have named it already
+      const known = { ...entry, title, file, tracksOwed: tracksOwed && defined({ ...tracksOwed, file }) }
       const kept = await Promise.all([core.index.patch(clipPath, known), core.manifests.write(clipPath, manifest)])
       return kept.every(Boolean)
     },

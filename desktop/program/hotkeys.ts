@@ -13,13 +13,14 @@ interface HotkeysOptions {
 }
 
 /** The keys and controller buttons that capture. */
-export function createHotkeysPart({ runtime, settings, captureActions }: Host, options: HotkeysOptions) {
+export function createHotkeysPart({ runtime, settings, texts, captureActions }: Host, options: HotkeysOptions) {
   const { bridge } = runtime
   const padMonitor = createInputReader({ locate: options.locateReader })
   const hotkeys = createHotkeys({
     hook: createKeyHook(),
     reader: padMonitor,
     settings,
+    texts,
     bridge,
     report: captureActions.record,
     onAction: options.onAction,

@@ -22,7 +22,7 @@ export type LibraryPart = ReturnType<typeof createLibraryPart>
 
 /** The player's clips and screenshots, and the names and icons of their games. */
 export function createLibraryPart(
-  { runtime, configuration, settings, tokens, account }: Host,
+  { runtime, configuration, settings, texts, tokens, account }: Host,
   /** The hotkey that takes a screenshot, as players read it. */
   captureHotkeyName: () => string,
 ) {
@@ -53,7 +53,7 @@ export function createLibraryPart(
     ffmpegPath,
     accountKey,
     games: { ...chosenGames, nameOfWindow: nameOfForeground, canonicalName: gameCatalogue.resolveGameName },
-    chooseFolders: (title) => dialogs.open({ title, kind: 'folder' }),
+    chooseFolders: () => dialogs.open({ title: texts().folders.addClips, kind: 'folder' }),
     service,
     onUploadProgress: (progress) => bridge.send(media.onUploadProgress, progress),
     vods: {

@@ -2,7 +2,7 @@ import { exportFamily } from '../../shared/bridge/exports.ts'
 import { obs } from '../../shared/bridge/obs.ts'
 import { vod } from '../../shared/bridge/vod.ts'
 import type { VodRecord } from '../../shared/records/vod.ts'
-import { detectionLeadMs } from '../capture/events/offsets.ts'
+import { streamLeadMs } from '../capture/events/offsets.ts'
 import { isOwn } from '../library/library-core.ts'
 import { vodClipId } from '../library/sources/vod-clips.ts'
 import { startService } from '../shell/start/start-service.ts'
@@ -38,7 +38,7 @@ export function createStreamsPart(
   { currentGame, heldGameWindow }: PlayedGames,
   onVodExported: () => void,
 ) {
-  const { runtime, configuration, settings, tokens, mainWindow } = host
+  const { runtime, configuration, settings, texts, tokens, mainWindow } = host
   const { library, vodIndex: index, folders, ffmpegPath, service } = libraryPart
   const { app, bridge, dialogs, notices, secrets, system } = runtime
   const { userData } = app.folders
@@ -113,7 +113,7 @@ export function createStreamsPart(
       ),
   })
   found.onChanged((recordings) => bridge.send(vod.onFoundRecordings, recordings))
-  const notes = createStreamNotes({ journal, leadMs: detectionLeadMs, currentGame, heldGameWindow })
+  const notes = createStreamNotes({ journal, leadMs: streamLeadMs, currentGame, heldGameWindow })
   const exportRun = createExportRun()
   const coordinator = createVodCoordinator({
     source,
@@ -167,6 +167,7 @@ export function createStreamsPart(
         exportRun,
         ffmpegPath,
         dialogs,
+        texts,
         system,
         videosFolder: app.folders.videos,
         onProgress: (progress) => bridge.send(exportFamily.onProgress, progress),

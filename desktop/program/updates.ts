@@ -37,7 +37,7 @@ export function createUpdatesPart(
   { isStreaming, hasOwnStyle }: Pick<StreamsPart, 'isStreaming'> & Pick<StylesPart, 'hasOwnStyle'>,
   ending: Ending,
 ) {
-  const { runtime, configuration, flags, settings, tokens, mainWindow } = host
+  const { runtime, configuration, flags, settings, texts, tokens, mainWindow } = host
   const { app, bridge, dialogs, windows } = runtime
   const { packages, ads: platformAds } = capture.platform
 
@@ -78,7 +78,7 @@ export function createUpdatesPart(
     exit: ending.exit,
     send: (state) => bridge.send(updater.onState, state),
     isWindowVisible: () => mainWindow.current?.isVisible ?? false,
-    offerRestart: offerRestart(dialogs, ending.askPlayer),
+    offerRestart: offerRestart(dialogs, texts, ending.askPlayer),
   })
 
   let packageWatchdog: ReturnType<typeof startPackageWatchdog> | undefined

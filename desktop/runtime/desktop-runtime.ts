@@ -50,6 +50,8 @@ export interface DesktopRuntimeOptions {
 /** A browser that ends this often in this time has a fault that no further start cures. */
 const MANY_ENDS = 5
 const MANY_ENDS_MS = 60_000
+/** The desktop's panel may start after the programs that begin with a login. */
+const LOGIN_MS = 10_000
 /** How long the program's end waits for a browser that is still starting. */
 const CLOSE_MS = 1000
 
@@ -182,7 +184,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
         openTempFolder(folders.temp)
         // The browser takes longer than everything else, which starts beside it.
         if (executable && display.isThere()) browser().catch(() => {})
-        if (!isTestRun) trayPlace = await findTrayPlace()
+        if (!isTestRun) trayPlace = await findTrayPlace(startArguments.includes('--hidden') ? LOGIN_MS : 0)
         return true
       },
     },

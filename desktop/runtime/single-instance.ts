@@ -98,18 +98,19 @@ export function createSingleInstance(userData: string, startArguments: readonly 
       return REFUSALS.has((error as NodeJS.ErrnoException).code ?? '') ? writeToFirst() : undefined
     }
     socket.on('error', () => {})
+    if (!isFile) {
+      socket.destroy() // any account may have opened the pipe, and a link may hold a sign-in
+      return writeToFirst()
+    }
     socket.write(`${JSON.stringify({ from: self, startArguments } satisfies Greeting)}\n`)
     const first = await firstLine(socket).catch(() => 'one that is too busy to answer')
     socket.destroy()
     return first
   }
 
-  /** The same where the system refuses the call. */
-  async function writeToFirst() {
-    if (await leaveLetter(userData, startArguments)) return 'one with other rights'
-    if (isFile) return undefined // anybody's who was killed
-    throw new Error('it runs already with administrator rights, and does not answer. End it in the Task Manager.')
-  }
+  /** The same in the user-data folder, which nobody else can read. Unread, it was for one that has gone. */
+  const writeToFirst = async () =>
+    (await leaveLetter(userData, startArguments)) ? 'one that reads its letters' : undefined
 
   function release() {
     endLetters?.()
@@ -122,8 +123,10 @@ export function createSingleInstance(userData: string, startArguments: readonly 
     if (!isFile && (await callFirst())) return false
     if (await listen()) return true
     if (await callFirst()) return false
+    if (!isFile)
+      throw new Error('it runs already, maybe as an administrator, and does not answer. End it in the Task Manager.')
     // The socket of a program that was killed: nobody answers there any more.
-    if (isFile) rmSync(path, { force: true })
+    rmSync(path, { force: true })
     const isListening = await listen()
     await delay(SETTLE_MS)
     const first = await callFirst()

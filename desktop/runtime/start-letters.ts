@@ -7,12 +7,14 @@ import { LINK_SCHEME } from '../../shared/link-scheme.ts'
 import { whileLocked } from '../files/move-file.ts'
 
 const LETTER = /^start-[\da-f-]{36}\.json$/
-const ANSWER_MS = 3000
+/** One that has only just started may be busy for a while. */
+const ANSWER_MS = 5000
 const LOOK_MS = 50
 
 /**
- * Tells the program that runs of this start, as a file in the folder that only this user's programs can write to: the
- * system closes the socket of a program with more rights to the others. Answers whether it was read.
+ * Tells the program that runs of this start, as a file in the folder that only this user's programs can enter: the
+ * system closes the socket of a program with more rights to the others, and a pipe of Windows may be anybody's. Answers
+ * whether it was read.
  */
 export async function leaveLetter(folder: string, startArguments: readonly string[]): Promise<boolean> {
   const letter = join(folder, `start-${randomUUID()}.json`)

@@ -9,6 +9,7 @@ import { keyNames } from '../../platform/input/key-names.ts'
 import type { SidecarProgram } from '../../platform/sidecar-process.ts'
 import { nodeCommand } from '../../processes/node-command.ts'
 import { startTestDesktop } from '../../platform/test/test-desktop.ts'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import { createHotkeyHandlers } from './hotkey-handlers.ts'
 import { createHotkeys, type HotkeySettings } from './hotkeys.ts'
 import { createInputReader, type InputReader } from './input-reader.ts'
@@ -59,6 +60,7 @@ function createService(hook: KeyHook, program = missing, changes: Partial<InputR
       read: () => stored,
       write: async (patch) => void (isDiskFull || (stored = { ...stored, ...patch })),
     },
+    texts: () => systemTextsIn('en'),
     bridge,
     report: (action) => reported.push(action),
     onAction: (action, input) => used.push([action, input]),

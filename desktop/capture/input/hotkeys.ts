@@ -2,6 +2,7 @@ import { hotkeys as channels, type HotkeyAction } from '../../../shared/bridge/h
 import type { CaptureAction } from '../../../shared/bridge/shell.ts'
 import type { KeyHook } from '../../platform/key-hook.ts'
 import type { BridgeHost } from '../../runtime/runtime.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { InputReader } from './input-reader.ts'
 import { nameOfKeys, type StoredKeys } from './key-bindings.ts'
 import { createKeyHotkeys, type KeyHotkeys } from './key-hotkeys.ts'
@@ -35,6 +36,7 @@ export function createHotkeys({
   hook,
   reader,
   settings,
+  texts,
   bridge,
   report,
   onAction,
@@ -42,6 +44,7 @@ export function createHotkeys({
   hook: KeyHook
   reader: InputReader
   settings: HotkeySettings
+  texts: () => Pick<SystemTexts, 'hotkeys'>
   bridge: Pick<BridgeHost, 'send'>
   report: (action: CaptureAction) => void
   onAction: (action: HotkeyAction, used: HotkeyInput) => void
@@ -54,6 +57,7 @@ export function createHotkeys({
     hook,
     settings,
     slot,
+    texts,
     fire: (action, input) => fire(action, { input }),
     onActiveChange: () => bridge.send(channels.onHotkeysActiveChange, undefined),
   })

@@ -2,10 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
 import type { PadBinding, PadButton } from '../../../shared/pad-binding.ts'
 import { keyNames } from '../../platform/input/key-names.ts'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import { checkKeyboardHotkey, checkMouseHotkey, loadKeyBindings, nameOfKeys } from './key-bindings.ts'
 import { checkPadBinding, nameOfButtons } from './pad-bindings.ts'
 import { createPadBindingMatcher, type PadBindings } from './pad-matcher.ts'
 
+const { hotkeys: texts } = systemTextsIn('en')
 const codeOf = (name: string) => [...keyNames].find(([, each]) => each === name)?.[0] ?? 0
 const f6 = { keycode: codeOf('F6'), modifiers: 0 }
 
@@ -20,8 +22,8 @@ test.each([
   ['A', 0, true, 'A may collide with in-game binds — add a modifier, or use an F-key (F6 or higher).'],
   ['A', 1, true, undefined],
 ])('the key %s with modifiers %i beside F6', (key, modifiers, ok, warning) => {
-  expect(checkKeyboardHotkey(codeOf(key), modifiers, f6)).toMatchObject({ ok, ...(warning && { warning }) })
-  expect(checkKeyboardHotkey(codeOf(key), modifiers, f6).warning).toBe(warning)
+  const check = checkKeyboardHotkey(texts, { keycode: codeOf(key), modifiers }, [f6])
+  expect([check.ok, check.warning]).toEqual([ok, warning])
 })
 
 test.each([
@@ -30,7 +32,7 @@ test.each([
   [4, 4, true, undefined],
   [3, 0, true, expect.stringMatching(/^Middle click is often push-to-talk .* keep it apart\.$/)],
 ])('the mouse button %i with modifiers %i beside button 4', (button, modifiers, ok, warning) => {
-  const check = checkMouseHotkey(button, modifiers, { keycode: 0, modifiers: 0, mouseButton: 4 })
+  const check = checkMouseHotkey(texts, { mouseButton: button, modifiers }, [{ ...f6, mouseButton: 4 }])
   expect([check.ok, check.warning]).toEqual([ok, warning])
 })
 

@@ -1,6 +1,7 @@
 import { HOTKEY_ACTIONS, type CapturedKeys, type HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
 import { defined } from '../../../shared/defined.ts'
 import { keyNames } from '../../platform/input/key-names.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 
 /** A key or a mouse button, with the modifiers that are held along with it. */
 export interface KeyBinding {
@@ -59,33 +60,40 @@ export function isSameBinding(one: KeyBinding, other: KeyBinding): boolean {
   return one.keycode === other.keycode
 }
 
-const alreadyBound = (name: string) => `${name} is already bound to another Kestova hotkey.`
+type Texts = SystemTexts['hotkeys']
+const warn = (text: string, key: string) => text.replace('{key}', () => key)
 
 /** Whether a key may become a hotkey beside the others, and what the player should know about it. */
-export function checkKeyboardHotkey(keycode: number, modifiers = 0, ...others: readonly KeyBinding[]): CapturedKeys {
+export function checkKeyboardHotkey(
+  texts: Texts,
+  { keycode, modifiers }: KeyBinding,
+  others: readonly KeyBinding[],
+): CapturedKeys {
   const key = keyName(keycode)
   const name = nameOfKeys({ keycode, modifiers })
   const answer = (ok: boolean, warning?: string) => ({ keycode, modifiers, name, ok, ...defined({ warning }) })
 
-  if (others.some((other) => isSameBinding({ keycode, modifiers }, other))) return answer(false, alreadyBound(name))
-  if (RESERVED_KEYS.has(key) || MODIFIER_KEYS.has(key)) return answer(false, `${key} is reserved — choose another key.`)
+  if (others.some((other) => isSameBinding({ keycode, modifiers }, other)))
+    return answer(false, warn(texts.taken, name))
+  if (RESERVED_KEYS.has(key) || MODIFIER_KEYS.has(key)) return answer(false, warn(texts.reserved, key))
   if (modifiers) return answer(true)
   const functionKey = Number(/^F(\d+)$/.exec(key)?.[1])
   if (functionKey >= 6) return answer(true)
-  if (functionKey) return answer(true, `${name} is outside the recommended F6–F24 range and may clash with app binds.`)
-  return answer(true, `${name} may collide with in-game binds — add a modifier, or use an F-key (F6 or higher).`)
+  return answer(true, warn(functionKey ? texts.unusual : texts.common, name))
 }
 
-export function checkMouseHotkey(mouseButton: number, modifiers = 0, ...others: readonly KeyBinding[]): CapturedKeys {
+export function checkMouseHotkey(
+  texts: Texts,
+  { modifiers, mouseButton }: Pick<KeyBinding, 'modifiers'> & { mouseButton: number },
+  others: readonly KeyBinding[],
+): CapturedKeys {
   const binding = { keycode: 0, modifiers, mouseButton }
   const name = nameOfKeys(binding)
   const answer = (ok: boolean, warning?: string) => ({ ...binding, name, ok, ...defined({ warning }) })
 
-  if (!isBindableButton(mouseButton)) return answer(false, `${name} can’t be bound — use the middle or a side button.`)
-  if (others.some((other) => isSameBinding(binding, other))) return answer(false, alreadyBound(name))
-  if (modifiers) return answer(true)
-  const caution = 'is often push-to-talk or ping in games, and the game still sees the click'
-  return answer(true, `${name} ${caution} — add a modifier to keep it apart.`)
+  if (!isBindableButton(mouseButton)) return answer(false, warn(texts.click, name))
+  if (others.some((other) => isSameBinding(binding, other))) return answer(false, warn(texts.taken, name))
+  return modifiers ? answer(true) : answer(true, warn(texts.button, name))
 }
 
 type KeyField = 'Keycode' | 'Modifiers' | 'MouseButton'

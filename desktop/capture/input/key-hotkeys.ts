@@ -1,6 +1,7 @@
 import { HOTKEY_ACTIONS, type CapturedKeys, type HotkeyAction } from '../../../shared/bridge/hotkeys.ts'
 import type { KeyHook } from '../../platform/key-hook.ts'
 import { createRestartBudget } from '../../platform/sidecar-process.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import {
   checkKeyboardHotkey,
   checkMouseHotkey,
@@ -42,12 +43,14 @@ export function createKeyHotkeys({
   hook,
   settings,
   slot,
+  texts,
   fire,
   onActiveChange,
 }: {
   hook: KeyHook
   settings: KeySettings
   slot: RecordingSlot
+  texts: () => Pick<SystemTexts, 'hotkeys'>
   fire: (action: HotkeyAction, input: 'keyboard' | 'mouse') => void
   /** `isActive` answers something else now. */
   onActiveChange: () => void
@@ -65,11 +68,12 @@ export function createKeyHotkeys({
   let restart: NodeJS.Timeout | undefined
   const budget = createRestartBudget()
 
-  function judge(action: HotkeyAction, { keycode, modifiers, mouseButton }: KeyBinding) {
+  function judge(action: HotkeyAction, { mouseButton, ...keys }: KeyBinding) {
     const others = HOTKEY_ACTIONS.filter((each) => each !== action).map((each) => bindings[each])
+    const { hotkeys } = texts()
     return mouseButton === undefined
-      ? checkKeyboardHotkey(keycode, modifiers, ...others)
-      : checkMouseHotkey(mouseButton, modifiers, ...others)
+      ? checkKeyboardHotkey(hotkeys, keys, others)
+      : checkMouseHotkey(hotkeys, { ...keys, mouseButton }, others)
   }
 
   function take(press: KeyBinding, input: 'keyboard' | 'mouse') {

@@ -17,7 +17,7 @@ export function createClipFolders({
   scan,
 }: {
   settings: LibrarySettings
-  chooseFolders: (title: string) => Promise<readonly string[]>
+  chooseFolders: () => Promise<readonly string[]>
   scan: () => Promise<LibrarySummary>
 }): ClipFolders {
   return {
@@ -29,7 +29,7 @@ export function createClipFolders({
     },
     async locateClipsFolder(kind) {
       const key = keyOf(kind)
-      const chosen = await chooseFolders('Add a clips folder')
+      const chosen = await chooseFolders()
       if (chosen.length > 0)
         await settings.update((now) => ({
           [key]: [...new Set([...(now[key] ?? []), ...chosen])],

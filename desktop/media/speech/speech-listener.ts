@@ -138,7 +138,9 @@ export function createSpeechListener(): SpeechListener {
       } catch (error) {
         const next = attempts[index + 1]
         const isTimeout = error instanceof Error && error.message.endsWith('timed out')
-        if (!next || isTimeout || controls.signal?.aborted) throw error
+        // Less help makes nothing faster, but the processor may be where a card hangs.
+        const isHopeless = isTimeout && aids.card === next?.card
+        if (!next || isHopeless || controls.signal?.aborted) throw error
         const [failed, other] =
           aids.card === next.card ? [aids, next].map(nameOf) : ['on the graphics card', 'on the processor']
         console.warn(`[captions] whisper failed ${failed}; retrying ${other}`, error)

@@ -112,19 +112,25 @@ TrayMenu.configureMembers({
   signals: { LayoutUpdated: { signature: 'ui' } },
 })
 
-export async function showTrayItem(bus: MessageBus, options: TrayOptions) {
-  const menu = new TrayMenu()
-  bus.export(ITEM_PATH, new TrayItem(options))
-  bus.export(MENU_PATH, menu)
-  const name = `org.kde.StatusNotifierItem-${process.pid}-1`
-  await bus.requestName(name, 0)
+const nameOnBus = `org.kde.StatusNotifierItem-${process.pid}-1`
+
+/** The panel shows what it is told of, and forgets it when it starts again. */
+export async function tellPanel(bus: MessageBus): Promise<void> {
   await callOnBus(bus, {
     destination: 'org.kde.StatusNotifierWatcher',
     path: '/StatusNotifierWatcher',
     interface: 'org.kde.StatusNotifierWatcher',
     member: 'RegisterStatusNotifierItem',
     signature: 's',
-    body: [name],
+    body: [nameOnBus],
   })
+}
+
+export async function showTrayItem(bus: MessageBus, options: TrayOptions) {
+  const menu = new TrayMenu()
+  bus.export(ITEM_PATH, new TrayItem(options))
+  bus.export(MENU_PATH, menu)
+  await bus.requestName(nameOnBus, 0)
+  await tellPanel(bus)
   return menu
 }

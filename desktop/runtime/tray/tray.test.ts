@@ -1,6 +1,7 @@
 import { interface as service, sessionBus, Variant } from 'dbus-next'
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { setTimeout as delay } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { findProgram } from '../../processes/find-program.ts'
 import { callOnBus } from './bus-call.ts'
@@ -29,8 +30,10 @@ test.runIf(findProgram('dbus-daemon'))('the icon and its menu work on a desktop 
   const panel = sessionBus()
   const watcher = new Watcher()
   panel.export('/StatusNotifierWatcher', watcher)
+  const search = findTrayPlace(10_000)
+  await delay(100)
   await panel.requestName('org.kde.StatusNotifierWatcher', 0)
-  const place = await findTrayPlace()
+  const place = await search
   const onOpen = vi.fn<() => void>()
   const onQuit = vi.fn<() => void>()
   const tray = place?.createTray({ iconPath: '/icons/icon.png', tooltip: 'Kestova', onOpen })
@@ -47,6 +50,10 @@ test.runIf(findProgram('dbus-daemon'))('the icon and its menu work on a desktop 
   const click = [3, 'clicked', new Variant('s', ''), 0]
   await callOnBus(panel, { ...onMenu, member: 'Event', signature: 'isvu', body: click })
   expect(onQuit).toHaveBeenCalledOnce()
+
+  await panel.releaseName('org.kde.StatusNotifierWatcher')
+  await panel.requestName('org.kde.StatusNotifierWatcher', 0)
+  await vi.waitFor(() => expect(watcher.names).toEqual([name, name]))
 
   place?.close()
   panel.disconnect()

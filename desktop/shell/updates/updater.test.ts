@@ -128,11 +128,15 @@ test('a failure is shown, and leaves an update that is ready as it is', async ()
   expect(state()).toEqual({ ...failed, status: 'downloaded', version: '2.0' })
 })
 
-test('with the window out of sight the player is asked, and a file that has changed since is not run', async () => {
+test('out of sight and in no game the player is asked, and a file that has changed since is not run', async () => {
   const { updater, world, state } = createTestUpdater()
   world.isWindowVisible = false
   world.file = undefined
+  world.hold = 'game'
   await updater.handlers.check()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(world.deeds).toEqual([])
+  world.hold = undefined
   await vi.advanceTimersByTimeAsync(5000)
   expect(world.deeds).toEqual(['offer 2.0'])
   expect(state()).toMatchObject({ status: 'error', message: expect.stringContaining('changed') })

@@ -109,7 +109,15 @@ export function createUpdater(options: UpdaterOptions): Updater {
     }
     if (signal.aborted) return
     show({ status: 'downloaded', version })
-    if (!countDown() && !options.isWindowVisible() && (await options.offerRestart(version))) void install()
+    if (!countDown()) await offerInstall(version)
+  }
+
+  /** Asks a player who cannot see the window, but never over a game: the question would take its keyboard. */
+  async function offerInstall(version: string) {
+    while (options.installHold() === 'game') await new Promise((over) => setTimeout(over, HOLD_CHECK_MS).unref())
+    const isSettled = state.status !== 'downloaded' || state.version !== version || state.countdown !== undefined
+    if (isSettled || options.isWindowVisible()) return
+    if (await options.offerRestart(version)) void install()
   }
 
   /** One step towards a forced install. False when nothing forces it. */

@@ -3,6 +3,9 @@ import type { AppWindow, Tray, TrayMenuItem } from '../../runtime/runtime.ts'
 import { systemTextsIn } from '../../texts/system-texts.ts'
 import { createBackgroundRun } from './background-run.ts'
 
+/** Is hidden as soon as somebody listens. */
+const window = { on: (_name: string, listener: () => void) => (queueMicrotask(listener), () => {}) }
+
 function createRun({ answer, hasTray = true }: { answer: number; hasTray?: boolean }) {
   const happened: string[] = []
   const told: boolean[] = []
@@ -18,7 +21,7 @@ function createRun({ answer, hasTray = true }: { answer: number; hasTray?: boole
     },
     dialogs: { message: async () => answer },
     notices: { show: ({ title }) => void happened.push(title) },
-    mainWindow: { current: {} as AppWindow, bringForward: async () => void happened.push('window back') },
+    mainWindow: { current: window as AppWindow, bringForward: async () => void happened.push('window back') },
     createTray: () =>
       hasTray ? ({ setMenu: (menu) => void menus.push(menu), destroy: () => undefined } satisfies Tray) : undefined,
     texts: () => systemTextsIn('en'),

@@ -1,4 +1,5 @@
-import type { CloseDecider, Dialogs, Notices, Tray, TrayMenuItem } from '../../runtime/runtime.ts'
+import { setTimeout as delay } from 'node:timers/promises'
+import type { AppWindow, CloseDecider, Dialogs, Notices, Tray, TrayMenuItem } from '../../runtime/runtime.ts'
 import type { SettingsStore } from '../settings/settings-store.ts'
 import type { SystemTexts } from '../../texts/system-texts.ts'
 import { closeDecision } from './close-policy.ts'
@@ -17,6 +18,18 @@ export interface BackgroundRun {
   /** The user closes the main window. */
   decideClose: CloseDecider
 }
+
+/** A window that has trouble with leaving the screen holds no question back. */
+const LEAVE_MS = 3000
+
+const left = (window: AppWindow | undefined) =>
+  new Promise<void>((resolve) => {
+    const unsubscribe = window?.on('hide', () => {
+      unsubscribe?.()
+      resolve()
+    })
+    if (!window) resolve()
+  })
 
 export function createBackgroundRun(options: {
   store: Pick<SettingsStore, 'get' | 'write'>
@@ -71,11 +84,12 @@ export function createBackgroundRun(options: {
     notices.show({ ...texts().running, onClick: () => void mainWindow.bringForward() })
   }
 
-  /** The window has already left the screen; Cancel brings it back. */
+  /** The window leaves the screen first, so that it takes no keyboard from the question; Cancel brings it back. */
   async function ask() {
     if (asking) return
     asking = true
     try {
+      await Promise.race([left(mainWindow.current), delay(LEAVE_MS)])
       const { title, message, detail, keepRunning, quit: quitWhenClosed, cancel } = texts().closing
       const answer = await dialogs.message({
         type: 'question',

@@ -4,6 +4,7 @@ import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { exportFamily, ExportProgress } from '../../../shared/bridge/exports.ts'
 import { refused } from '../../../shared/refused.ts'
 import type { Dialogs, SystemServices } from '../../runtime/runtime.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { ExportLibrary } from './export-library.ts'
 import { clipsRequest, handoffRequest, sessionRequest } from './export-requests.ts'
 import type { ExportRun } from './export-run.ts'
@@ -19,13 +20,14 @@ export function createExportHandlers(options: {
   exportRun: ExportRun
   ffmpegPath: () => string | undefined
   dialogs: Pick<Dialogs, 'open'>
+  texts: () => Pick<SystemTexts, 'folders'>
   system: Pick<SystemServices, 'reveal' | 'openFolder'>
   /** Where the player is asked for a folder first. */
   videosFolder: string
   onProgress: (progress: ExportProgress) => void
   onVodExported: () => void
 }): Handlers<typeof exportFamily> {
-  const { library, exportRun, ffmpegPath, dialogs, system, videosFolder, onProgress, onVodExported } = options
+  const { library, exportRun, ffmpegPath, dialogs, texts, system, videosFolder, onProgress, onVodExported } = options
   const progressOf = (clipId: string) => (done: number, total: number) => onProgress({ clipId, done, total })
 
   async function showFolder(folder: string) {
@@ -34,10 +36,10 @@ export function createExportHandlers(options: {
 
   async function chooseFolder() {
     const [folder] = await dialogs.open({
-      title: 'Export session for editing',
+      title: texts().folders.export,
       kind: 'folder',
       startIn: videosFolder,
-      button: 'Export here',
+      button: texts().folders.exportHere,
       takesNewFolder: true,
     })
     if (folder) await mkdir(folder, { recursive: true })

@@ -11,6 +11,7 @@ import { parseClipManifest } from '../../library/manifests/parse-manifest.ts'
 import { readMp4Duration } from '../../media/clips/mp4-boxes.ts'
 import { ffmpegPath } from '../../media/test/clips.ts'
 import { argList } from '../../media/tool/arg-list.ts'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import { momentAt, sampleVod, STREAM_START_MS } from '../vods/test/sample-vod.ts'
 import { createExportHandlers } from './export-handlers.ts'
 import { createExportRun } from './export-run.ts'
@@ -58,6 +59,7 @@ const exports = createExportHandlers({
   exportRun,
   ffmpegPath: () => ffmpegPath,
   dialogs: { open: chooseFolder },
+  texts: () => systemTextsIn('en-US'),
   system: { reveal: async () => true, openFolder: async () => true },
   videosFolder: '',
   onProgress: progress,
@@ -234,6 +236,11 @@ test('keyframes are told as they are played, and for MP4 alone', async () => {
     ...argList`-v error -itsoffset 0.5 -i ${plain} -i ${plain} -map 0:v -map 1:a -c copy ${shifted}`,
   ])
   expect((await readVideoTrackIndex(shifted))?.keyframes.map((sec) => sec.toFixed(1))).toEqual(['0.5', '2.5', '4.5'])
+  const begunLater = join(folder, 'begun-later.mp4') // within a picture, which players leave out
+  execFileSync(ffmpegPath, [
+    ...argList`-v error -copyts -i ${plain} -c copy -avoid_negative_ts disabled -output_ts_offset -0.51 ${begunLater}`,
+  ])
+  expect((await readVideoTrackIndex(begunLater))?.keyframes.map((sec) => sec.toFixed(3))).toEqual(['1.467', '3.467'])
   expect(await readVideoTrackIndex(record(join(folder, 'other.mkv'), 1))).toBeUndefined()
 })
 
