@@ -38,6 +38,7 @@ const rooms = {
   'client/': ['shared/', 'client/'],
   // Virus scanners hold its files, too.
   'standins/': ['shared/', 'desktop/files/'],
+  'standins/service/texts/': ['client/i18n/'],
   // Films are too large for the service when they are for the program.
   'standins/service/media/': ['shared/', 'standins/service/', 'desktop/files/', 'desktop/media/tool/'],
   // Templates are drawn in a browser and with the program's fonts, as on the player's computer.

@@ -56,10 +56,10 @@ export function createAchievements({ store, notifications, follows, posts, profi
     return Object.values(progressOf(player).devices).reduce((sum, device) => sum + (device[what] ?? 0), 0)
   }
 
-  function give({ userId }: Player, { code, title, description }: Achievement, quiet = false) {
+  function give({ userId }: Player, { code }: Achievement, quiet = false) {
     if (achievements.get(`${userId} ${code}`)) return
     achievements.put({ userId, code, earnedAt: new Date(now()).toISOString() })
-    if (!quiet) notifications.notify(userId, { type: 'ACHIEVEMENT', title, body: description })
+    if (!quiet) notifications.notify(userId, { type: 'ACHIEVEMENT', notice: code })
   }
 
   /** Gives what has been reached since; earlier work that is credited later makes no noise. */

@@ -1,3 +1,5 @@
+import type { AchievementCode } from '../texts/notice-texts.ts'
+
 /** Totals that a desktop reports; once-only deeds count 0 or 1. */
 export const deeds = ['clips', 'snips', 'styledRenders', 'styleSaved', 'vodExported'] as const
 type Deed = (typeof deeds)[number]
@@ -6,7 +8,7 @@ export const tourPages = ['FEED', 'CONTENT', 'COMMUNITY'] as const
 
 /** Something that players can earn. */
 export interface Achievement {
-  code: string
+  code: AchievementCode
   title: string
   description: string
   target: number

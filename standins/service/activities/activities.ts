@@ -40,7 +40,7 @@ export function createActivities({ store, people, contentReports, notifications,
   const roster = createRoster({ store, notifications, now })
 
   function archive(activity: Activity): Activity {
-    roster.tellAll(activity, 'ACTIVITY_ARCHIVED', 'An activity', 'is over')
+    roster.tellAll(activity, 'ACTIVITY_ARCHIVED', 'activityOver')
     return activities.put({ ...activity, status: 'ARCHIVED' })
   }
 

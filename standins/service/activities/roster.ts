@@ -3,6 +3,7 @@ import type { Store } from '../data/store.ts'
 import { Refusal, forbidden, notFound } from '../http/refusal.ts'
 import type { Notifications } from '../notifications/notifications.ts'
 import type { Player, Viewer } from '../people/records.ts'
+import type { NoticeName } from '../texts/notice-texts.ts'
 import type { Activity, Member } from './records.ts'
 import { sampleMembers } from './samples.ts'
 
@@ -14,6 +15,12 @@ interface RosterOptions {
   store: Store
   notifications: Notifications
   now: () => number
+}
+
+/** Of whom a host hears, each player once a day. */
+interface AboutPlayer {
+  values: { name: string }
+  oncePerDay: string
 }
 
 function refuseUnlessOpen({ status, bracket }: Activity) {
@@ -79,27 +86,14 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
     signalChange(activity, member, 'GONE')
   }
 
-  /** As in "Your application" and "was accepted". */
-  function tell(
-    userId: string,
-    type: string,
-    activity: Activity,
-    subject: string,
-    summary: string,
-    oncePerDay?: string,
-  ) {
-    notifications.notify(userId, {
-      type,
-      title: `${subject} ${summary}`,
-      body: activity.title,
-      metadata: { activityId: activity.id, subject, summary },
-      oncePerDay,
-    })
+  function tell(userId: string, type: string, activity: Activity, notice: NoticeName, player?: AboutPlayer) {
+    const metadata = { activityId: activity.id }
+    notifications.notify(userId, { type, notice, body: activity.title, metadata, ...player })
   }
 
   /** Once for each player, who may come and go all day. */
-  const tellHost = (type: string, activity: Activity, player: Player, summary: string) =>
-    tell(activity.hostId, type, activity, player.displayName, summary, `${activity.id} ${player.userId}`)
+  const tellHost = (type: string, activity: Activity, { userId, displayName: name }: Player, notice: NoticeName) =>
+    tell(activity.hostId, type, activity, notice, { values: { name }, oncePerDay: `${activity.id} ${userId}` })
 
   function add(activity: Activity, { userId }: Player, fields: Pick<Member, 'status'> & Partial<Member>) {
     return put(activity, {
@@ -123,12 +117,12 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
     if (waits && !activity.queueEnabled) throw conflict('FULL', 'This activity is full')
     if (activity.privacy === 'PRIVATE') {
       const applicant = add(activity, player, { status: 'PENDING', answers: answered(activity, answers) })
-      tellHost('ACTIVITY_APPLICATION_RECEIVED', activity, player, 'applied to join your activity')
+      tellHost('ACTIVITY_APPLICATION_RECEIVED', activity, player, 'activityApplied')
       return applicant
     }
     const member = add(activity, player, { status: waits ? 'QUEUED' : 'JOINED' })
-    if (waits) tellHost('ACTIVITY_QUEUE_JOINED', activity, player, 'waits for a spot in your activity')
-    else tellHost('ACTIVITY_MEMBER_JOINED', activity, player, 'joined your activity')
+    if (waits) tellHost('ACTIVITY_QUEUE_JOINED', activity, player, 'activityQueued')
+    else tellHost('ACTIVITY_MEMBER_JOINED', activity, player, 'activityJoined')
     return member
   }
 
@@ -140,27 +134,26 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
     const wasQueued = member.status === 'QUEUED'
     if (isFull(activity)) {
       if (wasQueued) return member
-      tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'You', 'were accepted and wait for a spot')
+      tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'acceptedToQueue')
       return move(activity, member, 'QUEUED')
     }
-    if (wasQueued) tell(member.userId, 'ACTIVITY_QUEUE_PROMOTED', activity, 'You', 'got a spot')
-    else tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'Your application', 'was accepted')
+    if (wasQueued) tell(member.userId, 'ACTIVITY_QUEUE_PROMOTED', activity, 'gotSpot')
+    else tell(member.userId, 'ACTIVITY_APPLICATION_ACCEPTED', activity, 'applicationAccepted')
     return move(activity, member, 'JOINED')
   }
 
   function turnAway(activity: Activity, member: Member): Member {
     if (member.status === 'REJECTED') return member
     if (member.status === 'JOINED') throw conflict('JOINED', 'This player has joined')
-    if (member.status === 'QUEUED')
-      tell(member.userId, 'ACTIVITY_QUEUE_DECLINED', activity, 'You', 'lost your place in the queue')
-    else tell(member.userId, 'ACTIVITY_APPLICATION_DECLINED', activity, 'Your application', 'was declined')
+    if (member.status === 'QUEUED') tell(member.userId, 'ACTIVITY_QUEUE_DECLINED', activity, 'lostPlaceInQueue')
+    else tell(member.userId, 'ACTIVITY_APPLICATION_DECLINED', activity, 'applicationDeclined')
     return move(activity, member, 'REJECTED')
   }
 
   function removeMember(activity: Activity, member: Member) {
     if (member.userId === activity.hostId) throw conflict('HOST', 'The host stays')
     if (member.status === 'REJECTED') return
-    tell(member.userId, 'ACTIVITY_MEMBER_REMOVED', activity, 'You', 'were removed from an activity')
+    tell(member.userId, 'ACTIVITY_MEMBER_REMOVED', activity, 'removedFromActivity')
     move(activity, member, 'REJECTED')
   }
 
@@ -201,9 +194,9 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
       else if (isFull(activity)) throw conflict('FULL', 'This activity is full')
       else add(activity, host, { status: 'JOINED', joinVerified: true })
     },
-    tellAll(activity: Activity, type: string, subject: string, summary: string) {
+    tellAll(activity: Activity, type: string, notice: NoticeName) {
       for (const { userId } of listOf(activity, 'JOINED', 'QUEUED', 'PENDING')) {
-        if (userId !== activity.hostId) tell(userId, type, activity, subject, summary)
+        if (userId !== activity.hostId) tell(userId, type, activity, notice)
       }
     },
     forgetActivity: ({ id }: Activity) => members.remove(({ activityId }) => activityId === id),

@@ -107,7 +107,7 @@ export function activityRoutes(service: Service): Route[] {
       text: activity.description,
       before: before?.description,
       type: 'MENTIONED_IN_CONTENT',
-      place: 'an activity',
+      notice: 'mentionedInActivity',
       quoted: { type: 'ACTIVITY', id: activity.id },
       metadata: { targetType: 'ACTIVITY', targetId: activity.id },
     })

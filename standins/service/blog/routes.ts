@@ -44,9 +44,8 @@ export function articleRoutes(service: Service): Route[] {
   }
 
   function announce({ title, slug }: Article) {
-    const link = { label: 'Read it', path: `/resources/${slug}` }
-    for (const { userId } of people.cards())
-      notifications.notify(userId, { type: 'NEWS_ARTICLE', title: `New on the Kestova blog: ${title}`, link })
+    const news = { notice: 'articlePublished', values: { title }, path: `/resources/${slug}` } as const
+    for (const { userId } of people.cards()) notifications.notify(userId, { type: 'NEWS_ARTICLE', ...news })
   }
 
   const access = 'media'

@@ -10,8 +10,7 @@ interface Mention {
   /** What they could read before: whom it names has been told. */
   before?: string | undefined
   type: 'MENTIONED_IN_CONTENT' | 'MENTIONED_IN_COMMENT' | 'MENTIONED_IN_POST'
-  /** As in "mentioned you in a review". */
-  place: string
+  notice: `mentionedIn${'Post' | 'Review' | 'Activity' | 'Playlist'}`
   quoted: Quoted
   metadata: Readonly<Record<string, unknown>>
 }
@@ -20,18 +19,17 @@ interface Mention {
 export function tellMentioned(
   { people, notifications }: { people: People; notifications: Notifications },
   author: Player,
-  { text, before, type, place, quoted, metadata }: Mention,
+  { text, before, type, notice, quoted, metadata }: Mention,
 ): ReadonlySet<string> {
   const told = new Set(whomNamedIn(people, before).map(({ name }) => name))
   const named = whomNamedIn(people, text).filter(({ name }) => !told.has(name))
-  const summary = `mentioned you in ${place}`
   for (const { userId } of named) {
     notifications.notify(userId, {
       type,
-      title: `${author.displayName} ${summary}`,
+      notice,
       body: text ?? '',
       actorId: author.userId,
-      metadata: { ...metadata, summary },
+      metadata,
       quoted,
       oncePerDay: quoted.id,
     })

@@ -25,8 +25,9 @@ beforeEach(async () => {
 
 interface Notice {
   type: string
+  title: string
   body: string
-  metadata: { postId?: string }
+  metadata: { postId?: string; summary?: string }
 }
 /** What a player finds in the bell, the newest first, without what stood there before the test. */
 async function bellOf(session: Session, known = 0) {
@@ -53,20 +54,22 @@ describe('whoever does, undoes and does it again is heard once a day', () => {
     ['a request', `POST /api/connections/requests/${MIRELLE}`, `DELETE /api/connections/${MIRELLE}`],
   ])('%s', async (name, act, undo) => {
     const { sefa, mirelle } = players
-    await ask(undo, sefa, {})
-    if (name === 'a request') await ask(`PATCH /api/users/${MIRELLE}`, mirelle, { privateAccount: true })
+    const isRequest = name === 'a request'
+    if (isRequest) await ask(`PATCH /api/users/${MIRELLE}`, mirelle, { privateAccount: true })
     const before = await countOf(mirelle)
     for (let time = 0; time < 3; time++) {
-      await ask(act, sefa, {})
       await ask(undo, sefa, {})
+      await ask(act, sefa, {})
     }
     expect(await bellOf(mirelle, before)).toHaveLength(1)
     const mailbox = await (await service.call('GET /mailbox?to=mirelle@kestova.example')).text()
-    expect(mailbox.match(/<h2.*Sefa/g) ?? []).toHaveLength(name === 'a request' ? 1 : 0)
+    expect(mailbox.match(/<h2.*Sefa/g) ?? []).toHaveLength(isRequest ? 1 : 0)
     passedMs += DAY_MS
     await signInAll()
-    await ask(act, players.sefa, {})
-    expect(await bellOf(players.mirelle, before)).toHaveLength(2)
+    for (const route of [undo, act]) await ask(route, players.sefa, {})
+    expect(await bellOf(players.mirelle, before), 'a request goes when it is taken back').toHaveLength(
+      isRequest ? 1 : 2,
+    )
   })
 
   test('a name that is written and deleted in a description', async () => {
@@ -77,6 +80,10 @@ describe('whoever does, undoes and does it again is heard once a day', () => {
     for (const description of ['Hey @mirelle', 'Hey', 'Hey @mirelle', 'Hey', '@mirelle!'])
       await ask(`PATCH /api/playlists/${playlistId}`, sefa, { description })
     expect(await bellOf(mirelle, before)).toMatchObject([{ type: 'MENTIONED_IN_CONTENT' }])
+    for (let time = 0; time < 25; time++) {
+      await ask('POST /api/playlists', sefa, { ...list, title: `For her, ${time}`, description: 'Hey @mirelle' })
+    }
+    expect(await bellOf(mirelle, before), 'in ever new ones').toHaveLength(20)
   })
 
   test('but each comment by itself, and all ways to one act share a limit', async () => {
@@ -90,6 +97,24 @@ describe('whoever does, undoes and does it again is heard once a day', () => {
     for (let time = 0; time < 31; time++) for (const way of ways) statuses.push(await statusOf(way, players.kestrel))
     expect(statuses.slice(-2)).toEqual([429, 429])
   })
+})
+
+test('notices, old ones too, and their mail are in the language that their player reads now', async () => {
+  const { sefa, mirelle } = players
+  await ask(`PATCH /api/posts/${samplePostId(7)}/like`, sefa, {})
+  expect(await bellOf(mirelle)).toContainEqual(expect.objectContaining({ title: 'Sefa liked your post' }))
+  await ask('PATCH /api/users/me/locale', mirelle, { locale: 'de-DE' })
+  const bell = await bellOf(mirelle)
+  const summary = 'gefällt dein Beitrag'
+  expect(bell).toContainEqual(
+    expect.objectContaining({ title: `Sefa ${summary}`, metadata: expect.objectContaining({ summary }) }),
+  )
+  expect(bell).toContainEqual(expect.objectContaining({ title: 'Freund eines Freundes', body: 'Folge 5 Personen' }))
+
+  await ask('PATCH /api/users/player-mirelle', mirelle, { privateAccount: true })
+  for (const method of ['DELETE', 'POST']) await ask(`${method} /api/follows/player-mirelle`, players.brandt)
+  const mailbox = await (await service.call('GET /mailbox?to=mirelle@kestova.example')).text()
+  expect(mailbox).toMatch(/Brandt möchte dir folgen[^]*Kestova öffnen/)
 })
 
 test('words reach only those who may read them in their place, and go when they are deleted', async () => {

@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto'
 import type { Store } from '../data/store.ts'
 import { notFound } from '../http/refusal.ts'
 import type { Mailbox } from '../mail/mailbox.ts'
-import type { Letter } from '../mail/records.ts'
 import type { People } from '../people/people.ts'
 import type { Player } from '../people/records.ts'
+import { noticeTexts, type NoticeName } from '../texts/notice-texts.ts'
 import type { EventStreams } from './events.ts'
 import type { Preferences } from './preferences.ts'
 import type { Notification, Quoted } from './records.ts'
@@ -13,7 +13,11 @@ import { createToldToday } from './told-today.ts'
 
 interface News {
   type: string
-  title: string
+  /** What it says, and what fills its gaps. */
+  notice?: NoticeName
+  values?: Readonly<Record<string, string>>
+  title?: string
+  /** Words of players, as they wrote them. */
   body?: string
   actorId?: string
   metadata?: Readonly<Record<string, unknown>>
@@ -22,7 +26,7 @@ interface News {
   /** Of what can be undone and done again, such as a like: what it was done to. Within a day, that is told once. */
   oncePerDay?: string | undefined
   /** Where its mail leads; to the player's notifications without. */
-  link?: Letter['link']
+  path?: string
 }
 
 interface NotificationsOptions {
@@ -44,22 +48,37 @@ export function createNotifications(options: NotificationsOptions) {
   const isNews = createToldToday({ store, now })
   const timestamp = () => new Date(now()).toISOString()
 
-  const create = (userId: string, { type, title, body = '', actorId, metadata = {}, quoted }: News): Notification => ({
-    id: randomUUID(),
-    userId,
-    type,
-    title,
-    body,
-    metadata,
-    actorId,
-    quoted,
-    readAt: null,
-    dismissedAt: null,
-    createdAt: timestamp(),
-    groupingKey: null,
-  })
+  function create(userId: string, news: News): Notification {
+    const { type, notice, values, title = '', body = '', actorId, metadata = {}, quoted } = news
+    return {
+      id: randomUUID(),
+      userId,
+      type,
+      notice,
+      values,
+      title,
+      body,
+      metadata,
+      actorId,
+      quoted,
+      readAt: null,
+      dismissedAt: null,
+      createdAt: timestamp(),
+      groupingKey: null,
+    }
+  }
 
-  function view({ userId, actorId, quoted: _, ...rest }: Notification) {
+  /** The notification in its player's language. */
+  function written({ userId, notice, values, ...rest }: Notification) {
+    if (!notice) return rest
+    const { title, subject, summary, body = rest.body } = noticeTexts(people.find(userId).locale, notice, values)
+    const about = subject ?? people.card(rest.actorId)?.displayName
+    const metadata = { ...rest.metadata, ...(subject && { subject }), ...(summary && { summary }) }
+    return { ...rest, title: title ?? `${about} ${summary}`, body, metadata }
+  }
+
+  function view(notification: Notification) {
+    const { actorId, quoted: _, ...rest } = written(notification)
     const actor = people.card(actorId)
     const metadata = actor
       ? {
@@ -69,7 +88,7 @@ export function createNotifications(options: NotificationsOptions) {
           ...rest.metadata,
         }
       : rest.metadata
-    return { ...rest, targetUserId: userId, actor, metadata }
+    return { ...rest, targetUserId: notification.userId, actor, metadata }
   }
 
   function findOwn(player: Player, id: string) {
@@ -93,19 +112,30 @@ export function createNotifications(options: NotificationsOptions) {
     notify(userId: string, news: News) {
       const { type, actorId = '', oncePerDay } = news
       if (userId === actorId || !people.card(userId) || !mayHear(people.find(userId), news)) return
-      if (oncePerDay !== undefined && !isNews(userId, type, actorId, oncePerDay)) return signal(userId, news)
-      const email = people.emailOf(userId)
-      if (email && preferences.isWanted(userId, news.type, 'email')) {
-        const { link = { label: 'Open Kestova', path: '/notifications' } } = news
-        mailbox.send(userId, email, { subject: news.title, text: news.body ?? '', link })
+      const row = create(userId, news)
+      const isListed = preferences.isWanted(userId, type, 'inApp')
+      if (oncePerDay !== undefined && !isNews(userId, type, actorId, oncePerDay)) {
+        // The request before it left the list when it was taken back.
+        if (type === 'CONNECTION_REQUEST' && isListed) notifications.put(row)
+        return signal(userId, news)
       }
-      if (!preferences.isWanted(userId, news.type, 'inApp')) return
-      const row = notifications.put(create(userId, news))
+      const email = people.emailOf(userId)
+      if (email && preferences.isWanted(userId, type, 'email')) {
+        const { title, body } = written(row)
+        const label = noticeTexts(people.find(userId).locale, news.notice ?? 'any').link
+        mailbox.send(userId, email, {
+          subject: title,
+          text: body,
+          link: { label, path: news.path ?? '/notifications' },
+        })
+      }
+      if (!isListed) return
+      notifications.put(row)
       events.send(userId, { id: row.id, data: view(row) })
     },
     /** Tells the player's clients that something changed, without a notification. */
     signal(userId: string, type: string, metadata: News['metadata'] = {}) {
-      signal(userId, { type, title: '', metadata })
+      signal(userId, { type, metadata })
     },
     /** What has been deleted is quoted no more, in open lists either. */
     withdraw(type: Quoted['type'], ids: ReadonlySet<string>) {
@@ -113,8 +143,12 @@ export function createNotifications(options: NotificationsOptions) {
       const gone = new Set(quoting.map(({ id }) => id))
       notifications.remove(({ id }) => gone.has(id))
       for (const { id, userId } of quoting) {
-        signal(userId, { type: 'NOTIFICATION_REMOVED', title: '', metadata: { notificationId: id } })
+        signal(userId, { type: 'NOTIFICATION_REMOVED', metadata: { notificationId: id } })
       }
+    },
+    /** Who asked has taken it back. */
+    withdrawRequest(id: string) {
+      notifications.remove(({ metadata }) => metadata['requestId'] === id)
     },
 
     /** Newest first, without the dismissed ones. */

@@ -1,4 +1,5 @@
 import type { ContentKind } from '../moderation/content-reports.ts'
+import type { NoticeName } from '../texts/notice-texts.ts'
 
 /** Something that a player made, of which others hear. */
 export interface Quoted {
@@ -10,6 +11,9 @@ export interface Notification {
   id: string
   userId: string
   type: string
+  /** What it says, in the player's language of the moment. Without it, title and body are all there is. */
+  notice?: NoticeName | undefined
+  values?: Readonly<Record<string, string>> | undefined
   title: string
   body: string
   metadata: Readonly<Record<string, unknown>>

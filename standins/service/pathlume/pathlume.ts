@@ -57,7 +57,7 @@ export function createPathlume({ store, follows, notifications, achievements, no
     const pool = pools.put({ userId, readyAt: new Date(now() + BUILDING_MS).toISOString() })
     setTimeout(() => {
       if (pools.get(userId) !== pool) return
-      notifications.notify(userId, { type: 'SWIPE_POOL_READY', title: 'Your Pathlume picks are ready' })
+      notifications.notify(userId, { type: 'SWIPE_POOL_READY', notice: 'gamesPicked' })
     }, BUILDING_MS).unref()
     return pool
   }
@@ -82,16 +82,15 @@ export function createPathlume({ store, follows, notifications, achievements, no
   }
 
   /** The friend hears of it once, not with every look at the deck. */
-  function beginSession({ userId, displayName }: Player, partnerId: string) {
+  function beginSession({ userId }: Player, partnerId: string) {
     const pair = [userId, partnerId].toSorted().join(' ')
     if (now() - (sessions.get(pair) ?? -Infinity) < SESSION_MS) return
     sessions.set(pair, now())
-    const summary = 'wants to find a game with you'
     notifications.notify(partnerId, {
       type: 'COOP_SESSION_STARTED',
-      title: `${displayName} ${summary}`,
+      notice: 'coopStarted',
       actorId: userId,
-      metadata: { partnerId: userId, summary },
+      metadata: { partnerId: userId },
     })
   }
 
@@ -139,8 +138,8 @@ export function createPathlume({ store, follows, notifications, achievements, no
       if (!theirs || !isLike(theirs)) return false
       notifications.notify(partnerId, {
         type: 'COOP_GAME_MATCHED',
-        title: "It's a match!",
-        body: `You and ${player.displayName} both want to play ${findGameById(gameId)?.name}.`,
+        notice: 'gameMatched',
+        values: { name: player.displayName, game: findGameById(gameId)?.name ?? '' },
         metadata,
         oncePerDay: `${player.userId} ${gameId}`,
       })

@@ -8,11 +8,9 @@ export function acceptRequest(
   request: Follow,
 ) {
   follows.accept(request)
-  const summary = 'accepted your request'
   notifications.notify(request.followerId, {
     type: 'CONNECTION_ACCEPTED',
-    title: `${player.displayName} ${summary}`,
+    notice: 'requestAccepted',
     actorId: player.userId,
-    metadata: { summary },
   })
 }

@@ -23,7 +23,8 @@ test.each([
   [{ displayName: 'mir\u0435lle' }, 409], // with a Cyrillic letter
   [{ displayName: 'mireIle' }, 409], // with a capital i
   [{ displayName: '\u039CIRELLE' }, 409], // in capitals, with a Greek one
-  [{ displayName: '\uFF2Doderator' }, 409], // in full width
+  [{ displayName: '\uFF2Doderator' }, 400], // in full width
+  [{ displayName: '\u0410DM1N' }, 409], // with a Cyrillic letter and a digit
   [{ displayName: 'settings' }, 400],
   [{ birthDate: `${new Date().getFullYear() - 12}-01-01` }, 400],
   [{ birthDate: '1850-01-01' }, 400],

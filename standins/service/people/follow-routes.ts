@@ -29,26 +29,21 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
   }
 
   function announceRequest(player: Player, userId: string, requestId: string) {
-    const summary = 'asks to follow you'
-    const title = `${player.displayName} ${summary}`
     notifications.notify(userId, {
       type: 'CONNECTION_REQUEST',
-      title,
+      notice: 'followRequest',
       actorId: player.userId,
-      metadata: { requestId, summary },
+      metadata: { requestId },
       oncePerDay: userId,
     })
   }
 
   function announceFollower(player: Player, userId: string) {
     const friends = follows.isFriend(player.userId, userId)
-    const summary = friends ? 'followed you back. You’re friends now' : 'started following you'
-    const type = friends ? 'CONNECTION_ACCEPTED' : 'NEW_FOLLOWER'
     notifications.notify(userId, {
-      type,
-      title: `${player.displayName} ${summary}`,
+      type: friends ? 'CONNECTION_ACCEPTED' : 'NEW_FOLLOWER',
+      notice: friends ? 'followedBack' : 'newFollower',
       actorId: player.userId,
-      metadata: { summary },
       oncePerDay: userId,
     })
   }
@@ -58,6 +53,7 @@ export function followRoutes({ people, follows, clips, notifications, achievemen
     const wereFriends = follows.isFriend(player.userId, userId)
     follows.remove(player.userId, userId)
     if (requestId) {
+      notifications.withdrawRequest(requestId)
       notifications.signal(userId, 'CONNECTION_REQUEST_CANCELED', { requestId, otherUserId: player.userId })
     } else if (wereFriends) notifications.signal(userId, 'CONNECTION_REMOVED', { otherUserId: player.userId })
     return follows.state(player.userId, userId)

@@ -1,5 +1,5 @@
 import unhomoglyph from 'unhomoglyph'
-import { HOUSE_NAME, isOfficialTag, lettersOf, OFFICIAL_WORDS, RESERVED_NAMES } from '../../../shared/display-name.ts'
+import { HOUSE_NAME, isOfficialTag, OFFICIAL_WORDS, readingsOf, RESERVED_NAMES } from '../../../shared/display-name.ts'
 import type { Player } from './records.ts'
 
 /** As the library draws letters that look the same: a small m, too, is written as r and n. */
@@ -19,7 +19,9 @@ const [house = ''] = looksOf(HOUSE_NAME)
 const official = new Set(OFFICIAL_WORDS.flatMap(looksOf))
 
 const looksOfficial = (word: string) =>
-  looksOf(lettersOf(word)).some((look) => official.has(look) || look.includes(house))
+  readingsOf(word)
+    .flatMap(looksOf)
+    .some((look) => official.has(look) || look.includes(house))
 
 /** Players would take it for one of the house's own names. */
 export const looksReserved = (name: string) => looksOfficial(name) || looksOf(name).some((look) => reserved.has(look))

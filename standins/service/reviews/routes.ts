@@ -40,7 +40,7 @@ export function reviewRoutes(service: Service): Route[] {
       text: comment,
       before: before?.comment,
       type: 'MENTIONED_IN_COMMENT',
-      place: 'a review',
+      notice: 'mentionedInReview',
       quoted: { type: 'RATING', id: ratingId },
       metadata: { targetType: 'RATING', targetId: ratingId, targetSlug: slug },
     })
