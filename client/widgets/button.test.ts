@@ -25,6 +25,18 @@ test('the second half of a double click does not press what the first half has m
   expect(button.emitted('click')).toHaveLength(3)
 })
 
+test('a button that its press has switched off keeps the focus, but takes no more presses', async () => {
+  const button = mount(KestovaButton, { slots: { default: 'Save' }, attachTo: document.body })
+  button.element.focus()
+  await button.setProps({ disabled: true })
+  expect(document.activeElement).toBe(button.element)
+  button.element.click()
+  expect(button.emitted('click')).toBeUndefined()
+  button.element.blur()
+  await button.vm.$nextTick()
+  expect(button.element.matches(':disabled')).toBe(true)
+})
+
 test('a disabled button leads nowhere, though it was a link', () => {
   const button = mount(KestovaButton, { props: { href: 'https://kestova.example', disabled: true } })
   expect(button.attributes()).toMatchObject({ type: 'button', disabled: '' })

@@ -12,7 +12,12 @@ let unmount = () => {}
 afterEach(() => unmount())
 
 const content = () =>
-  h('div', { style: 'width:300px' }, [h('p', 'A long caption'), h('input', { 'aria-label': 'Comment' })])
+  h('div', { style: 'width:300px' }, [
+    h('video', { style: 'height:50px' }),
+    h('button', 'Play'),
+    h('p', 'A long caption'),
+    h('input', { 'aria-label': 'Comment' }),
+  ])
 
 /** A viewer with a field, over a page with the button that opens it. */
 async function openViewer() {
@@ -59,6 +64,13 @@ test('Escape closes what lies on top, and never while somebody types', async () 
   await userEvent.keyboard('{Escape}')
   await closes(isOpen)
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Open'))
+})
+
+test('Tab goes round in it', async () => {
+  await openViewer()
+  await page.getByLabelText('Comment').click()
+  await userEvent.keyboard('{Tab}')
+  expect(document.activeElement?.textContent).toBe('Play')
 })
 
 test('going back and a press on the backdrop close it; text selected beyond its edge does not', async () => {

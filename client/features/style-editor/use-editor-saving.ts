@@ -30,11 +30,13 @@ export function useEditorSaving({ document }: PackEditor) {
     const problem = packNameProblem(document.draft.name)
     return problem && t(`${TEXTS}.toast.${problem}`)
   })
-  /** What is missing before it can be saved. */
+  /** What is missing before it can be saved, besides a good name. */
   const blocker = computed(() => {
     if (document.readiness === 'needs-content') return t(`${TEXTS}.editor.needsElement`)
     if (document.readiness === 'needs-trigger') return t(`${TEXTS}.editor.needsTrigger`)
-    return document.problems.size > 0 ? t(`${TEXTS}.editor.hasProblems`) : undefined
+    return [...document.problems.keys()].some((field) => field !== 'pack/name')
+      ? t(`${TEXTS}.editor.hasProblems`)
+      : undefined
   })
 
   let running: Promise<SaveResult> | undefined
@@ -44,6 +46,7 @@ export function useEditorSaving({ document }: PackEditor) {
   useInterruptedDraft(document, isDirty)
 
   async function save() {
+    if (blocker.value) return toast.showInfo(blocker.value)
     const wasNew = document.isNew
     running = document.save()
     const result = await running
@@ -64,7 +67,6 @@ export function useEditorSaving({ document }: PackEditor) {
     guard,
     nameProblem,
     blocker,
-    canSave: computed(() => document.canSave && nameProblem.value === undefined),
     save,
   })
 }

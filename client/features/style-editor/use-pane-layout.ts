@@ -20,6 +20,8 @@ const SIDEBAR_MAX = 380
 const INSPECTOR_MAX = 560
 const STAGE_MIN = { width: 360, height: 200 }
 const DOCK_SHARE = 0.38
+/** What a high window has beyond this goes to the stage, unless the player wants it otherwise. */
+const DOCK_ENOUGH = 400
 
 /** In a window that is too small for everything, panes keep their least size. */
 const within = (value: number, pane: Pane, most: number) => clamp(value, PANE_MIN[pane], Math.max(PANE_MIN[pane], most))
@@ -32,7 +34,8 @@ export function fitPanes(wanted: PaneSizes, bodyWidth: number, centreHeight: num
   const inspectorMost = Math.min(INSPECTOR_MAX, roomBeside(sidebar))
   const inspector = bodyWidth > 0 ? within(wanted.inspector, 'inspector', inspectorMost) : wanted.inspector
   const dockMost = centreHeight - STAGE_MIN.height
-  const dock = centreHeight > 0 ? within(wanted.dock ?? centreHeight * DOCK_SHARE, 'dock', dockMost) : wanted.dock
+  const usualDock = Math.min(centreHeight * DOCK_SHARE, DOCK_ENOUGH)
+  const dock = centreHeight > 0 ? within(wanted.dock ?? usualDock, 'dock', dockMost) : wanted.dock
   const most: Record<Pane, number> = {
     sidebar: Math.max(PANE_MIN.sidebar, sidebarMost(inspector)),
     inspector: Math.max(PANE_MIN.inspector, inspectorMost),

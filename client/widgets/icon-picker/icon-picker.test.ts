@@ -25,3 +25,21 @@ test('the chosen icon comes first, and more follow on demand until another group
   await picker.findAll('[role="tab"]')[1]?.trigger('click')
   expect(icons()).toHaveLength(96)
 })
+
+test('Tab stops once at the icons, arrows lead on, and a chosen one keeps its place', async () => {
+  const picker = mount(IconPicker, {
+    props: { modelValue: 'tabler-zoom-in', label: 'Icon' },
+    global: { plugins: [testI18n()] },
+    attachTo: document.body,
+  })
+  const [first, second] = picker.findAll<HTMLElement>('[role="radio"]')
+  first?.element.focus()
+  await first?.trigger('keydown', { key: 'ArrowRight' })
+  expect(document.activeElement).toBe(second?.element)
+  await second?.trigger('click')
+  const [[chosen] = []] = picker.emitted<[string]>('update:modelValue') ?? []
+  await picker.setProps({ modelValue: chosen ?? '' })
+  const stops = picker.findAll('[role="radio"][tabindex="0"]')
+  expect(stops.map(({ element }) => element)).toEqual([second?.element])
+  expect(picker.findAll('[role="radio"]')[1]?.element).toBe(second?.element)
+})

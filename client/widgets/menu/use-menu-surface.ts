@@ -93,7 +93,7 @@ export function useMenuSurface(
     const at = all.findIndex((item) => item === document.activeElement)
     const isTyping = isFormField(event.target)
     // A sheet opens with the focus on itself; the first arrow enters the list where a menu would have.
-    const entry = at < 0 ? chosenIn(surface) : undefined
+    const entry = event.target === surface ? chosenIn(surface) : undefined
     const targets: Record<string, HTMLElement | undefined> = {
       ArrowDown: entry ?? all[at + 1] ?? all[0],
       ArrowUp: entry ?? all[at - 1] ?? all.at(-1),

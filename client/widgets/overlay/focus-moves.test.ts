@@ -18,6 +18,7 @@ test('whoever empties a list by key goes on from row to row, and then beside it'
 test('whoever clears the filters of an empty list by key goes on above the list', async () => {
   document.body.innerHTML = `<main>
     <a href="/">Home</a><button>Sort</button><button disabled>Select</button>
+    <button role="tab" aria-selected="false">Reviews</button>
     <div><button id="clear">Clear filters</button></div>
   </main>`
   document.getElementById('clear')?.focus()

@@ -1,5 +1,8 @@
 import { nextTick } from 'vue'
 
+/** What can't take the focus back; a tab that isn't chosen would open with it. */
+const OFF = ':disabled, [aria-disabled="true"], [role="tab"][aria-selected="false"]'
+
 /** What had the focus before each overlay opened. */
 const openers = new WeakMap<Element, Element>()
 
@@ -27,7 +30,7 @@ export function rememberFocus() {
   return (overlay: Element | null | undefined) => {
     if (overlay && opener) openers.set(overlay, opener)
     const { activeElement, body } = document
-    const isLost = activeElement === body || activeElement === dialog
+    const isLost = activeElement === body || activeElement === dialog || activeElement?.matches(OFF)
     if (!isLost && !overlay?.contains(activeElement)) return // it has gone elsewhere
 
     let target: Element | null | undefined = opener
@@ -38,8 +41,8 @@ export function rememberFocus() {
     const nextRow = neighbours.find((each) => each?.isConnected)
     target ??= likeIn(nextRow, opener)
     if (section?.isConnected) target ??= enabledNear(section)
-    target ??= before.findLast((each) => each.isConnected && !each.matches(':disabled'))
-    if (target?.matches(':disabled')) target = enabledNear(target.parentElement)
+    target ??= before.findLast((each) => each.isConnected && !each.matches(OFF))
+    if (target?.matches(OFF)) target = enabledNear(target.parentElement)
     if (activeElement instanceof HTMLElement) activeElement.blur()
     if (target instanceof HTMLElement) target.focus({ preventScroll: true })
   }
@@ -58,15 +61,13 @@ export async function keepFocus<Result>(change: () => Promise<Result>): Promise<
 
 /** The control that does the same in another row, else the first one there. */
 function likeIn(row: Element | null | undefined, control: Element | null) {
-  const all = Array.from(row?.querySelectorAll('a, button:not(:disabled)') ?? [])
+  const all = Array.from(row?.querySelectorAll(`a, button:not(${OFF})`) ?? [])
   return all.find(({ textContent }) => textContent === control?.textContent) ?? all[0]
 }
 
 /** Of a form that starts anew after it was sent, the first field. */
 function enabledNear(place: Element | null): Element | null {
-  return (
-    place && (place.querySelector('a, button:not(:disabled), input:not(:disabled)') ?? enabledNear(place.parentElement))
-  )
+  return place && (place.querySelector(`a, :is(button, input):not(${OFF})`) ?? enabledNear(place.parentElement))
 }
 
 /** Gives the focus to the field that asks for it; false if none does. */

@@ -53,6 +53,20 @@ test('a clip plays while it is the active one, unless the player has paused it',
   expect([await activate(false), await activate(true)]).toEqual([false, false])
 })
 
+test.each([true, false])(
+  'what is opened waits for a press where the system asks for stillness: %s',
+  async (isStill) => {
+    const { matches: _, ...query } = window.matchMedia('')
+    vi.spyOn(window, 'matchMedia').mockReturnValue({ ...query, matches: isStill } as MediaQueryList)
+    const { video } = film()
+    const { player } = open(video)
+    await player.playOpened()
+    expect([video.paused, player.isPaused]).toEqual([isStill, isStill])
+    await player.play()
+    expect([video.paused, player.isPaused]).toEqual([false, false])
+  },
+)
+
 test('a clip that was paused by hand stays so when another element shows it, where it was', async () => {
   const memory = { sec: 0, isPausedByHand: false }
   const options = { active: () => true, memory }

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, readonly, ref, toRef, watch as observe, type Ref } from 'vue'
+import { wantsStillness } from '../../core/screen/motion.ts'
 import { dropResumeRule, isPlayRefusedError, setResumeRule } from '../../core/desktop/media-suspender.ts'
 import { useFeedVideoStore } from './feed-video-store.ts'
 import { createWatchTime, type WatchTimeOptions } from './watch-time.ts'
@@ -69,6 +70,12 @@ export function useClipPlayer(
     applyPreferences()
     left.isPausedByHand = false
     if (video.value) await start(video.value)
+  }
+
+  /** For a clip that has just been opened. */
+  async function playOpened() {
+    if (wantsStillness()) isPaused.value = true
+    else await play()
   }
 
   async function togglePlay() {
@@ -158,6 +165,7 @@ export function useClipPlayer(
     bufferedPct: computed(() => percentOf(bufferedSec.value, duration.value)),
 
     play,
+    playOpened,
     togglePlay,
     toggleMute: () => store.setMuted(!store.isMuted),
     setVolume: store.setVolume,

@@ -18,6 +18,7 @@ const retry = (run = () => {}) => ({ label: 'Retry', run })
 beforeAll(loadCurrentTexts)
 beforeEach(() => {
   vi.useFakeTimers()
+  document.elementsFromPoint = () => [] // nothing has a place here
   mount(KestovaToastHost, {
     global: { stubs: { TransitionGroup: { template: '<div class="toast-stack"><slot /></div>' } } },
   })

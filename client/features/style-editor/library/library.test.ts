@@ -65,7 +65,14 @@ test.each([
 ])('a sound %s (%s) of %s seconds', async (name, type, sec, outcome) => {
   fakeService({ 'POST /api/style-assets/sounds': { id: 'new', originalFilename: name } })
   const sounds = useStyleSounds({ lengthOf: async () => sec })
-  const answer = await sounds.upload(fileOf(name, type, 10), false)
+  const answer = await sounds.upload(fileOf(name, type, 10))
   expect(answer.ok ? 'ok' : answer.problem).toBe(outcome)
   expect(sounds.own.map((sound) => sound.name)).toEqual(answer.ok ? [name] : [])
+})
+
+test('a sound for everybody goes out under the name that its owner gives it', async () => {
+  const service = fakeService({ 'POST /api/style-assets/sounds': { id: 'new', originalFilename: 'Horn 2.0.wav' } })
+  await useStyleSounds({ lengthOf: async () => 1 }).upload(fileOf('Voicemail from Mum.wav', '', 10), 'Horn 2.0')
+  const form = service.calls[0]?.body as FormData
+  expect([form.get('shared'), (form.get('file') as File).name]).toEqual(['true', 'Horn 2.0.wav'])
 })

@@ -10,6 +10,7 @@ const ENDINGS = ['mp3', 'wav', 'ogg', 'oga', 'opus', 'm4a', 'aac', 'mp4', 'flac'
 /** What the window that chooses a file offers. */
 export const SOUND_FILES = ENDINGS.map((ending) => `.${ending}`).join()
 export const MAX_SOUNDS = 50
+export const MAX_SOUND_NAME = 80
 const MAX_SOUND_BYTES = 10 * 2 ** 20
 /** Encoders add a little silence to the 30 seconds. */
 const MAX_SOUND_SEC = 30.05
@@ -29,6 +30,12 @@ async function lengthOfFile(file: File) {
   } finally {
     URL.revokeObjectURL(address)
   }
+}
+
+/** A file's own name may tell more than its owner wants to. */
+function renamed(file: File, name: string) {
+  const ending = /\.\w+$/.exec(file.name)?.[0] ?? ''
+  return new File([file], name + ending, { type: file.type })
 }
 
 function refusalOf(error: unknown, what: string) {
@@ -65,14 +72,17 @@ export function useStyleSounds({ lengthOf = lengthOfFile } = {}) {
     return own.value.length >= MAX_SOUNDS ? 'limit' : undefined
   }
 
-  async function upload(file: File, shared: boolean): Promise<SoundUpload> {
+  /** With a name for everybody, everybody may play it. */
+  async function upload(file: File, sharedName?: string): Promise<SoundUpload> {
     const problem = problemOf(file)
     if (problem) return { ok: false, problem }
     uploading.value = true
     try {
       // Of what the browser cannot read, the service decides.
       if (((await lengthOf(file)) ?? 0) > MAX_SOUND_SEC) return { ok: false, problem: 'too-long' }
-      const sound = await styleSoundsApi.uploadSound(file, shared)
+      const sound = await (sharedName === undefined
+        ? styleSoundsApi.uploadSound(file, false)
+        : styleSoundsApi.uploadSound(renamed(file, sharedName), true))
       own.value = [sound, ...own.value]
       return { ok: true, sound }
     } catch (error) {

@@ -39,7 +39,7 @@ function remember(detail: PackDetail, localId: string, latestSourceHash: string)
 
 /** Whether the template that is open can be shown to others, and why not. */
 export function usePackPublishing(document: PackEditor['document']) {
-  const { t } = useI18n()
+  const { t, locale } = useI18n()
   const say = (key: string, values: Record<string, unknown> = {}) =>
     t(`pages.captures.stylePacks.publish.${key}`, values)
   const session = useAuthenticationStore()
@@ -67,7 +67,7 @@ export function usePackPublishing(document: PackEditor['document']) {
   const publishedVersion = computed(() =>
     gallery.value?.status === 'ACTIVE' ? gallery.value.latestVersionNumber : null,
   )
-  const waitText = computed(() => waitLabel(waitSec.value))
+  const waitText = computed(() => waitLabel(waitSec.value, locale.value))
 
   function quotaReason() {
     if (waitSec.value === 0 || !quota.value) return undefined

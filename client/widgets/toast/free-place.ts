@@ -1,0 +1,31 @@
+const PRESSABLE = 'a, button, input, select, textarea, label, summary, [tabindex], [contenteditable]'
+/** No control is smaller. */
+const STEP_PX = 16
+/** What reaches out so far from below the toasts can still be pressed: cards and pictures or, where all is full, rows. */
+const REACHES_PX = [64, 24]
+/** Their round ends hide next to nothing. */
+const END_PX = 8
+
+const steps = (from: number, to: number) =>
+  Array.from({ length: Math.ceil((to - from) / STEP_PX) + 1 }, (_, index) => Math.min(from + index * STEP_PX, to))
+
+/** How far below `top` the toasts hide nothing that can be pressed; none if they would everywhere. */
+export function findFreeSpace(toasts: HTMLElement, top: number): number {
+  const width = Math.max(...Array.from(toasts.children, (toast) => (toast as HTMLElement).offsetWidth))
+  const left = (toasts.offsetWidth - width) / 2 + END_PX
+  const right = left + width - 2 * END_PX
+  const under = (x: number, y: number) =>
+    document.elementsFromPoint(x, y).find((each) => !toasts.contains(each)) ?? null
+
+  function isFree(first: number, reach: number) {
+    const last = first + toasts.offsetHeight
+    function isHidden(x: number, y: number) {
+      const control = under(x, y)?.closest(PRESSABLE)
+      return control && !control.contains(under(x, first - reach)) && !control.contains(under(x, last + reach))
+    }
+    return !steps(first, last).some((y) => steps(left, right).some((x) => isHidden(x, y)))
+  }
+  const spaces = steps(0, innerHeight / 2)
+  const free = REACHES_PX.map((reach) => spaces.find((space) => isFree(top + space, reach)))
+  return free.find((space) => space !== undefined) ?? 0
+}

@@ -1,0 +1,24 @@
+import { mount } from '@vue/test-utils'
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
+import '../../style.css'
+import { KestovaToastHost } from './index.ts'
+
+test('a toast leaves controls free, lies over cards, and goes at a tap', async () => {
+  await page.viewport(400, 800)
+  document.body.innerHTML = `
+    <div style="height: 100vh">
+      <button style="display: block; width: 100%; height: 48px">Search</button>
+      <button style="display: block; width: 100%; height: 400px">Card</button>
+    </div>`
+  const host = mount(KestovaToastHost, { attachTo: document.body })
+  useKestovaToast().showAchievement('100 clips', 'You have a type')
+  const toast = page.getByText('100 clips')
+  await expect.element(toast).toBeVisible()
+  await page.getByText('Search').click()
+  expect(document.querySelector('.toast-stack')?.getBoundingClientRect().top).toBeLessThan(100)
+  await toast.click()
+  await expect.element(toast).not.toBeInTheDocument()
+  host.unmount()
+})

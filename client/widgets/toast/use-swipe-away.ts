@@ -1,0 +1,35 @@
+import { ref } from 'vue'
+
+/** Less is a tap. */
+const SWIPE_PX = 16
+
+/** Listeners for what a finger pushes away, and how far it has come. */
+export function useSwipeAway(onAway: () => void) {
+  const translate = ref<string>()
+  let start: PointerEvent | undefined
+
+  const way = ({ clientX, clientY }: PointerEvent) =>
+    start ? ([clientX - start.clientX, Math.min(0, clientY - start.clientY)] as const) : ([0, 0] as const)
+
+  function end(event: PointerEvent) {
+    const isSwipe = Math.hypot(...way(event)) > SWIPE_PX
+    start = undefined
+    if (isSwipe && event.type === 'pointerup') onAway()
+    else translate.value = undefined
+  }
+
+  const listeners = {
+    pointerdown(event: PointerEvent) {
+      if (event.pointerType !== 'mouse') start = event
+    },
+    pointermove(event: PointerEvent) {
+      if (start)
+        translate.value = way(event)
+          .map((length) => `${length}px`)
+          .join(' ')
+    },
+    pointerup: end,
+    pointercancel: end,
+  }
+  return { translate, listeners }
+}
