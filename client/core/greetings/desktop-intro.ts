@@ -1,6 +1,7 @@
 import { readonly, ref } from 'vue'
 import { replaysOneTimePrompts } from '../one-time-prompts.ts'
 import { readStored, writeStored } from '../stored-values.ts'
+import { noteGreeting } from './visit.ts'
 
 const KEY = 'kestova.desktopIntro'
 
@@ -33,7 +34,9 @@ export async function maybeShowDesktopIntro(
     .then(isInGame)
     .catch(() => false)
   if (inGame) suppressed = true
-  if (!suppressed) open.value = true
+  if (suppressed) return
+  open.value = true
+  noteGreeting(KEY)
 }
 
 export function suppressDesktopIntro() {

@@ -1,26 +1,31 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 
-// A visit that greets nobody yet, whatever other tests have shown.
-vi.resetModules()
-const { finishDesktopIntro, replayDesktopIntro } = await import('./desktop-intro.ts')
-const { useGreeting } = await import('./greetings.ts')
+const NEXT_VISIT_MS = 30 * 60_000
 
 const scopes: ReturnType<typeof effectScope>[] = []
-beforeEach(() => vi.useFakeTimers())
 afterEach(() => {
   for (const scope of scopes.splice(0)) scope.stop()
-  vi.advanceTimersByTime(30 * 60_000) // ends the visit
 })
 
-function greet(...given: Parameters<typeof useGreeting>) {
-  const scope = effectScope()
-  scopes.push(scope)
-  const turn = scope.run(() => useGreeting(...given))
-  return { isOpen: () => turn?.value, leave: () => scope.stop() }
+/** The client as it starts, with what this machine remembers. */
+async function start() {
+  vi.resetModules()
+  const intro = await import('./desktop-intro.ts')
+  const { useGreeting } = await import('./greetings.ts')
+
+  function greet(...given: Parameters<typeof useGreeting>) {
+    const scope = effectScope()
+    scopes.push(scope)
+    const turn = scope.run(() => useGreeting(...given))
+    return { isOpen: () => turn?.value, leave: () => scope.stop() }
+  }
+  return { ...intro, greet }
 }
 
 test('what greets the player waits for what is more important, and one greeting is enough for a visit', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { greet, replayDesktopIntro, finishDesktopIntro } = await start()
   const [isPosting, hasQuestion] = [ref(true), ref(true)]
   const tour = greet('tour', () => true)
   const question = greet('first-question', () => hasQuestion.value)
@@ -42,11 +47,43 @@ test('what greets the player waits for what is more important, and one greeting 
   isPosting.value = true
   expect(await open()).toEqual([true, false, false])
   isPosting.value = false
-  vi.advanceTimersByTime(30 * 60_000)
-  expect(await open()).toEqual([false, false, true])
+
+  vi.setSystemTime(Date.now() + NEXT_VISIT_MS)
+  expect(await open(), 'nothing comes up over what goes on').toEqual([false, false, false])
+  tour.leave()
+  const isUnseen = ref(true)
+  const nextTour = greet('tour', () => isUnseen.value)
+  expect(nextTour.isOpen()).toBe(true)
+  await nextTick()
+  nextTour.leave()
+  const goesOn = greet('tour', () => isUnseen.value)
+  expect(goesOn.isOpen(), 'interrupted, it goes on').toBe(true)
+  await nextTick()
+  isUnseen.value = false
+  goesOn.leave()
+  expect(greet('tour', () => true).isOpen(), 'another one is too much').toBe(false)
+})
+
+test('a new player is shown around and then left alone, even if Kestova starts again', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const first = await start()
+  await first.maybeShowDesktopIntro(
+    () => true,
+    () => false,
+  )
+  first.finishDesktopIntro()
+  expect(first.greet('first-question', () => true).isOpen()).toBe(false)
+
+  const again = await start()
+  expect(again.greet('first-question', () => true).isOpen()).toBe(false)
+
+  vi.setSystemTime(Date.now() + NEXT_VISIT_MS)
+  const later = await start()
+  expect(later.greet('first-question', () => true).isOpen()).toBe(true)
 })
 
 test('a greeting that turns out to have nothing to say leaves the visit to the next one', async () => {
+  const { greet } = await start()
   const isAsking = ref(true)
   greet(
     'update-log',
@@ -59,4 +96,6 @@ test('a greeting that turns out to have nothing to say leaves the visit to the n
   isAsking.value = false
   await nextTick()
   expect(question.isOpen()).toBe(true)
+  greet('tour', () => true)
+  expect(question.isOpen(), 'what comes late is for another visit').toBe(true)
 })

@@ -1,6 +1,6 @@
-import { useTimeoutFn } from '@vueuse/core'
-import { computed, onScopeDispose, shallowReactive, shallowRef, watchPostEffect, type ComputedRef } from 'vue'
+import { computed, onScopeDispose, shallowReactive, watchPostEffect, type ComputedRef } from 'vue'
 import { useDesktopIntro } from './desktop-intro.ts'
+import { endOldVisit, noteGreeting, visitsGreeting } from './visit.ts'
 
 /**
  * What comes up unasked, in the order in which it gets its turn. The desktop intro goes before them all, and so does an
@@ -11,18 +11,19 @@ type Name = (typeof ORDER)[number]
 
 /** These belong to what the player has just done; of all others, one a visit is enough. */
 const ALWAYS_WELCOME: ReadonlySet<Name> = new Set(['errand', 'session-review'])
-/** So long after a greeting, the player is on another visit. */
-const VISIT_MS = 30 * 60_000
 
 interface Greeting {
-  place: number
-  isWaiting: () => boolean
+  readonly name: Name
+  readonly isWaiting: () => boolean
 }
 
 const greetings = shallowReactive(new Set<Greeting>())
-/** The one that this visit has had. */
-const last = shallowRef<Greeting>()
-const visit = useTimeoutFn(() => (last.value = undefined), VISIT_MS, { immediate: false })
+function isTooMuch(greeting: Greeting) {
+  const { value: before } = visitsGreeting
+  const isItself = before === greeting || before === greeting.name
+  return before !== undefined && !isItself && !ALWAYS_WELCOME.has(greeting.name)
+}
+const wantsTurn = (greeting: Greeting) => greeting.isWaiting() && !isTooMuch(greeting)
 
 /**
  * Whether it is this greeting's turn: it has something to show, and none before it has. One that may still turn out to
@@ -34,18 +35,20 @@ export function useGreeting(
   isThere: () => boolean = isWaiting,
 ): ComputedRef<boolean> {
   const { open: isIntroOpen } = useDesktopIntro()
-  const greeting = { place: ORDER.indexOf(name), isWaiting }
+  const greeting = { name, isWaiting }
+  endOldVisit()
   greetings.add(greeting)
-  onScopeDispose(() => greetings.delete(greeting))
+  onScopeDispose(() => {
+    greetings.delete(greeting)
+    // What was interrupted goes on when it is opened anew.
+    if (visitsGreeting.value === greeting && isWaiting()) visitsGreeting.value = name
+  })
 
-  const isBefore = (other: Greeting) => other.place < greeting.place && other.isWaiting()
-  const isTooMuch = () => !ALWAYS_WELCOME.has(name) && last.value !== undefined && last.value !== greeting
-  const isItsTurn = computed(() => isWaiting() && !isTooMuch() && !isIntroOpen.value && ![...greetings].some(isBefore))
+  const isBefore = (other: Greeting) => ORDER.indexOf(other.name) < ORDER.indexOf(name) && wantsTurn(other)
+  const isItsTurn = computed(() => wantsTurn(greeting) && !isIntroOpen.value && ![...greetings].some(isBefore))
   // Once all that starts together has taken its place.
   watchPostEffect(() => {
-    if (!isItsTurn.value || !isThere() || ALWAYS_WELCOME.has(name)) return
-    last.value = greeting
-    visit.start()
+    if (isItsTurn.value && isThere() && !ALWAYS_WELCOME.has(name)) noteGreeting(greeting)
   })
   return isItsTurn
 }

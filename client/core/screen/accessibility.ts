@@ -1,6 +1,8 @@
+import { useMediaQuery } from '@vueuse/core'
 import { defineStore } from 'pinia'
-import { reactive, toRefs } from 'vue'
+import { computed, reactive, toRefs } from 'vue'
 import { readStoredJson, writeStored } from '../stored-values.ts'
+import { STILLNESS } from './motion.ts'
 
 const KEY = 'kestova.accessibility'
 
@@ -12,6 +14,8 @@ export const useAccessibilityStore = defineStore('accessibility', () => {
     animations: stored['animations'] !== false,
   })
 
+  const isStill = useMediaQuery(STILLNESS)
+
   const setter = (name: keyof typeof choices) => (on: boolean) => {
     choices[name] = on
     writeStored(KEY, JSON.stringify(choices))
@@ -19,6 +23,9 @@ export const useAccessibilityStore = defineStore('accessibility', () => {
 
   return {
     ...toRefs(choices),
+    /** The system asks for less motion. */
+    isStill,
+    playsByItself: computed(() => choices.autoplayVideos && !isStill.value),
     setAutoplayVideos: setter('autoplayVideos'),
     setAchievementSound: setter('achievementSound'),
     setAnimations: setter('animations'),

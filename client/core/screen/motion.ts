@@ -3,9 +3,11 @@ export const EASE_IN = 'cubic-bezier(0.4, 0, 1, 1)'
 export const ENTER_MS = 240
 export const LEAVE_MS = 160
 
-export const motionReduced = () =>
-  document.documentElement.classList.contains('motion-off') ||
-  window.matchMedia('(prefers-reduced-motion: reduce)').matches
+export const STILLNESS = '(prefers-reduced-motion: reduce)'
+/** The system asks for it, so that no clip plays by itself either. */
+export const wantsStillness = () => window.matchMedia(STILLNESS).matches
+
+export const motionReduced = () => document.documentElement.classList.contains('motion-off') || wantsStillness()
 
 export const canAnimate = (element: Element) => 'animate' in element && !motionReduced()
 

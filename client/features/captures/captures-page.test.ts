@@ -2,6 +2,7 @@ import { flushPromises } from '@vue/test-utils'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { nextTick, watch } from 'vue'
 import type { LibraryClip } from '../../../shared/records/library.ts'
+import { noteGreeting } from '../../core/greetings/visit.ts'
 import { clipWith, screenshotWith } from './test-items.ts'
 import { cloudClip, openPage, signIn, stored, toasts } from './test-page.ts'
 import type { CapturesPage } from './use-captures-page.ts'
@@ -71,6 +72,16 @@ test('the first question about clips waits until the player has closed the one h
   expect([page.viewer.item.value?.id, page.sources.isOnboardingOpen.value]).toEqual(['new', false])
   page.viewer.close()
   expect(page.sources.isOnboardingOpen.value).toBe(true)
+})
+
+test('once something has greeted the player, the question about clips comes only when asked for', async () => {
+  noteGreeting('something')
+  const { page } = await openPage({ address: '/content?tab=clips', media: { getConsent: async () => 'undecided' } })
+  expect(page.sources.isOnboardingOpen.value).toBe(false)
+  page.sources.openOnboarding()
+  expect(page.sources.isOnboardingOpen.value).toBe(true)
+  page.sources.skipOnboarding()
+  expect(page.sources.isOnboardingOpen.value).toBe(false)
 })
 
 test('one edit at a time; the viewer lets go of the file and takes it up again', async () => {

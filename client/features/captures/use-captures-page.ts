@@ -7,6 +7,8 @@ import { isClip, type LibraryItem } from '../../domain/captures/items.ts'
 import { useClipCloudChoices } from '../../domain/cloud/cloud-choices.ts'
 import { useGameArtResolver } from '../../domain/games/art/game-art-resolver.ts'
 import { useContentUploadStore } from '../../domain/library/upload/content-upload.ts'
+import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
+import { onCommunitySynced, syncCommunityPacks } from '../../domain/style-packs/community-packs.ts'
 import { useInstalledStylePacks } from '../../domain/style-packs/installed-packs.ts'
 import { useClipSources } from './disk/clip-sources.ts'
 import { useDeletion } from './disk/deletion.ts'
@@ -50,6 +52,9 @@ export function useCapturesPage() {
   const streams = useStreams()
   const templates = useInstalledStylePacks()
   watch(cloud.userId, templates.refresh, { immediate: true })
+  // On a new PC, those that the player has elsewhere come only now.
+  onCommunitySynced(templates.refresh)
+  watch(cloud.userId, (userId) => userId && void syncCommunityPacks(), { immediate: true })
   const view = useLibraryView(local, cloud, {
     recordsStreams: () => streams.state.vodImportEnabled,
     templateCount: () => (templates.loading.value ? undefined : templates.ownPacks.value.length),
@@ -152,6 +157,11 @@ export function useCapturesPage() {
   useEventListener(window, 'online', refreshCloud)
   const uploads = useContentUploadStore()
   watch(() => uploads.landed, refreshCloud)
+  const posts = usePostFlowStore()
+  watch(
+    () => posts.justPosted,
+    (post) => post && refreshCloud(),
+  )
 
   onMounted(async () => {
     await local.init()

@@ -39,14 +39,19 @@ const items = {
   post: { key: 'post', icon: 'pixel-plus' },
 } as const satisfies Record<string, NavigationItem>
 
+/** For these the capsule has no room: on phones, the head of Explore leads there. */
+export const exploreLinks = ({ activities, pathlume }: Pick<NavigationAccess, 'activities' | 'pathlume'>) => [
+  ...(activities ? [items.activities] : []),
+  ...(pathlume ? [items.pathlume] : []),
+]
+
 export function railItems(access: NavigationAccess): NavigationItem[] {
   return [
     items.feed,
     ...(access.isMinor ? [] : [items.explore]),
     items.content,
     ...(access.isSignedIn ? [items.notifications] : []),
-    ...(access.activities ? [items.activities] : []),
-    ...(access.pathlume ? [items.pathlume] : []),
+    ...exploreLinks(access),
     ...(access.management ? [items.management] : []),
   ]
 }

@@ -7,10 +7,12 @@ import { readStored, writeStored } from '../../core/stored-values.ts'
 
 const SEEN_KEY = 'kestova.updateLogSeenVersion'
 
-/** What is new in this release, shown to each player once. */
+/** What is new in this release, shown once to players who know an earlier one. */
 export const useUpdateLogStore = defineStore('updateLog', () => {
   const current = ref<UpdateNote>()
   const seenVersion = ref(replaysOneTimePrompts() ? undefined : readStored(SEEN_KEY))
+  /** To whom everything is new, this release isn't. */
+  const isNewcomer = seenVersion.value === undefined && !replaysOneTimePrompts()
   const loadState = ref<'idle' | 'fetching' | 'done'>('idle')
   /** The sheet that shows the note is on the page. */
   const hosted = ref(false)
@@ -19,16 +21,19 @@ export const useUpdateLogStore = defineStore('updateLog', () => {
   async function load() {
     if (loadState.value !== 'idle') return
     loadState.value = 'fetching'
-    // No note is worth an error: the next start asks again.
-    const note = ask('GET /api/update-log/current', {}, { needs: { nothingOr: { version: '' } } })
-    current.value = await note.catch(() => undefined)
+    try {
+      const note = await ask('GET /api/update-log/current', {}, { needs: { nothingOr: { version: '' } } })
+      if (isNewcomer) noteSeen(note?.version ?? '')
+      current.value = note
+    } catch {
+      // No note is worth an error: the next start asks again.
+    }
     loadState.value = 'done'
   }
 
-  function acknowledge() {
-    if (!current.value) return
-    seenVersion.value = current.value.version
-    writeStored(SEEN_KEY, current.value.version)
+  function noteSeen(version: string) {
+    seenVersion.value = version
+    writeStored(SEEN_KEY, version)
   }
 
   return {
@@ -38,6 +43,6 @@ export const useUpdateLogStore = defineStore('updateLog', () => {
     /** Tours wait while the note shows, or may show in a moment. */
     coversTours: computed(() => hosted.value && (loadState.value === 'fetching' || visible.value)),
     load,
-    acknowledge,
+    acknowledge: () => current.value && noteSeen(current.value.version),
   }
 })

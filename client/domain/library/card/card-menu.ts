@@ -4,6 +4,7 @@ import type { CardAction } from './card-abilities.ts'
 
 interface MenuFacts {
   item: LibraryItem
+  cloudClipId?: string | undefined
   /** A clip's file is being edited: until that is over, no other edit is begun. */
   locked?: boolean
   savingToCloud?: boolean
@@ -89,6 +90,7 @@ export function cardMenu(
       disabled: isRunning(action, facts) || isLocked(action, facts),
       danger: action === 'delete',
       startsGroup: groupIndex > 0 && index === 0,
+      ...(action === 'share' && !facts.cloudClipId && { title: t(own('shareNeedsCloud')) }),
     })),
   )
 }

@@ -8,7 +8,7 @@ import { socialScanProgress } from './social-scans.ts'
 
 const SEPARATOR = ' · '
 
-/** The line below an item's title. */
+/** The line below an item's title: its facts, and whether a clip has been posted. */
 export function useCardTexts() {
   const { t, locale } = useI18n()
   const clock = useClock()
@@ -47,8 +47,9 @@ export function useCardTexts() {
     return [item.game, dateLabel(item)].filter(Boolean).join(SEPARATOR)
   }
 
-  return (item: LibraryItem, entry: CloudEntry | undefined): string => {
-    const posted = isClip(item) && !isVod(item) && entry ? (entry.posted ? 'posted' : 'notPosted') : undefined
-    return [facts(item, entry), ...(posted ? [t(`pages.content.library.${posted}`)] : [])].join(SEPARATOR)
-  }
+  return (item: LibraryItem, entry: CloudEntry | undefined) => ({
+    facts: facts(item, entry),
+    state:
+      isClip(item) && !isVod(item) && entry ? t(`pages.content.library.${entry.posted ? 'posted' : 'notPosted'}`) : '',
+  })
 }

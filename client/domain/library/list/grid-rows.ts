@@ -19,17 +19,20 @@ export interface GridMetrics {
 }
 
 const MIN_CELL = 248
+/** More room makes the cells larger. */
+const MAX_COLUMNS = 5
 const GAP = 16
 const PHONE_GAP = 12
 const ROW_GAP = 24
 const HEADING = 40
-/** Below the picture: a distance, and a title with one more line. */
+/** Below the picture: a distance, a title and a line. On phones the title may take two, and another line follows. */
 const CARD_FOOT = 12 + 36
-const PHONE_CARD_FOOT = 12 + 56
+const PHONE_CARD_FOOT = 12 + 72
 
 export function gridMetrics(width: number, isPhone: boolean): GridMetrics {
   const gapX = isPhone ? PHONE_GAP : GAP
-  const columns = isPhone ? 2 : Math.max(1, Math.floor((width + gapX) / (MIN_CELL + gapX)))
+  const fitting = Math.max(1, Math.floor((width + gapX) / (MIN_CELL + gapX)))
+  const columns = isPhone ? 2 : Math.min(MAX_COLUMNS, fitting)
   const picture = (((width - gapX * (columns - 1)) / columns) * 9) / 16
   return { columns, gapX, heading: HEADING, cells: picture + (isPhone ? PHONE_CARD_FOOT : CARD_FOOT) + ROW_GAP }
 }

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { writeServiceTime } from '../../../../shared/service-time.ts'
 import type { NewActivity } from '../../../domain/activities/activities-api.ts'
 import type { JoinInstructionType } from '../../../domain/activities/activity.ts'
@@ -40,6 +40,9 @@ export function createActivityDraft() {
   const titleProblem = computed(() => (fields.title.trim() ? undefined : 'titleRequired'))
   const gameProblem = computed(() => (game.value ? undefined : 'gameRequired'))
   const accessProblem = computed(() => instructionProblem(fields.instructionType, fields.instructionValue))
+  /** A way in that is only half typed is no wrong one yet. */
+  const reconsiderAccess = () => (isJudged.access = false)
+  watch(() => [fields.instructionType, fields.instructionValue], reconsiderAccess)
 
   function setImage(file?: File) {
     if (image.value) URL.revokeObjectURL(image.value.url)
@@ -65,6 +68,7 @@ export function createActivityDraft() {
       isJudged.access = true
       return !accessProblem.value
     },
+    reconsiderAccess,
     id: () => id,
     resume(begun: { fields: Partial<typeof fields>; game?: Game | undefined }) {
       Object.assign(fields, begun.fields)

@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useDraftGuard } from '../../../core/navigation/draft-guard.ts'
+import { isSignedOut } from '../../../core/service/http.ts'
 import { isAnswerLost, retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { useBegun } from '../../../core/session/begun.ts'
 import { useRequireAuth } from '../../../core/session/require-auth.ts'
@@ -60,7 +61,7 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
     } catch (error) {
       const shown = detail.refresh()
       if (!isAnswerLost(error)) await shown
-      toast.showError(word(reason() ?? 'actionError'))
+      if (!isSignedOut(error)) toast.showError(word(reason() ?? 'actionError'))
       await shown
     }
     work.value = undefined

@@ -25,6 +25,8 @@ export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: C
   const autoDownload = useAutoDownload()
   const { choices, loaded, available, load, save: saveChoices } = cloudChoices
   const isOpen = ref(false)
+  /** The question waits for its turn among all that greets the player. */
+  const isDue = ref(false)
   const isSaving = ref(false)
   const isPageReady = ref(false)
   let hasBegun = false
@@ -34,10 +36,15 @@ export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: C
     autoDownload: autoDownload.isOn.value,
   }))
 
+  function close() {
+    isOpen.value = false
+    isDue.value = false
+  }
+
   watch(
     cloud.userId,
     (id) => {
-      isOpen.value = false
+      close()
       void load(id)
     },
     { immediate: true },
@@ -47,7 +54,7 @@ export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: C
     // A question comes after whatever else greets the player.
     if (hasBegun || !isReady || !isLoaded || !isAvailable || (mustAsk && isCovered)) return
     hasBegun = true
-    if (mustAsk) isOpen.value = true
+    if (mustAsk) isDue.value = true
     else void sweep()
   })
   // What is captured while the page is open belongs in the cloud, too.
@@ -66,26 +73,26 @@ export function useCloudSettings({ cloud, cloudChoices, captureCount, sweep }: C
 
   async function save({ autoDownload: wantsDownloads, ...wanted }: CloudSettings) {
     const userId = cloud.userId.value
-    if (!userId) {
-      isOpen.value = false
-      return
-    }
+    if (!userId) return close()
     isSaving.value = true
     const isSaved = await saveChoices(userId, wanted)
     if (isSaved && wantsDownloads !== autoDownload.isOn.value) await autoDownload.save(wantsDownloads)
     isSaving.value = false
     if (userId !== cloud.userId.value) return
     if (!isSaved) return toast.showError()
-    isOpen.value = false
+    close()
     await sweep()
   }
 
   return {
     isOpen,
+    isDue,
     isSaving,
     available,
     current,
     save,
+    open: () => (isOpen.value = true),
+    close,
     /** Asks again for what could not be read. */
     async retry() {
       if (!loaded.value) await load(cloud.userId.value)

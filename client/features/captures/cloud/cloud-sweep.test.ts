@@ -54,7 +54,7 @@ test('choices that cannot be read start nothing and ask nothing, until they can'
     .mockRejectedValueOnce(new Error('busy'))
     .mockResolvedValue({ answered: true, autoImport: true })
   const { page } = await openPage({ user: 'ada', settings: { getClipCloudChoices }, media: { importClipToCloud } })
-  expect([page.cloudSettings.isOpen.value, importClipToCloud.mock.calls]).toEqual([false, []])
+  expect([page.cloudSettings.isDue.value, importClipToCloud.mock.calls]).toEqual([false, []])
   await page.cloudSettings.retry()
   await vi.waitFor(() => expect(importClipToCloud).toHaveBeenCalledTimes(3))
 })
@@ -64,9 +64,9 @@ test('choices that cannot be saved stay open', async () => {
     user: 'ada',
     settings: { ...choose({ answered: false }), setClipCloudChoices: () => Promise.reject(new Error('disk full')) },
   })
-  expect(page.cloudSettings.isOpen.value).toBe(true)
+  expect(page.cloudSettings.isDue.value).toBe(true)
   await page.cloudSettings.save({ ...page.cloudSettings.current.value, autoImport: true })
-  expect([page.cloudSettings.isOpen.value, toasts.length]).toEqual([true, 1])
+  expect([page.cloudSettings.isDue.value, toasts.length]).toEqual([true, 1])
 })
 
 test('a file leaves this PC only when the cloud has shown its copy and nothing else needs it', async () => {

@@ -18,7 +18,9 @@ export function useClipSources(local: LocalCaptures, viewer: Viewer) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const isOnboardingDue = ref(false)
-  const isOnboardingOpen = useGreeting('first-question', () => isOnboardingDue.value && !viewer.item.value)
+  const isOnboardingWanted = ref(false)
+  const isFirstQuestionsTurn = useGreeting('first-question', () => isOnboardingDue.value && !viewer.item.value)
+  const isOnboardingOpen = computed(() => isOnboardingWanted.value || isFirstQuestionsTurn.value)
   const areFoldersOpen = ref(false)
   const clipFolders = shallowRef<readonly string[]>([])
   const discordFolders = shallowRef<readonly string[]>([])
@@ -55,6 +57,7 @@ export function useClipSources(local: LocalCaptures, viewer: Viewer) {
 
   function closeOnboarding() {
     isOnboardingDue.value = false
+    isOnboardingWanted.value = false
     isReplay = false
   }
 
@@ -74,7 +77,7 @@ export function useClipSources(local: LocalCaptures, viewer: Viewer) {
     },
 
     openOnboarding() {
-      isOnboardingDue.value = true
+      isOnboardingWanted.value = true
     },
     /** The player came to the clips: the first time, there is a question. */
     greet() {

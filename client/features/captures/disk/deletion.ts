@@ -22,6 +22,9 @@ interface DeletionOptions {
   cloudActions: CloudActions
 }
 
+/** Each waits for the service, and the player for all of them. */
+const CHECKS_AT_ONCE = 6
+
 /** Looks for clips' copies in the cloud before their files go. A newer check ends an older one. */
 export function useCopyCheck(cloud: CloudCopies) {
   const state = ref<CopyCheck>('idle')
@@ -43,7 +46,7 @@ export function useCopyCheck(cloud: CloudCopies) {
       .catch(() => undefined)
     if (!isCurrent()) return true
     if (answer?.cloudClipId) cloud.link(id, answer.cloudClipId)
-    else if (answer?.checked) cloud.link(id, null)
+    else if (answer?.checked && cloud.linkOf(item)) cloud.link(id, null)
     return Boolean(answer?.checked || answer?.cloudClipId)
   }
 
@@ -61,12 +64,14 @@ export function useCopyCheck(cloud: CloudCopies) {
       const isCurrent = () => mine === generation
       const unsure = cloud.userId.value ? items.filter(isUnsure) : []
       state.value = unsure.length > 0 ? 'checking' : 'idle'
+      const waiting = [...unsure]
       let isComplete = true
-      for (const item of unsure) {
-        isComplete = (await findCopy(item, isCurrent)) && isComplete
-        if (!isCurrent()) return
+      async function work() {
+        for (let item = waiting.shift(); item && isCurrent(); item = waiting.shift())
+          isComplete = (await findCopy(item, isCurrent)) && isComplete
       }
-      state.value = isComplete ? 'idle' : 'unchecked'
+      await Promise.all(Array.from({ length: CHECKS_AT_ONCE }, work))
+      if (isCurrent()) state.value = isComplete ? 'idle' : 'unchecked'
     },
     stop() {
       generation += 1

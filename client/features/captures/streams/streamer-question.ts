@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { visitsGreeting } from '../../../core/greetings/visit.ts'
 import { replaysOneTimePrompts } from '../../../core/one-time-prompts.ts'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import { useUsersApi, type StreamerAnswer } from '../../../core/session/users-api.ts'
@@ -19,11 +20,13 @@ export function useStreamerQuestion(openSetup: () => void) {
   const clock = useClock()
   const isAnswering = ref(false)
   const isAnswered = ref(false)
+  /** It comes on another visit than other questions, and stays while they come up over it. */
+  const isForNow = visitsGreeting.value === undefined
 
   return {
     isAnswering,
     presentation: computed(() => {
-      if (!streaming.vodImportEnabled) return 'hidden'
+      if (!streaming.vodImportEnabled || !isForNow) return 'hidden'
       if (replaysOneTimePrompts() && !isAnswered.value) return 'card'
       return streamerPromptPresentation(session.currentUser, clock.value.getTime())
     }),

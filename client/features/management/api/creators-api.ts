@@ -71,7 +71,7 @@ export const creatorsApi = {
     ),
   endCreatorMembership: (membershipId: string) =>
     logged(
-      ask('POST /api/management/creators/memberships/:membershipId/end', { membershipId }),
+      ask('POST /api/management/creators/memberships/:membershipId/end', { membershipId, body: {} }),
       'Failed to end a membership:',
     ),
   /** However often it is asked for, only one term follows the one that is shown. */
@@ -79,7 +79,7 @@ export const creatorsApi = {
     logged(
       ask(
         'POST /api/management/creators/memberships/:membershipId/renew',
-        { membershipId },
+        { membershipId, body: {} },
         { requestKey: `after ${membershipId} ${termNumber}` },
       ),
       'Failed to renew a term:',

@@ -7,18 +7,22 @@ import PlaylistGameRow from './PlaylistGameRow.vue'
 import '../../../style.css'
 
 const name = 'Orbital Debt: Second Mortgage'
-const listing = (externalGameId: string, source: string) => ({ externalGameId, source })
-const game = { ...listing('1', 'STEAM'), name, listings: [listing('1', 'STEAM'), listing('2', 'EPIC')] }
+const listing = (externalGameId: string, source: string) => ({ externalGameId, source, storeLink: 'https://shop' })
+const game = { ...listing('1', 'EPIC'), name, platforms: [listing('1', 'EPIC'), listing('2', 'STEAM')] }
+const deals = [{ price: 25.99, currency: 'USD', cut: 35, regularPrice: 39.99 }]
 
-test.each([320, 490, 560, 640])('a row %i px wide shows the name of its game', (width) => {
+test.each([210, 320, 490, 560, 640])('a row %i px wide shows the name of its game, and its shop', (width) => {
   const row = mount(
     () =>
       h('div', { style: `display: flex; width: ${width}px` }, [
-        h(PlaylistGameRow, { game: game as never, isTaken: () => false, deals: [], disabled: false }),
+        h(PlaylistGameRow, { game: game as never, isTaken: () => false, deals: deals as never, disabled: false }),
       ]),
     { attachTo: document.body, global: { plugins: [createPinia(), testI18n()] } },
   )
   const shown = [...row.element.querySelectorAll('span')].find(({ textContent }) => textContent === name)
-  expect(shown?.getBoundingClientRect().width).toBeGreaterThan(130)
+  expect(shown?.getBoundingClientRect().width).toBeGreaterThan(Math.min(130, width / 2))
+  const shop = row.element.querySelector('[aria-haspopup] span')
+  expect(shop?.textContent).toBe('Epic Games')
+  expect(shop?.clientWidth).toBe(shop?.scrollWidth)
   row.unmount()
 })

@@ -17,7 +17,7 @@ test('a name that is taken keeps nothing else from being saved', async () => {
   Object.assign(draft.tag, { enabled: true, label: 'Clutch' })
   draft.stageRemoval('banner')
   expect(draft.changeCount()).toBe(3)
-  await expect(draft.save()).rejects.toThrow('taken name')
+  await expect(draft.save()).rejects.toThrow('refused name or tag')
   expect([draft.errors.displayName, draft.changeCount()]).toEqual(['taken', 1])
   expect(JSON.parse(String(service.calls[0]?.body))).toEqual({ displayName: 'Grace' })
 })
@@ -71,4 +71,14 @@ test.each([
   Object.assign(draft.tag, { enabled: true, label })
   await expect(draft.save()).rejects.toThrow('invalid profile content')
   expect([draft.errors, service.calls.length]).toEqual([{ tag: error }, 0])
+})
+
+test('a tag that only the service knows to look official says so', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  fakeService({ [`PATCH ${ME}/tag`]: 400 })
+  const draft = useContentDraft()
+  draft.begin(profile)
+  Object.assign(draft.tag, { enabled: true, label: '0fficia1' })
+  await expect(draft.save()).rejects.toThrow('refused name or tag')
+  expect(draft.errors).toEqual({ tag: 'reserved' })
 })

@@ -160,7 +160,13 @@ export const useContentDraft = defineStore('profile-content-draft', () => {
     async function saveTag() {
       if (!isTagChanged.value) return
       const next = tag.enabled ? toUserTag(tag, profile.value?.userTag) : null
-      await (next ? api.setTag(userId, next) : api.removeTag(userId))
+      try {
+        await (next ? api.setTag(userId, next) : api.removeTag(userId))
+      } catch (error) {
+        // The service also knows words that only look like the house's own.
+        if (next && httpStatusOf(error) === 400) errors.value = { ...errors.value, tag: 'reserved' }
+        throw error
+      }
       stored({ userTag: next })
     }
     return [saveFields, saveGame, () => savePicture('profile-picture'), () => savePicture('banner'), saveTag]
@@ -219,7 +225,7 @@ export const useContentDraft = defineStore('profile-content-draft', () => {
       if (Object.keys(errors.value).length > 0) throw new InvalidDraft('invalid profile content')
       const failures: unknown[] = []
       for (const step of stepsFor(userId)) await step().catch((error: unknown) => failures.push(error))
-      if (errors.value.displayName) throw new InvalidDraft('taken name')
+      if (Object.keys(errors.value).length > 0) throw new InvalidDraft('refused name or tag')
       if (failures.length > 0) throw failures[0]
     },
   }
