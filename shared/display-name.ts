@@ -1,4 +1,4 @@
-import { isOffensiveName } from './offensive-names.ts'
+import { isOffensiveName, readSigns } from './offensive-names.ts'
 
 const MIN_LENGTH = 3
 const MAX_LENGTH = 16
@@ -23,13 +23,14 @@ export const RESERVED_NAMES: ReadonlySet<string> = new Set([
 /** No name holds it. */
 export const HOUSE_NAME = 'kestova'
 
-/** What is read of a word, whatever signs stand around it. */
-export const lettersOf = (word: string) => word.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
-
-function isOfficial(word: string) {
-  const letters = lettersOf(word)
-  return OFFICIAL_WORDS.includes(letters) || letters.includes(HOUSE_NAME)
+/** What may be read of a word, whatever signs stand around its letters or in their place. */
+export function readingsOf(word: string): readonly string[] {
+  const plain = word.normalize('NFKD').toLowerCase() // accents are signs of their own then
+  return [plain, readSigns(plain)].map((text) => text.replace(/[^\p{L}\p{N}]/gu, ''))
 }
+
+const isOfficial = (word: string) =>
+  readingsOf(word).some((letters) => OFFICIAL_WORDS.includes(letters) || letters.includes(HOUSE_NAME))
 
 /** Whether a player's tag speaks for the house. The service also knows words that only look official. */
 export const isOfficialTag = (label: string, isOfficialWord = isOfficial) =>

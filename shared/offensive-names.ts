@@ -26,7 +26,10 @@ const decode = (words: string) =>
 const blockedNames = new Set(decode(BLOCKED_NAMES))
 const blockedParts = decode(BLOCKED_PARTS)
 
+/** What is read where signs stand for letters, as in "ADM1N". */
+export const readSigns = (text: string) => text.toLowerCase().replace(/[^a-z]/g, (sign) => LOOK_ALIKES[sign] ?? sign)
+
 export function isOffensiveName(name: string): boolean {
-  const plain = name.toLowerCase().replace(/[^a-z]/g, (letter) => LOOK_ALIKES[letter] ?? letter)
+  const plain = readSigns(name)
   return blockedNames.has(plain) || blockedParts.some((part) => plain.includes(part))
 }

@@ -38,7 +38,6 @@ test('a new account makes its profile before anything else, whatever breaks off 
   await page.getByRole('heading', { name: "You're all set." }).waitFor()
 
   await page.goto('http://kestova.localhost/dashboard/account')
-  await page.getByRole('button', { name: 'Got it' }).click()
   const unconfirmed = page.getByText('Unconfirmed')
   await unconfirmed.waitFor()
   const [, token] = /confirm-email\?token=([\w-]+)/.exec(await mailbox()) ?? []

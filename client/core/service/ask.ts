@@ -73,7 +73,7 @@ export async function ask<const Name extends CallName>(
   const { data, status } = await responseTo(name, question, rest)
   const found = needs === undefined ? data : usable(data, needs)
   if (needs !== undefined && found === undefined) {
-    throw new HttpError(`The answer to ${name} lacks what is needed of it`, { status })
+    throw new HttpError(`The answer to ${name} lacks what is needed of it`, { status, data })
   }
   return (found ?? undefined) as Awaited<ReturnType<typeof ask<Name>>>
 }

@@ -4,7 +4,9 @@ import {
   api,
   connectSession,
   failureText,
+  httpStatusOf,
   isRateLimited,
+  isSignedOut,
   onRefused,
   optionalAuthConfig,
   path,
@@ -110,7 +112,8 @@ test.each([
 ] as const)('a refresh that ends as %s asks %i times for a new sign-in', async (result, times) => {
   const service = fakeService({ 'GET /a': 401 })
   refresh.mockResolvedValue(result)
-  await expect(send('GET', '/a')).rejects.toMatchObject({ status: 401 })
+  const failure = await send('GET', '/a').catch((error: unknown) => error)
+  expect([httpStatusOf(failure), isSignedOut(failure)]).toEqual([401, times === 1])
   expect(service.calls).toHaveLength(1)
   expect(reauthenticate).toHaveBeenCalledTimes(times)
 })

@@ -82,6 +82,8 @@ export const onRefused = refused.on
 
 export const isRateLimited = (error: unknown): boolean => httpStatusOf(error) === 429
 export const isTimedOut = (error: unknown): boolean => error instanceof HttpError && error.code === 'timeout'
+/** Whether the session turned out to have ended. The player has been asked to sign in again. */
+export const isSignedOut = (error: unknown): boolean => error instanceof HttpError && error.code === 'signed-out'
 
 /** A failure in one line for the log: its status and message, and nothing of the request. */
 export function failureText(error: unknown): string {
@@ -158,7 +160,7 @@ async function readBody(response: Response, wanted: RequestOptions['responseType
   try {
     return JSON.parse(text)
   } catch {
-    throw new HttpError('The answer could not be read', { status: response.status })
+    throw new HttpError('The answer could not be read', { status: response.status, data: text })
   }
 }
 
@@ -204,13 +206,18 @@ function reauthenticateOnce(): Promise<void> {
   return reauthenticating
 }
 
-async function canReplay(token: string): Promise<boolean> {
+async function endSession(refusal: unknown) {
+  await reauthenticateOnce()
+  if (refusal instanceof HttpError) refusal.code = 'signed-out'
+}
+
+async function canReplay(token: string, refusal: unknown): Promise<boolean> {
   if (!session.isOwn(token)) return false
   // Another call may have brought a new token while this one was on its way.
   if (token !== session.token()) return true
   const result = await session.refresh()
   if (!session.isOwn(token)) return false
-  if (result === 'invalid_grant' || result === 'no_token') await reauthenticateOnce()
+  if (result === 'invalid_grant' || result === 'no_token') await endSession(refusal)
   return result === 'refreshed'
 }
 
@@ -227,12 +234,12 @@ async function sendAsUser<Body>(request: Request): Promise<HttpResponse<Body>> {
       session.missing()
       throw error
     }
-    if (!token || !(await canReplay(token))) throw error
+    if (!token || !(await canReplay(token, error))) throw error
   }
   try {
     return await send<Body>({ ...request, headers: { ...request.headers, ...bearer() } })
   } catch (error) {
-    if (httpStatusOf(error) === 401 && session.isOwn(token)) await reauthenticateOnce()
+    if (httpStatusOf(error) === 401 && session.isOwn(token)) await endSession(error)
     throw error
   }
 }

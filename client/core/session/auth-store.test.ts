@@ -198,6 +198,18 @@ test('an answer without a new refresh token or expiry keeps the old ones', async
   expect(store).toMatchObject({ token: 'new-access', refreshToken: 'kept-refresh', tokenExpiry })
 })
 
+test('a refresh whose answer was lost is asked for again while the provider still takes the token', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  fakeService({ [USER]: player })
+  const { store, tokenExchange } = restart()
+  await store.initializeAuth()
+  tokenExchange.mockRejectedValueOnce(new Error('fetch failed'))
+  const refreshing = store.refreshAccessToken()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([await refreshing, store.token]).toEqual(['refreshed', 'new-access'])
+})
+
 test('a token that lives two minutes is not renewed without end', async () => {
   vi.useFakeTimers()
   fakeService({ [USER]: player })

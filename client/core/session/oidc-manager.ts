@@ -33,6 +33,9 @@ function createUserManager() {
   users.events.addUserUnloaded(() => console.log('User unloaded'))
   users.events.addAccessTokenExpiring(() => console.log('Access token expiring'))
   users.events.addAccessTokenExpired(() => console.log('Access token expired'))
-  users.events.addSilentRenewError((error) => console.error('Silent renew error:', failureText(error)))
+  users.events.addSilentRenewError((failure) => {
+    console.error('Silent renew error:', failureText(failure))
+    void users.signinSilent().catch(() => {}) // the library asks only once, and its answer may be lost
+  })
   return users
 }

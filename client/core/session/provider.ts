@@ -3,6 +3,7 @@ import { getBridge, getPhone } from '../build.ts'
 import { useConfig } from '../config.ts'
 
 export const SCOPE = 'openid profile email offline_access'
+const RENEW_AGAIN_MS = 1000
 const REVOKE_AGAIN_MS = 60_000
 
 export interface TokenAnswer {
@@ -91,3 +92,20 @@ export async function revokeRefreshToken(token: string) {
 
 /** The provider refuses this refresh token for good. */
 export const isInvalidGrant = (error: unknown) => error instanceof Error && /\binvalid_grant\b/.test(error.message)
+
+/**
+ * Asks once more unless the provider has refused: the answer may be lost, and a refresh token that is used up is taken
+ * for some seconds only.
+ */
+export async function renewTwice<Answer>(
+  renew: () => Promise<Answer>,
+  isRefused: (error: unknown) => boolean,
+): Promise<Answer> {
+  try {
+    return await renew()
+  } catch (error) {
+    if (isRefused(error)) throw error
+    await promiseTimeout(RENEW_AGAIN_MS)
+    return renew()
+  }
+}

@@ -1,7 +1,7 @@
 import { isNative } from '../build.ts'
 import { useConfig } from '../config.ts'
 import { failureText, type RefreshResult } from '../service/http.ts'
-import { isInvalidGrant, requestTokens, type TokenAnswer } from './provider.ts'
+import { isInvalidGrant, renewTwice, requestTokens, type TokenAnswer } from './provider.ts'
 import type { SessionState } from './state.ts'
 import { webSignIn } from './web-sign-in.ts'
 
@@ -45,14 +45,12 @@ export function createTokenRefresh(session: SessionState) {
       return 'no_token'
     }
     try {
-      const answer = await requestTokens(
-        {
-          grant_type: 'refresh_token',
-          refresh_token: session.refreshToken.value,
-          audience: useConfig().audience,
-        },
-        'refresh',
-      )
+      const fields = {
+        grant_type: 'refresh_token',
+        refresh_token: session.refreshToken.value,
+        audience: useConfig().audience,
+      }
+      const answer = await renewTwice(() => requestTokens(fields, 'refresh'), isInvalidGrant)
       if (!isCurrent()) return discard()
       if (!answer.refresh_token) console.warn('Refresh grant returned no new refresh_token (rotation off?)')
       takeTokens(answer)

@@ -1,6 +1,7 @@
 import type { User } from 'oidc-client-ts'
 import { failureText } from '../service/http.ts'
 import { accountFromClaims, type AuthenticatedAccount } from './account.ts'
+import { renewTwice } from './provider.ts'
 
 export interface WebUser {
   token: string
@@ -41,8 +42,9 @@ export const webSignIn = {
     try {
       const users = await manager()
       const hasRefreshToken = Boolean((await users.getUser())?.refresh_token)
-      const user = await users.signinSilent().catch((error: unknown) => {
-        if (hasRefreshToken && !isRefusal(error)) throw error
+      const isRefused = (error: unknown) => !hasRefreshToken || isRefusal(error)
+      const user = await renewTwice(() => users.signinSilent(), isRefused).catch((error: unknown) => {
+        if (!isRefused(error)) throw error
         console.error('Silent renew refused:', failureText(error))
       })
       return user ? webUser(user) : 'refused'

@@ -143,6 +143,8 @@ export function userRoutes(service: Service): Route[] {
     route('POST /api/users/:userId/block', { access: 'player' }, ({ params: { userId }, player }) => {
       if (!people.card(userId) || userId === player.userId) throw notFound('player')
       follows.block(player, userId)
+      // Their news leave the player's list, on all devices.
+      notifications.signal(player.userId, 'CONNECTION_REMOVED', { otherUserId: userId })
     }),
     route('DELETE /api/users/:userId/block', { access: 'player' }, ({ params, player }) =>
       follows.unblock(player, params.userId),
