@@ -68,12 +68,19 @@ function countBy<Key extends string>(clips: readonly CloudClip[], keyOf: (clip: 
 }
 
 export function clipRoutes(service: Service): Route[] {
-  const { clips, creators, posts, files, uploads, notifications, clipMedia, now } = service
+  const { clips, creators, posts, files, uploads, notifications, clipMedia, sanctions, now } = service
   const view = (clip: CloudClip) => clipView(service, clip)
   const timestamp = () => new Date(now()).toISOString()
 
   const change = (player: Player, id: string, fields: Partial<CloudClip>) =>
     view(clips.change(clips.findOwn(player, id), fields))
+
+  /** What a silenced player puts into a clip that others open by its link reaches nobody: the link ends. */
+  const linkAfterChange = (player: Player, clip: CloudClip | undefined) =>
+    sanctions.isSilenced(player) ? undefined : clip?.shareToken
+
+  const changeWords = (player: Player, id: string, words: Partial<CloudClip>) =>
+    change(player, id, { ...words, shareToken: linkAfterChange(player, clips.findOwn(player, id)) })
 
   function filtered(player: Player, query: URLSearchParams) {
     const [game, ugc, render, media] = ['game', 'ugc', 'render', 'media'].map((name) => query.get(name))
@@ -119,6 +126,7 @@ export function clipRoutes(service: Service): Route[] {
       ...replaced,
       ...facts,
       ...(robloxUniverseId !== undefined && { ugc: findExperience(String(robloxUniverseId)) }),
+      shareToken: linkAfterChange(player, replaced),
       uploadId,
       // Players post a clip without waiting for its copy here.
       postId: posts.findByContent(player, upload.contentHash)?.postId ?? replaced?.postId,
@@ -151,7 +159,7 @@ export function clipRoutes(service: Service): Route[] {
       clips.change(part, { status: 'FAILED' })
       notifications.notify(source.ownerId, {
         type: 'CLIP_TRIM_FAILED',
-        title: 'A clip could not be trimmed',
+        notice: 'clipNotTrimmed',
         body: source.title ?? '',
         metadata: { sourceCloudClipId: source.cloudClipId },
       })
@@ -237,12 +245,12 @@ export function clipRoutes(service: Service): Route[] {
     route(
       'PATCH /api/cloud-clips/:cloudClipId/title',
       { access: 'player', body: z.object({ title }) },
-      ({ player, params, body }) => change(player, params.cloudClipId, body),
+      ({ player, params, body }) => changeWords(player, params.cloudClipId, body),
     ),
     route(
       'PATCH /api/cloud-clips/:cloudClipId/game',
       { access: 'player', body: z.object({ gameName }) },
-      ({ player, params, body }) => change(player, params.cloudClipId, body),
+      ({ player, params, body }) => changeWords(player, params.cloudClipId, body),
     ),
     route(
       'PATCH /api/cloud-clips/:cloudClipId/manifest',
@@ -253,7 +261,7 @@ export function clipRoutes(service: Service): Route[] {
       'PATCH /api/cloud-clips/:cloudClipId/capture',
       { access: 'player', body: z.object(captureFacts) },
       ({ player, params, body: { robloxUniverseId, ...facts } }) =>
-        change(player, params.cloudClipId, {
+        changeWords(player, params.cloudClipId, {
           ...facts,
           ...(robloxUniverseId !== undefined && { ugc: findExperience(String(robloxUniverseId)) }),
         }),

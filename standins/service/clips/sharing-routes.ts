@@ -28,13 +28,12 @@ export function clipSharingRoutes(service: Service): Route[] {
       pinned: false,
       companions: [],
     })
-    const summary = 'shared a clip with you'
     notifications.notify(userId, {
       type: 'CLIP_SHARED',
-      title: `${player.displayName} ${summary}`,
+      notice: 'clipShared',
       body: clip.title ?? '',
       actorId: player.userId,
-      metadata: { cloudClipId: copy.cloudClipId, summary },
+      metadata: { cloudClipId: copy.cloudClipId },
     })
   }
 

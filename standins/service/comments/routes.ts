@@ -7,6 +7,7 @@ import { reply, route, type Call, type Route } from '../http/router.ts'
 import { mentionsIn, whomNamedIn } from '../people/named.ts'
 import type { Player, Viewer } from '../people/records.ts'
 import { isStaff } from '../people/staff.ts'
+import type { NoticeName } from '../texts/notice-texts.ts'
 import type { Service } from '../topics.ts'
 import type { Comment, CommentTarget } from './records.ts'
 import { commentView } from './views.ts'
@@ -90,22 +91,22 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
     const { target, body = '', named, commentId } = comment
     const onPost = target.type === 'POST'
     const told = new Set([player.userId])
-    function tell(userId: string | undefined, type: string, summary: string) {
+    function tell(userId: string | undefined, type: string, notice: NoticeName) {
       if (!userId || told.has(userId)) return
       told.add(userId)
       notifications.notify(userId, {
         type,
-        title: `${player.displayName} ${summary}`,
+        notice,
         body,
         actorId: player.userId,
-        metadata: subjectOf(comment, summary, slug),
+        metadata: subjectOf(comment, slug),
         quoted: { type: 'COMMENT', id: commentId },
       })
     }
-    tell(parent?.authorId, 'COMMENT_REPLIED', 'replied to your comment')
-    tell(ownerId, onPost ? 'POST_COMMENTED' : 'CONTENT_COMMENTED', `commented on your ${NAMES[target.type]}`)
+    tell(parent?.authorId, 'COMMENT_REPLIED', 'commentReplied')
+    tell(ownerId, onPost ? 'POST_COMMENTED' : 'CONTENT_COMMENTED', COMMENTED[target.type])
     for (const { userId } of mentionsIn(people, body, named)) {
-      tell(userId, 'MENTIONED_IN_COMMENT', 'mentioned you in a comment')
+      tell(userId, 'MENTIONED_IN_COMMENT', 'mentionedInComment')
     }
   }
 
@@ -113,13 +114,12 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
     const { comment, owner } = findOn(player, id, commentId)
     const changed = comments.setLiked(comment, player, isLiked) ?? comment
     if (isLiked && !comment.likerIds.includes(player.userId)) {
-      const summary = 'liked your comment'
       notifications.notify(comment.authorId, {
         type: 'COMMENT_LIKED',
-        title: `${player.displayName} ${summary}`,
+        notice: 'commentLiked',
         body: comment.body ?? '',
         actorId: player.userId,
-        metadata: subjectOf(comment, summary, owner.slug),
+        metadata: subjectOf(comment, owner.slug),
         quoted: { type: 'COMMENT', id: commentId },
         oncePerDay: commentId,
       })
@@ -171,11 +171,10 @@ function routesUnder(base: keyof typeof BASES, service: Service): Route[] {
   ]
 }
 
-const NAMES = { POST: 'post', RATING: 'review', PLAYLIST: 'playlist' } as const
+const COMMENTED = { POST: 'postCommented', RATING: 'reviewCommented', PLAYLIST: 'playlistCommented' } as const
 
 /** Where a notification about the comment leads. */
-const subjectOf = ({ target: { type, id } }: Comment, summary: string, slug: string | undefined) => ({
-  summary,
+const subjectOf = ({ target: { type, id } }: Comment, slug: string | undefined) => ({
   targetType: type,
   targetId: id,
   ...(type === 'POST' && { postId: id }),

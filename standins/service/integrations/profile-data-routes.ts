@@ -28,8 +28,13 @@ function findAccount(player: Player, { userId, platform: name }: { userId: strin
   return { platform, account, settings: settingsOf(account, platform) as Settings }
 }
 
+/** Addresses, videos and the like, which others find on the profile; the rest are switches. */
+const contentOf = (settings: Settings) =>
+  JSON.stringify(Object.entries(settings).filter(([, value]) => typeof value !== 'boolean'))
+
 /** What players show of their accounts on other platforms. Steam has routes of its own. */
-export function profileDataRoutes({ files, people, profiles, integrations, notifications, now }: Service): Route[] {
+export function profileDataRoutes(service: Service): Route[] {
+  const { files, people, profiles, integrations, notifications, sanctions, now } = service
   const serverChangedAt = new Map<string, number>()
 
   function refuseHastyServer(player: Player) {
@@ -51,6 +56,7 @@ export function profileDataRoutes({ files, people, profiles, integrations, notif
       ({ params, player, body }) => {
         const { platform, account, settings: old } = findAccount(player, params)
         const settings = checkBody(platforms[platform].settings, { ...old, ...body }) as typeof old
+        if (contentOf(settings) !== contentOf(old)) sanctions.refuseSilenced(player)
         if (settings['favoriteServerAddress'] !== old['favoriteServerAddress']) refuseHastyServer(player)
         const linked: Partial<Record<IntegrationPlatform, typeof account>> = { [platform]: { ...account, settings } }
         profiles.matchAccounts(people.change(player, { integrations: { ...player.integrations, ...linked } }))

@@ -24,6 +24,7 @@ async function ask<Data>(route: string, session?: Session, body?: unknown) {
 }
 
 const BRANDT = '/api/moderation/users/player-brandt'
+const BRANDTS_DISCORD = '/api/users/player-brandt/integrations/discord/profile-data'
 const comment = async (session: Session) =>
   (await ask(`POST /api/posts/${samplePostId(1)}/comments`, session, { body: 'gg' })).status
 
@@ -77,12 +78,24 @@ test('whoever is banned reaches nobody with new words or pictures, and still put
     ['PATCH /api/users/player-brandt/profile-picture'],
     ['POST /api/links/player-brandt/user-links', {}],
     ['POST /api/cloud-clips/any/share', {}],
+    [`PATCH ${BRANDTS_DISCORD}`, { serverInvites: { 'server-3': 'https://discord.gg/not-mine' } }],
   ]
   for (const [route, body] of ways) {
     expect(await ask(route, brandt, body), `${route}`).toMatchObject({ status: 403, data: { code: 'BANNED' } })
   }
   expect((await ask('PATCH /api/users/player-brandt', brandt, { privateAccount: true })).status).toBe(200)
+  expect((await ask(`PATCH ${BRANDTS_DISCORD}`, brandt, { showProfile: false })).status).toBe(200)
   expect((await ask(`DELETE /api/playlists/${playlist.playlistId}`, brandt)).status).toBe(204)
+})
+
+test('a clip that its banned owner renames cannot be opened by its link any more', async () => {
+  const mirelle = await as('mirelle')
+  const { data } = await ask<{ shareToken: string }>('POST /api/cloud-clips/clip-1/share-link', mirelle, {})
+  const rename = (title: string) => ask('PATCH /api/cloud-clips/clip-1/title', mirelle, { title })
+  expect(await rename('Saltmere')).toMatchObject({ data })
+  await ask('POST /api/moderation/users/player-mirelle/sanction', await as('kestrel'), { action: 'BAN' })
+  await rename('@brandt, I found you')
+  expect((await ask(`GET /api/cloud-clips/shared/${data.shareToken}`)).status).toBe(404)
 })
 
 test('guests’ reports reach staff and hide nothing; three players’ hide a post from all but its author', async () => {

@@ -18,6 +18,14 @@ export function createSanctions({ store, now }: { store: Store; now: () => numbe
     sanctions.remove((each) => each.userId === userId)
   }
 
+  /** The one that holds now. */
+  function sanctionOf({ userId }: Player) {
+    const sanction = sanctions.get(userId)
+    if (!sanction?.until || Date.parse(sanction.until) > now()) return sanction
+    lift(sanction)
+    return undefined
+  }
+
   return {
     suspend({ userId }: Player, days: number) {
       const isBanned = sanctions.get(userId)?.until === null
@@ -25,12 +33,12 @@ export function createSanctions({ store, now }: { store: Store; now: () => numbe
     },
     ban: ({ userId }: Player) => sanctions.put({ userId, until: null }),
     lift,
+    isSilenced: (player: Player) => sanctionOf(player) !== undefined,
     /** Whoever may not speak is told until when. */
-    refuseSilenced({ userId }: Player) {
-      const sanction = sanctions.get(userId)
+    refuseSilenced(player: Player) {
+      const sanction = sanctionOf(player)
       if (!sanction) return
       const { until } = sanction
-      if (until && Date.parse(until) <= now()) return lift(sanction)
       const message = until ? `You are suspended until ${until}` : 'You are banned'
       throw new Refusal(403, until ? 'SUSPENDED' : 'BANNED', message, {}, { until })
     },

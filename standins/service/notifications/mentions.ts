@@ -21,6 +21,7 @@ export function tellMentioned(
   author: Player,
   { text, before, type, notice, quoted, metadata }: Mention,
 ): ReadonlySet<string> {
+  notifications.requote(type, quoted, text ?? '')
   const told = new Set(whomNamedIn(people, before).map(({ name }) => name))
   const named = whomNamedIn(people, text).filter(({ name }) => !told.has(name))
   for (const { userId } of named) {

@@ -79,7 +79,7 @@ describe('whoever does, undoes and does it again is heard once a day', () => {
     const { playlistId } = await ask<{ playlistId: string }>('POST /api/playlists', sefa, list)
     for (const description of ['Hey @mirelle', 'Hey', 'Hey @mirelle', 'Hey', '@mirelle!'])
       await ask(`PATCH /api/playlists/${playlistId}`, sefa, { description })
-    expect(await bellOf(mirelle, before)).toMatchObject([{ type: 'MENTIONED_IN_CONTENT' }])
+    expect(await bellOf(mirelle, before)).toMatchObject([{ type: 'MENTIONED_IN_CONTENT', body: '@mirelle!' }])
     for (let time = 0; time < 25; time++) {
       await ask('POST /api/playlists', sefa, { ...list, title: `For her, ${time}`, description: 'Hey @mirelle' })
     }

@@ -146,6 +146,11 @@ export function createNotifications(options: NotificationsOptions) {
         signal(userId, { type: 'NOTIFICATION_REMOVED', metadata: { notificationId: id } })
       }
     },
+    /** Somebody has rewritten what notifications of this type quote: the old words are gone from there, too. */
+    requote(type: string, quoted: Quoted, body: string) {
+      const quoting = notifications.filter((row) => row.type === type && row.quoted?.id === quoted.id)
+      for (const { id } of quoting) notifications.change(id, { body })
+    },
     /** Who asked has taken it back. */
     withdrawRequest(id: string) {
       notifications.remove(({ metadata }) => metadata['requestId'] === id)

@@ -65,9 +65,10 @@ export function playlistRoutes(service: Service): Route[] {
     if (isLiked && likerIds.length === 10) {
       notifications.notify(ownerId, {
         type: 'PLAYLIST_LIKE_MILESTONE',
-        title: 'Your playlist has 10 likes',
+        notice: 'playlistLiked',
+        values: { count: '10' },
         body: title,
-        metadata: { playlistId, subject: 'Your playlist', summary: 'has 10 likes' },
+        metadata: { playlistId },
         oncePerDay: playlistId,
       })
     }
@@ -80,7 +81,7 @@ export function playlistRoutes(service: Service): Route[] {
       text: readable(playlist),
       before: readable(before),
       type: 'MENTIONED_IN_CONTENT',
-      place: 'a playlist',
+      notice: 'mentionedInPlaylist',
       quoted: { type: 'PLAYLIST', id: playlist.playlistId },
       metadata: { targetType: 'PLAYLIST', targetId: playlist.playlistId },
     })
@@ -197,8 +198,10 @@ export function playlistRoutes(service: Service): Route[] {
       comments.removeFrom({ type: 'PLAYLIST', id: playlist.playlistId })
       await service.files.remove(playlist.cover)
     }),
-    route('POST /api/playlists/:playlistId/like', { access, perMinute: LIKES_A_MINUTE }, ({ player, params }) =>
-      like(player, params.playlistId, true),
+    route(
+      'POST /api/playlists/:playlistId/like',
+      { access, body: z.object({}), perMinute: LIKES_A_MINUTE },
+      ({ player, params }) => like(player, params.playlistId, true),
     ),
     route('DELETE /api/playlists/:playlistId/like', { access, perMinute: LIKES_A_MINUTE }, ({ player, params }) =>
       like(player, params.playlistId, false),

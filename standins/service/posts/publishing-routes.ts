@@ -106,10 +106,10 @@ export function publishingRoutes(service: Service): Route[] {
       if (named.has(friendId)) continue
       notifications.notify(friendId, {
         type: 'NEW_CONNECTION_POST',
-        title: `${player.displayName} posted`,
+        notice: 'clipPosted',
         body: post.title ?? '',
         actorId: player.userId,
-        metadata: { postId, summary: 'posted a clip' },
+        metadata: { postId },
         quoted: { type: 'POST', id: postId },
       })
     }

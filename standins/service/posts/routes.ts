@@ -28,15 +28,12 @@ export function postRoutes(service: Service): Route[] {
     const { [player.userId]: before, ...others } = post.reactions
     const changed = posts.change(post, { reactions: type ? { ...others, [player.userId]: type } : others })
     if (type && !before) {
-      const summary = 'liked your post'
-      const title = `${player.displayName} ${summary}`
-      const metadata = { postId, summary }
       notifications.notify(post.authorId, {
         type: 'POST_LIKED',
-        title,
+        notice: 'postLiked',
         body: post.title ?? '',
         actorId: player.userId,
-        metadata,
+        metadata: { postId },
         quoted: { type: 'POST', id: postId },
         oncePerDay: postId,
       })

@@ -10,7 +10,7 @@ export const tellNamedInPost = (service: Service, author: Player, post: Post, be
     text: wordsOf(post),
     before: before && wordsOf(before),
     type: 'MENTIONED_IN_POST',
-    place: 'a post',
+    notice: 'mentionedInPost',
     quoted: { type: 'POST', id: post.postId },
     metadata: { postId: post.postId },
   })
