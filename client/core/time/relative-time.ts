@@ -19,6 +19,12 @@ function elapsed(date: Date, now: Date): [count: number, unit: Unit] {
   return [Math.floor(seconds / UNITS[unit]), unit]
 }
 
+/** "5d", "5 Tg.": only English stays clear when it is narrow. */
+export function formatTimeSpan(count: number, unit: 'minute' | 'hour' | 'day', locale: string): string {
+  const options = { style: 'unit', unit, unitDisplay: locale.startsWith('en') ? 'narrow' : 'short' } as const
+  return cached(`${locale} ${unit} span`, () => new Intl.NumberFormat(locale, options)).format(count)
+}
+
 /** The local midnight so many days before today's. */
 export const midnight = (now: Date, daysBefore = 0) =>
   new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysBefore)

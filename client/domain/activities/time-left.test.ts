@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { activityTimeLeft } from './time-left.ts'
 
+const noon = new Date('2026-05-01T12:00:00Z')
+
 test.each([
   ['2026-05-01T12:00:20Z', 'ended'],
   ['2026-05-01T12:45:00', '45m'],
@@ -9,5 +11,13 @@ test.each([
   ['soon', undefined],
   [null, undefined],
 ])('at noon, an end at %s', (end, left) => {
-  expect(activityTimeLeft(end, new Date('2026-05-01T12:00:00Z'))).toBe(left)
+  expect(activityTimeLeft(end, noon, 'en-US')).toBe(left)
+})
+
+test.each([
+  ['de-DE', '5 Tg.'],
+  ['ja-JP', '5 日'],
+  ['zh-CN', '5天'],
+])('five days in %s', (locale, left) => {
+  expect(activityTimeLeft('2026-05-06T12:00:00Z', noon, locale)).toBe(left)
 })

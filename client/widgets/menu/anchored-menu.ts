@@ -7,18 +7,20 @@ import { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anc
 /** One menu is open at a time in the whole client. */
 const openMenu = shallowRef<symbol>()
 
-export const isAnchoredMenuOpen = () => openMenu.value !== undefined
-export const closeAnchoredMenu = () => (openMenu.value = undefined)
+/** Comes up while the player types, perhaps in a menu, which stays open below it. */
+const typingList = shallowRef<symbol>()
+
+export const isAnchoredMenuOpen = () => openMenu.value !== undefined || typingList.value !== undefined
 
 /**
  * For lists that come up while the player types: like a menu's, their Escape and the presses beside them are not those of
  * the dialog below. Answers how to give the claim back.
  */
-export function claimOpenMenu(): () => void {
+export function claimTypingList(): () => void {
   const me = Symbol('list')
-  openMenu.value = me
+  typingList.value = me
   return () => {
-    if (openMenu.value === me) closeAnchoredMenu()
+    if (typingList.value === me) typingList.value = undefined
   }
 }
 
@@ -36,7 +38,7 @@ export function useAnchoredMenu(size: MenuSize | (() => MenuSize)) {
   const anchorWidth = ref(0)
 
   const close = () => {
-    if (open.value) closeAnchoredMenu()
+    if (open.value) openMenu.value = undefined
   }
   useBackDismiss(open, close, true, { covers: false })
 

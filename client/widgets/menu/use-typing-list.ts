@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core'
 import { ref, watch } from 'vue'
 import type { Edges } from '../overlay/viewport-rect.ts'
-import { claimOpenMenu } from './anchored-menu.ts'
+import { claimTypingList } from './anchored-menu.ts'
 import { placeAnchoredMenu, type MenuPosition, type MenuSize } from './place-anchored-menu.ts'
 
 /**
@@ -31,7 +31,7 @@ export function useTypingList({
     (nowOpen, _, onCleanup) => {
       if (!nowOpen) return
       place()
-      onCleanup(claimOpenMenu())
+      onCleanup(claimTypingList())
     },
     { immediate: true },
   )

@@ -79,15 +79,27 @@ test('who is accepted into a full activity waits, gets the next spot, and is tol
   ])
 })
 
-test('the host hears of a free spot, and whoever comes then waits behind the others', async () => {
-  const { body } = await service.call('GET /api/notifications/events', mirelle)
-  await ask(`DELETE /api/activities/${FLASKS}/membership`, await as('sefa'))
+/** What a player's open page is told at the next change of an activity. */
+async function nextChange(player: Session, deed: () => Promise<unknown>) {
+  const { body } = await service.call('GET /api/notifications/events', player)
+  await deed()
   let heard = ''
   for await (const part of body?.pipeThrough(new TextDecoderStream()) ?? []) {
     heard += part
     if (heard.includes('ACTIVITY_ROSTER_CHANGED')) break
   }
-  expect(heard).toContain(FLASKS)
+  return heard
+}
+
+test.each(['brandt', 'sefa'])('%s, who waits or is in, hears that nobody else gets in any more', async (name) => {
+  const close = () => ask(`PATCH /api/activities/${FLASKS}/status`, mirelle, { status: 'CLOSED' })
+  expect(await nextChange(await as(name), close)).toContain(FLASKS)
+})
+
+test('the host hears of a free spot, and whoever comes then waits behind the others', async () => {
+  const sefa = await as('sefa')
+  const leave = () => ask(`DELETE /api/activities/${FLASKS}/membership`, sefa)
+  expect(await nextChange(mirelle, leave)).toContain(FLASKS)
 
   expect(await ask(`POST /api/activities/${FLASKS}/join`, juno, {})).toMatchObject({ status: 'QUEUED' })
   expect(await ask(`GET /api/activities/${FLASKS}`, juno)).toMatchObject({ joinedCount: 3, viewerQueuePosition: 3 })

@@ -22,6 +22,10 @@ const USUAL = {
   createdAt: new Date(0).toISOString(),
 } as const
 
+/** On what it depends whether somebody gets in. */
+const entryTo = ({ status, bracket, desiredMemberCount, queueEnabled }: Activity) =>
+  [status, bracket !== undefined, desiredMemberCount, queueEnabled].join()
+
 const archived = () => conflict('ARCHIVED', 'This activity is archived')
 
 interface ActivitiesOptions {
@@ -39,9 +43,16 @@ export function createActivities({ store, people, contentReports, notifications,
   const activities = store.table<Activity>('activities', ({ id }) => id, sampleActivities, USUAL)
   const roster = createRoster({ store, notifications, now })
 
+  function put(activity: Activity): Activity {
+    const before = activities.get(activity.id)
+    activities.put(activity)
+    if (before && entryTo(before) !== entryTo(activity)) roster.signalChange(activity, ['JOINED', 'QUEUED', 'PENDING'])
+    return activity
+  }
+
   function archive(activity: Activity): Activity {
     roster.tellAll(activity, 'ACTIVITY_ARCHIVED', 'activityOver')
-    return activities.put({ ...activity, status: 'ARCHIVED' })
+    return put({ ...activity, status: 'ARCHIVED' })
   }
 
   const isOver = ({ status, expiresAt }: Activity) =>
@@ -94,7 +105,8 @@ export function createActivities({ store, people, contentReports, notifications,
     findFor,
     /** For moderation, whoever else may see it. */
     get: (id: string) => activities.get(id),
-    findBySlugFor: (viewer: Viewer, slug: string) => findWhere(viewer, (activity) => activity.slug === slug),
+    findBySlugFor: (viewer: Viewer, slug: string) =>
+      findWhere(viewer, (activity) => activity.slug === slug.toLowerCase()),
     visibleTo,
     hostedBy: (player: Player) => visibleTo(player).filter(({ hostId }) => hostId === player.userId),
     findHosted,
@@ -112,7 +124,7 @@ export function createActivities({ store, people, contentReports, notifications,
     },
     madeBy: (requestKey: string) => activities.find((activity) => activity.requestKey === requestKey),
     isSlugTaken: (slug: string, by: Activity) => activities.find((each) => each.slug === slug && each.id !== by.id),
-    put: (activity: Activity) => activities.put(activity),
+    put,
     archive,
     remove,
     forget(player: Player) {

@@ -65,17 +65,17 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
   const hasToWait = (activity: Activity) =>
     isFull(activity) || (activity.queueEnabled && listOf(activity, 'QUEUED').length > 0)
 
-  /** Open pages of the host, and of those who wait, read the roster anew. */
-  function signalChange(activity: Activity, { id: memberId }: Member, status: Member['status'] | 'GONE') {
-    const waiting = listOf(activity, 'QUEUED').map(({ userId }) => userId)
-    for (const userId of new Set([activity.hostId, ...waiting])) {
-      notifications.signal(userId, 'ACTIVITY_ROSTER_CHANGED', { activityId: activity.id, memberId, status })
+  /** Open pages of the host, and by default of those who want to get in, read it anew. */
+  function signalChange(activity: Activity, statuses: readonly Member['status'][] = ['QUEUED', 'PENDING']) {
+    const others = listOf(activity, ...statuses).map(({ userId }) => userId)
+    for (const userId of new Set([activity.hostId, ...others])) {
+      notifications.signal(userId, 'ACTIVITY_ROSTER_CHANGED', { activityId: activity.id })
     }
   }
 
   function put(activity: Activity, member: Member) {
     members.put(member)
-    signalChange(activity, member, member.status)
+    signalChange(activity)
     return member
   }
   const move = (activity: Activity, member: Member, status: Member['status']) =>
@@ -83,7 +83,7 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
 
   function remove(activity: Activity, member: Member) {
     members.remove(({ id }) => id === member.id)
-    signalChange(activity, member, 'GONE')
+    signalChange(activity)
   }
 
   function tell(userId: string, type: string, activity: Activity, notice: NoticeName, player?: AboutPlayer) {
@@ -161,6 +161,7 @@ export function createRoster({ store, notifications, now }: RosterOptions) {
     listOf,
     memberOf,
     findIn,
+    signalChange,
     join,
     letIn,
     turnAway,

@@ -6,6 +6,9 @@ const PLAYERS = [
   'https://clips.twitch.tv',
 ]
 
+/** What is said beside a stream. */
+const CHATS = 'https://www.twitch.tv/embed/'
+
 /** Pictures, films and sounds come from wherever games, platforms and players keep them. */
 const ANYWHERE = '* data: blob:'
 
@@ -26,7 +29,7 @@ export function pagePolicy(clientOrigins: readonly string[]): string {
     'media-src': ANYWHERE,
     'font-src': ANYWHERE,
     'connect-src': ANYWHERE,
-    'frame-src': [...own, ...PLAYERS].join(' '),
+    'frame-src': [...own, ...PLAYERS, CHATS].join(' '),
     'object-src': "'none'",
     'base-uri': "'none'",
     'frame-ancestors': own.join(' '),

@@ -45,6 +45,15 @@ test('many who come at once are read once, and wait in the order in which they c
   expect(count(`GET ${ACTIVITY}/members`)).toBeLessThanOrEqual(3)
 })
 
+test('an activity whose time is up is over on its open page, too', async () => {
+  const { answers } = fakeService({ [`GET ${ACTIVITY}`]: managed, [`GET ${ACTIVITY}/members`]: [] })
+  const management = inSetup(() => useManagement(ID))
+  await vi.waitFor(() => expect(management.activity).toBeDefined())
+  answers[`GET ${ACTIVITY}`] = { ...managed, status: 'ARCHIVED' }
+  useActivitiesStore().notifyRosterChanged(ID)
+  await vi.waitFor(() => expect(management.isArchived).toBe(true))
+})
+
 test('what another window has changed shows once the service refuses a deed', async () => {
   const { answers } = fakeService({
     [`GET ${ACTIVITY}`]: managed,

@@ -39,16 +39,19 @@ export function useManagement(id: string) {
   const withStatus = (wanted: MembershipStatus) => (read.data?.roster ?? []).filter((entry) => entry.status === wanted)
   const members = computed(() => withStatus('JOINED'))
 
-  const rosterInTurn = createQueue()
-  let nextRead: Promise<void> | undefined
-  /** However many come while it is read, it is read only once more: that answer has them all. */
-  const refreshRoster = () =>
-    (nextRead ??= rosterInTurn(async () => {
-      nextRead = undefined
-      take({ roster: await api.getRoster(id) })
-    }).catch(() => {})) // the last known one stays; the log has the reason
+  /** However much changes while it is read, it is read only once more: that answer has it all. */
+  function readingOnceMore(inTurn: ReturnType<typeof createQueue>, readPart: () => Promise<Partial<Managed>>) {
+    let next: Promise<void> | undefined
+    return () =>
+      (next ??= inTurn(async () => {
+        next = undefined
+        take(await readPart())
+      }).catch(() => {})) // the last known one stays; the log has the reason
+  }
+  const refreshRoster = readingOnceMore(createQueue(), async () => ({ roster: await api.getRoster(id) }))
 
   const activityInTurn = createQueue()
+  const refreshActivity = readingOnceMore(activityInTurn, async () => ({ activity: await api.getActivity(id) }))
   /** Every answer holds the whole activity. */
   const keep = (call: () => Promise<Activity>) =>
     activityInTurn(async () => {
@@ -69,7 +72,11 @@ export function useManagement(id: string) {
   onScopeDispose(() => activities.manageActivityId === id && activities.setManageActivity(null))
   watch(
     () => activities.rosterRefreshTick,
-    () => read.data && refreshRoster(),
+    () => {
+      if (!read.data) return
+      void refreshRoster()
+      void refreshActivity() // its time may be up, or its tournament have begun
+    },
   )
 
   /** Says how it went, and answers whether it is done. */
@@ -80,7 +87,7 @@ export function useManagement(id: string) {
     } catch {
       toast.showError(word(failure))
       // The service may refuse it for what changed in another window, or with the time.
-      void keep(() => api.getActivity(id)).catch(() => {})
+      void refreshActivity()
       return false
     }
   }
