@@ -39,6 +39,12 @@ export function cleanGameTitle(windowTitle: string): string {
 /** Two spellings of a game's name are the same when they agree in this form. */
 export const nameKeyOf = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
+/** Names under which captures of no game are kept. */
+const NO_GAMES = new Set(['desktop', 'unknown', 'kestova'])
+
+export const isRealGameName = (name: string | null | undefined): name is string =>
+  Boolean(name?.trim()) && !NO_GAMES.has(nameKeyOf(name ?? ''))
+
 const MAX_NAME = 80
 
 /** Tells a process "rocket_league.exe" as "Rocket League". */

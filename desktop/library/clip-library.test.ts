@@ -415,6 +415,20 @@ test('a stream shows new frames once its import has brought another file', async
   expect(after).not.toBe(before)
 })
 
+test('a stream keeps the name that the player gave it, until that is taken back', async () => {
+  const segment = { path: put(short, player.at('VODs', 'one.mp4')), t0Ms: 0, endedMs: null, sizeBytes: 10 }
+  const vod = sampleVod({ segments: [{ ...segment, container: 'mp4', durationSec: 2 }] })
+  library = player.open({ vods: { ...noStreamVods, list: () => [vod] } })
+  await library.start()
+  const title = () => library.getClips()[0]?.title
+  const before = title()
+  await library.setClipTitle('clip-vod-vod-one', 'New Year')
+  await library.scan()
+  expect(title()).toBe('New Year')
+  await library.setClipTitle('clip-vod-vod-one', '')
+  expect(title()).toBe(before)
+})
+
 test('a clip is listed once, with the title it was given while its folder was read', async () => {
   player.setSettings({ clipsConsent: 'enabled', clipSourceFolders: [player.at('Videos')] })
   const { id } = await listed(short)

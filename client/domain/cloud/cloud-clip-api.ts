@@ -97,16 +97,23 @@ export function useCloudClipApi() {
 
     setPinned: (cloudClipId: string, pinned: boolean) =>
       orNull(
-        ask('PATCH /api/cloud-clips/:cloudClipId/pin', { cloudClipId, body: { pinned } }, { needs: CLIP }),
+        retryOnceWhenLost(() =>
+          ask('PATCH /api/cloud-clips/:cloudClipId/pin', { cloudClipId, body: { pinned } }, { needs: CLIP }),
+        ),
         'Failed to change the pinned state of a cloud clip:',
       ),
     setTitle: (cloudClipId: string, title: string) =>
       orNull(
-        ask('PATCH /api/cloud-clips/:cloudClipId/title', { cloudClipId, body: { title } }, { needs: CLIP }),
+        retryOnceWhenLost(() =>
+          ask('PATCH /api/cloud-clips/:cloudClipId/title', { cloudClipId, body: { title } }, { needs: CLIP }),
+        ),
         'Failed to rename a cloud clip:',
       ),
     remove: (cloudClipId: string) =>
-      isGone(ask('DELETE /api/cloud-clips/:cloudClipId', { cloudClipId }), 'Failed to delete a cloud clip:'),
+      isGone(
+        retryOnceWhenLost(() => ask('DELETE /api/cloud-clips/:cloudClipId', { cloudClipId })),
+        'Failed to delete a cloud clip:',
+      ),
 
     /** The service makes one post for each `requestKey`, however often it is asked. */
     publishAsPost: (cloudClipId: string, body: ClipPostFields, requestKey: string) =>

@@ -8,7 +8,7 @@ import { useClipCloudChoices } from '../../domain/cloud/cloud-choices.ts'
 import { useGameArtResolver } from '../../domain/games/art/game-art-resolver.ts'
 import { useContentUploadStore } from '../../domain/library/upload/content-upload.ts'
 import { usePostFlowStore } from '../../domain/posts/post-flow.ts'
-import { onCommunitySynced, syncCommunityPacks } from '../../domain/style-packs/community-packs.ts'
+import { onCommunitySynced, savedPosterUrls, syncCommunityPacks } from '../../domain/style-packs/community-packs.ts'
 import { useInstalledStylePacks } from '../../domain/style-packs/installed-packs.ts'
 import { useClipSources } from './disk/clip-sources.ts'
 import { useDeletion } from './disk/deletion.ts'
@@ -54,7 +54,7 @@ export function useCapturesPage() {
   watch(cloud.userId, templates.refresh, { immediate: true })
   // On a new PC, those that the player has elsewhere come only now.
   onCommunitySynced(templates.refresh)
-  watch(cloud.userId, (userId) => userId && void syncCommunityPacks(), { immediate: true })
+  watch(cloud.userId, (userId) => userId && !savedPosterUrls.value && void syncCommunityPacks(), { immediate: true })
   const view = useLibraryView(local, cloud, {
     recordsStreams: () => streams.state.vodImportEnabled,
     templateCount: () => (templates.loading.value ? undefined : templates.ownPacks.value.length),

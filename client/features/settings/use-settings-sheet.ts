@@ -106,6 +106,15 @@ export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
     },
   )
 
+  /** What another setting has made useless is changed there: in the nearest row above that can be. */
+  function focusIn(element: Element) {
+    const isAbove = (control: Element) => control.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING
+    const controls = [...(pane.value?.querySelectorAll<HTMLElement>(FIRST_CONTROL) ?? [])]
+    const own = element.querySelector<HTMLElement>(FIRST_CONTROL)
+    if (own) own.focus({ preventScroll: true })
+    else controls.findLast(isAbove)?.focus()
+  }
+
   /** What was asked for may still be loading. */
   watch(
     [anchor, () => section.value?.id, settingsSheetOpen],
@@ -118,7 +127,7 @@ export function useSettingsSheet(pane: Readonly<Ref<HTMLElement | null>>) {
         const element = pane.value?.querySelector(`#${CSS.escape(anchor.value)}`)
         if (element) {
           element.scrollIntoView({ block: 'start' })
-          element.querySelector<HTMLElement>(FIRST_CONTROL)?.focus({ preventScroll: true })
+          focusIn(element)
           anchor.value = undefined
           return
         }

@@ -21,6 +21,7 @@ function watch(first: ForegroundWindow) {
     scoped: false,
     windowAlive: true,
     running: true,
+    busy: false,
   }
   const happened: string[] = []
   monitor = startGameMonitor({
@@ -29,7 +30,7 @@ function watch(first: ForegroundWindow) {
       foreground: () => (world.answers ? Promise.resolve(world.front) : Promise.reject(new Error('timed out'))),
       windowAlive: async () => world.windowAlive,
     },
-    isBusy: () => false,
+    isBusy: () => world.busy,
     overlaySeesGame: () => world.overlay,
     isBufferScopedTo: () => world.scoped,
     isProcessRunning: () => world.running,
@@ -51,6 +52,17 @@ test('one look away is forgiven, the second leaves the game', async () => {
   expect(happened).toEqual(['entered', 'banners closed'])
   await polls(1)
   expect(happened.at(-1)).toBe('left')
+})
+
+test('while a screenshot is cropped only the end of the game counts', async () => {
+  const { world, happened } = watch(game)
+  await polls(1)
+  Object.assign(world, { busy: true, front: desktop })
+  await polls(5)
+  expect(happened).not.toContain('left')
+  world.running = false
+  await polls(2)
+  expect(happened).toContain('left')
 })
 
 test('a game in the background is still being played while the buffer records its living window', async () => {

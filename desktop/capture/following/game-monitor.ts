@@ -123,8 +123,15 @@ export function startGameMonitor(options: GameMonitorOptions): GameMonitor {
     await options.whileInGame(foreground)
   }
 
+  /** A screenshot may lie open for long over a game that has ended meanwhile. */
+  function lookWhileBusy() {
+    const hasEnded = held !== undefined && !isProcessRunning(held.pid) && !options.overlaySeesGame()
+    if (isInGame && hasEnded) noteGame(false)
+  }
+
   async function poll() {
-    if (isPolling || options.isBusy()) return
+    if (isPolling) return
+    if (options.isBusy()) return lookWhileBusy()
     isPolling = true
     try {
       await look()

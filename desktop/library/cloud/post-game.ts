@@ -1,13 +1,11 @@
 import { defined } from '../../../shared/defined.ts'
-import { cleanGameTitle, nameKeyOf } from '../../../shared/game-title.ts'
+import { cleanGameTitle, isRealGameName, nameKeyOf } from '../../../shared/game-title.ts'
 import { clampTitle } from '../../../shared/moments.ts'
 import type { PostGame } from '../../../shared/records/library.ts'
 
-const NO_GAMES = new Set(['desktop', 'unknown', 'kestova'])
-
 function postedName(name: string) {
   const clean = clampTitle(cleanGameTitle(name))
-  return clean === '' || NO_GAMES.has(clean.toLowerCase()) ? undefined : clean
+  return isRealGameName(clean) ? clean : undefined
 }
 
 /**

@@ -16,7 +16,7 @@ export interface ClipList {
   summary(): Promise<LibrarySummary>
   /** The folders of all sources that may be read. */
   watchPaths(): Promise<readonly string[]>
-  /** The title that another program gave a clip. */
+  /** The title that a clip came with, where it isn't the player's own capture. */
   readonly sourceTitles: { get(id: string): string | undefined }
 }
 
@@ -58,14 +58,14 @@ export function createClipList(
   const readableSources = () =>
     sources.filter(({ firstParty }) => firstParty || settings.read().clipsConsent === 'enabled')
 
-  function withChoices(found: readonly LibraryClip[], isFirstParty: boolean): LibraryClip[] {
+  function withChoices(found: readonly LibraryClip[]): LibraryClip[] {
     const { hiddenClipIds, mutedClipIds, importedClipTitles = {} } = settings.read()
     const [hidden, muted] = [new Set(hiddenClipIds), new Set(mutedClipIds)]
     return found.map((clip) => {
       if (isOwn(clip)) return clip
-      if (!isFirstParty) sourceTitles.set(clip.id, clip.title)
+      sourceTitles.set(clip.id, clip.title)
       const mark = markId(clip)
-      const ownTitle = !isFirstParty && Object.hasOwn(importedClipTitles, mark) && importedClipTitles[mark]
+      const ownTitle = Object.hasOwn(importedClipTitles, mark) && importedClipTitles[mark]
       return defined({
         ...clip,
         muted: muted.has(mark),
@@ -104,7 +104,7 @@ export function createClipList(
     )
     for (const { found } of scans) await takeOverMarkIds(found, settings)
     sourceTitles.clear()
-    const found = scans.flatMap((each) => withChoices(each.found, each.source.firstParty))
+    const found = scans.flatMap((each) => withChoices(each.found))
     access.setRoots(scans.flatMap(({ folders }) => folders))
     stampLinks(withChanges(withEdited(withoutOwnTwice(found))))
   }

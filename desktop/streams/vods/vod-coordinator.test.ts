@@ -8,6 +8,7 @@ import { createFoundRecordings } from './found-recordings.ts'
 import { createRecordingImport, type RecordingImport } from './recording-import.ts'
 import { createStreamNotes, type StreamNotes } from './stream-notes.ts'
 import { noStreamSessions } from './test/no-stream-sessions.ts'
+import { sampleVod } from './test/sample-vod.ts'
 import { VOD_SETTINGS } from './test/vod-settings.ts'
 import { createVodCoordinator, type VodCoordinator } from './vod-coordinator.ts'
 import { createVodIndex, type VodIndex } from './vod-index.ts'
@@ -20,6 +21,7 @@ let removed: string[]
 let game: string
 /** The streaming program's, once it is known. */
 let folder: string | undefined
+let isWatched = false
 let index: VodIndex
 let importer: RecordingImport
 let notes: StreamNotes
@@ -95,8 +97,8 @@ beforeEach(() => {
     notes,
     sessions,
     socialScans: { resume() {}, kick() {}, stop() {} },
-    settings,
-    isInUse: () => false,
+    settings: () => ({ ...VOD_SETTINGS, keepLocalVods: 30 }),
+    isInUse: () => isWatched,
     refreshLibrary,
   })
   coordinator.start()
@@ -135,4 +137,16 @@ test('a stream that never got a recording is forgotten after a week, but not bef
   folder = newTempFolder('recordings')
   await coordinator.scanFolder()
   expect([removed, index.list()]).toEqual([['forgotten'], []])
+})
+
+test('an old recording that is being watched goes once nobody does any more', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await index.upsert('vod-old', () => sampleVod({ id: 'vod-old' }))
+  isWatched = true
+  await coordinator.prune()
+  isWatched = false
+  expect(index.list()).toHaveLength(1)
+  await vi.advanceTimersByTimeAsync(600_000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(index.list()).toEqual([]))
 })

@@ -7,12 +7,13 @@ import type { FoundRecordings } from './found-recordings.ts'
 import type { RecordingImport } from './recording-import.ts'
 import type { StreamNotes } from './stream-notes.ts'
 import { type VodIndex, vodIdOf } from './vod-index.ts'
-import { pruneVods } from './vod-storage.ts'
+import { expiredVods, pruneVods } from './vod-storage.ts'
 
 /** The start of the program has better things to do than to look for recordings. */
 const LAUNCH_DELAY_MS = 20_000
 const REFRESH_DELAY_MS = 750
 const RESCAN_DELAY_MS = 150_000
+const PRUNE_AGAIN_MS = 10 * 60_000
 const MAX_JOURNAL_AGE_MS = 7 * 24 * 3600_000
 
 export interface VodCoordinatorOptions {
@@ -50,6 +51,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
   let refresh: NodeJS.Timeout | undefined
   let launch: NodeJS.Timeout | undefined
   let rescan: NodeJS.Timeout | undefined
+  let nextPrune: NodeJS.Timeout | undefined
 
   function refreshIfShown(vod: VodRecord) {
     const summary = summaryOf(vod)
@@ -93,8 +95,13 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
     rescan = setTimeout(() => void scanFolder(), RESCAN_DELAY_MS).unref()
   }
 
+  /** What is in use just now goes later. */
   async function prune() {
-    await pruneVods({ index, keep: settings().keepLocalVods, isInUse, now: Date.now() })
+    clearTimeout(nextPrune)
+    const keep = settings().keepLocalVods
+    await pruneVods({ index, keep, isInUse, now: Date.now() })
+    if (expiredVods(index.list(), keep, Date.now()).length === 0) return
+    nextPrune = setTimeout(() => void prune().then(refreshLibrary), PRUNE_AGAIN_MS).unref()
   }
 
   async function tidyUp() {
@@ -150,6 +157,7 @@ export function createVodCoordinator(options: VodCoordinatorOptions): VodCoordin
       clearTimeout(launch)
       clearTimeout(refresh)
       clearTimeout(rescan)
+      clearTimeout(nextPrune)
       for (const end of endings.splice(0)) end()
       importer.stop()
       twitchImports.stop()

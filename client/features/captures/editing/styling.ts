@@ -4,6 +4,7 @@ import type { LibraryClip } from '../../../../shared/records/library.ts'
 import { useGuestGate } from '../../../core/session/guest-gate.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { isOwnCapture, itemTitle } from '../../../domain/captures/items.ts'
+import { isRealGameName } from '../../../domain/games/game-names.ts'
 import { useStyleBatches } from '../../../domain/style-packs/apply/apply-batch.ts'
 import { useStyleApplyJobs } from '../../../domain/style-packs/apply/apply-jobs.ts'
 import type { SectionsRequest } from '../../editor/index.ts'
@@ -11,11 +12,11 @@ import type { ChosenStyle, StyledSection } from '../../style-apply/index.ts'
 import type { FileEdits } from './file-edits.ts'
 import type { OwnCopies } from './own-copies.ts'
 
-const nameOf = (clip: LibraryClip) => itemTitle(clip) ?? clip.game
-
 /** Lays templates over a clip, over many, and over what is cut out of a stream recording. */
 export function useStyling({ edits, copies }: { edits: FileEdits; copies: OwnCopies }) {
   const { t } = useI18n()
+  const nameOf = (clip: LibraryClip) =>
+    itemTitle(clip) ?? (isRealGameName(clip.game) ? clip.game : t('pages.captures.untitled'))
   const toast = useKestovaToast()
   const gate = useGuestGate()
   const jobs = useStyleApplyJobs()

@@ -1,11 +1,15 @@
 import { reactive, ref, shallowRef, toRef } from 'vue'
+import { useI18n } from 'vue-i18n'
 import type { VodSettings, VodStorage } from '../../../../shared/bridge/vod.ts'
+import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useStreamSettings } from './stream-settings.ts'
 
 type Keep = VodSettings['keepLocalVods']
 
 /** How long recordings stay. Those that are too old already would go at once, so the player is asked first. */
 export function useKeepRecordings() {
+  const { t } = useI18n()
+  const toast = useKestovaToast()
   const { streaming, ofVods } = useStreamSettings()
   const keep = ofVods('keepLocalVods')
   const isAsking = ref(false)
@@ -26,9 +30,11 @@ export function useKeepRecordings() {
     isAsking,
     wanted,
     expired,
-    confirm() {
+    async confirm() {
       isAsking.value = false
-      return keep.change(wanted.value)
+      await keep.change(wanted.value)
+      const { vodCount: left = 0 } = (await streaming.expiredUsage(wanted.value)) ?? {}
+      if (left > 0) toast.showInfo(t('desktop.settings.streaming.keepInUse', { count: left }, left))
     },
   }
 }
