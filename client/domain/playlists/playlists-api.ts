@@ -1,6 +1,6 @@
 import type { FullPlaylist, NewItem, PlaylistFields } from '../../../shared/service/playlists.ts'
 import { ask } from '../../core/service/ask.ts'
-import { httpStatusOf, LONG_TIMEOUT_MS } from '../../core/service/http.ts'
+import { HttpError, httpStatusOf, LONG_TIMEOUT_MS } from '../../core/service/http.ts'
 import type { ReadResult } from '../../core/service/page.ts'
 import { isGone, logged } from '../../core/service/quiet.ts'
 import { PLAYLIST } from '../../core/service/record-needs.ts'
@@ -28,9 +28,14 @@ const readPlaylist = (playlistId: string) =>
 /** Why a playlist has no page. */
 export type PlaylistGone = 'private' | 'deleted' | 'error'
 
+/** The service answers, and has nothing there. */
+const isNothing = (error: unknown) =>
+  error instanceof HttpError && error.data === undefined && error.status !== undefined && error.status < 300
+
 function goneBy(error: unknown): PlaylistGone {
   const status = httpStatusOf(error)
-  return status === 403 ? 'private' : status === 404 ? 'deleted' : 'error'
+  if (status === 403) return 'private'
+  return status === 404 || isNothing(error) ? 'deleted' : 'error'
 }
 
 /** Every call but `getPlaylistView` and `deletePlaylist` fails with what the service said, after a line in the log. */
@@ -112,7 +117,7 @@ export const usePlaylistApi = () => ({
       'Error removing item from playlist:',
     ),
   likePlaylist: (playlistId: string) =>
-    logged(ask('POST /api/playlists/:playlistId/like', { playlistId }), 'Error liking playlist:'),
+    logged(ask('POST /api/playlists/:playlistId/like', { playlistId, body: {} }), 'Error liking playlist:'),
   unlikePlaylist: (playlistId: string) =>
     logged(ask('DELETE /api/playlists/:playlistId/like', { playlistId }), 'Error unliking playlist:'),
 })

@@ -80,8 +80,8 @@ export interface StaffCreatorCalls {
   'POST /api/management/creators/memberships': { body: { userId: string }; answer: CreatorMembership }
   'POST /api/management/creators/memberships/add': { body: { userId: string }; answer: CreatorMembership }
   'PATCH /api/management/creators/memberships/:membershipId/signups': { body: { signupsThisTerm: number } }
-  'POST /api/management/creators/memberships/:membershipId/end': object
-  'POST /api/management/creators/memberships/:membershipId/renew': object
+  'POST /api/management/creators/memberships/:membershipId/end': { body: Record<string, never> }
+  'POST /api/management/creators/memberships/:membershipId/renew': { body: Record<string, never> }
 
   'GET /api/management/creators/broadcast/audience': { answer: { readonly creators: number } }
   'POST /api/management/creators/broadcast': { body: Broadcast; answer: BroadcastResult }

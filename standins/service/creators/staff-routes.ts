@@ -94,11 +94,14 @@ export function creatorStaffRoutes({ broadcasts, creators, signupCodes, people }
       { access: 'admin', body: z.object({ signupsThisTerm: z.int().min(0).max(1_000_000) }) },
       ({ params, body }) => membershipView(creators.correctSignups(params.membershipId, body.signupsThisTerm)),
     ),
-    route(`POST ${CREATORS}/memberships/:membershipId/end`, { access: 'admin' }, ({ params }) =>
+    route(`POST ${CREATORS}/memberships/:membershipId/end`, { access: 'admin', body: z.object({}) }, ({ params }) =>
       membershipView(creators.end(params.membershipId)),
     ),
-    route(`POST ${CREATORS}/memberships/:membershipId/renew`, { access: 'admin' }, ({ params, request }) =>
-      membershipView(creators.renew(params.membershipId, request.headers['idempotency-key']?.toString())),
+    route(
+      `POST ${CREATORS}/memberships/:membershipId/renew`,
+      { access: 'admin', body: z.object({}) },
+      ({ params, request }) =>
+        membershipView(creators.renew(params.membershipId, request.headers['idempotency-key']?.toString())),
     ),
 
     route(`GET ${CREATORS}/broadcast/audience`, { access: 'admin' }, () => ({ creators: broadcasts.audience() })),

@@ -56,11 +56,10 @@ export function createGameClaims({ store, people, notifications, now }: GameClai
       if (!waiting) throw notFound('claim')
       if (waiting.status !== 'PENDING') throw new Refusal(409, 'DECIDED', 'Somebody has decided this already')
       const claim = claims.put({ ...waiting, ...verdict, reviewedAt: new Date(now()).toISOString() })
-      const game = findGameById(claim.externalGameId)?.name ?? 'Your game'
-      const isApproved = verdict.status === 'APPROVED'
       notifications.notify(claim.userId, {
         type: `GAME_CLAIM_${verdict.status}`,
-        title: isApproved ? `${game} is verified as yours` : `${game} was not verified`,
+        notice: verdict.status === 'APPROVED' ? 'gameVerified' : 'gameNotVerified',
+        values: { game: findGameById(claim.externalGameId)?.name ?? '' },
         body: verdict.reviewNote ?? '',
       })
       return claim
