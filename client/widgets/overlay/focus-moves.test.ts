@@ -25,3 +25,16 @@ test('whoever clears the filters of an empty list by key goes on above the list'
   await keepFocus(async () => document.activeElement?.parentElement?.replaceWith('Clips'))
   expect(document.activeElement?.textContent).toBe('Sort')
 })
+
+test('whoever starts work by key that switches all around off stays near it, and off the button that closes', async () => {
+  document.body.innerHTML = `<div role="dialog">
+    <button>Close</button><button>Play</button>
+    <div><button>Reset</button><button id="trim">Trim</button></div>
+    <button>Delete</button>
+  </div>`
+  document.getElementById('trim')?.focus()
+  await keepFocus(async () => {
+    for (const button of document.querySelectorAll<HTMLButtonElement>('div div button')) button.disabled = true
+  })
+  expect(document.activeElement?.textContent).toBe('Play')
+})

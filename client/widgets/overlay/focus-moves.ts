@@ -42,7 +42,7 @@ export function rememberFocus() {
     target ??= likeIn(nextRow, opener)
     if (section?.isConnected) target ??= enabledNear(section)
     target ??= before.findLast((each) => each.isConnected && !each.matches(OFF))
-    if (target?.matches(OFF)) target = enabledNear(target.parentElement)
+    if (target?.matches(OFF)) target = enabledNear(target.parentElement, target)
     if (activeElement instanceof HTMLElement) activeElement.blur()
     if (target instanceof HTMLElement) target.focus({ preventScroll: true })
   }
@@ -65,9 +65,17 @@ function likeIn(row: Element | null | undefined, control: Element | null) {
   return all.find(({ textContent }) => textContent === control?.textContent) ?? all[0]
 }
 
-/** Of a form that starts anew after it was sent, the first field. */
-function enabledNear(place: Element | null): Element | null {
-  return place && (place.querySelector(`a, :is(button, input):not(${OFF})`) ?? enabledNear(place.parentElement))
+/**
+ * Of a form that starts anew after it was sent, the first field. Where all around is off, too, what stands before it in
+ * its dialog: the first control there closes it.
+ */
+function enabledNear(place: Element | null, control?: Element): Element | null {
+  if (!place) return null
+  const all = Array.from(place.querySelectorAll(`a, :is(button, input):not(${OFF})`))
+  const isBefore = (each: Element) =>
+    control && each.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING
+  const before = place.matches('[role="dialog"]') && all.findLast(isBefore)
+  return (before || all[0]) ?? enabledNear(place.parentElement, control)
 }
 
 /** Gives the focus to the field that asks for it; false if none does. */

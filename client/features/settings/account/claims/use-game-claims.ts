@@ -2,7 +2,7 @@ import { computed, reactive, ref, toRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useUnsaved } from '../../../../core/navigation/draft-guard.ts'
 import { httpStatusOf, isRateLimited } from '../../../../core/service/http.ts'
-import { readResult } from '../../../../core/service/quiet.ts'
+import { readResult, unlessDone } from '../../../../core/service/quiet.ts'
 import { useRead } from '../../../../core/service/use-read.ts'
 import { createMemory } from '../../../../core/session/memory.ts'
 import { useKestovaToast } from '../../../../core/toast/use-kestova-toast.ts'
@@ -35,17 +35,26 @@ export function useGameClaims() {
   const isSending = ref(false)
   const canSend = computed(() => Boolean(draft.game) && isProof(draft.fields.proofUrl) && claims.status !== 'loading')
 
+  /** The claim on this game that is not in the list yet. */
+  async function findSent(gameName: string) {
+    const known = claims.data?.map(({ claimId }) => claimId)
+    const all = known && (await api.listMyClaims())
+    return all?.find(({ claimId, game }) => game.name === gameName && !known?.includes(claimId))
+  }
+
   async function submit() {
     if (!draft.game || !canSend.value || isSending.value) return
+    const { externalGameId, name } = draft.game
     isSending.value = true
     const [contactEmail, message] = [draft.fields.contactEmail.trim(), draft.fields.message.trim()]
     try {
-      await api.submitClaim({
-        externalGameId: draft.game.externalGameId,
+      const claim = {
+        externalGameId,
         proofUrl: draft.fields.proofUrl.trim(),
         ...(contactEmail && { contactEmail }),
         ...(message && { message }),
-      })
+      }
+      await unlessDone(api.submitClaim(claim), () => findSent(name))
       draft.game = undefined
       draft.fields = newFields()
       toast.showSuccess(word('submitted'))
@@ -54,7 +63,7 @@ export function useGameClaims() {
       toast.showError(isRateLimited(error) ? t('toast.tooManyRequests') : word(key))
     } finally {
       isSending.value = false
-      void claims.refresh() // a claim may have arrived though no answer came
+      void claims.refresh()
     }
   }
 
