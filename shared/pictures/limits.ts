@@ -5,6 +5,8 @@ interface Size {
 
 /** A small file can hold a picture that fills a computer's memory. */
 export const MOST_PICTURE_PIXELS = 100_000_000
+/** All that the largest usual screens show. */
+export const SCREEN_PIXELS = 3840 * 2160
 
 const [LONG_8K, SHORT_8K] = [8192, 4320]
 

@@ -1,6 +1,7 @@
 import type { Answer, CallName, Question } from '../../../shared/service/calls.ts'
 import { api, HttpError, type HttpResponse, optionalAuthConfig, path, type RequestOptions } from './http.ts'
 import { usable, type Needs } from './needs.ts'
+import { withoutTraces } from './without-traces.ts'
 
 export type { Question } from '../../../shared/service/calls.ts'
 
@@ -29,16 +30,22 @@ function fill(route: string, values: Readonly<Record<string, unknown>>): string 
   return route.replace(/:(\w+)\*?/g, (_, name: string) => path`${String(values[name])}`)
 }
 
-function formOf(fields: Readonly<Record<string, string | Blob | undefined>>): FormData {
+/** Pictures and films tell nobody where they were taken. What can't be read, the service refuses. */
+async function sendable(value: string | Blob): Promise<string | Blob> {
+  if (!(value instanceof File) || !/^(image|video)\//.test(value.type)) return value
+  return (await withoutTraces(value).catch(() => undefined)) ?? value
+}
+
+async function formOf(fields: Readonly<Record<string, string | Blob | undefined>>): Promise<FormData> {
   const form = new FormData()
   for (const [name, value] of Object.entries(fields)) {
-    if (value !== undefined) form.append(name, value)
+    if (value !== undefined) form.append(name, await sendable(value))
   }
   return form
 }
 
 /** The whole response, with nothing said of what it needs to have. */
-export function responseTo<const Name extends CallName>(
+export async function responseTo<const Name extends CallName>(
   name: Name,
   question: Question<Name>,
   { requestKey, asGuest, accept, ...options }: AskOptions & Pick<RequestOptions, 'responseType'> = {},
@@ -55,7 +62,8 @@ export function responseTo<const Name extends CallName>(
     headers,
     method,
     path: fill(route, values),
-    body: form ? formOf(form as Parameters<typeof formOf>[0]) : body,
+    // All others go out at once: the page may be about to close.
+    body: form ? await formOf(form as Parameters<typeof formOf>[0]) : body,
     query: query as NonNullable<RequestOptions['query']>,
   })
 }

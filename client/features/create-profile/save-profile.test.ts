@@ -70,11 +70,9 @@ test('a photo that could not be uploaded is told of, and sent again from there',
   const { off } = toastBus.add.on((message) => void told.push(message))
   const save = openSaving((profile) => profile.setPicture(new Blob(['face'], { type: 'image/png' }), 'face.png'))
   void save()
-  await vi.runAllTimersAsync()
+  await vi.waitFor(() => expect(told.map(({ detail }) => detail)).toEqual(["Couldn't upload your photo."]))
   off()
-  expect(told.map(({ detail }) => detail)).toEqual(["Couldn't upload your photo."])
   answers[UPLOAD] = player
   told[0]?.action?.run()
-  await vi.runAllTimersAsync()
-  expect(count(UPLOAD)).toBe(2)
+  await vi.waitFor(() => expect(count(UPLOAD)).toBe(2))
 })

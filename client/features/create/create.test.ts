@@ -1,8 +1,9 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
-import { markRaw } from 'vue'
+import { effectScope, markRaw } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
+import { useFreeCorner } from '../../core/screen/free-corner.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useContentUploadStore } from '../../domain/library/upload/content-upload.ts'
 import { useContentCreateStore, useContentSectionStore } from '../../domain/posts/content-create.ts'
@@ -169,6 +170,27 @@ test('the button in the corner creates what the page is about', async () => {
   await flushPromises()
   one('app-floating-post').click()
   expect(useContentCreateStore().visible).toBe(true)
+})
+
+async function isThere() {
+  await flushPromises()
+  return all('app-floating-actions').length > 0
+}
+
+test('the buttons in the corner make way for what is written or worked on', async () => {
+  fakeService({})
+  await open()
+  const field = document.body.appendChild(document.createElement('textarea'))
+  expect(await isThere()).toBe(true)
+  field.focus()
+  expect(await isThere()).toBe(false)
+  field.blur()
+  expect(await isThere()).toBe(true)
+  const work = effectScope()
+  work.run(() => useFreeCorner())
+  expect(await isThere()).toBe(false)
+  work.stop()
+  expect(await isThere()).toBe(true)
 })
 
 test('a guest is asked to sign in before anything is created', async () => {

@@ -6,6 +6,11 @@ import type { Files } from './files.ts'
 import type { MediaTool } from './media-tool.ts'
 
 const STRIP_PICTURES = 12
+/**
+ * Of the processor's time: a small film can hold hours of huge pictures that all build on the first. Clips that are meant
+ * well take far less.
+ */
+const mostSeconds = (seconds: number) => ['-timelimit', String(seconds)]
 
 export type ClipMedia = ReturnType<typeof createClipMedia>
 
@@ -28,7 +33,7 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
     const plain = ['-format_whitelist', FILM_FORMATS.join(',')]
     const owner = /^uploads\/([^/]+)/.exec(source)?.[1] ?? source
     await turns.take(owner, () =>
-      tool.run([...before, ...plain, '-i', files.pathOf(source), ...args, files.pathOf(file)]),
+      tool.run([...mostSeconds(3600), ...before, ...plain, '-i', files.pathOf(source), ...args, files.pathOf(file)]),
     )
     return file
   }
@@ -39,7 +44,7 @@ export function createClipMedia({ files, tool, turns, whenMade }: ClipMediaOptio
         source,
         `-${Math.round(second * 1000)}.jpg`,
         ['-frames:v', '1', '-vf', 'scale=640:-2'],
-        ['-ss', String(second)],
+        [...mostSeconds(60), '-ss', String(second)],
       ),
     /** Frames side by side, evenly spread over the clip. */
     filmstrip: (source: string, seconds: number) =>

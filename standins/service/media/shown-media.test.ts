@@ -92,6 +92,8 @@ test('what nobody could see is refused', async () => {
   expect(await send('POST /api/posts', picture, 'image/png')).toMatchObject({ status: 413 })
   const film = await make('huge.mp4', '8192x4400', '-frames:v', '1', '-preset', 'ultrafast')
   expect(await send('POST /api/posts/clip', film, 'video/mp4')).toMatchObject({ status: 413 })
+  const cut = (await make('cut.mp4', '640x480')).subarray(0, 1000)
+  expect(await send('POST /api/posts/clip', cut, 'video/mp4')).toMatchObject({ status: 415 })
 })
 
 test.each([

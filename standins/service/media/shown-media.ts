@@ -8,7 +8,7 @@ import { pipeline } from 'node:stream/promises'
 import { videoSize } from '../../../desktop/media/tool/probe-streams.ts'
 import { FILM_FORMATS } from '../../../shared/content-types.ts'
 import { filmWithoutTraces } from '../../../shared/pictures/film-without-traces.ts'
-import { isAbove8K, MOST_PICTURE_PIXELS, sizeWithin } from '../../../shared/pictures/limits.ts'
+import { isAbove8K, MOST_PICTURE_PIXELS, SCREEN_PIXELS, sizeWithin } from '../../../shared/pictures/limits.ts'
 import { readPicture, type Picture } from '../../../shared/pictures/read-picture.ts'
 import { makeFolder } from '../data/table.ts'
 import { Refusal } from '../http/refusal.ts'
@@ -30,8 +30,8 @@ export interface ShownPicture {
   height: number
 }
 
-/** All that the largest usual screens show. */
-const SCREEN_PIXELS = 3840 * 2160
+/** Of all frames of an animation together: a few bytes more make it a thousand frames longer. */
+const MOST_MOVING_PIXELS = 1_000_000_000
 
 /** For ffmpeg, by the number that a photo notes. */
 const TURNS = ['', '', 'hflip', 'hflip,vflip', 'vflip', 'transpose=0', 'transpose=1', 'transpose=3', 'transpose=2']
@@ -58,9 +58,15 @@ export function createShownMedia({
       const output =
         ending === '.gif' && isMoving
           ? // A palette a frame: one for all would hold the whole animation in memory.
-            ['-filter_complex', `${steps},split[a][b];[a]palettegen=stats_mode=single[p];[b][p]paletteuse=new=1`]
+            [
+              '-filter_complex',
+              `${steps},split[a][b];[a]palettegen=stats_mode=single[p];[b][p]paletteuse=new=1`,
+              '-frames:v',
+              String(Math.ceil(MOST_MOVING_PIXELS / (size.width * size.height))),
+            ]
           : ['-vf', steps, '-frames:v', '1', '-update', '1', '-q:v', '3']
-      const limits = ['-max_pixels', String(MOST_PICTURE_PIXELS), '-threads', '1']
+      // Decoders make the sides a little longer.
+      const limits = ['-max_pixels', String(MOST_PICTURE_PIXELS * 2), '-threads', '1']
       await tool.run([...limits, '-noautorotate', '-i', given, ...output, '-map_metadata', '-1', drawn])
       const shown = readPicture(await readFile(drawn))
       if (shown) return { ending: shown.ending, content: shown.clean(), width: shown.width, height: shown.height }
@@ -95,9 +101,10 @@ export function createShownMedia({
     const path = files.pathOf(file)
     const probe = await tool.probe(path)
     const size = probe && videoSize(probe)
-    if (size && isAbove8K(size)) throw tooLarge()
+    if (!size) throw unreadable()
+    if (isAbove8K(size)) throw tooLarge()
     const copy = nameOfCopy(file, extname(file))
-    if (size && !probe.formatName.includes('mp4')) {
+    if (!probe.formatName.includes('mp4')) {
       await remake(path, files.pathOf(copy))
       return copy
     }

@@ -3,6 +3,7 @@ import { computed, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { productEvents } from '../../../core/analytics/product-events.ts'
 import { watchPlayer } from '../../../core/service/http.ts'
+import { pictureAsJpeg } from '../../../core/service/picture-as-jpeg.ts'
 import { withoutTraces } from '../../../core/service/without-traces.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { contentHash } from '../../../domain/library/upload/upload-files.ts'
@@ -13,6 +14,9 @@ import { usePostsApi } from '../../../domain/posts/posts-api.ts'
 
 const VIDEO_TYPES = new Set(['video/mp4', 'video/webm', 'video/ogg', 'video/quicktime'])
 const PICTURE_TYPES = new Set(['image/jpeg', 'image/png', 'image/gif', 'image/webp'])
+
+/** Phones keep photos as HEIC. Some systems name no type for them. */
+const isOtherPicture = ({ type, name }: File) => type.startsWith('image/') || /\.hei[cf]$/i.test(name)
 
 const failureKeys: Readonly<Record<DevicePostFailure, string>> = {
   'too-large': 'social.postFromLibrary.tooLarge',
@@ -35,11 +39,13 @@ export function useDevicePost(onPosted: (post: Post) => void) {
   const percent = ref<number>()
   const isVideo = computed(() => VIDEO_TYPES.has(file.value?.type ?? ''))
 
-  function choose(chosen: File) {
+  async function choose(chosen: File) {
     const isFilm = VIDEO_TYPES.has(chosen.type)
-    if (!isFilm && !PICTURE_TYPES.has(chosen.type)) return toast.showError(t(failureKeys.unsupported))
     if (isFilm && chosen.size > MAX_DIRECT_POST_BYTES) return toast.showError(t(failureKeys['too-large']))
-    file.value = chosen
+    const isTaken = isFilm || PICTURE_TYPES.has(chosen.type)
+    const taken = isTaken ? chosen : isOtherPicture(chosen) ? await pictureAsJpeg(chosen) : undefined
+    if (!taken) return toast.showError(t(failureKeys.unsupported))
+    file.value = taken
     caption.value = ''
   }
 
