@@ -5,6 +5,7 @@ import { defineComponent, h, nextTick, ref } from 'vue'
 import { RouterView } from 'vue-router'
 import { fakeService } from '../../test/fakes.ts'
 import { useBackDismiss } from './back-dismiss.ts'
+import { useDraftGuard } from './draft-guard.ts'
 import { createAppRouter } from './router.ts'
 
 let unmount = () => {}
@@ -15,19 +16,34 @@ const Feed = defineComponent(() => {
   for (const open of [sheet, question]) useBackDismiss(open, () => (open.value = false))
   return () => h('h1', 'Feed')
 })
+let guard: ReturnType<typeof useDraftGuard>
+const Editor = defineComponent(() => {
+  guard = useDraftGuard({ isDirty: () => true })
+  useBackDismiss(
+    () => guard.isAsking,
+    () => guard.keep(),
+  )
+  return () => h('h1', 'Editor')
+})
 
-test('a browser’s Back closes one thing after the other, and then leaves the page at once', async () => {
+async function openFrom(path: string, page: string) {
   fakeService({ 'GET /api/config/features': {}, 'GET /api/users/authorized': 401 })
   const pinia = createPinia()
   const meta = { access: 'anyone' } as const
   const router = createAppRouter([
-    { path: '/explore', component: { render: () => h('h1', 'Explore') }, meta },
+    { path: '/explore', name: 'explore', component: { render: () => h('h1', 'Explore') }, meta },
     { path: '/feed', component: Feed, meta },
+    { path: '/editor', name: 'editor', component: Editor, meta },
   ])
   const shown = mount(RouterView, { attachTo: document.body, global: { plugins: [pinia, router] } })
   unmount = () => shown.unmount()
-  await router.push('/explore')
-  await router.push('/feed')
+  await router.push(path)
+  await router.push(page)
+  return router
+}
+
+test('a browser’s Back closes one thing after the other, and then leaves the page at once', async () => {
+  const router = await openFrom('/explore', '/feed')
   const state = () => [
     router.currentRoute.value.fullPath,
     location.pathname + location.search,
@@ -52,4 +68,19 @@ test('a browser’s Back closes one thing after the other, and then leaves the p
   await nextTick()
   history.back()
   await vi.waitFor(() => expect(state()).toEqual(['/explore', '/explore', false, false]))
+})
+
+test('a browser’s Back asks about a draft in its page, as often as it is pressed', async () => {
+  const router = await openFrom('/explore', '/editor')
+  const state = () => [router.currentRoute.value.path, location.pathname, guard.isAsking]
+  for (const _ of ['once', 'twice']) {
+    history.back()
+    await vi.waitFor(() => expect(state()).toEqual(['/editor', '/editor', true]))
+    guard.keep()
+    await nextTick()
+  }
+  history.back()
+  await vi.waitFor(() => expect(guard.isAsking).toBe(true))
+  guard.drop()
+  await vi.waitFor(() => expect(state()).toEqual(['/explore', '/explore', false]))
 })

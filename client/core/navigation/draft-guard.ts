@@ -54,7 +54,10 @@ function guardPage(mustWait: (to: RouteLocationNormalized) => boolean, leave: (g
     if (!leavesPage(to, from) || !mustWait(to)) return true
     // A step through the history has been made by the time that anyone is asked.
     const steps = placeInHistory() - place
-    leave(() => (steps === 0 ? router.push(to.fullPath) : router.go(steps)))
+    const ask = () => leave(() => (steps === 0 ? router.push(to.fullPath) : router.go(steps)))
+    // The router undoes such a step first: the question may get an entry of its own in the history.
+    if (steps === 0) ask()
+    else window.addEventListener('popstate', ask, { once: true })
     return false
   })
   onScopeDispose(() => {

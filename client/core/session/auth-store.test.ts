@@ -2,8 +2,10 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
+import desktop from '../boots/desktop.ts'
 import { useUnsaved } from '../navigation/draft-guard.ts'
 import { ask } from '../service/ask.ts'
+import type { AppContext } from '../start.ts'
 import { toastBus, type ToastMessage } from '../toast/toast-bus.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 import { useSignInPrompt } from './sign-in-prompt.ts'
@@ -23,8 +25,13 @@ function restart({ expiresIn = 3600, answer = fresh as object | Error } = {}) {
     return answer
   })
   const storeDesktopTokens = vi.fn<(tokens: object) => Promise<void>>(async () => {})
-  fakeBridge({ readDesktopTokens: async () => tokens, tokenExchange, storeDesktopTokens })
-  return { store: useAuthenticationStore(), tokenExchange, storeDesktopTokens }
+  const { tell } = fakeBridge({
+    readDesktopTokens: async () => tokens,
+    tokenExchange,
+    storeDesktopTokens,
+    telemetry: undefined,
+  })
+  return { store: useAuthenticationStore(), tokenExchange, storeDesktopTokens, tell }
 }
 
 test('a desktop session survives a restart, and leaves no token in the page’s storage', async () => {
@@ -54,6 +61,16 @@ test.each([
   const { store } = restart({ answer })
   expect(await store.initializeAuth()).toBe(kept)
   expect(store.isAuthenticated).toBe(kept)
+})
+
+test('a session that has ended while only the program asked the service ends on the page, too', async () => {
+  const { answers } = fakeService({ [USER]: player })
+  const { store, tell } = restart({ answer: new Error('Token exchange failed: 400 {"error":"invalid_grant"}') })
+  desktop({} as AppContext)
+  await store.initializeAuth()
+  answers[USER] = 401
+  tell('onTokensRefused', undefined)
+  await vi.waitFor(() => expect(store.isAuthenticated).toBe(false))
 })
 
 test('a player of the last visit is in at once, however long the service takes', async () => {

@@ -35,6 +35,12 @@ test('what was begun when the machine was shut down is there again, once, and fo
   expect(open('ann').left()).toBeUndefined()
 })
 
+test('what an editor could not take, as it failed to load, still waits', async () => {
+  await writeAndLose()
+  open('ann').close()
+  expect(open('ann').left()).toBeDefined()
+})
+
 test('a day later the player begins anew', async () => {
   await writeAndLose()
   vi.advanceTimersByTime(DAY_MS)

@@ -24,14 +24,19 @@ export function useBegun<Content extends object>(thing: string, read: () => Cont
   const isOwn = stored?.userId === userId && Date.now() - stored.keptAt < KEPT_MS
   let left = isOwn ? stored.content : undefined
 
-  const forget = () => forgetStored(place)
+  function forget() {
+    left = undefined
+    forgetStored(place)
+  }
   function keep() {
     const content = read()
+    forget()
     if (content) writeStored(place, JSON.stringify({ userId, keptAt: Date.now(), content } satisfies Stored<Content>))
-    else forget()
   }
   watch(() => JSON.stringify(read()), keep) // whatever in it changes
-  onScopeDispose(forget)
+  onScopeDispose(() => {
+    if (!left) forget() // what could not be taken yet waits for the next time
+  })
   return {
     take() {
       const taken = left

@@ -82,6 +82,7 @@ export function rememberGuestIntent(intent: GuestIntent) {
   sessionStorage.removeItem(GUEST_RESUME)
 }
 
+export const hasGuestIntent = () => readIntent(GUEST_INTENT) !== undefined
 export const clearGuestIntent = () => sessionStorage.removeItem(GUEST_INTENT)
 
 /** Where the guest was, once; an act that waits there stays for `takeGuestResume`. */

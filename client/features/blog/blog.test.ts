@@ -95,3 +95,23 @@ test('what somebody else has written meanwhile is not replaced unseen', async ()
   await flushPromises()
   expect(JSON.parse(String(calls.at(-1)?.body))).toEqual({ title: 'Mine', markdownBody: 'More words' })
 })
+
+async function openEditor() {
+  const { router: _, ...options } = plugins()
+  const page = mount(BlogPostEditPage, { props: { postId: '1' }, ...options })
+  await flushPromises()
+  return { page, title: page.get<HTMLInputElement>('input[maxlength="200"]') }
+}
+
+test('an article that was being changed when the machine was shut down goes on from where it was', async () => {
+  const [READ, SAVE] = ['GET /api/blog/posts/1/edit', 'PATCH /api/blog/posts/1']
+  const { answers, count } = fakeService({ [READ]: post, [SAVE]: post })
+  const before = await openEditor()
+  await before.title.setValue('Mine')
+  answers[READ] = { ...post, title: 'Theirs' }
+  const { page, title } = await openEditor()
+  expect(title.element.value).toBe('Mine')
+  await page.get('form').trigger('submit')
+  await flushPromises()
+  expect([count(SAVE), page.text()]).toEqual([0, expect.stringContaining('Theirs')])
+})

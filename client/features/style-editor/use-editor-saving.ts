@@ -42,8 +42,8 @@ export function useEditorSaving({ document }: PackEditor) {
   let running: Promise<SaveResult> | undefined
   const isUntouched = () => document.isNew && document.readiness === 'needs-content'
   const isDirty = () => !isMoving.value && document.status === 'ready' && document.dirty && !isUntouched()
-  const guard = useDraftGuard({ isDirty, saving: () => running })
-  useInterruptedDraft(document, isDirty)
+  const interrupted = useInterruptedDraft(document, isDirty)
+  const guard = useDraftGuard({ isDirty, saving: () => running, discard: interrupted.giveUp })
 
   async function save() {
     if (blocker.value) return toast.showInfo(blocker.value)

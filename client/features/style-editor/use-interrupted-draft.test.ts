@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { effectScope, reactive } from 'vue'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { useEditorDocument } from './document/editor-document.ts'
 import { newPackDocument } from './document/pack-edits.ts'
@@ -24,4 +24,22 @@ function editAs(userId: string, rename?: string) {
 test('what was not saved when the session ended waits for the player whose it is', () => {
   editAs('u1', 'Half done')
   expect([editAs('u2'), editAs('u1'), editAs('u1')]).toEqual(['Stored', 'Half done', 'Stored'])
+})
+
+const isKept = () => localStorage.getItem('kestova.styleEditor.interrupted') !== null
+test('a template outlives a shutdown, which asks nobody, unless its player has given it up', async () => {
+  useAuthenticationStore().currentUser = { userId: 'u1', displayName: 'u1' }
+  const scope = effectScope()
+  const document = scope.run(() => reactive(useEditorDocument()))!
+  Object.assign(document, { packId: 'mine', draft: newPackDocument('Stored'), status: 'ready' })
+  const { giveUp } = scope.run(() => useInterruptedDraft(document, () => document.draft.name !== 'Stored'))!
+  document.draft.name = 'Half done'
+  await vi.waitFor(() => expect(isKept()).toBe(true))
+  giveUp()
+  window.dispatchEvent(new Event('pagehide'))
+  expect(isKept()).toBe(false)
+  document.draft.name = 'Half done after all'
+  window.dispatchEvent(new Event('pagehide'))
+  expect(isKept()).toBe(true)
+  scope.stop()
 })

@@ -1,3 +1,4 @@
+import { whenever } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
 import type { BlogDraft } from '../../../../shared/service/blog.ts'
@@ -5,6 +6,7 @@ import { httpStatusOf } from '../../../core/service/http.ts'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { takeOver, theirsBeside } from '../../../core/service/take-over.ts'
 import { beginAttempt } from '../../../core/session/attempts.ts'
+import { useBegun } from '../../../core/session/begun.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
 import { articlePath, type FullBlogPost, isEditable } from '../../../domain/blog/blog-post.ts'
@@ -114,5 +116,31 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
     void leave(postId && status === 'APPROVED' && slug ? articlePath(slug) : '/management')
   }
 
-  return { fields, cover, stored, theirs, isLoading, isUploading, saving, canEdit, canSave, isDirty, save }
+  /** For a machine that is shut down meanwhile; the cover isn't part of it. */
+  const begun = useBegun(postId ? `article.${postId}` : 'article', () =>
+    isDirty.value ? { fields: { ...fields }, known: known.value } : undefined,
+  )
+  /** What the stored article has become since is joined on saving. */
+  function resume() {
+    const left = begun.take()
+    if (!left?.fields) return
+    known.value = left.known
+    Object.assign(fields, left.fields)
+  }
+  whenever(canEdit, resume, { immediate: true })
+
+  return {
+    fields,
+    cover,
+    stored,
+    theirs,
+    isLoading,
+    isUploading,
+    saving,
+    canEdit,
+    canSave,
+    isDirty,
+    save,
+    giveUp: begun.forget,
+  }
 }

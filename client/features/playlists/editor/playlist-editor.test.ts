@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { fakeService } from '../../../test/fakes.ts'
 import { testI18n } from '../../../test/i18n.ts'
 import PlaylistEditorWindow from './PlaylistEditorWindow.vue'
@@ -16,11 +17,7 @@ const press = (text: string) =>
     button(text)?.click()
   })
 
-test('a playlist that another window has deleted can be made anew from the draft', async () => {
-  const { answers, calls } = fakeService({
-    'GET /api/playlists/p1': playlist,
-    'POST /api/playlists': { ...playlist, playlistId: 'p2', title: 'Ships' },
-  })
+async function openEditor() {
   setActivePinia(createPinia())
   const editor = mount(PlaylistEditorWindow, {
     attachTo: document.body,
@@ -29,15 +26,41 @@ test('a playlist that another window has deleted can be made anew from the draft
   })
   const name = await vi.waitFor(() => {
     const field = document.querySelector<HTMLInputElement>('input[maxlength="100"]')
-    expect(field?.value).toBe('Boats')
+    expect(field?.value).toBeTruthy()
     return field!
   })
-  name.value = 'Ships'
+  return { editor, name }
+}
+
+function rename(name: HTMLInputElement, title: string) {
+  name.value = title
   name.dispatchEvent(new Event('input'))
+}
+
+test('a playlist that another window has deleted can be made anew from the draft', async () => {
+  const { answers, calls } = fakeService({
+    'GET /api/playlists/p1': playlist,
+    'POST /api/playlists': { ...playlist, playlistId: 'p2', title: 'Ships' },
+  })
+  const { editor, name } = await openEditor()
+  rename(name, 'Ships')
   answers['GET /api/playlists/p1'] = 404
   await press('Save changes')
   await press('Create playlist')
   await vi.waitFor(() => expect(editor.emitted('created')).toEqual([['p2']]))
   const { body } = calls.find(({ name: call }) => call === 'POST /api/playlists') ?? {}
   expect(JSON.parse(String(body))).toMatchObject({ title: 'Ships' })
+  editor.unmount()
+})
+
+test('changes of a playlist outlive a shutdown of the machine', async () => {
+  fakeService({ 'GET /api/playlists/p1': playlist })
+  const { editor, name } = await openEditor()
+  rename(name, 'Ships')
+  await nextTick()
+  const kept = { ...localStorage }
+  editor.unmount()
+  Object.assign(localStorage, kept)
+  const again = await openEditor()
+  await vi.waitFor(() => expect(again.name.value).toBe('Ships'))
 })

@@ -165,6 +165,12 @@ export function usePlaylistDraft(givenId: string | undefined) {
     canSave,
     saving,
     load,
+    /** Goes on with what was begun earlier. What another window has made of the playlist since is joined on saving. */
+    resume(begun: { readonly draft: PlaylistDraft; readonly stored: PlaylistDraft } | undefined) {
+      if (!begun?.stored) return
+      stored.value = begun.stored
+      Object.assign(draft, begun.draft)
+    },
     toggle(game: Game) {
       const games = toggleGame(draft.games, game, limit.value)
       if (games) draft.games = games

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test } from 'vitest'
+import { nextTick } from 'vue'
 import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import type { Profile } from '../../../domain/profiles/profile.ts'
 import { fakeService } from '../../../test/fakes.ts'
@@ -53,4 +54,18 @@ test('a record that was read in the middle of a save takes nothing back', async 
   const order = calls.find(({ name }) => name.endsWith('/order'))?.body
   expect(JSON.parse(String(order))).toEqual({ groups: [{ headerId: null, linkIds: ['b', 'c', 'a'] }] })
   expect(links.changeCount()).toBe(0)
+})
+
+test('what was changed when the machine was shut down is there again, on top of what was saved since', async () => {
+  edit()
+  useThemeDraft().set({ cornerStyle: 'ROUND' })
+  useLinksDraft().updateLink('a', { linkName: 'Mine' })
+  await nextTick()
+  setActivePinia(createPinia())
+  Object.assign(useAuthenticationStore(), { currentUser: ada })
+  const drafts = beginDrafts({ ...ada, bio: 'New', links: [link('a'), link('b')] })
+  expect(useThemeDraft().theme).toEqual({ cornerStyle: 'ROUND' })
+  expect(useLinksDraft().links.map(({ linkName }) => linkName)).toEqual(['Mine', 'b'])
+  expect(useProfileEditorStore().unsavedCount).toBe(2)
+  drafts.end()
 })

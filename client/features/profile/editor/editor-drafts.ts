@@ -1,3 +1,5 @@
+import { effectScope } from 'vue'
+import { useBegun } from '../../../core/session/begun.ts'
 import type { Profile } from '../../../domain/profiles/profile.ts'
 import { useProfileViewStore } from '../profile-view.ts'
 import { useAchievementsDraft } from './achievements-draft.ts'
@@ -7,6 +9,7 @@ import { useProfileEditorStore } from './editor-session.ts'
 import { useAccountDrafts } from './integrations/account-drafts.ts'
 import { useLayoutDraft } from './layout/layout-draft.ts'
 import { useLinksDraft } from './links/links-draft.ts'
+import type { ProfileDraft } from './profile-draft.ts'
 
 export type EditorDrafts = ReturnType<typeof beginDrafts>
 
@@ -18,13 +21,32 @@ export function beginDrafts(profile: Profile) {
   const [accounts, achievements] = [useAccountDrafts(), useAchievementsDraft()]
   const inPreview = [content, links, layout, design]
 
-  for (const draft of inPreview) draft.begin(profile)
+  const hasChanges = () => inPreview.some((draft) => draft.changeCount() > 0)
+  /** The record on top of which the changes lie. */
+  let base = profile
+  const keeping = effectScope(true)
+  const begun = keeping.run(() =>
+    useBegun('profile', () =>
+      // The session's own record also says when the player was born, which needn't lie around.
+      hasChanges()
+        ? { base: { ...base, birthDate: undefined }, written: inPreview.map((draft) => draft.written()) }
+        : undefined,
+    ),
+  )
+
+  const left = begun?.take()
+  for (const draft of inPreview) draft.begin(left?.base ?? profile)
   accounts.reset()
   achievements.reset()
   editor.reset()
+  if (left) {
+    inPreview.forEach((draft: ProfileDraft, index) => draft.resume(left.written[index] ?? draft.written()))
+    follow(profile)
+  }
 
   /** Accounts may have been linked or unlinked meanwhile, and what a save was not told of may be stored all the same. */
   function follow(newer: Profile) {
+    base = newer
     for (const draft of inPreview) draft.follow(newer)
     accounts.settleDisconnected(newer)
   }
@@ -54,7 +76,10 @@ export function beginDrafts(profile: Profile) {
   return {
     preview: (shown: Profile) => inPreview.reduce((changed, draft) => draft.preview(changed), shown),
     follow: (newer: Profile) => isSaving || follow(newer),
+    /** Something is half made that no save would keep. */
+    isUnfinished: () => design.isPlanning,
     end() {
+      keeping.stop()
       for (const remove of unregister) remove()
       for (const draft of inPreview) draft.discard()
       accounts.reset()

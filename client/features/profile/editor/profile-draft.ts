@@ -23,4 +23,8 @@ export interface ProfileDraft {
   /** Fails when anything could not be saved. What was saved no longer counts as changed. */
   save(): Promise<unknown>
   discard(): void
+  /** What the owner has made of it, without new pictures: text that can be kept. */
+  written(): object
+  /** Goes on with what was written on top of the same record. */
+  resume(written: object): void
 }

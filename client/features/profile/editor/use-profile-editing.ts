@@ -68,21 +68,28 @@ export function useProfileEditing({ view, setView, isPhoneLayout, isWide }: Edit
   const ownPath = () =>
     store.viewedUser && router.resolve({ params: { displayName: store.viewedUser.displayName } }).path
   const guard = useDraftGuard({
-    isDirty: () => isEditing.value && editor.unsavedCount > 0,
+    isDirty: () => isEditing.value && (editor.unsavedCount > 0 || drafts.value?.isUnfinished() === true),
     discard: editor.discard,
     saving: () => (editor.saveState === 'saving' ? editor.settled() : undefined),
     staysAt: ({ path }) => path === ownPath(),
   })
 
+  /** A phone edits over the shorter form; the player comes back to the other one. */
+  let viewBefore: ProfileView | undefined
   function open() {
-    if (isPhoneLayout.value && view.value !== 'shared') setView('shared')
+    if (isPhoneLayout.value && view.value !== 'shared') {
+      viewBefore = view.value
+      setView('shared')
+    }
     store.setEditMode(true)
   }
   /** Ends the editing, once nothing can be lost any more, and then goes on. */
   const leave = (go?: () => unknown) =>
     guard.leave(() => {
       store.setEditMode(false)
-      return go?.()
+      if (go) return go()
+      if (viewBefore) setView(viewBefore)
+      viewBefore = undefined
     })
 
   /** Links from elsewhere open the editor at a tab, or at one box of the profile. */

@@ -217,6 +217,12 @@ export const useContentDraft = defineStore('profile-content-draft', () => {
         ...Object.fromEntries(shownPictures),
       }
     },
+    written: () => ({ fields: { ...fields }, tag: { ...tag }, game: game.value }),
+    resume(written: { readonly fields: Fields; readonly tag: Tag; readonly game: Game | null }) {
+      Object.assign(fields, written.fields)
+      Object.assign(tag, written.tag)
+      game.value = written.game
+    },
     /** Every step is tried, also after one that failed. */
     async save() {
       const userId = profile.value?.userId

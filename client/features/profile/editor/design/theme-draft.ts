@@ -30,6 +30,13 @@ export const useThemeDraft = defineStore('profile-theme-draft', () => {
   /** Goes up with every change, so that an answer that comes late can tell whether it is still wanted. */
   let revision = 0
   const isDirty = computed(() => !themesEqual(theme.value, saved.value))
+  const isPlanning = computed(() => {
+    if (!plan.value) return false
+    const { saved: known, base, colors, name } = plan.value
+    const before = paletteOf(base)
+    const isRecolored = Object.entries(colors).some(([part, color]) => color !== before[part as keyof typeof before])
+    return isRecolored || name !== (known?.name ?? '')
+  })
 
   function set(next: ProfileTheme) {
     revision++
@@ -46,6 +53,8 @@ export const useThemeDraft = defineStore('profile-theme-draft', () => {
     theme,
     set,
     plan,
+    /** A theme is half made: no save would keep it. */
+    isPlanning,
     planTheme(known?: SavedTheme) {
       const base = known?.theme ?? theme.value
       const { page, card, text, accent } = paletteOf(base)
@@ -66,6 +75,8 @@ export const useThemeDraft = defineStore('profile-theme-draft', () => {
     },
     changeCount: () => Number(isDirty.value),
     discard: () => set(saved.value),
+    written: () => theme.value,
+    resume: set,
     preview(profile: Profile): Profile {
       return isDirty.value ? { ...profile, profileTheme: { ...profile.profileTheme, ...withGaps() } } : profile
     },

@@ -145,6 +145,8 @@ export const useLayoutDraft = defineStore('profile-layout-draft', () => {
       Object.assign(saved, now)
     },
     discard: () => void Object.assign(draft, saved),
+    written: (): Arrangement => ({ ...draft }),
+    resume: (written: Arrangement) => void Object.assign(draft, written),
     changeCount: () => changes.value,
     preview(profile: Profile): Profile {
       if (changes.value === 0) return profile

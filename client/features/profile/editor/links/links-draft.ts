@@ -136,6 +136,11 @@ export const useLinksDraft = defineStore('profile-links-draft', () => {
         ),
       }
     },
+    written: (): LinkRows => ({
+      ...lists.working,
+      links: lists.working.links.map(({ image, ...row }) => (image?.kind === 'remove' ? { ...row, image } : row)),
+    }),
+    resume: (written: LinkRows) => void (lists.working = written),
     async save() {
       if (!userId.value) return
       errors.value = findProblems(lists.working)
