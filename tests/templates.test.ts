@@ -32,7 +32,7 @@ let kestova: Kestova
 beforeAll(async () => {
   kestova = await startKestova({ prepare: layPlay })
   await passFirstVisits(kestova.page)
-  await signIn(kestova)
+  await signIn(kestova, 'email|player-rookandrye') // who has no templates yet, and so is offered the program's
   await openClipsSignedIn(kestova.page)
 }, 120_000)
 afterAll(() => kestova?.stop())
@@ -78,6 +78,8 @@ test('a new template is built on the canvas, and keeps what was written into its
   const save = page.getByRole('button', { name: 'Save', exact: true })
   await save.click()
   await page.waitForURL('**/kill-feed')
+  const saved = page.getByRole('button', { name: 'Saved', exact: true })
+  await expect.poll(() => saved.evaluate((button) => button === document.activeElement)).toBe(true)
   const file = join(kestova.userData, 'style-packs', 'kill-feed.yaml')
   const fields = [...readFileSync(file, 'utf8').matchAll(/^\w+/gm)].map(String)
   expect(fields).toEqual(['id', 'name', 'schemaVersion', 'elements', 'triggers'])

@@ -47,7 +47,6 @@ test('a new player signs in, clips a game, cuts the clip, posts it and sees it i
 
   await page.getByRole('navigation').getByRole('button', { name: 'Sign in' }).click()
   await answerSignIn(kestova)
-  await page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
   await page.getByRole('link', { name: 'mirelle' }).first().waitFor()
 
   // To Wine the browser's windows are another machine's: a banner would take the keyboard from the game.
@@ -87,7 +86,7 @@ test('the local service draws a template, which is laid over the clip', async ()
   await page.getByTestId('media-card').filter({ hasText: 'Kestova Sample Game' }).click()
   await button('Apply a template').click()
   const dialog = page.getByRole('dialog', { name: 'Apply a template' })
-  await dialog.getByRole('radio', { name: 'Neon' }).click()
+  await dialog.getByRole('radio', { name: 'Podium' }).click()
   await button('Apply').click()
   await expect.poll(() => dialog.innerText(), { timeout: RENDER_MS }).toMatch(/Saved as .+-styled\.mp4\./)
   await page.goto('http://kestova.localhost/feed') // the dialog would hide from the next test whether the game is seen

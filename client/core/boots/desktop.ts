@@ -46,7 +46,11 @@ export default function desktop({ router }: AppContext) {
   }
 
   bridge.onOidcCallback(takeSignInLink)
-  bridge.onTokensRefused(() => void useAuthenticationStore().refreshAccessToken())
+  bridge.onTokensRefused(async () => {
+    const session = useAuthenticationStore()
+    // To ask with a token that nothing can renew is what ends a session.
+    if ((await session.refreshAccessToken()) === 'invalid_grant') await session.refreshCurrentUser()
+  })
   watchFirstClip()
   attachDesktopTelemetry(bridge.telemetry)
   installMouseBack()

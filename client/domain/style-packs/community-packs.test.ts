@@ -3,7 +3,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
 import { forgetUser } from '../../core/session/teardown.ts'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
-import { ownPacksByLocalId, stylePackApi, syncCommunityPacks } from './community-packs.ts'
+import {
+  bringOwnPack,
+  ownPacksByLocalId,
+  type PackDetail,
+  stylePackApi,
+  syncCommunityPacks,
+} from './community-packs.ts'
 
 function signIn(userId: string) {
   const session = useAuthenticationStore()
@@ -73,4 +79,21 @@ test('a template that the player gives up while the list of them comes does not 
   })
   await syncCommunityPacks()
   expect(kept).toEqual([1, 0])
+})
+
+test.each([
+  ['is here', { ok: true }, []],
+  ['is on another computer', { ok: false, reason: 'not-found' }, ['name: Mine\nid: here\n']],
+])('a template of the player’s own that %s can be edited', async (_where, found, brought) => {
+  const texts: string[] = []
+  fakeService({ 'GET /api/style-packs/library': libraryOf('mine') })
+  fakeBridge({
+    stylePacks: {
+      syncCommunity: async () => ({ ok: true, localIds: { mine: 'here' } }),
+      get: async () => found,
+      import: async (text: string) => texts.push(text) && { ok: true, summary: { id: 'here' } },
+    },
+  })
+  const detail = { packId: 'mine', sourcePackId: 'mine', definition: { name: 'Mine', id: 'mine' } }
+  expect([await bringOwnPack(detail as Partial<PackDetail> as PackDetail), texts]).toEqual(['here', brought])
 })

@@ -1,6 +1,6 @@
 import { createEventHook } from '@vueuse/core'
 import { shallowRef } from 'vue'
-import type { OwnPack, PackVisibility, PublishRequest } from '../../../shared/service/style-packs.ts'
+import type { OwnPack, PackDetail, PackVisibility, PublishRequest } from '../../../shared/service/style-packs.ts'
 import { getBridge } from '../../core/build.ts'
 import { ask } from '../../core/service/ask.ts'
 import { failureText, HttpError, httpStatusOf, watchPlayer } from '../../core/service/http.ts'
@@ -145,10 +145,17 @@ const byLocalId = (own: readonly OwnPack[], localIds: Readonly<Record<string, st
     }),
   )
 
-/** The id on this computer of a template that the player has published; nothing when it cannot be told. */
-export async function findLocalId(packId: string): Promise<string | undefined> {
+/** Answers the id by which the player edits a template of their own. One that is only elsewhere comes here first. */
+export async function bringOwnPack({ packId, sourcePackId, definition }: PackDetail): Promise<string> {
   await syncCommunityPacks()
-  return [...ownPacksByLocalId.value].find(([, pack]) => pack.packId === packId)?.[0]
+  const known = [...ownPacksByLocalId.value].find(([, pack]) => pack.packId === packId)
+  const id = known?.[0] ?? sourcePackId ?? ''
+  const packs = getBridge()?.stylePacks
+  const found = await packs?.get(id).catch(() => undefined)
+  if (!packs || !definition || !found || found.ok || found.reason !== 'not-found') return id
+  const { stringify } = await import('yaml')
+  const brought = await packs.import(stringify({ ...definition, id }, { lineWidth: 0 })).catch(() => undefined)
+  return brought?.ok ? brought.summary.id : id
 }
 
 /** Copies what the player has saved and forked on the service to this computer. False when that failed. */

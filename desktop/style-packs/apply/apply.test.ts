@@ -235,6 +235,14 @@ test('films are laid over the clip at their time, in a new clip beside it', asyn
   expect(readdirSync(player.at('userData', 'overlay-renders'))).toEqual([])
 })
 
+test('a clip of no game is not said to be one', async () => {
+  await use(`${TITLE.replace('label', 'game')}triggers: [{ elementIds: [title], on: { wholeClip: true } }]\n`)
+  const { clipId } = await captured()
+  expect(library.findClip(clipId)?.game).toBe('Kestova')
+  const plan = await openOverlays().planStylePack({ clipId, packId: 'mine' })
+  expect(plan).toMatchObject({ ok: true, overlays: [], skipped: [{ reason: 'missing-context' }] })
+})
+
 test('a second template makes a second clip; one for a clip that was cut since makes none', async () => {
   await use(ON_KILLS)
   const { path, clipId } = await captured({ moments: [kill(1)] })

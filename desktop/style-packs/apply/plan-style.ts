@@ -2,6 +2,7 @@ import { parse } from 'node:path'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import { defined } from '../../../shared/defined.ts'
+import { isRealGameName } from '../../../shared/game-title.ts'
 import type { PackMoment } from '../../../shared/style-packs/moment-texts.ts'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { type FrameTiming, type PackPlan, planPackOverlays } from '../../../shared/style-packs/planning.ts'
@@ -70,7 +71,7 @@ export function createStylePlanner({ readManifest, ffmpegPath, assets }: StylePl
       durationSec,
       muted: clip.muted,
       handle,
-      gameName: manifest?.game?.name ?? clip.game,
+      gameName: [manifest?.game?.name, clip.game].find(isRealGameName),
       ugcName: clip.ugc?.name,
       perVideoText,
     })

@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils'
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { defineComponent } from 'vue'
 import { createMemoryHistory, createRouter } from 'vue-router'
 import { fakeService } from '../../../test/fakes.ts'
@@ -8,11 +8,11 @@ import { testI18n } from '../../../test/i18n.ts'
 import { shownParts } from './shown-parts.ts'
 import { type CommunityPack, useCommunityPack } from './use-community-pack.ts'
 
-async function openPack(listedVersionNumber: number) {
+async function openPack(listedVersionNumber: number, more = () => ({})) {
   setActivePinia(createPinia())
   const template = { packId: 'a', owner: false, savedVersionNumber: 2, saveCount: 1, previews: [] }
   fakeService({
-    'GET /api/style-packs/a': { ...template, listedVersionNumber },
+    'GET /api/style-packs/a': () => ({ ...template, listedVersionNumber, ...more() }),
     'DELETE /api/style-packs/a/save': {},
   })
   let pack!: CommunityPack
@@ -34,6 +34,14 @@ test('a newer version is offered until the player keeps theirs, and again when t
   expect([(await openPack(3)).offeredVersion, (await openPack(4)).offeredVersion]).toEqual([undefined, 4])
 })
 
+test('the owner sees when a preview is there', async () => {
+  vi.useFakeTimers()
+  const statuses = ['PENDING', 'READY']
+  const pack = await openPack(1, () => ({ owner: true, version: { previewStatus: statuses.shift() } }))
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(pack.detail?.version?.previewStatus).toBe('READY')
+})
+
 test('a template is taken out again without a sign-in', async () => {
   const pack = await openPack(3)
   await pack.remove()
@@ -43,8 +51,9 @@ test('a template is taken out again without a sign-in', async () => {
 test('of a definition that nobody has checked, only what is known is listed', () => {
   const parts = shownParts({
     elements: [null, { type: 'script' }, { id: 'a', type: 'text', name: {} }, { id: 'b', type: 'star', name: 'Star' }],
-    triggers: [{ on: null }, { on: { moment: 'kill' }, elementIds: ['b', 'c', 4] }, 'rule'],
+    sounds: [{ id: 'd', name: 'Ding' }],
+    triggers: [{ on: null }, { on: { moment: 'kill' }, elementIds: ['b', 'c', 'd', 4] }, 'rule'],
   })
   expect(parts.elements.map(({ name }) => name)).toEqual(['', 'Star'])
-  expect(parts.triggers).toEqual([{ on: { moment: 'kill' }, names: 'Star, c' }])
+  expect(parts.triggers).toEqual([{ on: { moment: 'kill' }, names: 'Star, c, Ding' }])
 })

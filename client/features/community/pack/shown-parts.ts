@@ -29,7 +29,8 @@ export function shownParts(definition: Readonly<Record<string, unknown>> | undef
       type: textOf(type),
       ...(typeof icon === 'string' && { icon }),
     }))
-  const nameOf = (id: unknown) => elements.find((element) => element.id === id)?.name ?? textOf(id)
+  const sounds = recordsIn(definition?.['sounds']).map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
+  const nameOf = (id: unknown) => [...elements, ...sounds].find((part) => part.id === id)?.name ?? textOf(id)
   const triggers = recordsIn(definition?.['triggers']).flatMap(({ on, elementIds, durationSec }): ShownTrigger[] => {
     if (!isKnownCondition(on)) return []
     const names = (Array.isArray(elementIds) ? elementIds : []).map(nameOf).filter(Boolean).join(', ')

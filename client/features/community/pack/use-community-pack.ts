@@ -1,3 +1,4 @@
+import { useIntervalFn } from '@vueuse/core'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRoute } from 'vue-router'
@@ -13,6 +14,8 @@ import {
   stylePackApi,
   syncCommunityPacks,
 } from '../../../domain/style-packs/community-packs.ts'
+
+const PREVIEW_POLL_MS = 10_000
 
 /** Which version the player keeps though there is a newer one, by template. */
 const keepKey = (packId: string) => `style-pack-keep:${packId}`
@@ -35,6 +38,10 @@ export function useCommunityPack(packId: () => string) {
 
   const read = useRead(() => readWithVersions(packId()), { by: packId })
   const detail = computed(() => read.data?.detail)
+  useIntervalFn(() => {
+    const { owner, version } = detail.value ?? {}
+    if (owner && version?.previewStatus === 'PENDING' && !version.previewStale) void read.refresh()
+  }, PREVIEW_POLL_MS)
   const busy = ref(false)
   const fork = shallowRef<PackDetail>()
   const keptVersion = ref<number>()
