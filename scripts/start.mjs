@@ -112,10 +112,11 @@ async function startLocalService() {
 }
 
 function startHost(address) {
-  // Beside the local service there are a shop and a Twitch, too; another one's are for its deployment to name.
+  // The local service answers for its neighbours, too; another one's are for its deployment to name.
   const neighbours = {
     KESTOVA_DESKTOP_DOWNLOAD: `${address}/download`,
-    KESTOVA_MERCH_SHOP: `${address}/?landing=true`,
+    KESTOVA_COMMUNITY_INVITE: `${address}/elsewhere`,
+    KESTOVA_MERCH_SHOP: `${address}/elsewhere`,
     KESTOVA_DOCUMENTATION: 'https://docs.kestova.example',
     KESTOVA_BUILD_RUNS: 'https://builds.kestova.example',
     KESTOVA_TWITCH_GRAPHQL_URL: LOCAL_TWITCH,

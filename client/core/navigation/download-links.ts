@@ -35,7 +35,8 @@ export function useDownload(placement: string) {
 
   function openStoreLink(address: string, target: DownloadTarget) {
     reportDownload(placement, target)
-    if (isPhone()) location.href = address
+    // A phone's store comes up over the page; a new window would stay behind, empty.
+    if (isPhone() || platform) location.href = address
     else openExternalLink(address)
   }
 

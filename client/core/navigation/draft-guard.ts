@@ -1,5 +1,5 @@
 import { useEventListener } from '@vueuse/core'
-import { computed, inject, onScopeDispose, reactive, ref, shallowReactive, watch } from 'vue'
+import { computed, inject, onScopeDispose, reactive, ref, watch } from 'vue'
 import { matchedRouteKey, useRouter, type RouteLocationNormalized } from 'vue-router'
 import { isPhone } from '../build.ts'
 import { canShowSettings } from './route-meta.ts'
@@ -24,16 +24,18 @@ const guards = new Set<{ leave(go: Leave): unknown; mustWait(): boolean; resume(
 /** For what ends them all, such as a sign-out or the whole program: goes on once no draft can be lost any more. */
 export const leaveDrafts = (go: Leave) => [...guards].reduce<Leave>((next, guard) => () => guard.leave(next), go)()
 
-const loose = shallowReactive(new Set<() => boolean>())
-/** Something is written without an editor of its own: it outlives its page, but not the program. */
-export const hasLooseWords = () => [...loose].some((isUnsaved) => isUnsaved())
+const loose = new Set<() => boolean>()
+/** Something is written without an editor of its own. It is kept by itself, but nobody should be torn away from it. */
 export function useUnsaved(isUnsaved: () => boolean) {
   loose.add(isUnsaved)
   onScopeDispose(() => loose.delete(isUnsaved))
 }
 
-/** Something that is written would go with this page. */
-export const hasUnsaved = () => hasLooseWords() || [...guards].some((guard) => guard.mustWait())
+/** The player is asked before this page may go. */
+export const mustAsk = () => [...guards].some((guard) => guard.mustWait())
+
+/** Something is being written on this page. */
+export const hasUnsaved = () => mustAsk() || [...loose].some((isUnsaved) => isUnsaved())
 
 const pageOf = ({ name, params }: RouteLocationNormalized) => JSON.stringify([name, params]).toLowerCase()
 

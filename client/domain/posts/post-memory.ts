@@ -3,6 +3,8 @@ import type { ClipMemory } from '../../widgets/player/use-clip-player.ts'
 
 export interface CaptionDraft {
   text: string
+  /** The caption as it was. */
+  readonly before: string
   isSaving: boolean
   /** It was opened just now, and not merely scrolled back into view. */
   takesFocus: boolean
@@ -22,4 +24,8 @@ interface PostMemory {
 export const postMemory = createMemory<PostMemory>('posts', {
   start: () => ({ isViewCounted: false, slide: 0, clips: {}, caption: undefined }),
   mustStay: ({ caption }) => caption !== undefined,
+  keeps({ caption }) {
+    const isWritten = caption && caption.text !== caption.before
+    return isWritten ? { caption: { ...caption, isSaving: false, takesFocus: false } } : undefined
+  },
 })

@@ -27,7 +27,7 @@ const CLIENT_PAGES = new Set(
 
 const SOCIAL = ['x', 'instagram', 'youtube', 'tiktok', 'bluesky', 'linkedin', 'facebook']
 
-const PAGES = ['download', 'desktop-auth-callback', 'desktop-auth-signed-out'] as const
+const PAGES = ['download', 'elsewhere', 'desktop-auth-callback', 'desktop-auth-signed-out'] as const
 /** The phone and desktop apps ask for it by its file's name. */
 const RELAY_PAGE = ['youtube-embed', 'youtube-embed.html'] as const
 
@@ -56,11 +56,11 @@ export function siteRoutes({ url, settings, people }: Service): Route[] {
       gifProvider: { address: `${url}/gifs/api/v1`, key: GIF_KEY },
       links: {
         supportEmail: 'support@kestova.localhost',
-        communityInvite: `${url}/?landing=true`,
+        communityInvite: `${url}/elsewhere`,
         desktopDownload: `${url}/download`,
         appStore: `${url}/download`,
         playStore: `${url}/download`,
-        merchShop: `${url}/?landing=true`,
+        merchShop: `${url}/elsewhere`,
         documentation: 'https://docs.kestova.example',
         buildRuns: 'https://builds.kestova.example',
         ...Object.fromEntries(SOCIAL.map((network) => [network, `https://${network}.example/kestova`])),

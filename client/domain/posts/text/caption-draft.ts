@@ -5,7 +5,7 @@ import { type CaptionDraft, postMemory } from '../post-memory.ts'
 /** What is being written in place of a caption; it begins with the caption itself. */
 export function captionDraftOf({ postId, caption }: Post): CaptionDraft {
   const memory = postMemory(postId)
-  memory.caption ??= { text: caption ?? '', isSaving: false, takesFocus: true }
+  memory.caption ??= { text: caption ?? '', before: caption ?? '', isSaving: false, takesFocus: true }
   return memory.caption
 }
 

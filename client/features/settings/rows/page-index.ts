@@ -14,6 +14,8 @@ const isSame = (one: readonly IndexEntry[], other: readonly IndexEntry[]) =>
   one.length === other.length &&
   one.every(({ element, label }, place) => element === other[place]?.element && label === other[place].label)
 
+const startsAbove = (element: Element, px: number) => element.getBoundingClientRect().top < px
+
 type Part = Readonly<Ref<HTMLElement | null>>
 
 /** Lists what is marked in `content`, and follows the scrolling to the entry in view. */
@@ -37,9 +39,12 @@ export function usePageIndex(content: Part, scroller: Part) {
     const box = scroller.value
     if (!box || Date.now() < heldUntil) return
     const isAtEnd = box.scrollHeight > box.clientHeight && box.scrollTop + box.clientHeight >= box.scrollHeight - 1
+    const { top } = box.getBoundingClientRect()
     const first = entries.value.findIndex(({ element }) => inView.has(element))
+    // Amid the rows of a long group its title stands above the window.
+    const place = first >= 0 ? first : entries.value.findLastIndex(({ element }) => startsAbove(element, top))
     if (isAtEnd) active.value = entries.value.length - 1
-    else if (first >= 0) active.value = first
+    else if (place >= 0) active.value = place
   }
 
   watch(content, collect, { immediate: true, flush: 'post' })

@@ -34,6 +34,10 @@ test('the index lists groups and single rows as they come, and follows the page'
 
   scroller.value?.scrollTo({ top: 99_999 })
   await vi.waitFor(() => expect(current()).toBe('Alone'))
+  document.querySelectorAll('section')[1]?.lastElementChild?.children[1]?.scrollIntoView()
+  await vi.waitFor(() => expect(current()).toBe('Group 1'))
+  scroller.value?.scrollTo({ top: 0 })
+  await vi.waitFor(() => expect(current()).toBe('Group 0'))
   await page.getByRole('button', { name: 'Group 1' }).click()
   expect(current()).toBe('Group 1')
   await vi.waitFor(() => expect(scroller.value?.scrollTop).toBeLessThan(400))

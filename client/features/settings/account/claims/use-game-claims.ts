@@ -18,6 +18,7 @@ const newFields = () => ({ proofUrl: '', contactEmail: '', message: '' })
 /** A claim that is being written is there again when the settings open the next time. */
 const drafts = createMemory('game claims', {
   start: () => ({ game: undefined as Game | undefined, fields: newFields() }),
+  keeps: ({ game, fields }) => (Object.values(fields).some(Boolean) ? { game, fields: { ...fields } } : undefined),
 })
 
 /** The games that a player says are theirs, and a new claim. */
