@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils'
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { h } from 'vue'
+import { h, ref } from 'vue'
 import '../style.css'
 import { testI18n } from '../test/i18n.ts'
 import InfiniteScroll from './InfiniteScroll.vue'
@@ -67,6 +67,25 @@ test('a list loads more when its end was passed in one leap', async () => {
   expect(load).not.toHaveBeenCalled()
   list.element.scrollTop = 6000
   await vi.waitFor(() => expect(load).toHaveBeenCalled())
+})
+
+test('a list that has everything at hand fills its room', async () => {
+  const rows = ref(1)
+  const list = mount(
+    {
+      render: () =>
+        h('div', { style: 'height: 300px; overflow-y: auto' }, [
+          h(InfiniteScroll, { hasMore: rows.value < 9, onLoad: () => (rows.value += 1) }, () =>
+            block(rows.value * 100),
+          ),
+        ]),
+    },
+    { attachTo: document.body, global: { plugins: [testI18n()] } },
+  )
+  unmounts.push(() => list.unmount())
+  await vi.waitFor(() => expect(rows.value).toBe(5)) // the last one further than 100 px below the view
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(rows.value).toBe(5)
 })
 
 const current = () => document.querySelector('[aria-current]')?.getAttribute('aria-label')

@@ -18,6 +18,14 @@ async function ask<Answer>(route: string, player?: Session, body?: unknown): Pro
   return { ...(text ? JSON.parse(text) : {}), status: response.status }
 }
 
+test('one search over everything finds playlists and reviews by their games, after those that say the word', async () => {
+  type Found = Record<'playlists' | 'reviews', { title: string; comment?: string; externalGame: { name: string } }[]>
+  const { playlists, reviews } = await ask<Found>('GET /api/search/global?query=saltmere')
+  expect(playlists[0]?.title).toBe('Boats, and what sinks them') // whose description has it
+  expect(playlists.length).toBeGreaterThan(1)
+  expect(new Set(reviews.map(({ externalGame }) => externalGame.name))).toEqual(new Set(['Saltmere']))
+})
+
 interface ReviewPage {
   content: { rating: { ratingId: string; rating: number; externalGame: { name: string } }; commentCount: number }[]
   page: { totalElements: number }

@@ -1,4 +1,5 @@
-import { searchGames } from '../games/catalogue.ts'
+import { playlistShelf, postShelf, reviewShelf, type Shelf } from '../browse/shelves.ts'
+import { findGameById, searchGames } from '../games/catalogue.ts'
 import type { Game } from '../games/records.ts'
 import { gameView } from '../games/views.ts'
 import { route, type Route } from '../http/router.ts'
@@ -16,6 +17,7 @@ const firstOf = <Row>(rows: readonly Row[]) => rows.slice(0, MAX_OF_A_KIND)
 /** One search over everything that the viewer may see. */
 export function searchRoutes(service: Service): Route[] {
   const { people, posts, playlists, reviews, files } = service
+  const shelves = { posts: postShelf(service), playlists: playlistShelf(service), reviews: reviewShelf(service) }
 
   const gamesFound = (games: readonly Game[]) => ({
     unifiedGames: games.map((game) => ({ gameType: 'EXTERNAL', externalGame: gameView(files, game) })),
@@ -28,6 +30,12 @@ export function searchRoutes(service: Service): Route[] {
       if (!wanted) return { users: [], posts: [], playlists: [], reviews: [], hashtags: [], ...gamesFound([]) }
       const fits = (...texts: readonly (string | undefined)[]) =>
         texts.some((text) => plainText(text ?? '').includes(wanted))
+      /** By its own words first, then by the names of its games. */
+      function found<Row>({ textsOf, gamesOf }: Shelf<Row>, rows: readonly Row[]) {
+        const named = rows.filter((row) => fits(...textsOf(row)))
+        const about = rows.filter((row) => fits(...gamesOf(row).map((id) => findGameById(id)?.name)))
+        return firstOf([...new Set([...named, ...about])])
+      }
       const startsWith = (text: string) => plainText(text).startsWith(wanted)
       const visiblePosts = posts.offeredTo(player)
       const tags = new Set(visiblePosts.flatMap(hashtagsOf))
@@ -39,15 +47,11 @@ export function searchRoutes(service: Service): Route[] {
             .filter(({ displayName }) => fits(displayName))
             .toSorted((a, b) => Number(startsWith(b.displayName)) - Number(startsWith(a.displayName))),
         ),
-        posts: firstOf(visiblePosts.filter(({ title, caption }) => fits(title, caption))).map((post) =>
-          postView(service, post, player),
+        posts: found(shelves.posts, visiblePosts).map((post) => postView(service, post, player)),
+        playlists: found(shelves.playlists, playlists.visibleTo(player)).map((playlist) =>
+          playlistSummary(service, playlist, player),
         ),
-        playlists: firstOf(
-          playlists.visibleTo(player).filter(({ title, description }) => fits(title, description)),
-        ).map((playlist) => playlistSummary(service, playlist, player)),
-        reviews: firstOf(reviews.visibleTo(player).filter(({ comment }) => fits(comment))).map((review) =>
-          reviewView(service, review),
-        ),
+        reviews: found(shelves.reviews, reviews.visibleTo(player)).map((review) => reviewView(service, review)),
         hashtags: firstOf([...tags].filter((tag) => fits(tag))),
         ...gamesFound(firstOf(searchGames(wanted))),
       }
