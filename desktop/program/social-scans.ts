@@ -11,7 +11,7 @@ import type { LibraryPart } from './library.ts'
 
 /** Finds laughter, screams and talk in the recordings of streams. */
 export function createSocialScans(
-  { runtime, listeningModels: models, settings }: Host,
+  { runtime, listeningModels: models, settings, texts }: Host,
   { vodIndex, ffmpegPath, service }: LibraryPart,
   { update, showProgress, isStreaming }: Pick<SocialScanQueueOptions, 'update' | 'showProgress' | 'isStreaming'>,
 ) {
@@ -20,13 +20,13 @@ export function createSocialScans(
 
   function findObstacle() {
     if (!lacksModelRuntime()) return undefined
-    const obstacle = "Windows lacks Microsoft's Visual C++ runtime"
+    const { cannotSearch, lacksRuntime } = texts().streams
     runtime.notices.show({
-      title: 'Kestova cannot search for moments yet',
-      body: `${obstacle}. Click here to get it, then search again.`,
+      title: cannotSearch,
+      body: lacksRuntime,
       onClick: () => void runtime.system.openExternal(MODEL_RUNTIME_ADDRESS),
     })
-    return `${obstacle}: ${MODEL_RUNTIME_ADDRESS}`
+    return `Windows lacks Microsoft's Visual C++ runtime: ${MODEL_RUNTIME_ADDRESS}`
   }
   const recordings = createRecordingScan({
     ffmpegPath,

@@ -51,6 +51,7 @@ export function createStreamsPart(
     readConfig: readObsWebSocketConfig,
     credentials,
     memory: createBroadcastMemory({ folder: userData }),
+    texts,
   })
   source.onStatusChanged((status) => bridge.send(obs.onStatusChanged, status))
   source.onHealthWarning((warning) => {
@@ -78,6 +79,7 @@ export function createStreamsPart(
     },
     upload: (id) => sessions.uploadVodMoments(id),
     notify,
+    texts,
     onReady: ({ id }) => socialScans.noteReady(id),
   })
   importer.onUpdated((record) => bridge.send(vod.onSessionUpdated, record))
@@ -94,6 +96,7 @@ export function createStreamsPart(
       ffmpegPath,
       folder: folders.vods,
       notify,
+      texts,
     },
   })
   const { journal, twitchImports } = sessions
@@ -185,6 +188,7 @@ export function createStreamsPart(
         endWorkOn: (record) => library.endWorkOn(vodClipId(record)),
         refreshLibrary,
         notify,
+        texts,
       }),
     },
   }

@@ -1,6 +1,8 @@
 import { tmpdir } from 'node:os'
 import { expect, test, vi } from 'vitest'
+import { createFeedPosts } from '../../library/cloud/feed-posts.ts'
 import type { AppWindow, Display } from '../../runtime/runtime.ts'
+import { type CallOptions, failed, type ServiceApi } from '../../service/service-api.ts'
 import { createSnipOverlay, type SnipOverlayOptions } from './snip-overlay.ts'
 
 const capture = { pngBase64: 'AAAA', width: 4, height: 3, canPost: true, chime: true }
@@ -36,6 +38,23 @@ test('a second screenshot takes the place of the first, and posting it keeps its
   expect(await overlay.handlers.post('Look', 'BBBB', 'The bell')).toEqual({ ok: true, status: 201 })
   expect([saved, overlay.isOpen()]).toEqual([[['second', { pngBase64: 'BBBB', title: 'The bell' }]], false])
   expect(await overlay.handlers.post()).toMatchObject({ ok: false, message: 'no capture in progress' })
+})
+
+test('a post that is cancelled on its way is not sent again once the connection breaks', async () => {
+  const calls: CallOptions[] = []
+  const call = async (_name: string, _question: object, options: CallOptions) => {
+    calls.push(options)
+    await new Promise((resolve) => options.signal?.addEventListener('abort', resolve))
+    return failed('socket hang up')
+  }
+  const service = { call, session: () => new AbortController().signal } as unknown as ServiceApi
+  const { overlay } = setUp({ post: createFeedPosts(service).postScreenshot })
+  await overlay.open(capture, 'first')
+  const posted = overlay.handlers.post('Look')
+  await vi.waitFor(() => expect(calls).toHaveLength(1))
+  await overlay.handlers.cancel()
+  expect(await posted).toMatchObject({ ok: false })
+  expect(calls).toHaveLength(1)
 })
 
 test.each([

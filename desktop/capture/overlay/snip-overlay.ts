@@ -45,8 +45,8 @@ export interface SnipOverlayOptions {
   findPlayer: FindPlayer
   /** Answers nothing when the library could not take them. */
   saveEdits(screenshotId: string, edits: SnipEdits): Promise<unknown>
-  /** Posts a picture's file to the feed. */
-  post(path: string, details: SnipPost): Promise<PostResult>
+  /** Posts a picture's file to the feed, unless the player thinks better of it meanwhile. */
+  post(path: string, details: SnipPost, signal: AbortSignal): Promise<PostResult>
   tempFolder: string
   /** Gives the keyboard back to the game. */
   restoreFocus(): Promise<unknown>
@@ -68,7 +68,13 @@ const hasEdits = ({ pngBase64, title }: SnipEdits) => pngBase64 !== undefined ||
 export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
   const { windows, bridge, saveEdits, tempFolder } = options
   let shown:
-    | { capture: SnipCapture; screenshotId: string | undefined; requestKey: string; window?: AppWindow }
+    | {
+        capture: SnipCapture
+        screenshotId: string | undefined
+        requestKey: string
+        cancelled: AbortController
+        window?: AppWindow
+      }
     | undefined
 
   function close() {
@@ -84,11 +90,11 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
     void options.restoreFocus()
   }
 
-  async function post(pngBase64: string, details: SnipPost): Promise<PostResult> {
+  async function post(pngBase64: string, details: SnipPost, signal: AbortSignal): Promise<PostResult> {
     const path = join(tempFolder, `kestova-snip-${randomUUID()}.png`)
     try {
       await writeFile(path, pngBase64, 'base64')
-      return await options.post(path, details)
+      return await options.post(path, details, signal)
     } catch (error) {
       console.warn('[capture] failed to post a snip', error)
       return { ok: false, status: 0 }
@@ -109,7 +115,8 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
   return {
     async open(capture, screenshotId) {
       close()
-      const next: typeof shown = { capture, screenshotId, requestKey: randomUUID() }
+      const cancelled = new AbortController()
+      const next: typeof shown = { capture, screenshotId, requestKey: randomUUID(), cancelled }
       shown = next
       const screen = await playerScreen(windows, options.findPlayer).catch(() => undefined)
       if (shown !== next) return
@@ -141,11 +148,12 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
         const asking = shown
         if (!asking) return { ok: false, status: 0, message: 'no capture in progress' }
         const edits = editsOf(pngBase64, title)
-        const result = await post(edits.pngBase64 ?? asking.capture.pngBase64, {
+        const details = {
           requestKey: asking.requestKey,
           caption: optionalText.parse(caption) ?? '',
           ...(edits.title !== undefined && { title: edits.title }),
-        })
+        }
+        const result = await post(edits.pngBase64 ?? asking.capture.pngBase64, details, asking.cancelled.signal)
         if (!result.ok) return result
         if (asking.screenshotId && hasEdits(edits)) await keepEdits(asking.screenshotId, edits)
         finish(asking)
@@ -161,7 +169,10 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
         finish(asking)
         return { ok: true }
       },
-      cancel: () => finish(shown),
+      cancel() {
+        shown?.cancelled.abort()
+        finish(shown)
+      },
     },
   }
 }

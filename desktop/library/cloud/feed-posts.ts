@@ -20,7 +20,7 @@ export interface PostDetails extends PostGame, Partial<GameEvent> {
 
 /** The player's posts in the feed. */
 export interface FeedPosts {
-  postScreenshot(path: string, details: PostDetails): Promise<UploadResult>
+  postScreenshot(path: string, details: PostDetails, signal?: AbortSignal): Promise<UploadResult>
   postClip(file: DiskFile, details: PostDetails): Promise<UploadResult>
   /** Sends a clip's file ahead, for a post that is still being written. */
   stage(file: DiskFile, controls: { signal: AbortSignal; onSent: OnSent }): Promise<UploadResult>
@@ -55,6 +55,12 @@ const fieldsOf = ({ requestKey: _, caption, title, posterSeconds, gameName, ...o
 
 const madePost = z.object({ postId: z.string().optional().catch(undefined) }).catch({ postId: undefined })
 
+interface PostOptions {
+  requestKey: string
+  answer: typeof madePost
+  signal: AbortSignal | undefined
+}
+
 const resultOf = (answer: Answer<z.infer<typeof madePost>>): UploadResult =>
   answer.ok ? defined({ ok: true, status: answer.status, postId: answer.body.postId }) : answer
 
@@ -62,23 +68,29 @@ export function createFeedPosts(api: ServiceApi): FeedPosts {
   /** When the answer was lost, the service is asked once more: the post may be there. */
   async function answered(
     { requestKey }: PostDetails,
-    send: (options: { requestKey: string; answer: typeof madePost }) => Promise<Answer<z.infer<typeof madePost>>>,
+    send: (options: PostOptions) => Promise<Answer<z.infer<typeof madePost>>>,
+    signal?: AbortSignal,
   ): Promise<UploadResult> {
-    const options = { requestKey, answer: madePost }
+    const options = { requestKey, answer: madePost, signal }
     const player = api.session()
     const answer = await send(options)
-    return resultOf(isLost(answer) && !player.aborted ? await send(options) : answer)
+    const isWanted = !player.aborted && !signal?.aborted
+    return resultOf(isLost(answer) && isWanted ? await send(options) : answer)
   }
 
-  const post = (name: 'POST /api/posts' | 'POST /api/posts/clip', file: DiskFile, details: PostDetails) =>
-    answered(details, (options) => api.call(name, { form: { file, ...fieldsOf(details) } }, options))
+  const post = (
+    name: 'POST /api/posts' | 'POST /api/posts/clip',
+    file: DiskFile,
+    details: PostDetails,
+    signal?: AbortSignal,
+  ) => answered(details, (options) => api.call(name, { form: { file, ...fieldsOf(details) } }, options), signal)
 
   const cancel = (uploadId: string) => void api.call('DELETE /api/posts/clip/staged/:uploadId', { uploadId })
 
   return {
     cancel,
-    postScreenshot: (path, details) =>
-      post('POST /api/posts', { path, name: 'screenshot.png', contentType: 'image/png' }, details),
+    postScreenshot: (path, details, signal) =>
+      post('POST /api/posts', { path, name: 'screenshot.png', contentType: 'image/png' }, details, signal),
     postClip: (file, details) => post('POST /api/posts/clip', file, details),
     async stage({ path, name: filename, contentType }, { signal, onSent }) {
       const size = await stat(path).then(

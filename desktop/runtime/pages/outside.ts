@@ -26,10 +26,21 @@ const HOP_HEADERS = new Set(['proxy-connection', 'proxy-authorization', 'connect
 const withoutHops = ({ headers }: IncomingMessage) =>
   Object.fromEntries(Object.entries(headers).filter(([name]) => !HOP_HEADERS.has(name)))
 
+/**
+ * Browsers ask for leave before a page's request, and go on asking when the page has long given up. Six such questions
+ * that nobody answers would hold all connections to the service, even once it is well again.
+ */
+const LEAVE_MS = 10_000
+
 /** Nothing for a request that Node reads, but would not send. */
 function requestLike(request: IncomingMessage, url: URL) {
+  const { method } = request
   try {
-    return httpRequest(url, { method: request.method, headers: withoutHops(request) })
+    return httpRequest(url, {
+      method,
+      headers: withoutHops(request),
+      ...(method === 'OPTIONS' && { signal: AbortSignal.timeout(LEAVE_MS) }),
+    })
   } catch {
     return undefined
   }

@@ -1,9 +1,10 @@
+import { once } from 'node:events'
 import { writeFileSync } from 'node:fs'
-import { request } from 'node:http'
-import { connect } from 'node:net'
+import { createServer, type IncomingMessage, request } from 'node:http'
+import { type AddressInfo, connect } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { createPageServer } from './page-server.ts'
 
@@ -42,4 +43,19 @@ test.each([
   await new Promise<void>((sent) => broken.write(`${line}\r\nHost: any\r\n\r\n`, () => sent()))
   broken.resetAndDestroy()
   expect(await get('/', 'text/html')).toBe('the client')
+})
+
+test('a question for leave that the service never answers gives its connection back', async () => {
+  const service = createServer(() => {}).listen(0, '127.0.0.1')
+  await once(service, 'listening')
+  const origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`
+  const proxy = await createPageServer({ client: { folder }, allowedOrigins: [origin] })
+  const afterMs = AbortSignal.timeout
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => afterMs(ms / 100))
+
+  const asked = request({ port: proxy.port, path: `${origin}/api/feed`, method: 'OPTIONS' }).end()
+  const [answer] = (await once(asked, 'response')) as [IncomingMessage]
+  expect(answer.statusCode).toBe(502)
+  proxy.close()
+  service.close()
 })

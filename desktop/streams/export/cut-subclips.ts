@@ -120,7 +120,7 @@ async function cutByStreamCopy(
   const args = [
     ...argList`-y -copyts`,
     ...seek,
-    ...(endSec === undefined ? [] : argList`-to ${endSec.toFixed(3)}`),
+    ...(endSec === undefined ? [] : argList`-to ${track.readUntil(endSec).toFixed(3)}`),
     ...argList`-i ${plan.source.filePath} -map 0:v:0`,
     ...(plan.source.muted ? ['-an'] : argList`-map 0:a?`),
     // Time counts from the first picture: editors show black for whatever comes before it.

@@ -66,13 +66,11 @@ export function createExportHandlers(options: {
     async handoff(request) {
       const { data: wanted } = handoffRequest.safeParse(request)
       if (!wanted) return refused('bad-request')
-      const { clipId, target, moments, extraMoments, launch = true } = wanted
+      const { clipId, target, moments, launch = true } = wanted
       const clip = library.findClip(clipId)
       const vod = library.vodFor(clipId)
       if (!clip && !vod) return refused('no-clip')
-      const source = vod
-        ? vodExportSource(vod, clip, extraMoments)
-        : clip && clipExportSource(clip, library.manifestOf(clip))
+      const source = vod ? vodExportSource(vod, clip, wanted) : clip && clipExportSource(clip, library.manifestOf(clip))
       if (!source) return refused('unreadable')
       const result = await exportHandoff(source, { target, moments, ffmpegPath: ffmpegPath() })
       if (!result.ok) return result
@@ -89,10 +87,10 @@ export function createExportHandlers(options: {
     async clips(request) {
       const { data: wanted } = clipsRequest.safeParse(request)
       if (!wanted) return refused('bad-request')
-      const { clipId, target, moments, extraMoments } = wanted
+      const { clipId, target, moments } = wanted
       const vod = library.vodFor(clipId)
       if (!vod) return refused('no-clip')
-      const source = vodExportSource(vod, library.findClip(clipId), extraMoments)
+      const source = vodExportSource(vod, library.findClip(clipId), wanted)
       if (!source) return refused('unreadable')
       const result = await exportRun.run('moment clips export', (signal) =>
         exportMomentClips(source, {

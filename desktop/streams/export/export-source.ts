@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs'
-import type { ExportSourceMoment } from '../../../shared/bridge/exports.ts'
+import type { ClipsExportRequest, ExportSourceMoment } from '../../../shared/bridge/exports.ts'
 import { defined } from '../../../shared/defined.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
 import type { LibraryClip } from '../../../shared/records/library.ts'
 import type { GameSpan, VodRecord } from '../../../shared/records/vod.ts'
 import { gameAt, inOrder, vodGameSpans } from '../../../shared/vod-timeline.ts'
-import { itemLabel } from '../vods/vod-markers.ts'
+import { countedOnce, itemLabel } from '../vods/vod-markers.ts'
 import type { TimelineFile } from './export-timeline.ts'
 import { exportMomentLabel } from './marker-names.ts'
 import type { MediaFacts } from './media-facts.ts'
@@ -60,14 +60,16 @@ export const isBeingMade = ({ state }: VodRecord) => state === 'recording' || st
 export function vodExportSource(
   vod: VodRecord,
   clip: LibraryClip | undefined,
-  extraMoments: readonly ExportSourceMoment[] = [],
+  { moments: choice, extraMoments = [] }: Pick<ClipsExportRequest, 'moments' | 'extraMoments'>,
 ): ExportSource | undefined {
   if (isBeingMade(vod)) return undefined
   const segments = inOrder(vod.segments)
   const files = segments.slice(0, segments.findLastIndex(({ path }) => existsSync(path)) + 1)
   if (!files.every(({ path }) => existsSync(path))) return undefined
 
-  const own = vod.moments.map(({ externalId: id, offsetMs, category, source, label }) =>
+  // Who picks moments one by one gets each of them.
+  const noted = typeof choice === 'string' ? countedOnce(vod.moments) : vod.moments
+  const own = noted.map(({ externalId: id, offsetMs, category, source, label }) =>
     defined({ id, offsetSec: offsetMs / 1000, category, source, label: itemLabel(vod, { id, label }) }),
   )
   const moments = new Map<string, ExportSourceMoment>()

@@ -143,7 +143,7 @@ test('kills at 100, 110 and 130 s become two clips, and one where the session ex
   const manifest = JSON.parse(readFileSync(join(kit, 'manifest.json'), 'utf8')) as Manifest
   const [subclip] = manifest.subclips
   expect(subclip).toMatchObject({ file: '01_kill.mp4', cut: 'stream-copy', source: { startSec: 88 } })
-  expect(subclip?.durationSec).toBeCloseTo(136 - 88, 0)
+  expect(subclip?.durationSec).toBeCloseTo(136 - 88, 3)
   // Editors show black for what comes before the first picture, and miss as much at the end.
   expect((await readVideoTrackIndex(join(kit, '01_kill.mp4')))?.keyframes[0]).toBe(0)
   expect(subclip?.moments.map(({ atSec }) => Math.round(atSec))).toEqual([12, 22, 42])
@@ -181,6 +181,15 @@ test('a recording of several files keeps its moments in the right one', async ()
     segments: vod.segments.map((each) => ({ ...each, path: each.path === first ? 'gone' : each.path })),
   }))
   expect(await exports.handoff({ ...request, target: 'markers' })).toEqual({ ok: false, reason: 'unreadable' })
+})
+
+test('a goal that the game told in two ways is marked once, unless both were picked', async () => {
+  addStream([], [10])
+  vods = vods.map((vod) => ({ ...vod, moments: [5, 5.2].map((sec) => momentAt(sec, 'goal')) }))
+  const request = { clipId: 'clip-vod-vod-one', target: 'markers' } as const
+  expect(await exports.handoff({ ...request, moments: 'all' })).toMatchObject({ moments: 1 })
+  const ids = vods.flatMap(({ moments }) => moments.map(({ externalId }) => externalId))
+  expect(await exports.handoff({ ...request, moments: { ids } })).toMatchObject({ moments: 2 })
 })
 
 test('clips without keyframes to cut at, and muted ones, come out right all the same', async () => {
@@ -230,7 +239,7 @@ test.each([
 
 test('keyframes are told as they are played, and for MP4 alone', async () => {
   const plain = record(join(folder, 'plain.mp4'), 5)
-  expect(await readVideoTrackIndex(plain)).toEqual({ keyframes: [0, 2, 4], endSec: 5 })
+  expect(await readVideoTrackIndex(plain)).toMatchObject({ keyframes: [0, 2, 4], endSec: 5 })
   const shifted = join(folder, 'shifted.mp4')
   execFileSync(ffmpegPath, [
     ...argList`-v error -itsoffset 0.5 -i ${plain} -i ${plain} -map 0:v -map 1:a -c copy ${shifted}`,

@@ -6,6 +6,8 @@ export interface VideoTrackIndex {
   /** Seconds at which a copy can begin, in order; at least one. */
   keyframes: readonly number[]
   endSec: number
+  /** How far a copy has to read to end near a time: pictures are stored before others that are shown earlier. */
+  readUntil(endSec: number): number
 }
 
 const MAX_INDEX_BYTES = 64 * 1024 * 1024
@@ -56,25 +58,51 @@ function forEachPair(table: Buffer | undefined, visit: (count: number, value: nu
   for (let row = 0; row < rows; row++) visit(table.readUInt32BE(8 + row * 8), table.readInt32BE(12 + row * 8))
 }
 
-/** When each picture is shown, in ticks, and when the last one ends. */
-function showTimes(tables: Buffer | undefined) {
+/** In ticks, and in the order in which the pictures are stored. */
+interface PictureTimes {
+  shown: Float64Array
+  shownEnd: number
+  stored: Float64Array
+}
+
+function pictureTimes(tables: Buffer | undefined): PictureTimes {
   const lengths = findBox(tables, 'stts')
   let count = 0
   forEachPair(lengths, (run) => (count += run))
   if (count > MAX_SAMPLES) throw new RangeError('no recording has so many pictures')
 
-  const times = new Float64Array(count)
-  let end = 0
+  const stored = new Float64Array(count)
+  let storedEnd = 0
   let sample = 0
   forEachPair(lengths, (run, ticks) => {
-    for (let left = run; left > 0; left--, end += ticks) times[sample++] = end
+    for (let left = run; left > 0; left--, storedEnd += ticks) stored[sample++] = storedEnd
   })
+  const shown = stored.slice()
   sample = 0
   forEachPair(findBox(tables, 'ctts'), (run, delay) => {
-    for (let left = run; left > 0 && sample < count; left--, sample++) times[sample] = (times[sample] ?? 0) + delay
+    for (let left = run; left > 0 && sample < count; left--, sample++) shown[sample] = (shown[sample] ?? 0) + delay
   })
   // Pictures that wait for later ones move the whole track back by that much.
-  return { times, end: end + times.reduce((first, time) => Math.min(first, time), Infinity) }
+  const shownEnd = storedEnd + shown.reduce((first, time) => Math.min(first, time), Infinity)
+  return { shown, shownEnd, stored }
+}
+
+/** Where the nearest end is stored at which a copy lacks no picture before its last one. */
+function storedEndNear({ shown, shownEnd, stored }: PictureTimes, wanted: number) {
+  const latest = shown.slice()
+  for (let place = 1; place < latest.length; place++)
+    latest[place] = Math.max(latest[place] ?? 0, latest[place - 1] ?? 0)
+  let nearest = shownEnd
+  let end = shownEnd
+  let next = Infinity
+  for (let place = shown.length - 1; place > 0; place--) {
+    next = Math.min(next, shown[place] ?? Infinity)
+    const isWhole = (latest[place - 1] ?? 0) < next
+    if (!isWhole || Math.abs(next - wanted) > Math.abs(nearest - wanted)) continue
+    nearest = next
+    end = ((stored[place - 1] ?? 0) + (stored[place] ?? 0)) / 2
+  }
+  return end
 }
 
 /** What comes before the first picture, and what is skipped of the track. Nothing when it is put together from parts. */
@@ -102,19 +130,29 @@ function parseVideoKeyframes(movie: Buffer): VideoTrackIndex | undefined {
   if (!header || !edit) return undefined
 
   const tables = findBox(track, 'mdia', 'minf', 'stbl')
-  const { times, end } = showTimes(tables)
+  const times = pictureTimes(tables)
+  const { shown, shownEnd } = times
   // What is skipped may end within a picture, which then goes whole: players begin with the next one.
-  const first = times.reduce((least, time) => (time < edit.mediaStart ? least : Math.min(least, time)), Infinity)
-  const secondOf = (ticks: number) => edit.leadSec + (ticks - first) / ticksPerSec(header)
+  const first = shown.reduce((least, time) => (time < edit.mediaStart ? least : Math.min(least, time)), Infinity)
+  const perSec = ticksPerSec(header)
+  const secondOf = (ticks: number) => edit.leadSec + (ticks - first) / perSec
   const marked = findBox(tables, 'stss')
-  const marks = marked ? Math.min(marked.readUInt32BE(4), times.length) : 0
+  const marks = marked ? Math.min(marked.readUInt32BE(4), shown.length) : 0
   const starts = marked
-    ? Array.from({ length: marks }, (_, row) => times[marked.readUInt32BE(8 + row * 4) - 1])
-    : [...times] // every picture stands for itself
+    ? Array.from({ length: marks }, (_, row) => shown[marked.readUInt32BE(8 + row * 4) - 1])
+    : [...shown] // every picture stands for itself
   const keyframes = starts
     .flatMap((ticks) => (ticks === undefined ? [] : [secondOf(ticks)]))
     .filter((sec) => sec >= -ROUNDING_SEC)
     .map((sec) => Math.max(0, sec))
     .toSorted((a, b) => a - b)
-  return keyframes.length > 0 ? { keyframes, endSec: secondOf(end) } : undefined
+  if (keyframes.length === 0) return undefined
+  return {
+    keyframes,
+    endSec: secondOf(shownEnd),
+    readUntil(endSec) {
+      const end = storedEndNear(times, first + (endSec - edit.leadSec) * perSec)
+      return edit.leadSec + (end - edit.mediaStart) / perSec
+    },
+  }
 }

@@ -9,6 +9,7 @@ import type { FinishedRecording } from '../stream-events.ts'
 import { startObsStudio } from '../test/obs-studio.ts'
 import { startStreamingProgram, type StreamingProgram } from '../test/streaming-program.ts'
 import { createBroadcastMemory } from './broadcast-memory.ts'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import { createObsBridge, type ObsBridge } from './obs-bridge.ts'
 import { createObsCredentialStore, type ObsCredentialStore } from './obs-credentials.ts'
 import { readObsWebSocketConfig } from './obs-settings.ts'
@@ -28,7 +29,13 @@ let recordings: FinishedRecording[]
 
 function openBridge() {
   const memory = createBroadcastMemory({ folder })
-  bridge = createObsBridge({ settings: () => capture, readConfig: readObsWebSocketConfig, credentials, memory })
+  bridge = createObsBridge({
+    settings: () => capture,
+    readConfig: readObsWebSocketConfig,
+    credentials,
+    memory,
+    texts: () => systemTextsIn('en-US'),
+  })
   bridge.onStreamStarted(({ sessionClientId }) => news.push(`started ${sessionClientId}`))
   bridge.onStreamStopped(({ sessionClientId }) => news.push(`stopped ${sessionClientId}`))
   bridge.onRecordingFinished((recording) => {

@@ -8,6 +8,7 @@ import type {
 } from '../../../shared/bridge/obs.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import { createNews, type Listen } from '../../../shared/news.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { StreamSource } from '../stream-events.ts'
 import { createBroadcast } from './broadcast.ts'
 import type { BroadcastMemory } from './broadcast-memory.ts'
@@ -44,9 +45,10 @@ export interface ObsBridgeOptions {
   readConfig: () => ObsWebSocketConfig
   credentials: ObsCredentialStore
   memory: BroadcastMemory
+  texts: () => Pick<SystemTexts, 'obsWarnings'>
 }
 
-export function createObsBridge({ settings, readConfig, credentials, memory }: ObsBridgeOptions): ObsBridge {
+export function createObsBridge({ settings, readConfig, credentials, memory, texts }: ObsBridgeOptions): ObsBridge {
   const status = createObsStatusBoard()
   status.change({ recordDirectory: memory.current.recordDirectory })
   const broadcast = createBroadcast({ status, settings, memory })
@@ -117,7 +119,7 @@ export function createObsBridge({ settings, readConfig, credentials, memory }: O
 
   /** Follows OBS from here on. The connection stays even if OBS does not say what it is doing. */
   async function takeOver(next: ObsClient): Promise<ObsProblem | undefined> {
-    const ownSetup = createRecordingSetup({ client: next, status, settings, warn: warnings.tell })
+    const ownSetup = createRecordingSetup({ client: next, status, settings, warn: warnings.tell, texts })
     setup = ownSetup
     next.on('CurrentProfileChanged', () => {
       ownSetup.profileChanged()

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ObsHealthWarning } from '../../../shared/bridge/obs.ts'
 import { newTempFolder } from '../../files/test/temp-folder.ts'
 import { startStreamingProgram, type StreamingProgram } from '../test/streaming-program.ts'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import { createObsClient, type ObsClient } from './obs-client.ts'
 import { createObsStatusBoard, type ObsStatusBoard } from './obs-status.ts'
 import { createRecordingSetup, type RecordingSetup } from './recording-setup.ts'
@@ -23,6 +24,7 @@ beforeEach(async () => {
     status,
     settings: () => ({ captureEnabled: true, startRecordOnLive: true, stopRecordOnStreamEnd: true }),
     warn: (warning) => warnings.push(warning),
+    texts: () => systemTextsIn('en-US'),
   })
 })
 afterEach(async () => {

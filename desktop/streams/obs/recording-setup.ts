@@ -5,19 +5,11 @@ import type {
   StreamCaptureSettings,
 } from '../../../shared/bridge/obs.ts'
 import { messageOf } from '../../../shared/message-of.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { ObsClient } from './obs-client.ts'
 import type { ObsStatusBoard } from './obs-status.ts'
 
 const LOW_DISK_MB = 20 * 1024
-
-const SEPARATE_MESSAGE =
-  'OBS is encoding your recording a second time, which costs extra GPU. Click to switch it to "Same as stream" — recording then adds no extra load.'
-const CUSTOM_MESSAGE =
-  'OBS records through a custom FFmpeg output, which encodes the video a second time. A Standard recording on the stream encoder adds no extra load.'
-const PLAIN_MP4_MESSAGE =
-  'OBS is recording to plain MP4, which is lost if OBS crashes mid-stream. Switch to MKV or Hybrid MP4 under Settings → Output.'
-const lowDiskMessage = (freeMb: number) =>
-  `OBS has ${Math.max(1, Math.round(freeMb / 1024))} GB free on its recording drive — under three hours of recording. Free some space before you go live.`
 
 /** How OBS is set up to record, as seen by one connection. */
 export interface RecordingSetup {
@@ -33,6 +25,7 @@ interface RecordingSetupOptions {
   status: ObsStatusBoard
   settings: () => StreamCaptureSettings
   warn: (warning: ObsHealthWarning) => void
+  texts: () => Pick<SystemTexts, 'obsWarnings'>
 }
 
 /** OBS keeps the settings of its simple and its advanced output side by side; one of the two counts. */
@@ -41,7 +34,7 @@ type OutputMode = 'AdvOut' | 'SimpleOutput'
 /** Versions of OBS differ in what they tell; what one does not tell is no reason to worry the player. */
 const quietly = (look: Promise<unknown>) => look.then(undefined, () => undefined)
 
-export function createRecordingSetup({ client, status, settings, warn }: RecordingSetupOptions): RecordingSetup {
+export function createRecordingSetup({ client, status, settings, warn, texts }: RecordingSetupOptions): RecordingSetup {
   const warned = new Set<ObsHealthWarning['kind']>()
 
   function warnOnce(warning: ObsHealthWarning) {
@@ -79,18 +72,20 @@ export function createRecordingSetup({ client, status, settings, warn }: Recordi
   async function checkDisk() {
     const { availableDiskSpace: freeMb } = await client.call('GetStats')
     status.change({ recordDiskFreeMb: freeMb })
-    if (freeMb < LOW_DISK_MB) warnOnce({ kind: 'low-disk', freeMb, message: lowDiskMessage(freeMb) })
+    if (freeMb >= LOW_DISK_MB) return
+    const size = `${Math.max(1, Math.round(freeMb / 1024))}`
+    warnOnce({ kind: 'low-disk', freeMb, message: texts().obsWarnings.lowDisk.replace('{size}', size) })
   }
 
   async function checkFormat() {
     const mode = await outputMode()
     const format = await parameter(mode, 'RecFormat2')
-    if (format === 'mp4') warnOnce({ kind: 'plain-mp4', format, message: PLAIN_MP4_MESSAGE })
+    if (format === 'mp4') warnOnce({ kind: 'plain-mp4', format, message: texts().obsWarnings.plainMp4 })
     const encoder = await lookAtEncoder(mode)
     const { captureEnabled, startRecordOnLive } = settings()
     if (!status.current.recording && !(captureEnabled && startRecordOnLive)) return
-    if (encoder === 'separate') warnOnce({ kind: 'separate-encoder', message: SEPARATE_MESSAGE })
-    if (encoder === 'custom') warnOnce({ kind: 'separate-encoder', message: CUSTOM_MESSAGE })
+    if (encoder === 'separate') warnOnce({ kind: 'separate-encoder', message: texts().obsWarnings.separateEncoder })
+    if (encoder === 'custom') warnOnce({ kind: 'separate-encoder', message: texts().obsWarnings.customOutput })
   }
 
   async function lookAgain() {

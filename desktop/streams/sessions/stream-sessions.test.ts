@@ -7,6 +7,7 @@ import { ffmpegPath } from '../../media/test/clips.ts'
 import { createRecordingFile } from '../test/recording-file.ts'
 import { createRecordingImport, type RecordingImport } from '../vods/recording-import.ts'
 import { VOD_SETTINGS } from '../vods/test/vod-settings.ts'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import { createVodIndex, type VodIndex } from '../vods/vod-index.ts'
 import { createStreamSessions, type StreamSessions } from './stream-sessions.ts'
 
@@ -37,6 +38,7 @@ beforeEach(async () => {
     isLive: () => false,
     upload: (id) => sessions.uploadVodMoments(id),
     notify() {},
+    texts: () => systemTextsIn('en-US'),
   })
   sessions = createStreamSessions({
     userData,
@@ -51,6 +53,7 @@ beforeEach(async () => {
       ffmpegPath: () => ffmpegPath,
       folder: userData,
       notify() {},
+      texts: () => systemTextsIn('en-US'),
     },
   })
 })

@@ -31,7 +31,7 @@ export interface StreamSessionsOptions {
   accountKey: () => string | undefined
   /** The player's own numbers of kills that make a multi-kill. */
   killCounts: () => KillCounts | undefined
-  twitch: Pick<TwitchImportOptions, 'isWanted' | 'ffmpegPath' | 'folder' | 'notify'> & {
+  twitch: Pick<TwitchImportOptions, 'isWanted' | 'ffmpegPath' | 'folder' | 'notify' | 'texts'> & {
     addresses: TwitchAddresses
   }
 }

@@ -7,6 +7,7 @@ import { newTempFolder } from '../../files/test/temp-folder.ts'
 import type { TwitchArchive } from '../sessions/server-sessions.ts'
 import type { RecordingImport } from '../vods/recording-import.ts'
 import { sampleVod, STREAM_START_MS } from '../vods/test/sample-vod.ts'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import { createTwitchImports, type TwitchImportOptions, type TwitchImports } from './twitch-imports.ts'
 import { TwitchVodError } from './twitch-video.ts'
 
@@ -56,6 +57,7 @@ beforeEach(() => {
     ffmpegPath: () => 'ffmpeg',
     folder,
     notify,
+    texts: () => systemTextsIn('en-US'),
   })
 })
 afterEach(() => {

@@ -4,6 +4,7 @@ import { messageOf } from '../../../shared/message-of.ts'
 import type { TwitchImport, TwitchImportProblem, VodRecord } from '../../../shared/records/vod.ts'
 import { wallMsToVodOffsetStrict } from '../../../shared/vod-timeline.ts'
 import { captureTimestamp, freePath } from '../../files/capture-names.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { OwnStream, TwitchArchive } from '../sessions/server-sessions.ts'
 import type { StreamEnd, StreamStart } from '../stream-events.ts'
 import type { RecordingImport } from '../vods/recording-import.ts'
@@ -25,17 +26,6 @@ const START_SLACK_MS = 30_000
 const PROGRESS_STEP = 0.01
 const PROGRESS_MS = 1000
 const TOLD_MUTED_SEC = 60
-
-const NOTICES: Readonly<Record<TwitchImportProblem, string>> = {
-  'not-linked':
-    'Kestova could not import your stream from Twitch: link your Twitch account under Settings → Streaming.',
-  'no-archive':
-    'Twitch did not save this stream. Turn on "Store past broadcasts" in your Twitch Creator Dashboard (Settings → Stream) so the next one can be imported.',
-  gone: 'Twitch no longer has this stream, so it could not be imported.',
-  forbidden:
-    'Twitch only lets subscribers watch this stream, so Kestova cannot download it. Make your past broadcasts public on Twitch, or record with OBS.',
-  failed: 'Kestova could not download your stream from Twitch. Try again from your VODs.',
-}
 
 /** Ends an import: another attempt would meet the same. */
 class ImportProblem extends Error {
@@ -75,6 +65,7 @@ export interface TwitchImportOptions {
   /** Where the videos go. */
   folder: string
   notify: (text: string) => void
+  texts: () => Pick<SystemTexts, 'streams' | 'twitchImports'>
 }
 
 /** Fetches a stream that nobody recorded from where it was broadcast. */
@@ -89,7 +80,8 @@ export interface TwitchImports {
 }
 
 export function createTwitchImports(options: TwitchImportOptions): TwitchImports {
-  const { index, importer, isWanted, isLive, accountKey, archiveOf, resolve, ffmpegPath, folder, notify } = options
+  const { index, importer, isWanted, isLive, accountKey, archiveOf, resolve, ffmpegPath, folder, notify, texts } =
+    options
   const { download = downloadHlsVideo } = options
   const timers = new Map<string, NodeJS.Timeout>()
   const running = new Map<string, AbortController>()
@@ -176,9 +168,8 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
     }
     if (mutedSec >= TOLD_MUTED_SEC) {
       const minutes = Math.round(mutedSec / 60)
-      notify(
-        `Twitch muted ${minutes} ${minutes === 1 ? 'minute' : 'minutes'} of this stream for copyrighted audio, and the download has the same silence.`,
-      )
+      const { muted, mutedOneMinute } = texts().streams
+      notify(minutes === 1 ? mutedOneMinute : muted.replace('{minutes}', `${minutes}`))
     }
     const beganEarlier = createdAtMs !== null && startedMs - createdAtMs > START_SLACK_MS
     await importer.importRecording(output, {
@@ -200,7 +191,7 @@ export function createTwitchImports(options: TwitchImportOptions): TwitchImports
     }
     console.warn(`[vod-twitch] import of ${id} from Twitch failed: ${reason}`)
     await note(id, { state: 'failed', attempts, reason })
-    return notify(NOTICES[reason])
+    return notify(texts().twitchImports[reason])
   }
 
   async function attempt(id: string) {

@@ -9,6 +9,7 @@ import { readDuration } from '../../media/clips/video-duration.ts'
 import { createRecordingFile } from '../test/recording-file.ts'
 import { createRecordingImport, type RecordingImport, type RecordingImportOptions } from './recording-import.ts'
 import { STREAM_START_MS } from './test/sample-vod.ts'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import { VOD_SETTINGS } from './test/vod-settings.ts'
 import { createVodIndex, type VodIndex } from './vod-index.ts'
 
@@ -32,6 +33,7 @@ function open(options: Partial<RecordingImportOptions> = {}) {
     isLive: () => false,
     upload,
     notify,
+    texts: () => systemTextsIn('en-US'),
     ...options,
   })
 }

@@ -8,6 +8,7 @@ import { inOrder } from '../../../shared/vod-timeline.ts'
 import { fingerprint } from '../../files/file-print.ts'
 import { isBeingWritten } from '../../files/open-writers.ts'
 import { createNews, type Listen } from '../../../shared/news.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { FinishedRecording, StreamEnd, StreamStart } from '../stream-events.ts'
 import { createFilePreparation } from './file-preparation.ts'
 import { createImportQueue } from './import-queue.ts'
@@ -37,6 +38,7 @@ export interface RecordingImportOptions {
   /** Tells the service of a recording that is ready. It fails by itself, and is asked again at the next start. */
   upload: (id: string) => Promise<void>
   notify: (text: string) => void
+  texts: () => Pick<SystemTexts, 'streams'>
   onReady?: (vod: VodRecord) => void
 }
 
@@ -111,7 +113,7 @@ async function isStillRecorded({ segments }: VodRecord) {
 }
 
 export function createRecordingImport(options: RecordingImportOptions): RecordingImport {
-  const { index, settings, ffmpegPath, userData, storyOf, isLive, upload, notify } = options
+  const { index, settings, ffmpegPath, userData, storyOf, isLive, upload, notify, texts } = options
   const updated = createNews<VodRecord>()
   const rechecks = new Map<string, NodeJS.Timeout>()
   const imports = createImportQueue()
@@ -192,7 +194,8 @@ export function createRecordingImport(options: RecordingImportOptions): Recordin
       if (!ready) return
       const { segments, moments } = ready
       console.log(`[vod] VOD ${id} ready: ${segments.length} segment(s), ${moments.length} moment(s)`)
-      notify(`Your stream is ready — ${moments.length} ${moments.length === 1 ? 'moment' : 'moments'} found.`)
+      const { ready: isReady, readyWithOne } = texts().streams
+      notify(moments.length === 1 ? readyWithOne : isReady.replace('{count}', `${moments.length}`))
       options.onReady?.(ready)
     } catch (error) {
       if (signal.aborted) return // it is taken up again at the next start, unless it was deleted

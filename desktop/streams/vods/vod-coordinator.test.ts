@@ -10,6 +10,7 @@ import { createStreamNotes, type StreamNotes } from './stream-notes.ts'
 import { noStreamSessions } from './test/no-stream-sessions.ts'
 import { sampleVod } from './test/sample-vod.ts'
 import { VOD_SETTINGS } from './test/vod-settings.ts'
+import { systemTextsIn } from '../../texts/system-texts.ts'
 import { createVodCoordinator, type VodCoordinator } from './vod-coordinator.ts'
 import { createVodIndex, type VodIndex } from './vod-index.ts'
 
@@ -70,6 +71,7 @@ beforeEach(() => {
     isLive: () => false,
     upload: async () => {},
     notify() {},
+    texts: () => systemTextsIn('en-US'),
   })
   notes = createStreamNotes({
     journal,

@@ -1,6 +1,7 @@
 import type { Handlers } from '../../../shared/bridge/define.ts'
 import type { vod, VodSettings } from '../../../shared/bridge/vod.ts'
 import type { VodRecord } from '../../../shared/records/vod.ts'
+import type { SystemTexts } from '../../texts/system-texts.ts'
 import type { SocialScanQueue } from '../social/scan-queue.ts'
 import type { FoundRecordings } from './found-recordings.ts'
 import type { RecordingImport } from './recording-import.ts'
@@ -23,6 +24,7 @@ export function createVodHandlers(options: {
   endWorkOn: (vod: VodRecord) => Promise<void>
   refreshLibrary: () => void
   notify: (text: string) => void
+  texts: () => Pick<SystemTexts, 'streams'>
 }): Handlers<typeof vod> {
   const {
     index,
@@ -35,6 +37,7 @@ export function createVodHandlers(options: {
     endWorkOn,
     refreshLibrary,
     notify,
+    texts,
   } = options
 
   return {
@@ -60,7 +63,7 @@ export function createVodHandlers(options: {
       await Promise.all([importer.cancel(id), socialScans.forget(id), endWorkOn(vod)])
       // Its files may have changed until now.
       if (!(await deleteVod(index, index.get(id) ?? vod))) {
-        notify('Your stream could not be deleted. Another program may be using its files.')
+        notify(texts().streams.notDeleted)
         if (vod.state === 'processing') void importer.retry(id)
       }
       refreshLibrary()

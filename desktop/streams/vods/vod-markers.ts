@@ -27,7 +27,7 @@ function isOutgrown({ offsetMs, owGameId = '' }: VodMoment, streaks: readonly Vo
  * Recordings hold an ace as a multi-kill, too, and a goal or a growing row of kills as often as the game has told it:
  * each counts once.
  */
-function countedOnce(moments: readonly VodMoment[]): readonly VodMoment[] {
+export function countedOnce(moments: readonly VodMoment[]): readonly VodMoment[] {
   const told = moments.filter(({ source }) => source === 'gep').toSorted((a, b) => a.offsetMs - b.offsetMs)
   const ofGame = (category: string, { owGameId }: VodMoment) =>
     told.filter((moment) => moment.category === category && moment.owGameId === owGameId)
