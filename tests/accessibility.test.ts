@@ -14,6 +14,13 @@ beforeAll(async () => {
 })
 afterAll(() => kestova?.stop())
 
+/** A player who shows accounts, a game with its makers, and a tournament in which some have lost. */
+const PAGES = {
+  'explore?tab=players': 'main li [role=img]',
+  'games/external/game-1': 'main dt',
+  'activities/4b657374-6f76-4001-8000-000000000003/bracket': 'main article',
+}
+
 /** Each fault with the elements that have it. */
 async function findFaults() {
   const { violations } = await kestova.page.evaluate<AxeResults>(`${axe.source}; axe.run()`)
@@ -34,6 +41,12 @@ test.each([1280, 390])('pages can be used with a screen reader, %i pixels wide',
   await page.getByTestId('media-card').first().click()
   await page.getByRole('textbox', { name: 'Out', exact: true }).waitFor()
   expect(await findFaults()).toEqual([])
+
+  for (const [path, part] of Object.entries(PAGES)) {
+    await page.goto(`http://kestova.localhost/${path}`)
+    await page.locator(part).first().waitFor()
+    expect(await findFaults()).toEqual([])
+  }
 
   await page.goto('http://kestova.localhost/dashboard')
   await page.getByRole('button', { name: 'Sign Out' }).waitFor()

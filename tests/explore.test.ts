@@ -25,7 +25,7 @@ test('an address holds a whole view, and another tab keeps only what fits it', a
   await expect.poll(() => new URL(page.url()).search).toBe('?tab=players')
 })
 
-test('Back from a post far down brings the same tiles to the same place, and asks for none of them again', async () => {
+test('a post far down closes to where it was opened, which brings the same tiles to the same place, and asks for none of them again', async () => {
   const { page } = kestova
   let asked = 0
   const underWay = new Set<Request>()
@@ -55,10 +55,15 @@ test('Back from a post far down brings the same tiles to the same place, and ask
   await tiles.nth(30).click()
   const viewer = page.getByRole('dialog')
   await viewer.waitFor()
-  await page.keyboard.press('Escape')
-  await viewer.waitFor({ state: 'detached' })
   const askedBefore = asked
-  await page.goBack({ waitUntil: 'commit' })
+  await page.keyboard.press('Escape')
+  await page.waitForURL('**/explore')
   await expect.poll(() => page.evaluate(() => scrollY)).toBe(top)
   expect([await addresses(), asked]).toEqual([before, askedBefore])
+
+  // Who follows a link from outside has come from nowhere, and stays with the author.
+  await page.goto(`http://kestova.localhost${before[30]}`)
+  await viewer.waitFor()
+  await page.keyboard.press('Escape')
+  await page.waitForURL(/\/profile\/[^?]+\?tab=posts$/)
 })

@@ -14,10 +14,7 @@ export async function answerSignIn(
   await kestova.startAgain(`kestova-desktop://callback${new URL(location ?? '').search}`)
 }
 
-/**
- * Opens a page that needs an account, signs in from its prompt, waits until the wish is carried out and closes the news
- * that greet the player.
- */
+/** Opens a page that needs an account, signs in from its prompt and waits until the wish is carried out. */
 export async function signIn(kestova: Kestova, account?: string) {
   const { page } = kestova
   await page.goto('http://kestova.localhost/playlists/create')
@@ -25,5 +22,4 @@ export async function signIn(kestova: Kestova, account?: string) {
   await answerSignIn(kestova, account)
   await page.getByRole('dialog', { name: 'New playlist' }).getByRole('button', { name: 'Cancel' }).click()
   await page.waitForURL((url) => !url.pathname.startsWith('/playlists'))
-  await page.getByRole('dialog', { name: "What's new" }).getByRole('button').click()
 }

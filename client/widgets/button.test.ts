@@ -32,6 +32,9 @@ test('a button that its press has switched off keeps the focus, but takes no mor
   expect(document.activeElement).toBe(button.element)
   button.element.click()
   expect(button.emitted('click')).toBeUndefined()
+  await button.trigger('blur') // the window's
+  expect(document.activeElement).toBe(button.element)
+  expect(button.element.matches(':disabled')).toBe(false)
   button.element.blur()
   await button.vm.$nextTick()
   expect(button.element.matches(':disabled')).toBe(true)

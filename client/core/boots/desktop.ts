@@ -4,7 +4,7 @@ import { attachDesktopTelemetry } from '../desktop/capture-actions.ts'
 import { watchFirstClip } from '../desktop/first-clip-nudge.ts'
 import { createMediaSuspender } from '../desktop/media-suspender.ts'
 import { installMouseBack } from '../navigation/back-dismiss.ts'
-import { hasUnsaved, leaveDrafts } from '../navigation/draft-guard.ts'
+import { leaveDrafts, mustAsk } from '../navigation/draft-guard.ts'
 import { INTEGRATION_RETURNED, INTEGRATION_RETURN_PATH, splitTarget } from '../navigation/integration-return.ts'
 import { useAuthenticationStore } from '../session/auth-store.ts'
 import { offerSignInAnew } from '../session/sign-in-offer.ts'
@@ -12,6 +12,9 @@ import { useSignInPrompt } from '../session/sign-in-prompt.ts'
 import type { AppContext } from '../start.ts'
 
 const LINK_SCHEME = 'kestova-desktop://'
+
+/** Many fields keep what was typed once they are left. A page that goes takes the focus from none of them. */
+const leaveField = () => document.activeElement instanceof HTMLElement && document.activeElement.blur()
 
 export default function desktop({ router }: AppContext) {
   const bridge = getBridge()
@@ -23,9 +26,13 @@ export default function desktop({ router }: AppContext) {
   const media = createMediaSuspender()
   const { windowControls } = bridge
   windowControls.onEnd(() => {
-    if (hasUnsaved()) void windowControls.answerEnd('asking')
-    void leaveDrafts(() => windowControls.answerEnd('go'))
+    if (mustAsk()) void windowControls.answerEnd('asking')
+    void leaveDrafts(() => {
+      leaveField()
+      setTimeout(() => windowControls.answerEnd('go')) // after what the field had to say
+    })
   })
+  window.addEventListener('beforeunload', leaveField)
   windowControls.onForegroundChange((isInForeground) => (isInForeground ? media.resume() : media.suspend()))
 
   function takeSignInLink(link: string) {

@@ -1,5 +1,6 @@
-import { computed, onScopeDispose, shallowReactive, watchPostEffect, type ComputedRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowReactive, watchPostEffect, type ComputedRef } from 'vue'
 import { useDesktopIntro } from './desktop-intro.ts'
+import { useTyping } from './typing.ts'
 import { endOldVisit, noteGreeting, visitsGreeting } from './visit.ts'
 
 /**
@@ -45,10 +46,15 @@ export function useGreeting(
   })
 
   const isBefore = (other: Greeting) => ORDER.indexOf(other.name) < ORDER.indexOf(name) && wantsTurn(other)
-  const isItsTurn = computed(() => wantsTurn(greeting) && !isIntroOpen.value && ![...greetings].some(isBefore))
+  /** It may have fields of its own; but none comes up under the fingers of somebody who writes. */
+  const hasBegun = ref(false)
+  const isTyping = useTyping()
+  const isFree = () => !isIntroOpen.value && (hasBegun.value || !isTyping.value)
+  const isItsTurn = computed(() => wantsTurn(greeting) && isFree() && ![...greetings].some(isBefore))
   // Once all that starts together has taken its place.
   watchPostEffect(() => {
-    if (isItsTurn.value && isThere() && !ALWAYS_WELCOME.has(name)) noteGreeting(greeting)
+    hasBegun.value = isItsTurn.value && isThere()
+    if (hasBegun.value && !ALWAYS_WELCOME.has(name)) noteGreeting(greeting)
   })
   return isItsTurn
 }

@@ -8,6 +8,8 @@ type LibraryPicker = () => unknown
 /** The chooser of what to create, and the editors that it opens. */
 export const useContentCreateStore = defineStore('content-create', () => {
   const visible = ref(false)
+  /** The post flow is open. */
+  const isPosting = ref(false)
   const playlistEditorVisible = ref(false)
   const reviewEditorVisible = ref(false)
   let picker: LibraryPicker | undefined
@@ -25,6 +27,7 @@ export const useContentCreateStore = defineStore('content-create', () => {
 
   return {
     visible,
+    isPosting,
     playlistEditorVisible,
     reviewEditorVisible,
     open() {

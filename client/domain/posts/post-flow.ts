@@ -1,4 +1,4 @@
-import { defineStore } from 'pinia'
+import { defineStore, storeToRefs } from 'pinia'
 import { computed, ref, shallowRef, watch } from 'vue'
 import { productEvents } from '../../core/analytics/product-events.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
@@ -6,6 +6,7 @@ import { onSessionEnd } from '../../core/session/teardown.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { appTranslate } from '../../i18n/index.ts'
 import { type CloudClip, cloudClipGameName, type CloudPostFailure, useCloudClipApi } from '../cloud/index.ts'
+import { useContentCreateStore } from './content-create.ts'
 import { postCloudClips } from './post-once.ts'
 import { type Post, postPath } from './post.ts'
 import { unsentPostsOf, type UnsentPosts } from './unsent-posts.ts'
@@ -53,7 +54,7 @@ export const usePostFlowStore = defineStore('post-flow', () => {
   const cloud = useCloudClipApi()
   const toast = useKestovaToast()
 
-  const visible = ref(false)
+  const { isPosting: visible } = storeToRefs(useContentCreateStore())
   /** What the dialog begins with. */
   const restoreDraft = shallowRef<PostDraft | null>(null)
   /** Newest first. */

@@ -3,6 +3,7 @@ import { computed } from 'vue'
 import type { ElementType, PackFormat } from '../../../shared/style-packs/pack.ts'
 import { isDesktop, isPhone } from '../../core/build.ts'
 import { PHONE_LAYOUT_WIDTH, useIsMobile } from '../../core/screen/breakpoints.ts'
+import { decimal } from '../../i18n/decimal.ts'
 import { formatMinutesSeconds } from '../../widgets/player/format-clip-time.ts'
 
 /** How templates are written about, to people who may not have the program. */
@@ -10,8 +11,8 @@ import { formatMinutesSeconds } from '../../widgets/player/format-clip-time.ts'
 /** "999", "1.2k", "150k" */
 export function compactCount(count: number): string {
   if (count < 1000) return String(count)
-  const thousands = count / 1000
-  return `${thousands >= 100 ? Math.round(thousands) : Number(thousands.toFixed(1))}k`
+  const thousands = Number((count / 1000).toFixed(count < 100_000 ? 1 : 0))
+  return `${decimal(thousands, Number.isInteger(thousands) ? 0 : 1)}k`
 }
 
 /** "0:07" */

@@ -19,11 +19,14 @@ const since = (time: number) => Math.round(performance.now() - time)
 
 interface Options {
   readonly mode: Mode
-  onUpdated(): void
+  /** Whether a new player is shown around at the end. */
+  hasShowcase(): boolean
+  /** There is nothing more to show. */
+  onDone(): void
 }
 
 /** Leads a new player from step to step, and counts where they turn back. Steps count from 1. */
-export function useSteps(profile: NewProfile, { mode, onUpdated }: Options) {
+export function useSteps(profile: NewProfile, { mode, hasShowcase, onDone }: Options) {
   const { t } = useI18n()
   const toast = useKestovaToast()
   const session = useAuthenticationStore()
@@ -110,12 +113,9 @@ export function useSteps(profile: NewProfile, { mode, onUpdated }: Options) {
     }
     profile.forget()
     onboardingEvents.stepCompleted(step.value, elapsed, isSkipped)
-    if (mode === 'update') {
-      toast.showSuccess(t('pages.userCreate.updateSuccess'))
-      onUpdated() // the page stays covered until it is left
-      return
-    }
-    countCompletion()
+    if (mode === 'update') toast.showSuccess(t('pages.userCreate.updateSuccess'))
+    else countCompletion()
+    if (mode === 'update' || !hasShowcase()) return onDone() // the page stays covered until it is left
     isSaving.value = false
     show(count + 1)
   }

@@ -1,30 +1,39 @@
 import { useResizeObserver } from '@vueuse/core'
-import { nextTick, ref, watch, type ShallowRef } from 'vue'
+import { computed, nextTick, ref, watch, type ShallowRef } from 'vue'
+
+type Row = Readonly<ShallowRef<HTMLElement | null>>
 
 /**
- * True while the row's words don't fit beside each other, so that its buttons show their icons only. `content` changes
- * with the words.
+ * How many of the row's `steps` to fewer words it takes until all fits beside each other. `content` changes with the
+ * words.
  */
-export function useCompactRow(row: Readonly<ShallowRef<HTMLElement | null>>, content: () => unknown) {
-  const isCompact = ref(false)
-  let neededPx = 0
+export function useCompactSteps(row: Row, content: () => unknown, steps: number) {
+  const step = ref(0)
+  /** The width that the row takes at each step. */
+  const neededPx: number[] = []
 
-  function measure() {
+  async function measure(): Promise<void> {
     const element = row.value
     if (!element) return
-    if (isCompact.value) {
-      if (element.clientWidth >= neededPx) isCompact.value = false
-    } else if (element.scrollWidth > element.clientWidth) {
-      neededPx = element.scrollWidth
-      isCompact.value = true
-    }
+    const { clientWidth, scrollWidth } = element
+    if (clientWidth >= (neededPx[step.value - 1] ?? Infinity)) step.value--
+    else if (scrollWidth > clientWidth && step.value < steps) neededPx[step.value++] = scrollWidth
+    else return
+    await nextTick()
+    await measure()
   }
 
   useResizeObserver(row, measure)
   watch(content, async () => {
-    isCompact.value = false
+    step.value = 0
     await nextTick()
-    measure()
+    await measure()
   })
-  return isCompact
+  return step
+}
+
+/** True while the row's words don't fit beside each other, so that its buttons show their icons only. */
+export function useCompactRow(row: Row, content: () => unknown) {
+  const step = useCompactSteps(row, content, 1)
+  return computed(() => step.value > 0)
 }

@@ -34,7 +34,7 @@ export function useNavigation() {
   function isActive(key: NavigationKey): boolean {
     if (settingsSheetOpen.value) return key === 'settings'
     if (key === 'notifications') return notificationsOpen.value
-    if (key === 'post') return create.visible
+    if (key === 'post') return create.visible || create.isPosting
     if (key === 'profile') return isOwnProfile(route.path, player.value?.displayName)
     return isSectionActive(key, route.path)
   }

@@ -28,13 +28,15 @@ test('whoever clears the filters of an empty list by key goes on above the list'
 
 test('whoever starts work by key that switches all around off stays near it, and off the button that closes', async () => {
   document.body.innerHTML = `<div role="dialog">
-    <button>Close</button><button>Play</button>
-    <div><button>Reset</button><button id="trim">Trim</button></div>
+    <main>
+      <button>Close</button><button>Play</button>
+      <div><button>Reset</button><button id="trim">Trim</button></div>
+    </main>
     <button>Delete</button>
   </div>`
   document.getElementById('trim')?.focus()
   await keepFocus(async () => {
-    for (const button of document.querySelectorAll<HTMLButtonElement>('div div button')) button.disabled = true
+    for (const button of document.querySelectorAll<HTMLButtonElement>('main div button')) button.disabled = true
   })
   expect(document.activeElement?.textContent).toBe('Play')
 })

@@ -65,17 +65,14 @@ function likeIn(row: Element | null | undefined, control: Element | null) {
   return all.find(({ textContent }) => textContent === control?.textContent) ?? all[0]
 }
 
-/**
- * Of a form that starts anew after it was sent, the first field. Where all around is off, too, what stands before it in
- * its dialog: the first control there closes it.
- */
+/** Of a form that starts anew after it was sent, the first field; else what stands right before the control. */
 function enabledNear(place: Element | null, control?: Element): Element | null {
   if (!place) return null
   const all = Array.from(place.querySelectorAll(`a, :is(button, input):not(${OFF})`))
   const isBefore = (each: Element) =>
     control && each.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING
-  const before = place.matches('[role="dialog"]') && all.findLast(isBefore)
-  return (before || all[0]) ?? enabledNear(place.parentElement, control)
+  const before = all.some((each) => each.matches('input')) ? undefined : all.findLast(isBefore)
+  return before ?? all[0] ?? enabledNear(place.parentElement, control)
 }
 
 /** Gives the focus to the field that asks for it; false if none does. */

@@ -9,8 +9,8 @@ const END_PX = 8
 const steps = (from: number, to: number) =>
   Array.from({ length: Math.ceil((to - from) / STEP_PX) + 1 }, (_, index) => Math.min(from + index * STEP_PX, to))
 
-/** How far below `top` the toasts hide nothing that can be pressed; none if they would everywhere. */
-export function findFreeSpace(toasts: HTMLElement, top: number): number {
+/** How far below `top` the toasts hide nothing that can be pressed; undefined if they would everywhere. */
+export function findFreeSpace(toasts: HTMLElement, top: number): number | undefined {
   const width = Math.max(...Array.from(toasts.children, (toast) => (toast as HTMLElement).offsetWidth))
   const left = (toasts.offsetWidth - width) / 2 + END_PX
   const right = left + width - 2 * END_PX
@@ -27,5 +27,5 @@ export function findFreeSpace(toasts: HTMLElement, top: number): number {
   }
   const spaces = steps(0, innerHeight / 2)
   const free = REACHES_PX.map((reach) => spaces.find((space) => isFree(top + space, reach)))
-  return free.find((space) => space !== undefined) ?? 0
+  return free.find((space) => space !== undefined)
 }

@@ -22,3 +22,23 @@ test('a toast leaves controls free, lies over cards, and goes at a tap', async (
   await expect.element(toast).not.toBeInTheDocument()
   host.unmount()
 })
+
+test('of many toasts at once only as many show as hide no control, and first of all those that ask for something', async () => {
+  await page.viewport(400, 800)
+  const field = '<input style="display: block; width: 100%; height: 40px; margin-bottom: 90px">'
+  document.body.innerHTML = `<div style="height: 100vh">${field.repeat(6)}</div>`
+  const host = mount(KestovaToastHost, { attachTo: document.body })
+  const toast = useKestovaToast()
+  toast.showError('Not sent', { label: 'Retry', run: () => {} })
+  for (const title of ['First', 'Second', 'Third']) toast.showAchievement(title, 'You have a type')
+  await expect.element(page.getByText('Retry')).toBeVisible()
+  await expect.element(page.getByText('Third')).not.toBeInTheDocument()
+  const fields = page.getByRole('textbox').elements()
+  const stack = document.querySelector('.toast-stack')?.getBoundingClientRect()
+  const isUnder = (each: Element) => {
+    const { top, bottom } = each.getBoundingClientRect()
+    return stack && top < stack.bottom - 24 && bottom > stack.top + 24
+  }
+  expect(fields.filter(isUnder)).toEqual([])
+  host.unmount()
+})

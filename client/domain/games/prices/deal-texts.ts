@@ -1,4 +1,5 @@
 import { midnight } from '../../../core/time/relative-time.ts'
+import { decimal } from '../../../i18n/decimal.ts'
 import { appTranslate } from '../../../i18n/index.ts'
 import type { PriceDeal } from '../price-api.ts'
 
@@ -14,4 +15,4 @@ export function daysLeft(expiry: string | null, now: Date, horizonDays = 7): num
 
 /** What a shop asks, with the code of its currency: shops all over the world stand side by side. */
 export const dealPrice = ({ price, currency }: Pick<PriceDeal, 'price' | 'currency'>) =>
-  price > 0 ? `${price.toFixed(2)} ${currency}` : appTranslate('labels.free')
+  price > 0 ? `${decimal(price, 2)} ${currency}` : appTranslate('labels.free')

@@ -20,13 +20,12 @@ export function useStreamerQuestion(openSetup: () => void) {
   const clock = useClock()
   const isAnswering = ref(false)
   const isAnswered = ref(false)
-  /** It comes on another visit than other questions, and stays while they come up over it. */
-  const isForNow = visitsGreeting.value === undefined
 
   return {
     isAnswering,
     presentation: computed(() => {
-      if (!streaming.vodImportEnabled || !isForNow) return 'hidden'
+      // It can wait: whatever else greets the player on this visit is enough.
+      if (!streaming.vodImportEnabled || visitsGreeting.value !== undefined) return 'hidden'
       if (replaysOneTimePrompts() && !isAnswered.value) return 'card'
       return streamerPromptPresentation(session.currentUser, clock.value.getTime())
     }),

@@ -1,10 +1,10 @@
-/** The library that the page's picture of the program shows. Its words are part of the picture, as in a screenshot. */
+/** The library that the page's picture of the program shows. */
 export interface SampleClip {
   readonly game: string
   readonly picture: string
   readonly title: string
   readonly length: string
-  readonly age: string
+  readonly hoursAgo: number
   readonly isPosted: boolean
 }
 
@@ -13,32 +13,32 @@ const clip = (
   file: string,
   title: string,
   length: string,
-  age: string,
+  hoursAgo: number,
   isPosted: boolean,
 ): SampleClip => ({
   game,
   picture: `/home-hero/${file}.webp`,
   title,
   length,
-  age,
+  hoursAgo,
   isPosted,
 })
 
 export const sampleGroups = [
   {
-    title: 'Today',
+    name: 'today',
     clips: [
-      clip('Pocket Derby', 'derby', 'Won it by a nose', '0:21', '2h ago', true),
-      clip('Saltmere', 'saltmere', 'The bell rang at sunset', '0:55', '3h ago', false),
-      clip('Emberwake', 'emberwake', 'Orrun at one hit', '1:12', '5h ago', true),
+      clip('Pocket Derby', 'derby', 'Won it by a nose', '0:21', 2, true),
+      clip('Saltmere', 'saltmere', 'The bell rang at sunset', '0:55', 3, false),
+      clip('Emberwake', 'emberwake', 'Orrun at one hit', '1:12', 5, true),
     ],
   },
   {
-    title: 'This week',
+    name: 'thisWeek',
     clips: [
-      clip('Longnight', 'longnight', 'Wood for one hour', '0:48', '1d ago', false),
-      clip('Driftline 88', 'driftline', 'Third to first', '0:27', '2d ago', true),
-      clip('Hollow Reach', 'reach', 'Eight rounds left', '0:30', '3d ago', true),
+      clip('Longnight', 'longnight', 'Wood for one hour', '0:48', 24, false),
+      clip('Driftline 88', 'driftline', 'Third to first', '0:27', 48, true),
+      clip('Hollow Reach', 'reach', 'Eight rounds left', '0:30', 72, true),
     ],
   },
 ]
