@@ -35,7 +35,7 @@ async function drag(element: ReturnType<typeof chip>, byPx: number) {
   await kestova.page.mouse.up()
 }
 
-test('captions are written where the clip stands, keep their distance, and are there after a restart', async () => {
+test('captions are written where the clip stands, keep their distance, and are there after a reload and a restart', async () => {
   const { page } = kestova
   await page.goto('http://kestova.localhost/content?tab=clips')
   await page.getByTestId('media-card').first().click()
@@ -67,6 +67,11 @@ test('captions are written where the clip stands, keep their distance, and are t
   await page.getByRole('option', { name: '9:16' }).click()
   await expect.poll(stored).toMatchObject({ width: 0.282 })
 
+  await page.getByRole('button', { name: 'At 10' }).click()
+  await page.getByRole('textbox', { name: 'Caption text' }).fill('At 6')
+  await page.reload()
+  await expect.poll(stored).toMatchObject({ cues: [first, [6, 8, 'At 6']] })
+
   await kestova.restart({ kill: true })
-  expect(await stored()).toEqual({ cues: [first, [6, 8, 'At 10']], width: 0.282 })
+  expect(await stored()).toEqual({ cues: [first, [6, 8, 'At 6']], width: 0.282 })
 })

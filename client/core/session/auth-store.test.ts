@@ -1,9 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, nextTick } from 'vue'
+import { createApp, effectScope, nextTick } from 'vue'
 import { fakeBridge, fakeService } from '../../test/fakes.ts'
 import desktop from '../boots/desktop.ts'
-import { useUnsaved } from '../navigation/draft-guard.ts'
+import { useDraftGuard, useUnsaved } from '../navigation/draft-guard.ts'
 import { ask } from '../service/ask.ts'
 import type { AppContext } from '../start.ts'
 import { toastBus, type ToastMessage } from '../toast/toast-bus.ts'
@@ -130,6 +130,16 @@ test.each([
   const { store } = restart()
   expect(await store.initializeAuth()).toBe(true)
   expect(store).toMatchObject(flags)
+})
+
+test('a player whose record could not be read at first is known a little later', async () => {
+  vi.useFakeTimers()
+  const service = fakeService({ [USER]: 503 })
+  const { store } = restart()
+  await store.initializeAuth()
+  service.answers[USER] = player
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(store.currentUser).toEqual(player)
 })
 
 test.each([
@@ -391,4 +401,23 @@ test('a browser whose session has ended leaves for the sign-in page only when no
     await expect(ask('POST /api/users/:userId/block', { userId: 'u2' })).rejects.toThrow('401')
     expect([store.isAuthenticated, signinRedirect.mock.calls.length]).toEqual([!isGone, Number(isGone)])
   }
+})
+
+test.each([
+  ['an editor would drop it', () => useDraftGuard({ isDirty: () => true }), true],
+  ['it is kept by itself', () => useUnsaved(() => true), false],
+])('when a desktop session ends, the player copies what is written only where %s', async (_where, write, mustCopy) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  fakeService({ 'POST /api/users/u2/block': 401 })
+  restart({ answer: new Error('Token exchange failed: 400 {"error":"invalid_grant"}') })
+  const store = useAuthenticationStore()
+  Object.assign(store, { token: 'ended', refreshToken: 'dead' })
+  const toasts: ToastMessage[] = []
+  const { off } = toastBus.add.on((message) => toasts.push(message))
+  const editor = effectScope()
+  createApp({}).runWithContext(() => editor.run(write))
+  await expect(ask('POST /api/users/:userId/block', { userId: 'u2' })).rejects.toThrow('401')
+  editor.stop()
+  off()
+  expect(toasts.map(({ detail }) => /copy/i.test(detail ?? ''))).toEqual([mustCopy])
 })

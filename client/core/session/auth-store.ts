@@ -1,5 +1,6 @@
+import { useTimeoutPoll } from '@vueuse/core'
 import { defineStore } from 'pinia'
-import { computed } from 'vue'
+import { computed, watch } from 'vue'
 import type { PlayerChanges } from '../../../shared/service/account.ts'
 import { appTranslate, currentLocale } from '../../i18n/index.ts'
 import { resetAnalytics } from '../analytics/analytics.ts'
@@ -28,6 +29,7 @@ import { webSignIn, type RedirectOptions } from './web-sign-in.ts'
 
 const SESSION_ENDED_TOAST_MS = 6000
 const SILENCED_TOAST_MS = 8000
+const ASK_AGAIN_MS = 5000
 
 export interface LoginOptions {
   /** Without it, only a browser leaves for the provider by itself. */
@@ -218,6 +220,12 @@ export const useAuthenticationStore = defineStore('authentication', () => {
       else console.warn('Failed to refresh current user:', failureText(error))
       return found
     })
+
+  /** One failure at the sign-in must not leave the player nameless until the next start. */
+  const isNameless = () =>
+    session.isAuthenticated.value && session.profileCheckFailed.value && !session.currentUser.value
+  const askAgain = useTimeoutPoll(refreshCurrentUser, ASK_AGAIN_MS, { immediate: false })
+  watch(isNameless, (isWanted) => (isWanted ? askAgain.resume() : askAgain.pause()))
 
   /**
    * Does what the service answers with the player's whole record, and then shows that. Of what was done though its answer

@@ -12,26 +12,38 @@ interface Stored<Content> {
   readonly content: Content
 }
 
+const placeOf = (thing: string) => `kestova.begun.${thing}`
+
+export const currentPlayer = () => useAuthenticationStore().currentUser?.userId ?? ''
+
+/** What this player left there within the last day. */
+export function readBegun<Content extends object>(thing: string, userId: string): Content | undefined {
+  const stored = readStoredJson(placeOf(thing)) as Stored<Content> | undefined
+  const isOwn = stored?.userId === userId && Date.now() - stored.keptAt < KEPT_MS
+  return isOwn ? stored.content : undefined
+}
+
+export function writeBegun<Content extends object>(thing: string, userId: string, content: Content) {
+  writeStored(placeOf(thing), JSON.stringify({ userId, keptAt: Date.now(), content } satisfies Stored<Content>))
+}
+
 /**
  * Keeps what a player has begun until its editor goes in order. The machine may be shut down before, and asks nobody.
  * `read` answers nothing while there is nothing to keep. `take` gives what was left there the last time, once; `forget` is
  * for a draft that is given up.
  */
 export function useBegun<Content extends object>(thing: string, read: () => Content | undefined) {
-  const place = `kestova.begun.${thing}`
-  const userId = useAuthenticationStore().currentUser?.userId ?? ''
-  const stored = readStoredJson(place) as Stored<Content> | undefined
-  const isOwn = stored?.userId === userId && Date.now() - stored.keptAt < KEPT_MS
-  let left = isOwn ? stored.content : undefined
+  const userId = currentPlayer()
+  let left = readBegun<Content>(thing, userId)
 
   function forget() {
     left = undefined
-    forgetStored(place)
+    forgetStored(placeOf(thing))
   }
   function keep() {
     const content = read()
     forget()
-    if (content) writeStored(place, JSON.stringify({ userId, keptAt: Date.now(), content } satisfies Stored<Content>))
+    if (content) writeBegun(thing, userId, content)
   }
   watch(() => JSON.stringify(read()), keep) // whatever in it changes
   onScopeDispose(() => {

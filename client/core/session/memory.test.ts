@@ -1,4 +1,6 @@
+import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
+import { useAuthenticationStore } from './auth-store.ts'
 import { createMemory } from './memory.ts'
 import { forgetUser } from './teardown.ts'
 
@@ -15,4 +17,31 @@ test('of very many things the latest are remembered, and every draft, until the 
 
   forgetUser()
   expect([draft.text, notes('draft').text, notes('1999').isSeen]).toEqual(['', '', false])
+})
+
+/** The program begins anew with each. */
+const open = () =>
+  createMemory('words', {
+    start: () => ({ text: '', isSeen: false }),
+    keeps: ({ text }) => (text ? { text } : undefined),
+  })
+
+test('words that wait for their player are there again after the session or the program has ended', () => {
+  setActivePinia(createPinia())
+  const session = useAuthenticationStore()
+  const enter = (userId: string) => session.setCurrentUser({ userId, displayName: userId })
+
+  enter('ann')
+  const notes = open()
+  Object.assign(notes('one'), { text: 'Half a thou', isSeen: true })
+  notes('two').text = 'Sent'
+  notes('two').text = ''
+  expect([open()('one'), open()('two').text]).toEqual([{ text: 'Half a thou', isSeen: false }, ''])
+
+  session.clearStore()
+  expect(notes('one').text).toBe('')
+  enter('bo')
+  expect(notes('one').text).toBe('')
+  enter('ann')
+  expect(notes('one').text).toBe('Half a thou')
 })

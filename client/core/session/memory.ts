@@ -1,4 +1,5 @@
-import { reactive } from 'vue'
+import { effectScope, reactive, watch } from 'vue'
+import { currentPlayer, readBegun, writeBegun } from './begun.ts'
 import { onSessionEnd } from './teardown.ts'
 
 const MOST_KEPT = 1000
@@ -8,15 +9,41 @@ interface MemoryOptions<Known> {
   start(): Known
   /** It holds what the player would miss, such as a draft. */
   mustStay?(known: Known): boolean
+  /** What of it waits for its player for a day, also when the session or the program ends; nothing while there is none. */
+  keeps?(known: Known): Partial<Known> | undefined
+}
+
+interface Place {
+  readonly name: string
+  readonly id: string
+  readonly userId: string
+}
+
+/** Takes up what was left there, and from now on writes down each change of it. */
+function keepOne<Known extends object>(
+  { name, id, userId }: Place,
+  known: Known,
+  keeps: (known: Known) => Partial<Known> | undefined,
+) {
+  const readAll = () => readBegun<Record<string, Partial<Known>>>(name, userId) ?? {}
+  Object.assign(known, readAll()[id])
+
+  function keep(kept?: Partial<Known>) {
+    if (currentPlayer() !== userId) return // the session has ended, and with it what the page knows
+    const { [id]: _, ...others } = readAll()
+    writeBegun(name, userId, kept ? { ...others, [id]: kept } : others)
+  }
+  // It outlives the component that asks for it first.
+  effectScope(true).run(() => watch(() => keeps(known), keep, { flush: 'sync' }))
 }
 
 /**
  * What the player has begun, chosen or seen, by the id of the thing. It outlives the card or panel that shows the thing,
- * and ends when the player signs out. Of very many things only the latest are remembered.
+ * and ends when the player signs out, but for what `keeps` names. Of very many things only the latest are remembered.
  */
 export function createMemory<Known extends object>(
   name: string,
-  { start, mustStay = () => false }: MemoryOptions<Known>,
+  { start, mustStay = () => false, keeps }: MemoryOptions<Known>,
 ): (id: string) => Known {
   const memory = new Map<string, Known>()
   onSessionEnd(name, () => {
@@ -25,16 +52,20 @@ export function createMemory<Known extends object>(
   })
 
   function forgetOldest() {
-    for (const [id, known] of memory) {
+    for (const [key, known] of memory) {
       if (memory.size <= MOST_KEPT) return
-      if (!mustStay(known)) memory.delete(id)
+      if (!mustStay(known)) memory.delete(key)
     }
   }
 
   return (id) => {
-    const known = memory.get(id) ?? (reactive(start()) as Known)
-    memory.delete(id)
-    memory.set(id, known)
+    const userId = keeps ? currentPlayer() : ''
+    const key = `${userId}/${id}` // who signs in finds what is theirs, whatever was open before
+    const remembered = memory.get(key)
+    const known = remembered ?? (reactive(start()) as Known)
+    if (!remembered && keeps && userId) keepOne({ name, id, userId }, known, keeps)
+    memory.delete(key)
+    memory.set(key, known)
     forgetOldest()
     return known
   }

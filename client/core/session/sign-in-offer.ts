@@ -1,5 +1,6 @@
 import { appTranslate } from '../../i18n/index.ts'
 import { isNative } from '../build.ts'
+import { mustAsk } from '../navigation/draft-guard.ts'
 import { useExternalLinks } from '../navigation/external-links.ts'
 import { toastBus, type ToastMessage } from '../toast/toast-bus.ts'
 
@@ -19,12 +20,12 @@ function show(detail: string, signIn: () => void) {
 }
 
 /**
- * The session has ended while something is being written, which a sign-in on this page would drop. In a browser another
- * tab can do it; elsewhere `signInHere` does, once the player has copied their words.
+ * The session has ended while something is being written. In a browser another tab can sign in; elsewhere `signInHere`
+ * does. That drops what an editor would ask about, so the player copies it first; all else is there again afterwards.
  */
 export function offerSignIn(signInHere: () => void) {
-  const detail = appTranslate(`modals.login.${isNative() ? 'sessionEndedCopy' : 'sessionEndedDraft'}`)
-  show(detail, isNative() ? signInHere : signInBeside)
+  if (!isNative()) return show(appTranslate('modals.login.sessionEndedDraft'), signInBeside)
+  show(appTranslate(`modals.login.${mustAsk() ? 'sessionEndedCopy' : 'sessionEnded'}`), signInHere)
 }
 
 /**

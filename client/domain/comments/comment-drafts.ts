@@ -38,9 +38,10 @@ const emptyDraft = (): CommentDraft => ({
 const drafts = createMemory<CommentDraft>('comment drafts', {
   start: emptyDraft,
   mustStay: ({ text, gifUrl, isPosting, isUploading }) => text !== '' || gifUrl !== '' || isPosting || isUploading,
+  keeps: ({ id, text, gifUrl }) => (text || gifUrl ? { id, text, gifUrl } : undefined),
 })
 
-/** What was begun under a target stays with it, until it is sent or the player signs out. */
+/** What was begun under a target stays with it, until it is sent. */
 export const draftFor = ({ type, id }: CommentTarget): CommentDraft => drafts(`${type}/${id}`)
 
 export const clearDraft = (draft: CommentDraft) => Object.assign(draft, emptyDraft())

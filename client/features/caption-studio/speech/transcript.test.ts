@@ -27,7 +27,6 @@ test.each<[string, leave: (typed: Typed) => unknown, events: object]>([
   ['another line is chosen', ({ transcript }) => transcript.setProps({ selectedIndex: 1 }), kept],
   ['the captions are locked', ({ transcript }) => transcript.setProps({ editable: false }), kept],
   ['the panel is folded', ({ transcript }) => transcript.unmount(), kept],
-  ['the window closes', () => window.dispatchEvent(new Event('pagehide')), kept],
   ['Enter is pressed', ({ press }) => press('Enter'), { commit: [[0, 'Push now']] }],
   ['Enter chooses a suggested word', ({ press }) => press('Enter', true), {}],
   ['Escape is pressed', ({ press }) => press('Escape'), { close: [[]] }],

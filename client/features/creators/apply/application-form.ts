@@ -28,10 +28,9 @@ export function useApplicationForm(displayName: string) {
   const { t, locale } = useI18n()
   const word = (key: string, values = {}) => t(`pages.creators.apply.${key}`, values)
 
-  let lastId = 1
   const form = reactive({
     name: displayName,
-    channels: [{ id: lastId, platform: 'TWITCH', url: '' }] as ChannelRow[],
+    channels: [{ id: 1, platform: 'TWITCH', url: '' }] as ChannelRow[],
     following: '',
     description: '',
   })
@@ -69,7 +68,8 @@ export function useApplicationForm(displayName: string) {
       if (form.channels.length >= LIMITS.channels) return
       const used = new Set(form.channels.map(({ platform }) => platform))
       const platform = CREATOR_CHANNEL_PLATFORMS.find((each) => !used.has(each)) ?? 'TWITCH'
-      form.channels.push({ id: ++lastId, platform, url: '' })
+      const id = Math.max(...form.channels.map((row) => row.id)) + 1
+      form.channels.push({ id, platform, url: '' })
     },
     removeChannel(id: number) {
       if (form.channels.length > 1) form.channels = form.channels.filter((row) => row.id !== id)

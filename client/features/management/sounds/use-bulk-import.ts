@@ -1,5 +1,6 @@
 import { computed, reactive, readonly, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
+import { useFormDraft } from '../../../core/navigation/form-draft.ts'
 import { HttpError, httpStatusOf } from '../../../core/service/http.ts'
 import { isAnswerLost } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
@@ -37,6 +38,7 @@ export function useBulkImport({
   const category = ref<SoundCategory>('MEME')
   const isImporting = ref(false)
   let lastKey = 0
+  useFormDraft({ isDirty: () => rows.value.some(({ status }) => status !== 'done') })
 
   watch(category, (next) => {
     for (const row of rows.value) if (row.status !== 'done') row.category = next
