@@ -224,7 +224,7 @@ export const useAuthenticationStore = defineStore('authentication', () => {
   /** One failure at the sign-in must not leave the player nameless until the next start. */
   const isNameless = () =>
     session.isAuthenticated.value && session.profileCheckFailed.value && !session.currentUser.value
-  const askAgain = useTimeoutPoll(refreshCurrentUser, ASK_AGAIN_MS, { immediate: false })
+  const askAgain = useTimeoutPoll(async () => void (await refreshCurrentUser()), ASK_AGAIN_MS, { immediate: false })
   watch(isNameless, (isWanted) => (isWanted ? askAgain.resume() : askAgain.pause()))
 
   /**

@@ -15,12 +15,14 @@ import { createPlayer, type Player } from '../../library/test/library-fixture.ts
 import { writeCaptionsLayer } from '../../media/captions/captions-layer.ts'
 import { colorAt, ffmpegPath, loudnessOf, makeClip } from '../../media/test/clips.ts'
 import { audioStreams, probeStreams, videoSize } from '../../media/tool/probe-streams.ts'
-import { callThrough, failed, notSignedIn } from '../../service/service-api.ts'
+import { type Answer, callThrough, failed, notSignedIn } from '../../service/service-api.ts'
 import { createStylePackStore, type StylePackStore } from '../packs/pack-store.ts'
 import { createOverlays } from './create-overlays.ts'
+import { createRenderJobs } from './render-jobs.ts'
 
 const NAME = 'kestova-clip-1700000000000.mp4'
 const QUOTE = '2f1d6c0a-5f0e-4d53-9d1c-1f2f3a4b5c6d'
+const NO_FILMS: RenderJobRequest = { clipBasename: NAME, packId: 'neon', packHash: 'a'.repeat(64), overlays: [] }
 
 let player: Player
 let library: ClipLibrary
@@ -264,6 +266,15 @@ test('a second template makes a second clip; one for a clip that was cut since m
   expect(await overlays.composite(clipId)).toEqual({ ok: false, reason: 'clip-changed' })
   expect(await overlays.applyStatus(clipId)).toMatchObject({ expected: null })
   expect(library.getClips()).toHaveLength(3)
+})
+
+test('films are asked for once more when the first answer was lost', async () => {
+  const answers: Answer[] = [
+    failed('socket hang up'),
+    { ok: true, status: 200, body: answer('/api/render-jobs', NO_FILMS) },
+  ]
+  const call = callThrough(async () => answers.shift() ?? failed('asked too often'))
+  expect(await createRenderJobs({ call }).start(NO_FILMS)).toMatchObject({ enqueued: 0 })
 })
 
 test('films that the service no longer knows are not waited for', async () => {

@@ -6,7 +6,7 @@ import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { STYLE_PACK_PARSE_OPTIONS } from '../../../shared/style-packs/pack-text.ts'
 import type { PackPlan } from '../../../shared/style-packs/planning.ts'
 import type { RenderJobAnswer, RenderJobRequest } from '../../../shared/style-packs/render-request.ts'
-import type { ServiceApi } from '../../service/service-api.ts'
+import { isLost, type ServiceApi } from '../../service/service-api.ts'
 
 /** The films that the service makes of what moves. */
 export interface RenderJobs {
@@ -73,7 +73,9 @@ export function renderJobRequest(
 export function createRenderJobs(service: Pick<ServiceApi, 'call'>): RenderJobs {
   return {
     async start(request) {
-      const answer = await service.call('POST /api/render-jobs', { body: request }, { answer: startedJobs })
+      const ask = () => service.call('POST /api/render-jobs', { body: request }, { answer: startedJobs })
+      const first = await ask()
+      const answer = isLost(first) ? await ask() : first // the same film is drawn only once
       if (answer.ok) return { ...answer.body, enqueued: answer.body.enqueued ?? request.overlays.length }
       if (answer.status === 0) {
         console.warn('[overlays] could not reach the backend to enqueue', answer.message)
