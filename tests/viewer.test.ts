@@ -107,6 +107,21 @@ test('a saved trim plays on from the same picture, and can be taken back', async
   await page.keyboard.press('Escape')
 })
 
+test('a clip stands still behind a question, and plays on after it', async () => {
+  await waitUntilPlaying()
+  await setTrim('1', '4')
+  await button('Trim clip').click()
+  const question = kestova.page.getByRole('dialog', { name: 'Trim this clip?' })
+  await question.waitFor()
+  const speed = () => video().evaluate((element: HTMLVideoElement) => element.playbackRate)
+  await expect.poll(speed).toBe(0)
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(speed).toBe(1)
+  await kestova.page.keyboard.press('Escape')
+  await button('Discard trim').click()
+  await video().waitFor({ state: 'detached' })
+})
+
 test('right after a saved trim, Escape closes the clip without a question', async () => {
   const { page } = kestova
   await setTrim('1', '3')

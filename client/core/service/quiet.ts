@@ -43,8 +43,6 @@ export async function unlessGone(deletion: Promise<unknown>): Promise<void> {
   }
 }
 
-export const isGone = (deletion: Promise<unknown>, failure: string) => isDone(unlessGone(deletion), failure)
-
 /** A read whose screen tells a failure from an empty answer. */
 export const readResult = <Data>(call: Promise<Data>, failure: string): Promise<ReadResult<Data>> =>
   quietly(
@@ -115,6 +113,11 @@ export function isAnswerLost(error: unknown): boolean {
 }
 /** For calls that the service knows again by their key: it may have done what they ask though no answer came. */
 export const retryOnceWhenLost = retryOnceWhen(isAnswerLost)
+
+/** Deletes something, and asks once more when the answer is lost. */
+export const untilGone = (remove: () => Promise<unknown>) => unlessGone(retryOnceWhenLost(remove))
+
+export const isGone = (remove: () => Promise<unknown>, failure: string) => isDone(untilGone(remove), failure)
 
 /** Fails as a change does, unless it was made though its answer was lost: `findDone` asks the service what stands now. */
 export async function unlessDone<Answer, Done>(

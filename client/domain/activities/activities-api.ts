@@ -8,7 +8,7 @@ import type {
 } from '../../../shared/service/activities.ts'
 import { ask } from '../../core/service/ask.ts'
 import { LONG_TIMEOUT_MS } from '../../core/service/http.ts'
-import { logged, readResult, unlessGone } from '../../core/service/quiet.ts'
+import { logged, readResult, untilGone } from '../../core/service/quiet.ts'
 import { PERSON } from '../../core/service/record-needs.ts'
 import { isActivityId } from './activity.ts'
 
@@ -89,14 +89,20 @@ export const useActivitiesApi = () => ({
   removeActivityImage: (id: string) =>
     logged(ask('DELETE /api/activities/:id/image', { id }, { needs: FULL_ACTIVITY }), 'Error removing activity image:'),
   deleteActivity: (id: string) =>
-    logged(unlessGone(ask('DELETE /api/activities/:id', { id })), 'Error deleting activity:'),
+    logged(
+      untilGone(() => ask('DELETE /api/activities/:id', { id })),
+      'Error deleting activity:',
+    ),
   joinActivity: (id: string, application: Application = {}) =>
     logged(
       ask('POST /api/activities/:id/join', { id, body: application }, { needs: { status: '' } }),
       'Error joining activity:',
     ),
   leaveActivity: (id: string) =>
-    logged(unlessGone(ask('DELETE /api/activities/:id/membership', { id })), 'Error leaving activity:'),
+    logged(
+      untilGone(() => ask('DELETE /api/activities/:id/membership', { id })),
+      'Error leaving activity:',
+    ),
   setHostParticipating: (id: string, participating: boolean) =>
     logged(
       ask('PATCH /api/activities/:id/host-participation', { id, body: { participating } }),
@@ -127,5 +133,8 @@ export const useActivitiesApi = () => ({
       'Error verifying member:',
     ),
   removeMember: (id: string, memberId: string) =>
-    logged(unlessGone(ask('DELETE /api/activities/:id/members/:memberId', { id, memberId })), 'Error removing member:'),
+    logged(
+      untilGone(() => ask('DELETE /api/activities/:id/members/:memberId', { id, memberId })),
+      'Error removing member:',
+    ),
 })

@@ -110,10 +110,7 @@ export function useCloudClipApi() {
         'Failed to rename a cloud clip:',
       ),
     remove: (cloudClipId: string) =>
-      isGone(
-        retryOnceWhenLost(() => ask('DELETE /api/cloud-clips/:cloudClipId', { cloudClipId })),
-        'Failed to delete a cloud clip:',
-      ),
+      isGone(() => ask('DELETE /api/cloud-clips/:cloudClipId', { cloudClipId }), 'Failed to delete a cloud clip:'),
 
     /** The service makes one post for each `requestKey`, however often it is asked. */
     publishAsPost: (cloudClipId: string, body: ClipPostFields, requestKey: string) =>

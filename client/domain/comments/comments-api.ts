@@ -47,5 +47,8 @@ export const useCommentsApi = () => ({
       'Error unliking comment:',
     ),
   deleteComment: ({ type, id }: CommentTarget, commentId: string) =>
-    isGone(ask(`DELETE /api/${BASES[type]}/:id/comments/:commentId`, { id, commentId }), 'Error deleting comment:'),
+    isGone(
+      () => ask(`DELETE /api/${BASES[type]}/:id/comments/:commentId`, { id, commentId }),
+      'Error deleting comment:',
+    ),
 })

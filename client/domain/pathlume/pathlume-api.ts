@@ -121,7 +121,7 @@ export const useCoopApi = () => ({
     ),
   removeCoOpMatch: (partnerId: string, gameId: string) =>
     isGone(
-      ask('DELETE /api/pathlume/coop/:partnerId/matches/:gameId', { partnerId, gameId }),
+      () => ask('DELETE /api/pathlume/coop/:partnerId/matches/:gameId', { partnerId, gameId }),
       'Error removing co-op match:',
     ),
 })

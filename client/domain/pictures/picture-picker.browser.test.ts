@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { readPicture } from '../../../shared/pictures/read-picture.ts'
 import '../../style.css'
+import { toastBus } from '../../core/toast/toast-bus.ts'
 import { testI18n } from '../../test/i18n.ts'
 import PicturePicker from './PicturePicker.vue'
 
@@ -41,6 +42,15 @@ test('a photo is cut to its shape, and names no place', async () => {
   await vi.waitFor(() => expect(picked()?.[1]).toBe('holiday.png'))
   const bytes = new Uint8Array((await picked()?.[0].arrayBuffer()) ?? new ArrayBuffer())
   expect(readPicture(bytes)).toMatchObject({ width: 20, height: 10 })
+})
+
+test('a photo that no browser opens is refused for that', async () => {
+  const picked = open('still')
+  const said: unknown[] = []
+  const { off } = toastBus.add.on(({ detail }) => said.push(detail))
+  take(new File(['ftypheic'], 'holiday.heic', { type: 'image/heic' }))
+  off()
+  expect([said, picked()]).toEqual([["We couldn't open that image. Try a JPG, PNG or WebP."], undefined])
 })
 
 test('an animation that stays whole loses its notes', async () => {

@@ -102,7 +102,10 @@ export const usePlaylistApi = () => ({
     ),
   /** False when it may still be there. */
   async deletePlaylist(playlistId: string) {
-    const isDeleted = await isGone(ask('DELETE /api/playlists/:playlistId', { playlistId }), 'Error deleting playlist:')
+    const isDeleted = await isGone(
+      () => ask('DELETE /api/playlists/:playlistId', { playlistId }),
+      'Error deleting playlist:',
+    )
     if (isDeleted) void ownPlaylistChanged.trigger()
     return isDeleted
   },

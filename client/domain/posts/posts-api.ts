@@ -111,7 +111,7 @@ export const usePostsApi = () => ({
       'Error editing post:',
     ),
   async deletePost(postId: string) {
-    const deletion = ask('DELETE /api/posts/:postId', { postId })
+    const deletion = () => ask('DELETE /api/posts/:postId', { postId })
     const isDeleted = await noted(postId, true, isGone(deletion, 'Error deleting post:'))
     if (isDeleted) void deletions.trigger(postId)
     return isDeleted

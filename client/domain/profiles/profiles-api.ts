@@ -1,7 +1,7 @@
 import type { NewTag } from '../../../shared/service/profiles.ts'
 import { ask } from '../../core/service/ask.ts'
 import { LONG_TIMEOUT_MS } from '../../core/service/http.ts'
-import { findResult, logged, unlessGone } from '../../core/service/quiet.ts'
+import { findResult, logged, untilGone } from '../../core/service/quiet.ts'
 import { GAME, PERSON } from '../../core/service/record-needs.ts'
 
 /** The pictures at the top of a profile, by their paths. */
@@ -49,5 +49,8 @@ export const useProfilesApi = () => ({
   setTag: (userId: string, tag: NewTag) =>
     logged(ask('PATCH /api/users/:userId/tag', { userId, body: tag }), 'Error setting the tag:'),
   removeTag: (userId: string) =>
-    logged(unlessGone(ask('DELETE /api/users/:userId/tag', { userId })), 'Error removing the tag:'),
+    logged(
+      untilGone(() => ask('DELETE /api/users/:userId/tag', { userId })),
+      'Error removing the tag:',
+    ),
 })

@@ -69,7 +69,7 @@ export const useRatingApi = () => ({
     ),
   /** False when it may still be there. */
   async deleteRating(ratingId: string) {
-    const isDeleted = await isGone(ask('DELETE /api/ratings/:ratingId', { ratingId }), 'Error deleting rating:')
+    const isDeleted = await isGone(() => ask('DELETE /api/ratings/:ratingId', { ratingId }), 'Error deleting rating:')
     if (isDeleted) void ownReviewChanged.trigger({ ratingId })
     return isDeleted
   },

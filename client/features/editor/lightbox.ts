@@ -35,6 +35,8 @@ export interface LightboxProps {
   busy?: boolean
   busyAction?: FileEdit | undefined
   busyProgress?: Progress | undefined
+  /** The page asks the player something. */
+  asking?: boolean
   /** Some edit runs, so no other may start. */
   trimLocked?: boolean
   /** The service can trim the item. */

@@ -4,6 +4,7 @@ import { nextTick } from 'vue'
 import { toastBus } from '../../core/toast/toast-bus.ts'
 import { useKestovaToast } from '../../core/toast/use-kestova-toast.ts'
 import { loadCurrentTexts } from '../../i18n/index.ts'
+import { claimTypingList } from '../menu/anchored-menu.ts'
 import { KestovaToastHost } from './index.ts'
 
 const toast = useKestovaToast()
@@ -50,6 +51,23 @@ test('toasts stack up, and one under the pointer waits', async () => {
   expect(await after(60_000)).toHaveLength(2)
   stack?.dispatchEvent(new Event('pointerleave'))
   expect(await after(1000)).toEqual(['Second'])
+})
+
+test('what is said again takes the place of what stands there; what can be tried again stays', async () => {
+  for (const _ of [1, 2, 3]) toast.showInfo('Add an element')
+  for (const _ of [1, 2]) toast.showError('No', retry())
+  expect(await after(0)).toHaveLength(3)
+})
+
+test('the time of a toast that an open list hides begins when that closes', async () => {
+  const close = claimTypingList()
+  await nextTick()
+  toast.showInfo('First')
+  expect(await after(60_000)).toHaveLength(1)
+  close()
+  await nextTick()
+  expect(await after(2999)).toHaveLength(1)
+  expect(await after(1)).toEqual([])
 })
 
 test('a toast without a time stays until it is closed', async () => {

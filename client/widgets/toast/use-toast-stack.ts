@@ -6,6 +6,14 @@ interface ShownToast {
   readonly message: ToastMessage
 }
 
+/** Two actions may do different things though they are called the same. */
+const isSame = (one: ToastMessage, other: ToastMessage) =>
+  !one.action &&
+  !other.action &&
+  one.severity === other.severity &&
+  one.summary === other.summary &&
+  one.detail === other.detail
+
 /** The toasts on show, oldest first. Each one's time runs while the stack isn't paused. */
 export function useToastStack() {
   const toasts = shallowReactive<ShownToast[]>([])
@@ -20,8 +28,11 @@ export function useToastStack() {
     clock.timer = window.setTimeout(() => remove(message), clock.remaining)
   }
 
+  /** What is said again takes the place of what still stands there. */
   function add(message: ToastMessage) {
+    const said = toasts.find((toast) => isSame(toast.message, message))
     toasts.push({ id: nextId++, message })
+    if (said) remove(said.message)
     if (message.life === undefined) return
     clocks.set(message, { remaining: message.life, startedAt: 0, timer: undefined })
     start(message)

@@ -136,6 +136,17 @@ test.each([
   expect(existsSync(file)).toBe(tracks !== undefined)
 })
 
+test('a clip that is lost and cut once more counts once', async () => {
+  const kept = await makeClip(join(player.folders.staging, 'kestova-clip-again.mp4'))
+  const counted: string[] = []
+  for (const stagedPath of [join(player.folders.staging, 'gone.mp4'), kept]) {
+    const onRecorded = () => void counted.push(stagedPath)
+    const request = { stagedPath, targetSec: 2, requestedAtMs: 0, origin: 'manual' } as const
+    await processCapturedClip({ ...witnesses(), onRecorded }, request)
+  }
+  expect(counted).toEqual([kept])
+})
+
 test('a recorder that reports more than it wrote, or a name that is taken, costs no clip', async () => {
   const stagedPath = join(player.folders.staging, 'kestova-clip-3.mp4')
   const names = []

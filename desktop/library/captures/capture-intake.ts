@@ -41,6 +41,7 @@ export interface CaptureWitnesses {
   currentSession(): GameSession | undefined
   currentMatch(): GameMatch | undefined
   currentUgc?(): ClipExperience | undefined
+  /** The clip's file is there; one that was lost may be cut once more. */
   onRecorded?(): void
   finalize(capture: Pick<CaptureRequest, 'stagedPath' | 'replayDurationMs' | 'targetSec'>): Promise<FinishedCapture>
   onPromoted?(finalPath: string): void
@@ -113,12 +114,12 @@ export async function processCapturedClip(witnesses: CaptureWitnesses, request: 
   const session = await attempt('read the game session', witnesses.currentSession)
   const match = await attempt('resolve the clip match', witnesses.currentMatch)
   const experience = await attempt('read the clip experience', () => witnesses.currentUgc?.())
-  await attempt('report the recorded clip', () => witnesses.onRecorded?.())
 
   const finished = await attempt('finalize the captured clip', () =>
     witnesses.finalize({ stagedPath, targetSec, ...(replayDurationMs !== undefined && { replayDurationMs }) }),
   )
   if (!finished) return { ok: false, finalPath: stagedPath, basename: basename(stagedPath), finalDurationSec: 0 }
+  await attempt('report the recorded clip', () => witnesses.onRecorded?.())
   const { finalPath, finalDurationSec } = finished
   const file = basename(finalPath)
   if (finished.ok) await attempt('report the promoted clip', () => witnesses.onPromoted?.(finalPath))

@@ -2,6 +2,7 @@ import type { ChildProcessWithoutNullStreams } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import type { Readable, Transform, Writable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { markHevc } from '../clips/hevc-mark.ts'
 import { plainInputs } from './plain-inputs.ts'
 import { closeInput, lastWords, runProcess, type ProcessOptions, type RunResult } from './run-process.ts'
 
@@ -53,7 +54,7 @@ export interface MediaJob {
   durationSec?: number | undefined
 }
 
-/** Runs a job whose product is a file. */
+/** Runs a job whose product is a file, named last. */
 export async function runJob(ffmpegPath: string, job: MediaJob, { signal, onProgress }: JobControls = {}) {
   const { args, timeoutMs, label, durationSec } = job
   const attach = (child: ChildProcessWithoutNullStreams) => {
@@ -67,6 +68,7 @@ export async function runJob(ffmpegPath: string, job: MediaJob, { signal, onProg
   const { stderrTail } = await runFfmpeg(ffmpegPath, args, timeoutMs, label, { signal, attach })
   // The header of a recording that was cut off still promises what is missing.
   if (framesWritten(stderrTail) === 0) throw new Error(`ffmpeg ${label} found no picture to write`)
+  await markHevc(args.at(-1) ?? '')
   onProgress?.(1)
 }
 

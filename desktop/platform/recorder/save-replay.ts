@@ -7,6 +7,7 @@ import { promisify } from 'node:util'
 import { defined } from '../../../shared/defined.ts'
 import { freePath } from '../../files/capture-names.ts'
 import { discardFile, isLocked } from '../../files/move-file.ts'
+import { markHevc } from '../../media/clips/hevc-mark.ts'
 import { argList } from '../../media/tool/arg-list.ts'
 import { startProcess } from '../../processes/start-process.ts'
 import { NOTHING_SEEN, type Replay } from '../game-platform.ts'
@@ -52,7 +53,7 @@ async function* inLargePieces(parts: AsyncIterable<Buffer>) {
 /** A sound device that says nothing, or not yet on a busy machine, is no reason to lose the pictures. */
 async function makeSilence(ffmpegPath: string, startSeconds: string, signal: AbortSignal) {
   const args = [
-    ...argList`-v error -f lavfi -i anullsrc=r=48000:cl=stereo:d=0.1 -c:a aac`,
+    ...argList`-v error -f lavfi -t 0.1 -i anullsrc=r=48000:cl=stereo -c:a aac`,
     ...argList`-muxdelay 0 -output_ts_offset ${startSeconds} -f mpegts pipe:1`,
   ]
   const { stdout } = await promisify(execFile)(ffmpegPath, args, { encoding: 'buffer', signal, windowsHide: true })
@@ -95,6 +96,7 @@ async function saveCut(cut: CaptureCut, target: Target): Promise<Replay> {
       if (!isLocked(error)) throw error
       return undefined // another program lets nobody read the new file
     })
+    await markHevc(file)
     const earlier = cut.earlier()
     if (!earlier) return { filePath: file, startTimeEpoch: Math.round(cut.startTimeEpoch), ...defined({ duration }) }
     await discardFile(file)

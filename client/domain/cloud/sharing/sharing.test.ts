@@ -62,3 +62,8 @@ test('a clip goes into the cloud once for its link and its friends; a failed sha
   await flushPromises()
   expect([panel.emitted('shared')?.length, ticked(), button('Share')?.attributes('disabled')]).toEqual([1, [0, 1], ''])
 })
+
+test('a screenshot is not called a clip', async () => {
+  const { panel } = await open({ isScreenshot: true })
+  expect([panel.get('h3').text(), panel.text()]).toEqual(['Share screenshot', expect.not.stringContaining('clip')])
+})

@@ -1,7 +1,7 @@
 import type { LinkBody } from '../../../../shared/service/profiles.ts'
 import { ask } from '../../../core/service/ask.ts'
 import { LONG_TIMEOUT_MS } from '../../../core/service/http.ts'
-import { logged, unlessGone } from '../../../core/service/quiet.ts'
+import { logged, untilGone } from '../../../core/service/quiet.ts'
 import { createSpacedQueue } from '../../../core/service/spaced-queue.ts'
 
 export type { LinkBody } from '../../../../shared/service/profiles.ts'
@@ -24,7 +24,10 @@ export const linksApi = {
       'Error updating link:',
     ),
   removeLink: (userId: string, linkId: string) =>
-    logged(unlessGone(ask('DELETE /api/links/:userId/user-links/:linkId', { userId, linkId })), 'Error removing link:'),
+    logged(
+      untilGone(() => ask('DELETE /api/links/:userId/user-links/:linkId', { userId, linkId })),
+      'Error removing link:',
+    ),
   uploadImage: (userId: string, linkId: string, image: Blob, fileName: string) =>
     logged(
       inTurn(() =>
@@ -61,7 +64,7 @@ export const linksApi = {
     ),
   removeHeader: (userId: string, headerId: string) =>
     logged(
-      unlessGone(ask('DELETE /api/links/:userId/link-headers/:headerId', { userId, headerId })),
+      untilGone(() => ask('DELETE /api/links/:userId/link-headers/:headerId', { userId, headerId })),
       'Error removing link header:',
     ),
   /** All links in their order, group by group; those without a header first. */

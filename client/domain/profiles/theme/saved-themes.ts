@@ -84,7 +84,7 @@ export const useSavedThemes = defineStore('saved-profile-themes', () => {
       ),
     async remove(userId: string, themeId: string) {
       const isDeleted = await isGone(
-        ask('DELETE /api/users/:userId/profile/saved-themes/:themeId', { userId, themeId }),
+        () => ask('DELETE /api/users/:userId/profile/saved-themes/:themeId', { userId, themeId }),
         'Error deleting theme:',
       )
       if (isDeleted) change((themes) => themes.filter(({ savedProfileThemeId }) => savedProfileThemeId !== themeId))

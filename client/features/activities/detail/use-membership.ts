@@ -120,7 +120,7 @@ export function useMembership(activity: () => Activity, detail: ActivityDetail, 
     leave() {
       const { id, viewerStatus } = activity()
       return act(async () => {
-        await retryOnceWhenLost(() => api.leaveActivity(id))
+        await api.leaveActivity(id)
         await take(null)
         if (viewerStatus === 'QUEUED') return 'leftQueueToast'
         return viewerStatus === 'PENDING' ? 'withdrawnToast' : 'leftToast'

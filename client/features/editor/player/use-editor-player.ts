@@ -58,7 +58,10 @@ export function useEditorPlayer({ clipId, files, knownSec, isSilent, loop, onMet
   const paused = ref(true)
   const muted = ref(false)
   const volume = ref(1)
-  /** The pointer holds a time on the bar, or an end of the trim: the picture stands still, whether it plays or not. */
+  /**
+   * The pointer holds a time on the bar, or an end of the trim, or a question lies over it: the picture stands still,
+   * whether it plays or not.
+   */
   const scrubbing = ref(false)
   const failed = ref(false)
   const hasMetadata = ref(false)

@@ -1,5 +1,5 @@
 import { useI18n } from 'vue-i18n'
-import { retryOnceWhenLost, unlessGone } from '../../../core/service/quiet.ts'
+import { untilGone } from '../../../core/service/quiet.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import type { PlaylistItem } from '../../../domain/playlists/playlist.ts'
 import { usePlaylistApi } from '../../../domain/playlists/playlists-api.ts'
@@ -14,7 +14,7 @@ export function useGameRemoval(playlistId: string, refresh: () => Promise<unknow
   const removal = useDeletion(async ({ externalGame }: PlaylistItem) => {
     if (!externalGame) return false
     try {
-      await retryOnceWhenLost(() => unlessGone(api.removeItemFromPlaylist(playlistId, externalGame.externalGameId)))
+      await untilGone(() => api.removeItemFromPlaylist(playlistId, externalGame.externalGameId))
       await refresh()
       return true
     } catch {

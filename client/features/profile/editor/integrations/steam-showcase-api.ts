@@ -1,6 +1,6 @@
 import type { NewSteamEntry } from '../../../../../shared/service/integrations.ts'
 import { ask } from '../../../../core/service/ask.ts'
-import { logged, unlessGone } from '../../../../core/service/quiet.ts'
+import { logged, untilGone } from '../../../../core/service/quiet.ts'
 
 const ENTRY = { steamProfileDataId: '' } as const
 const GAME = { gameId: '', gameName: '' } as const
@@ -49,7 +49,7 @@ export const steamShowcaseApi = {
     ),
   remove: (userId: string, entryId: string) =>
     logged(
-      unlessGone(ask('DELETE /api/users/:userId/integrations/steam/showcase/:entryId', { userId, entryId })),
+      untilGone(() => ask('DELETE /api/users/:userId/integrations/steam/showcase/:entryId', { userId, entryId })),
       'Error removing from Steam showcase:',
     ),
 }

@@ -1,0 +1,71 @@
+import { open } from 'node:fs/promises'
+import { whileLocked } from '../../files/move-file.ts'
+import { readFilm, type FilmBytes } from './film-bytes.ts'
+import { findMp4Box } from './mp4-boxes.ts'
+
+const TYPE_BYTES = 4
+/** What stands before the boxes in a list of sample descriptions, and in the description of a picture. */
+const LIST_START_BYTES = 8
+const PICTURE_START_BYTES = 78
+/** Where the decoder's headers tell how many kinds of them follow. */
+const KINDS_AT = 22
+const KIND_MASK = 0x3f
+const IS_COMPLETE = 0x80
+/** Without one of each, no picture can be decoded. */
+const NEEDED_KINDS = [32, 33, 34]
+
+/**
+ * Marks an HEVC film in an MP4 or MOV file as one whose headers all stand at its beginning. The media tool writes them
+ * there, but marks the film as if they were to be looked for among its pictures, and Apple's players refuse that.
+ */
+export async function markHevc(path: string): Promise<void> {
+  try {
+    const description = await readFilm(path, describeAnew)
+    if (description) await whileLocked(() => overwrite(path, description))
+  } catch (error) {
+    console.warn(`[media] ${path} does not play on Apple's devices`, error)
+  }
+}
+
+async function overwrite(path: string, { at, bytes }: { readonly at: number; readonly bytes: Buffer }) {
+  const file = await open(path, 'r+')
+  await file.write(bytes, 0, bytes.length, at).finally(() => file.close())
+}
+
+async function describeAnew(film: FilmBytes) {
+  const picture = await findPicture(film)
+  const headers = picture && (await findMp4Box(film, picture.contentStart + PICTURE_START_BYTES, picture.end, 'hvcC'))
+  if (!headers) return undefined
+  const at = picture.contentStart - TYPE_BYTES
+  const bytes = Buffer.from(await film.at(at, headers.end - at))
+  bytes.write('hvc1', 'latin1')
+  return completeHeaders(bytes.subarray(headers.contentStart - at)) ? { at, bytes } : undefined
+}
+
+async function findPicture(film: FilmBytes) {
+  const movie = await findMp4Box(film, 0, film.size, 'moov')
+  const findTrack = async (from: number) => movie && findMp4Box(film, from, movie.end, 'trak')
+  for (let track = await findTrack(movie?.contentStart ?? 0); track; track = await findTrack(track.end)) {
+    let box: typeof track | undefined = track
+    for (const type of ['mdia', 'minf', 'stbl', 'stsd'])
+      box = box && (await findMp4Box(film, box.contentStart, box.end, type))
+    const picture = box && (await findMp4Box(film, box.contentStart + LIST_START_BYTES, box.end, 'hev1'))
+    if (picture) return picture
+  }
+  return undefined
+}
+
+/** Notes of each kind of header that no more of it comes later. False when some are not there at all. */
+function completeHeaders(headers: Buffer) {
+  const found = new Set<number>()
+  let at = KINDS_AT + 1
+  for (let kinds = headers.readUInt8(KINDS_AT); kinds > 0; kinds -= 1) {
+    const kind = headers.readUInt8(at) & KIND_MASK
+    if (NEEDED_KINDS.includes(kind)) headers.writeUInt8(kind | IS_COMPLETE, at)
+    found.add(kind)
+    const count = headers.readUInt16BE(at + 1)
+    at += 3
+    for (let header = 0; header < count; header += 1) at += 2 + headers.readUInt16BE(at)
+  }
+  return NEEDED_KINDS.every((kind) => found.has(kind))
+}
