@@ -154,7 +154,7 @@ export type Service = ReturnType<typeof createTopics>
 
 /** The topics that others ask for something, each after those that it asks itself. */
 export function createTopics(ground: Ground) {
-  const { store, files, mediaTool: tool, now } = ground
+  const { store, files, mediaTool: tool, shownMedia, now } = ground
   const follows = createFollows({ store, now, settingsOf: (userId) => people.settingsOf(userId) })
   const people: People = createPeople({ store, files, follows, now })
   const liveStreams = createLiveStreams({ store, files, people })
@@ -197,14 +197,7 @@ export function createTopics(ground: Ground) {
   const circulars = createCirculars({ store, people, preferences, mailbox })
   const fonts = createFonts(store)
   const kestovaSounds = createKestovaSounds({ store, files, tool })
-  const styleAssets = createStyleAssets({
-    store,
-    files,
-    tool,
-    shownMedia: ground.shownMedia,
-    kestovaSounds,
-    now,
-  })
+  const styleAssets = createStyleAssets({ store, files, tool, shownMedia, kestovaSounds, now })
   const renders = createRenders({ folder: ground.folder, store, files, tool, fonts, styleAssets, notifications, now })
   const stylePacks = createStylePacks({
     store,
@@ -262,7 +255,7 @@ export function createTopics(ground: Ground) {
       files,
       clips,
       posts,
-      shownMedia: ground.shownMedia,
+      shownMedia,
       storageBytes: creators.storageBytes,
       now,
     }),

@@ -1,6 +1,6 @@
 import { readAcquisitionCookie } from '../analytics/acquisition.ts'
 import { captureEvent } from '../analytics/analytics.ts'
-import { getPhone, isPhone } from '../build.ts'
+import { getPhone } from '../build.ts'
 import { useConfig } from '../config.ts'
 import { useExternalLinks } from './external-links.ts'
 
@@ -19,7 +19,7 @@ export function downloadLinkOf(platform: 'ios' | 'android' | undefined): string 
 }
 
 /** Nothing on a phone, which cannot run it. */
-export const desktopDownloadLink = () => (isPhone() || phonePlatform() ? undefined : downloadLinkOf(undefined))
+export const desktopDownloadLink = () => (phonePlatform() ? undefined : downloadLinkOf(undefined))
 
 export function reportDownload(placement: string, target: DownloadTarget = 'windows') {
   const { ref: _code, ...acquisition } = readAcquisitionCookie()
@@ -36,7 +36,7 @@ export function useDownload(placement: string) {
   function openStoreLink(address: string, target: DownloadTarget) {
     reportDownload(placement, target)
     // A phone's store comes up over the page; a new window would stay behind, empty.
-    if (isPhone() || platform) location.href = address
+    if (platform) location.href = address
     else openExternalLink(address)
   }
 

@@ -27,6 +27,8 @@ export function writeBegun<Content extends object>(thing: string, userId: string
   writeStored(placeOf(thing), JSON.stringify({ userId, keptAt: Date.now(), content } satisfies Stored<Content>))
 }
 
+export const forgetBegun = (thing: string) => forgetStored(placeOf(thing))
+
 /**
  * Keeps what a player has begun until its editor goes in order. The machine may be shut down before, and asks nobody.
  * `read` answers nothing while there is nothing to keep. `take` gives what was left there the last time, once; `forget` is
@@ -38,7 +40,7 @@ export function useBegun<Content extends object>(thing: string, read: () => Cont
 
   function forget() {
     left = undefined
-    forgetStored(placeOf(thing))
+    forgetBegun(thing)
   }
   function keep() {
     const content = read()

@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { effectScope, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
+import { readBegun } from '../../core/session/begun.ts'
 import { useEditorDocument } from './document/editor-document.ts'
 import { newPackDocument } from './document/pack-edits.ts'
 import { useInterruptedDraft } from './use-interrupted-draft.ts'
@@ -26,7 +27,7 @@ test('what was not saved when the session ended waits for the player whose it is
   expect([editAs('u2'), editAs('u1'), editAs('u1')]).toEqual(['Stored', 'Half done', 'Stored'])
 })
 
-const isKept = () => localStorage.getItem('kestova.styleEditor.interrupted') !== null
+const isKept = () => readBegun('template', 'u1') !== undefined
 test('a template outlives a shutdown, which asks nobody, unless its player has given it up', async () => {
   useAuthenticationStore().currentUser = { userId: 'u1', displayName: 'u1' }
   const scope = effectScope()

@@ -2,24 +2,19 @@ import { useEventListener, watchDebounced, whenever } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 import type { StylePack } from '../../../shared/style-packs/pack.ts'
 import { useAuthenticationStore } from '../../core/session/auth-store.ts'
-import { forgetStored, readStoredJson, writeStored } from '../../core/stored-values.ts'
+import { currentPlayer, forgetBegun, readBegun, writeBegun } from '../../core/session/begun.ts'
 import type { PackEditor } from './use-pack-editor.ts'
 
 interface InterruptedDraft {
-  playerId: string | undefined
   packId: string
   /** As it was opened: new templates have nothing else that tells them apart. */
   name: string
   draft: StylePack
   /** The stored text from which it was begun. */
   source: string | null
-  /** In epoch milliseconds. */
-  keptAt: number
 }
 
-const KEPT_AS = 'kestova.styleEditor.interrupted'
-/** Whoever comes back a day later begins anew. */
-const KEPT_MS = 24 * 60 * 60_000
+const KEPT_AS = 'template'
 /** A drag changes the template many times a second. */
 const PAUSE_MS = 500
 
@@ -29,7 +24,7 @@ const PAUSE_MS = 500
  */
 export function useInterruptedDraft(document: PackEditor['document'], hasUnsaved: () => boolean) {
   const session = useAuthenticationStore()
-  const playerId = session.currentUser?.userId
+  const playerId = currentPlayer()
   let name = ''
   let isKept = false
   /** As text; what is changed after that is wanted again. */
@@ -39,11 +34,10 @@ export function useInterruptedDraft(document: PackEditor['document'], hasUnsaved
     () => document.status === 'ready',
     () => {
       name = document.draft.name
-      const interrupted = readStoredJson(KEPT_AS) as InterruptedDraft | undefined
-      if (!interrupted || interrupted.playerId !== playerId || interrupted.packId !== document.packId) return
-      if (document.isNew && interrupted.name !== name) return
-      forgetStored(KEPT_AS)
-      if (Date.now() - interrupted.keptAt < KEPT_MS) document.resume(interrupted.draft, interrupted.source)
+      const interrupted = readBegun<InterruptedDraft>(KEPT_AS, playerId)
+      if (interrupted?.packId !== document.packId || (document.isNew && interrupted.name !== name)) return
+      forgetBegun(KEPT_AS)
+      document.resume(interrupted.draft, interrupted.source)
     },
     { flush: 'sync', immediate: true },
   )
@@ -54,13 +48,12 @@ export function useInterruptedDraft(document: PackEditor['document'], hasUnsaved
     const text = textOfUnsaved()
     if (text === undefined || text === givenUp) return forget()
     const { packId, draft, savedSource: source } = document
-    const interrupted: InterruptedDraft = { playerId, packId, name, draft, source, keptAt: Date.now() }
-    writeStored(KEPT_AS, JSON.stringify(interrupted))
+    writeBegun<InterruptedDraft>(KEPT_AS, playerId, { packId, name, draft, source })
     isKept = true
   }
   /** Another template's may lie there. */
   function forget() {
-    if (isKept) forgetStored(KEPT_AS)
+    if (isKept) forgetBegun(KEPT_AS)
     isKept = false
   }
   watchDebounced(textOfUnsaved, keep, { debounce: PAUSE_MS, maxWait: 4 * PAUSE_MS })

@@ -23,10 +23,9 @@ export function useSwipeAway(onAway: () => void) {
       if (event.pointerType !== 'mouse') start = event
     },
     pointermove(event: PointerEvent) {
-      if (start)
-        translate.value = way(event)
-          .map((length) => `${length}px`)
-          .join(' ')
+      if (!start) return
+      const [across, down] = way(event)
+      translate.value = `${across}px ${down}px`
     },
     pointerup: end,
     pointercancel: end,

@@ -1,6 +1,13 @@
 import { fightsOf, type PlayMoment } from '../../../shared/game-events/kill-streaks.ts'
 import { ACE_KILLS } from '../../../shared/game-events/triggers.ts'
-import { clipScore, clutchSizeOf, momentKinds, momentScore, type MomentCategory } from '../../../shared/moments.ts'
+import {
+  clipScore,
+  clutchSizeOf,
+  countedLabel,
+  momentKinds,
+  momentScore,
+  type MomentCategory,
+} from '../../../shared/moments.ts'
 
 const KILL_CATEGORIES: ReadonlySet<MomentCategory> = new Set(['kill', 'multikill', 'ace'])
 
@@ -109,7 +116,7 @@ export function headlineOf(moments: readonly CutMoment[], kinds: Kinds, lead: Cu
   const category = (['ace', 'multikill'] as const).find((kind) => kinds.has(kind)) ?? lead.category
   const rows = category === 'kill' ? [] : moments.flatMap(({ context }) => context?.['multikillCount'] ?? [])
   const kills = rows.length > 0 ? Math.max(...rows.map(Number)) : roundKills(moments).length
-  const { label, banner } = momentKinds[category]
+  const { banner } = momentKinds[category]
   const clutch = clutchSizeOf(lead.context)
 
   const bannerParts = [
@@ -117,10 +124,10 @@ export function headlineOf(moments: readonly CutMoment[], kinds: Kinds, lead: Cu
     (category === 'multikill' && multikillBanners[kills]) || banner,
     lead.context?.['matchPoint'] === true && 'MATCH POINT',
   ]
-  const count = (category === 'multikill' || category === 'kill') && kills > 1 ? ` x${kills}` : ''
+  const label = countedLabel(category, category === 'multikill' || category === 'kill' ? kills : 1)
   return {
     showsKills: KILL_CATEGORIES.has(category),
     reason: [...new Set(bannerParts.filter(Boolean))].join(' — '),
-    event: `${label}${count}${clutch ? ` (1v${clutch} clutch)` : ''}`,
+    event: `${label}${clutch ? ` (1v${clutch} clutch)` : ''}`,
   }
 }

@@ -4,7 +4,7 @@ import { mkdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { z } from 'zod'
 import type { GameIcon } from '../../../shared/bridge/media.ts'
-import { nameKeyOf } from '../../../shared/game-title.ts'
+import { isRealGameName, nameKeyOf } from '../../../shared/game-title.ts'
 import { pngSquareSize } from '../../../shared/png-square-size.ts'
 import { createJsonFile } from '../../files/json-file.ts'
 import { replaceFile } from '../../files/replace-file.ts'
@@ -17,7 +17,6 @@ import { readIcon, type ExecutableIcon } from './read-icon.ts'
 const LEAST_SIDE = 32
 const MOST_BYTES = 512 * 1024
 const MOST_READ_ERRORS = 3
-const NOT_A_GAME: ReadonlySet<string> = new Set(['', 'desktop', 'unknown', 'kestova'])
 const ICON_FILE = /^[0-9a-f]{64}\.png$/
 
 const storedIcon = z.object({
@@ -134,7 +133,7 @@ export function createGameIconStore(options: GameIconStoreOptions): GameIconStor
   return {
     async noteClipGame(name, exePath, source) {
       const key = nameKeyOf(name)
-      if (!exePath || NOT_A_GAME.has(key) || isExcludedExecutable(exePath) || inWork.has(key)) return
+      if (!exePath || !key || !isRealGameName(name) || isExcludedExecutable(exePath) || inWork.has(key)) return
       inWork.add(key)
       try {
         const icon = await keepIcon(key, name, exePath)

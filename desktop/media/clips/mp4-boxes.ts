@@ -35,6 +35,13 @@ export async function findMp4Box(
   return undefined
 }
 
+/** Follows the boxes of these types, each of which lies in the one before. */
+export async function findInMp4Box(film: FilmBytes, box: Mp4Box | undefined, ...path: readonly string[]) {
+  let found = box
+  for (const type of path) found = found && (await findMp4Box(film, found.contentStart, found.end, type))
+  return found
+}
+
 /** A length that a film can have; nothing for what a damaged one says. */
 export const filmLength = (sec: number | undefined) =>
   sec !== undefined && sec > 0 && sec <= MAX_DURATION_SEC ? sec : undefined

@@ -1,11 +1,5 @@
 import { readFilm, type FilmBytes } from './film-bytes.ts'
-import { findMp4Box, type Mp4Box } from './mp4-boxes.ts'
-
-async function findInside(film: FilmBytes, box: Mp4Box | undefined, ...path: string[]) {
-  let found = box
-  for (const type of path) found = found && (await findMp4Box(film, found.contentStart, found.end, type))
-  return found
-}
+import { findInMp4Box, findMp4Box, type Mp4Box } from './mp4-boxes.ts'
 
 /** The first numbers of a box; what its file does not have reads as 0. */
 async function numbersOf(film: FilmBytes, box: Mp4Box | undefined, count: number) {
@@ -31,15 +25,15 @@ export interface SteadyFrames {
 }
 
 async function framesOf(film: FilmBytes, track: Mp4Box): Promise<SteadyFrames | undefined> {
-  const tables = await findInside(film, track, 'mdia', 'minf', 'stbl')
-  const [, , , codec, , , , , , , size = 0] = await numbersOf(film, await findInside(film, tables, 'stsd'), 11)
+  const tables = await findInMp4Box(film, track, 'mdia', 'minf', 'stbl')
+  const [, , , codec, , , , , , , size = 0] = await numbersOf(film, await findInMp4Box(film, tables, 'stsd'), 11)
   if (codec !== ORDINARY_PICTURE) return undefined
-  const [version, , , perSec = 0] = await numbersOf(film, await findInside(film, track, 'mdia', 'mdhd'), 4)
-  const [, lengths, , ticks = 0] = await numbersOf(film, await findInside(film, tables, 'stts'), 4)
-  const [, edits = 0, , skipped = 0] = await numbersOf(film, await findInside(film, track, 'edts', 'elst'), 4)
+  const [version, , , perSec = 0] = await numbersOf(film, await findInMp4Box(film, track, 'mdia', 'mdhd'), 4)
+  const [, lengths, , ticks = 0] = await numbersOf(film, await findInMp4Box(film, tables, 'stts'), 4)
+  const [, edits = 0, , skipped = 0] = await numbersOf(film, await findInMp4Box(film, track, 'edts', 'elst'), 4)
   const isSteady = version === 0 && lengths === 1 && edits <= 1 && skipped % ticks === 0
   if (!isSteady || perSec <= 0) return undefined
-  const [matrix] = (await numbersOf(film, await findInside(film, track, 'tkhd'), 11)).slice(-1)
+  const [matrix] = (await numbersOf(film, await findInMp4Box(film, track, 'tkhd'), 11)).slice(-1)
   const isUpright = matrix === UPRIGHT
   return { frameSec: ticks / perSec, size: isUpright ? { width: size >>> 16, height: size & 0xffff } : undefined }
 }
@@ -49,7 +43,7 @@ export const readSteadyFrames = (path: string): Promise<SteadyFrames | undefined
   readFilm(path, async (film) => {
     const movie = await findMp4Box(film, 0, film.size, 'moov')
     if (!movie) return undefined
-    let track = await findInside(film, movie, 'trak')
+    let track = await findInMp4Box(film, movie, 'trak')
     while (track) {
       const frames = await framesOf(film, track)
       if (frames) return frames

@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { z } from 'zod'
 import type { Answer, Body, CallName, Form, PathNames, Query } from '../../../shared/service/calls.ts'
-import { createFairTurns } from '../media/fair-turns.ts'
+import { createTurns } from '../../../shared/turns.ts'
 import type { Player } from '../people/records.ts'
 import { isStaff, type StaffAccess } from '../people/staff.ts'
 import type { AccessClaims } from '../sign-in/tokens.ts'
@@ -169,7 +169,7 @@ export function createRouter({
   // Whatever order the files come in, the route that names most of a path answers it.
   const inOrder = routes.toSorted((a, b) => opennessOf(a).localeCompare(opennessOf(b)))
   const recentCalls = new Map<string, number[]>()
-  const forms = createFairTurns(Infinity)
+  const forms = createTurns()
 
   function find(method: string, path: string) {
     const parts = path.split('/').slice(1)

@@ -62,17 +62,15 @@ export function createIntegrations({ files, liveStreams, now }: IntegrationsOpti
           content: found.isShown ? definition.shown(known, settingsOf(found.account, found.platform)) : undefined,
         }
       }
-      const [discord, twitch, youtube] = [
-        viewOf(platforms.discord),
-        viewOf(platforms.twitch),
-        viewOf(platforms.youtube),
-      ]
-      const [steam, xbox, minecraft] = [viewOf(platforms.steam), viewOf(platforms.xbox), viewOf(platforms.minecraft)]
-      const [epicGames, roblox, itchio] = [
-        viewOf(platforms.epicgames),
-        viewOf(platforms.roblox),
-        viewOf(platforms.itchio),
-      ]
+      const discord = viewOf(platforms.discord)
+      const twitch = viewOf(platforms.twitch)
+      const youtube = viewOf(platforms.youtube)
+      const steam = viewOf(platforms.steam)
+      const xbox = viewOf(platforms.xbox)
+      const minecraft = viewOf(platforms.minecraft)
+      const epicGames = viewOf(platforms.epicgames)
+      const roblox = viewOf(platforms.roblox)
+      const itchio = viewOf(platforms.itchio)
       return {
         discordProfile: discord.account,
         twitchProfile: twitch.account,

@@ -40,6 +40,9 @@ interface FilesOptions {
   whenMade: (file: string) => Promise<void>
 }
 
+/** Samples are shared by all players, and stay. */
+export const isSample = (file: string) => /^(pictures|films)\//.test(file)
+
 const DAY_MS = 24 * 3_600_000
 const PICTURES = join(import.meta.dirname, '..', 'pictures')
 
@@ -92,8 +95,7 @@ export function createFiles({ folder, url, now, whenMade }: FilesOptions): Files
       writeWhole(path, content)
     },
     async remove(file) {
-      // Samples are shared by all players and stay.
-      if (file && !/^(pictures|films)\//.test(file)) await rm(pathOf(file), { force: true })
+      if (file && !isSample(file)) await rm(pathOf(file), { force: true })
     },
   }
 

@@ -13,7 +13,7 @@ import { readPicture, type Picture } from '../../../shared/pictures/read-picture
 import { makeFolder } from '../data/table.ts'
 import { Refusal } from '../http/refusal.ts'
 import type { FairTurns } from './fair-turns.ts'
-import type { Files } from './files.ts'
+import { isSample, type Files } from './files.ts'
 import type { MediaTool } from './media-tool.ts'
 
 /** Makes of what players send what others may get to see: without its place, and no larger than it is shown. */
@@ -23,7 +23,7 @@ export interface ShownMedia {
   copyOf(playerId: string, file: string): Promise<string>
 }
 
-export interface ShownPicture {
+interface ShownPicture {
   ending: Picture['ending']
   content: Uint8Array
   width: number
@@ -131,7 +131,7 @@ export function createShownMedia({
   return {
     picture,
     async copyOf(playerId, file) {
-      if (/^(pictures|films)\//.test(file)) return file // the samples are everybody's
+      if (isSample(file)) return file
       if (/\.(jpe?g|png|gif|webp)$/.test(file)) return copyPicture(playerId, file)
       return turns.take(playerId, () => copyFilm(file))
     },

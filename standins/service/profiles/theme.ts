@@ -92,44 +92,8 @@ export type ThemeLooks = z.infer<typeof themeLooks>
 export type ThemeFields = z.infer<typeof themeFields>
 
 /** What a theme leaves out is as in our own. */
-const USUAL_LOOKS: { [Field in keyof ThemeLooks]-?: undefined } = {
-  pageBackgroundType: undefined,
-  pageBackgroundSolidColor: undefined,
-  pageBackgroundGradientType: undefined,
-  pageBackgroundGradientAngle: undefined,
-  pageBackgroundGradientColorStart: undefined,
-  pageBackgroundGradientColorEnd: undefined,
-  pageCardBackground: undefined,
-  pageCardBorder: undefined,
-  pageCardBorderSize: undefined,
-  pageCardBorderStyle: undefined,
-  pageCardTextColor: undefined,
-  contentCardBackground: undefined,
-  contentCardBorder: undefined,
-  contentCardTextColor: undefined,
-  contentCardSecondaryColor: undefined,
-  contentCardAccentColor: undefined,
-  contentCardIconColor: undefined,
-  contentCardPrimaryColor: undefined,
-  tabBackground: undefined,
-  tabHoverBackground: undefined,
-  tabActiveBackground: undefined,
-  tabBorderColor: undefined,
-  tabTextColor: undefined,
-  tabHoverTextColor: undefined,
-  tabActiveTextColor: undefined,
-  layoutHeaderBackground: undefined,
-  layoutHeaderBorder: undefined,
-  layoutContentBackground: undefined,
-  layoutContentBorder: undefined,
-  layoutTextColor: undefined,
-  avatarBorderColor: undefined,
-  avatarBorderSize: undefined,
-  avatarBorderStyle: undefined,
-  avatarBorderRadius: undefined,
-  cornerStyle: undefined,
-  customFont: undefined,
-  customAnimation: undefined,
+const USUAL_LOOKS = Object.fromEntries(Object.keys(themeLooks.shape).map((field) => [field, undefined])) as {
+  [Field in keyof ThemeLooks]-?: undefined
 }
 const USUAL_LAYOUT = { gridStyle: undefined, hideRatingsTab: undefined, hidePlaylistsTab: undefined }
 

@@ -1,8 +1,8 @@
-import { useIntervalFn } from '@vueuse/core'
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRoute } from 'vue-router'
 import { productEvents } from '../../../core/analytics/product-events.ts'
+import { useWhileVisible } from '../../../core/screen/while-visible.ts'
 import { useRead } from '../../../core/service/use-read.ts'
 import { useRequireAuth } from '../../../core/session/require-auth.ts'
 import { readStored, writeStored } from '../../../core/stored-values.ts'
@@ -38,7 +38,7 @@ export function useCommunityPack(packId: () => string) {
 
   const read = useRead(() => readWithVersions(packId()), { by: packId })
   const detail = computed(() => read.data?.detail)
-  useIntervalFn(() => {
+  useWhileVisible(() => {
     const { owner, version } = detail.value ?? {}
     if (owner && version?.previewStatus === 'PENDING' && !version.previewStale) void read.refresh()
   }, PREVIEW_POLL_MS)

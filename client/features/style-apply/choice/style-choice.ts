@@ -31,7 +31,6 @@ export function usePackOffer() {
     check: () => check(packs.value),
   }
 }
-export type PackOffer = ReturnType<typeof usePackOffer>
 
 /** The player's name, for texts that show it. */
 export const playerHandle = () => useAuthenticationStore().currentUser?.displayName ?? ''
