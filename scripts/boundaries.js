@@ -7,7 +7,7 @@ const beforeWidgets = ['shared/', 'client/assets/', 'client/i18n/', 'client/core
 
 /** What each room may import besides itself, and with `!` what it may not. The longest matching prefix counts. */
 const rooms = {
-  'shared/': [],
+  'shared/': ['package.json'],
   'desktop/files/': ['shared/'],
   'desktop/processes/': ['shared/'],
   'desktop/service/': ['shared/', 'desktop/files/'],

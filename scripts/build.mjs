@@ -42,7 +42,7 @@ function stampOf(sources) {
 /** Runs a build unless its result in `dist` is younger than all of its sources. Answers whether the result is good. */
 async function keepBuilt(name, sources, build, always) {
   const stampFile = join(root, 'dist', name, '.built-from')
-  const stamp = stampOf([...sources, 'package-lock.json'])
+  const stamp = stampOf([...sources, 'package.json', 'package-lock.json'])
   if (!always && existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return true
   rmSync(stampFile, { force: true }) // a build that is broken off leaves some of its files
   if (!(await build())) return false

@@ -2,9 +2,9 @@
 //
 //   node scripts/sign-release.mjs --new-key release-key.pem
 //     makes the key pair and prints the public key, which the program gets as KESTOVA_RELEASE_KEY
-//   node scripts/sign-release.mjs --key release-key.pem --version 1.1.0 --file Kestova-Setup.exe --feed <folder>
-//     --platform names the system that the file is for; without it, this one. The local service serves the folder
-//     .cache/service/files/releases.
+//   node scripts/sign-release.mjs --key release-key.pem --file Kestova-Setup.exe --feed <folder>
+//     offers the file as the version that package.json names; --version names another, and --platform another system
+//     than this one. The local service serves the folder .cache/service/files/releases.
 import { createHash, createPrivateKey, createPublicKey, generateKeyPairSync, sign } from 'node:crypto'
 import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
@@ -12,13 +12,14 @@ import { parseArgs } from 'node:util'
 import { tsImport } from 'tsx/esm/api'
 
 const { feedFileOf, release, signedText } = await tsImport('../desktop/shell/updates/release.ts', import.meta.url)
+const { ownVersion } = await tsImport('../shared/version.ts', import.meta.url)
 
 const text = { type: 'string' }
 const { values } = parseArgs({
   options: {
     'new-key': text,
     key: text,
-    version: text,
+    version: { type: 'string', default: ownVersion },
     file: text,
     feed: text,
     platform: { type: 'string', default: process.platform },
@@ -50,8 +51,8 @@ function signRelease({ key, version, file, feed, platform }) {
 }
 
 if (values['new-key']) makeKey(values['new-key'])
-else if (values.key && values.version && values.file && values.feed) signRelease(values)
+else if (values.key && values.file && values.feed) signRelease(values)
 else {
-  console.error('Give either --new-key, or --key, --version, --file and --feed.')
+  console.error('Give either --new-key, or --key, --file and --feed.')
   process.exit(1)
 }

@@ -51,7 +51,17 @@ function installKestova() {
   runFetching('npm', ['install', '--no-save', ...forWindows, MEDIA_TOOL_FOR_WINDOWS], { cwd: kestova })
   notePackages(kestova)
   // Also the files by which a start sees that all is built.
-  const own = ['client', 'desktop', 'dist', 'scripts', 'shared', 'standins', 'package-lock.json', 'vite.config.ts']
+  const own = [
+    'client',
+    'desktop',
+    'dist',
+    'scripts',
+    'shared',
+    'standins',
+    'package.json',
+    'package-lock.json',
+    'vite.config.ts',
+  ]
   for (const name of own) {
     rmSync(join(kestova, name), { force: true })
     symlinkSync(join('..', '..', '..', name), join(kestova, name))

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ownVersion } from '../shared/version.ts'
 import { type Kestova, startKestova } from './kestova.ts'
 
 let kestova: Kestova
@@ -54,7 +55,7 @@ test('every member answers a guest on a fresh machine, whatever it is given', as
     'media.uploadPickedFileToCloud': { ok: false, status: 0, message: 'no path' },
     'capture.getElevationBlocked': { blocked: false, game: null },
     'diagnostics.getClipFailures': { count: 0 },
-    'updater.check': { status: 'unsupported', current: '1.0.0' },
+    'updater.check': { status: 'unsupported', current: ownVersion },
     'updater.install': false,
     'settings.setClipping': false,
     'settings.setClipLength': 30,

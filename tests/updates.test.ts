@@ -33,8 +33,10 @@ test('a signed update is fetched from the feed and takes the running program’s
     await vi.waitFor(async () =>
       expect(await page.evaluate(() => electronAPI.updater.getState())).toMatchObject({ status: 'downloaded' }),
     )
+    // Shown for a second, and gone with the program.
+    const told = page.getByText('Kestova will close and reopen on 99.0.').waitFor()
     expect(await page.evaluate(() => electronAPI.updater.install())).toBe(true)
-    await page.getByText('Kestova will close and reopen on 99.0.').waitFor()
+    await told
     await vi.waitUntil(() => existsSync(started), { timeout: 10_000 })
     expect(readFileSync(started, 'utf8')).toMatch(/^--silent --after=\d+ --restart\n$/)
   } finally {

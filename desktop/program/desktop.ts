@@ -1,6 +1,6 @@
 import { reportEnd } from './log.ts' // which hears all that comes after it
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { ownVersion } from '../../shared/version.ts'
 import { hasDesktopCapture } from '../platform/desktop-capture-by-system.ts'
 import { createDesktopRuntime } from '../runtime/desktop-runtime.ts'
 import { readBuildFlags } from '../shell/start/build-flags.ts'
@@ -17,14 +17,13 @@ const packaged = !process.argv[1]?.endsWith('.ts')
 export const project = join(applicationFolder, '..')
 /** Starts Kestova with all that it needs; this process alone would have no local service. */
 export const startCommand = [process.execPath, join(project, 'scripts', 'start.mjs')]
-const { version } = JSON.parse(readFileSync(join(project, 'package.json'), 'utf8')) as { version: string }
 
 export const configuration = readConfiguration(process.env)
 export const flags = readBuildFlags({ packaged, resourcesFolder: project })
 export const build = { isStagingBuild: flags.staging, isOverwolfRuntime: false }
 const devServer = process.env['KESTOVA_DEV_SERVER']
 export const runtime = await createDesktopRuntime({
-  version,
+  version: ownVersion,
   packaged,
   applicationFolder,
   client: devServer ? { devServer } : { folder: join(project, 'dist', 'client') },

@@ -1,12 +1,11 @@
 import { defineStore } from 'pinia'
 import { computed, ref } from 'vue'
-import { isNewerVersion } from '../../../shared/version.ts'
+import { isNewerVersion, ownVersion } from '../../../shared/version.ts'
 import { isDesktop, isPhone } from '../build.ts'
 import { hasUnsaved } from '../navigation/draft-guard.ts'
 import { getAppConfigData, type AppConfigEntry } from './config-api.ts'
 import { httpStatusOf } from './http.ts'
 
-const CLIENT_VERSION = '3.4.0'
 const DESKTOP_RECHECK_MS = 30 * 60_000
 /** Whoever is writing something when their version runs out may still save it. */
 const WRITING_RECHECK_MS = 60_000
@@ -27,7 +26,7 @@ export const useAppStatusStore = defineStore('appStatus', () => {
   const isOnline = ref(true)
   const isVersionValid = ref(true)
   const requiredVersion = ref<string | null>(null)
-  const currentVersion = ref(CLIENT_VERSION)
+  const currentVersion = ref(ownVersion)
   const statusChecked = ref(false)
   const isChecking = ref(false)
   let isListening = false
