@@ -35,7 +35,7 @@ import { createSettingsStore } from './shell/settings/settings-store.ts'
 import { shellHandlers } from './shell/shell-handlers.ts'
 import { createTokenExchange, signInHandlers } from './shell/sign-in/sign-in.ts'
 import { startService } from './shell/start/start-service.ts'
-import { createStartAtLogin, HIDDEN_START } from './shell/start/start-at-login.ts'
+import { createStartAtLogin } from './shell/start/start-at-login.ts'
 import { createTokenStore } from './shell/sign-in/token-store.ts'
 import { systemTextsIn } from './texts/system-texts.ts'
 
@@ -259,8 +259,7 @@ void startService('[startup] links do not lead to Kestova', () => system.registe
 backgroundRun.startTray()
 await startAtLogin.applyFirstTime()
 
-const startsHidden = app.startArguments.includes(HIDDEN_START) || system.loginItem.openedHidden
-mainWindow.open({ show: !startsHidden || !backgroundRun.hasTray() })
+mainWindow.open({ show: !system.loginItem.openedHidden || !backgroundRun.hasTray() })
 runtime.canOpenWindows().catch(async (error: unknown) => {
   if (quitting) return
   process.exitCode = 1

@@ -1,5 +1,5 @@
 /** The ways by which news reach a player. */
-export const NOTIFICATION_CHANNELS = ['inApp', 'email', 'push'] as const
+const NOTIFICATION_CHANNELS = ['inApp', 'email', 'push'] as const
 export type NotificationChannel = (typeof NOTIFICATION_CHANNELS)[number]
 
 /**

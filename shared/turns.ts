@@ -8,6 +8,16 @@ export function createQueue() {
   }
 }
 
+/** Calls that come while one runs share the next run, which begins after it. */
+export function oneAtATime<Answer>(run: () => Promise<Answer>, inTurn = createQueue()): () => Promise<Answer> {
+  let next: Promise<Answer> | undefined
+  return () =>
+    (next ??= inTurn(() => {
+      next = undefined
+      return run()
+    }))
+}
+
 /** A line for each thing: work on the same one runs in the order in which it was asked for. */
 export interface Turns {
   /** Runs the work once all before it under this key has ended, however that ended. It must not wait for another turn. */

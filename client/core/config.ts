@@ -25,7 +25,7 @@ export type ProductLinks = Readonly<
 >
 
 /** What an AI assistant must know to connect to the service at this address. */
-export interface AssistantAccess {
+interface AssistantAccess {
   readonly serviceUrl: string
   readonly clientId: string
 }

@@ -18,7 +18,7 @@ interface Language {
 const languages = import.meta.glob<Language>('./*/index.ts')
 
 /** One form for exactly one, another for all else; a third form comes first and stands for none. */
-export function pluralForm(count: number, forms: number): number {
+function pluralForm(count: number, forms: number): number {
   const size = Math.abs(count)
   if (forms < 3) return size === 1 ? 0 : Math.min(1, forms - 1)
   return size === 0 ? 0 : size === 1 ? 1 : 2

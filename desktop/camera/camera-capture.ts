@@ -23,7 +23,7 @@ export interface CameraCapture {
   stop(): Promise<void>
 }
 
-export interface CameraFailure {
+interface CameraFailure {
   reason: string
   detail?: string | undefined
   atMs: number
@@ -50,7 +50,6 @@ export interface CameraCaptureOptions extends Pick<SystemServices, 'deviceAccess
   microphoneLabel(): Promise<string | undefined>
   /** `lastFailure` answers something else now. */
   onFailureChanged?(): void
-  now?: () => number
 }
 
 const SWEEP_MS = 60_000
@@ -75,7 +74,7 @@ interface Recording {
 }
 
 export function createCameraCapture(options: CameraCaptureOptions): CameraCapture {
-  const { surroundings, settings, footage, deviceAccess, now = Date.now } = options
+  const { surroundings, settings, footage, deviceAccess } = options
   let recording: Recording | undefined
   let failure: CameraFailure | undefined
   let isGameRecorded = false
@@ -107,7 +106,7 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
     void end()
     clearTimeout(retrying)
     retrying = setTimeout(refresh, RETRY_MS).unref()
-    setFailure({ reason, detail, atMs: now() })
+    setFailure({ reason, detail, atMs: Date.now() })
   }
 
   function forget() {
@@ -124,7 +123,7 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
 
   /** Clips that are just being saved still get their camera; all else that it has recorded goes at once. */
   async function switchOff() {
-    if (footage.isOwed()) await waitForFootage(now(), LAST_FOOTAGE_MS)
+    if (footage.isOwed()) await waitForFootage(Date.now(), LAST_FOOTAGE_MS)
     if (settings.get('facecamEnabled')) return // it is on again
     void end('capture stopped')
     void forget()
@@ -263,7 +262,7 @@ export function createCameraCapture(options: CameraCaptureOptions): CameraCaptur
       clearTimeout(disarming)
       clearTimeout(retrying)
       clearInterval(sweeping)
-      if (footage.isOwed()) await waitForFootage(now(), LAST_FOOTAGE_MS)
+      if (footage.isOwed()) await waitForFootage(Date.now(), LAST_FOOTAGE_MS)
       await Promise.all([end(), forget()])
     },
   }

@@ -66,7 +66,6 @@ export function openCaptureWindow(
   })
   const window = windows.open({
     name: NAME,
-    title: 'Kestova',
     path: `/pages/facecam.html?${query}`,
     bridge: 'facecamAPI',
     answers,

@@ -23,7 +23,7 @@ export interface CaptionBurns {
 }
 
 /** The part of the clip library that burns read from and give their results to. */
-export interface BurnedClips {
+interface BurnedClips {
   findClip(clipId: string): LibraryClip | undefined
   readManifest(clipPath: string): ClipManifest | undefined
   readClip<T>(clipId: string, work: (signal: AbortSignal) => Promise<T>): Promise<T>

@@ -7,7 +7,7 @@ import { writeCaptionsLayer, type WrittenCaptions } from '../media/captions/capt
 import type { Size } from '../media/composition/checks.ts'
 import type { CaptionFonts } from './caption-fonts.ts'
 
-export interface CaptionsInPicture {
+interface CaptionsInPicture {
   cues: readonly ManifestCaption[]
   style: ResolvedCaptionStyle
   /** The size of the picture. */

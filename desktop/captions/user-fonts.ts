@@ -19,7 +19,7 @@ const fontRecord = z.object({
 type FontRecord = z.infer<typeof fontRecord>
 const fontEntry = fontRecord.extend({ sha256: z.string().catch(''), file: z.string() })
 /** A font that the player has uploaded, with its copy on this machine. */
-export type UserFont = z.infer<typeof fontEntry>
+type UserFont = z.infer<typeof fontEntry>
 
 /** The player's own fonts for captions. The service keeps them; this machine has a copy of each, to draw with. */
 export interface UserFonts {

@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
 import type { SessionReview } from '../../shared/bridge/game-state.ts'
 import { defined, type Patch } from '../../shared/defined.ts'
 import { createNews } from '../../shared/news.ts'
@@ -50,7 +49,7 @@ import { createPathAccess } from './path-access.ts'
 import { createClipRewrites } from './rewrites/clip-rewrites.ts'
 import { createEditLocks } from './rewrites/edit-locks.ts'
 import { createKeptOriginals } from './rewrites/kept-originals.ts'
-import { sweepClipsFolder, sweepMissingClips, sweepStagingFolders } from './rewrites/start-sweeps.ts'
+import { createPutRight } from './rewrites/put-right.ts'
 import { createRecordCapture } from './screenshots/record-capture.ts'
 import { createScreenshotIndex, type ScreenshotIndex } from './screenshots/screenshot-index.ts'
 import { createScreenshots, type Screenshots } from './screenshots/screenshots.ts'
@@ -152,7 +151,6 @@ export interface ClipLibrary
 
 export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const { accountKey, chooseFolders, folders, settings, userData, vods = noStreamVods, now = Date.now } = options
-  const openedAt = now()
   const { tell: changed, listen: onLibraryChanged } = createNews()
   const snips = createNews<ScreenshotRecord>()
   const screenshotsFolder = () => settings.read().screenshotsFolder ?? folders.screenshots
@@ -200,6 +198,8 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
   const rewrites = createClipRewrites(core, originals, filmstrips)
   const facts = createFileFacts()
   const clipFiles = createClipFiles(folders.clips, facts)
+  const followClips = createFollowClips(core, originals, rewrites, clipFiles)
+  const putRight = createPutRight(core, { rewrites, followClips, watch: () => watch(), refresh: refreshAndTell })
   const list = createClipList(core, {
     sources: [
       ownClipsSource(core, originals, facts, clipFiles),
@@ -212,7 +212,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
     isUnderWay: rewrites.isUnderWay,
     prepare: putRight,
   })
-  const followClips = createFollowClips(core, originals, rewrites, clipFiles)
 
   const audio = createAudioEdits(core, originals, rewrites)
   const newClips = createNewClips(core, originals)
@@ -240,29 +239,6 @@ export function createClipLibrary(options: ClipLibraryOptions): ClipLibrary {
       (await readDuration(filePath)) ?? (ffmpeg ? (await probeStreams(ffmpeg, filePath))?.durationSec : undefined)
     if (read && read > 0) clips.update(id, { durationSec: read })
     return read ?? 0
-  }
-
-  let isSwept = false
-  /** Nothing is listed before the edits that were left half-way are finished or undone. */
-  async function putRight() {
-    try {
-      await mkdir(folders.clips, { recursive: true })
-    } catch (error) {
-      console.warn('[media] the clips folder could not be made', error) // its drive may come later
-      await followClips()
-      return
-    }
-    if (!isSwept) await watch() // what comes while the first scan runs would else go unnoticed
-    // Only the first time: later there may be edits whose files look just like those that a crash has left.
-    const sweeps = (await rewrites.recover()) && !isSwept
-    isSwept = true
-    if (sweeps) {
-      await sweepClipsFolder(folders)
-      await sweepStagingFolders(folders, openedAt)
-    }
-    const edited = (await followClips()).filter(core.locks.isHeld)
-    for (const id of edited) void core.locks.ended(id).then(refreshAndTell)
-    if (sweeps) await sweepMissingClips(folders, core)
   }
 
   async function scan() {

@@ -8,13 +8,13 @@ export interface GamePlatform {
 }
 
 /** The part of an event emitter that the host uses. Node's own EventEmitter fits. */
-export interface PackageEvents<Events extends Record<keyof Events, unknown[]>> {
+interface PackageEvents<Events extends Record<keyof Events, unknown[]>> {
   on<Name extends keyof Events & string>(name: Name, listener: (...details: Events[Name]) => void): unknown
   removeListener<Name extends keyof Events & string>(name: Name, listener: (...details: Events[Name]) => void): unknown
 }
 
 /** What the platform hands to listeners first; it carries nothing that the host reads. */
-export type PlatformEvent = object
+type PlatformEvent = object
 
 export interface PackageSetEvents {
   loading: [event: PlatformEvent, name: string]

@@ -1,7 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { fileURLToPath } from 'node:url'
-import { keyNames } from './input/key-names.ts'
 import {
   type KeyHookMessage,
   type KeyPress,
@@ -23,8 +22,6 @@ export interface KeyHook {
   stop(): void
   /** A mouse that is listened to costs time with each of its movements, so it need only be heard while that matters. */
   hearMouse(wanted: boolean): void
-  /** The hook's own key codes and what the keys are called. */
-  readonly keyNames: ReadonlyMap<number, string>
   on<Name extends keyof KeyHookEvents>(name: Name, listener: (...details: KeyHookEvents[Name]) => void): () => void
 }
 
@@ -88,7 +85,6 @@ export function createKeyHook({ command = nodeCommand(hookScript) } = {}): KeyHo
       hearsMouse = wanted
       tellOfMouse()
     },
-    keyNames,
     on(name, listener) {
       const typed = events as EventEmitter
       typed.on(name, listener)

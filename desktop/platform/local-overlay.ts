@@ -141,7 +141,6 @@ function createOverlayWindow(
     async loadFile(page: string, { query = {} }: { query?: Readonly<Record<string, string>> } = {}) {
       const opened = openWindow({
         name: options.name,
-        title: options.name,
         path: `/pages/${basename(page)}?${new URLSearchParams({ ...query, cut: '1' })}`,
         width: options.width,
         height: options.height,

@@ -21,7 +21,7 @@ type Behaviour =
 /** Says what the next calls of each operation do; of a list, each call takes the first, and the last one stays. */
 export type Script<Package> = { [Operation in keyof Package]?: Behaviour | Behaviour[] }
 
-export interface Call {
+interface Call {
   operation: string
   arguments: readonly unknown[]
 }

@@ -2,10 +2,10 @@ import { accessSync, constants, statSync } from 'node:fs'
 import { delimiter, extname, isAbsolute, join } from 'node:path'
 
 /** Finds a program among the system's. */
-export function findProgram(name: string, environment = process.env): string | undefined {
+export function findProgram(name: string): string | undefined {
   const file = process.platform === 'win32' && extname(name) === '' ? `${name}.exe` : name
   // Relative entries would run whatever lies in the working folder.
-  const folders = (environment['PATH'] ?? '').split(delimiter).filter(isAbsolute)
+  const folders = (process.env['PATH'] ?? '').split(delimiter).filter(isAbsolute)
   return folders.map((folder) => join(folder, file)).find(isProgram)
 }
 

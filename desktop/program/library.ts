@@ -27,7 +27,7 @@ export function createLibraryPart(
   captureHotkeyName: () => string,
 ) {
   const { app, bridge, dialogs, pages, system } = runtime
-  const { serviceUrl } = configuration
+  const { serviceUrl, genericIcons } = configuration
   const { accessToken, accountKey } = tokens
 
   const service = createServiceApi({ serviceUrl, accessToken, session: tokens.session, renewed: tokens.renewed })
@@ -37,6 +37,7 @@ export function createLibraryPart(
     catalogue: gameCatalogue,
     canShare: account.hasAccount,
     onChanged: () => bridge.send(media.onGameIconsChanged, undefined),
+    genericIcons,
   })
   const chosenGames = createChosenGames(settings)
 

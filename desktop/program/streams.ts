@@ -139,7 +139,6 @@ export function createStreamsPart(
   })
 
   return {
-    source,
     noteMoment: notes.noteMoment,
     noteGame: () => void notes.noteGame(),
     isStreaming: () => source.status().streaming,

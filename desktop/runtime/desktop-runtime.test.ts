@@ -43,7 +43,6 @@ async function openWindow(options: Partial<WindowOptions> = {}): Promise<{ windo
   const path = `/captures?window=${Math.random()}`
   const window = runtime.windows.open({
     name: 'main',
-    title: 'Kestova',
     path,
     bridge: 'electronAPI',
     width: 800,
@@ -91,7 +90,7 @@ beforeAll(async () => {
   await runtime.instance.claim()
   screensAtStart = await runtime.windows.displays()
   // A first window tells that the browser is up, and so that its port stands in the file.
-  await loaded(runtime.windows.open({ name: 'warm', title: '', path: '/warm', width: 300, height: 200 }))
+  await loaded(runtime.windows.open({ name: 'warm', path: '/warm', width: 300, height: 200 }))
   await connect()
 })
 
@@ -360,7 +359,7 @@ test('a window without a frame is sized by the edges of its page, unless it fill
 test('a window that waits for its slow page still opens at its place', async () => {
   await writeFile(join(folder, 'client', 'slow.html'), `<img src="${serviceAddress}/slow">`)
   const place = { x: 40, y: 200, width: 560, height: 165 }
-  const options = { name: 'banner', title: '', path: '/slow.html', frameless: true, alwaysOnTop: true }
+  const options = { name: 'banner', path: '/slow.html', frameless: true, alwaysOnTop: true }
   const window = runtime.windows.open({ ...options, ...place })
   await new Promise<void>((resolve) => void window.on('show', resolve))
   expect(window.bounds).toEqual(place)
@@ -380,7 +379,7 @@ test('a page that its user stops with Escape on its way comes all the same', asy
     return targetInfos.filter(({ type }) => type === 'page').map(({ targetId }) => targetId)
   }
   const before = await pageIds()
-  const window = runtime.windows.open({ name: 'snip', title: '', path: '/held', width: 300, height: 200 })
+  const window = runtime.windows.open({ name: 'snip', path: '/held', width: 300, height: 200 })
   const isLoaded = loaded(window)
   await vi.waitUntil(() => asked === 1, { timeout: 10_000 })
 
@@ -508,7 +507,7 @@ test.runIf(process.platform === 'linux').each([
   const active = () => x11.property(x11.root, '_NET_ACTIVE_WINDOW')
   const before = await vi.waitUntil(active)
   const comeInTime = await holdUpWindows(lateMs)
-  const options = { name: 'banner', title: '', path: '/', alwaysOnTop: true, focusable: false }
+  const options = { name: 'banner', path: '/', alwaysOnTop: true, focusable: false }
   const banner = runtime.windows.open({ ...options, x: 0, y: 300, width: 560, height: 165 })
   await new Promise<void>((resolve) => void banner.on('show', resolve))
   await vi.waitFor(async () => {
@@ -540,7 +539,7 @@ const RUN = `import { createDesktopRuntime } from ${JSON.stringify(new URL('desk
 const [folder] = process.argv.slice(2)
 const runtime = await createDesktopRuntime({ version: '1', applicationFolder: folder, client: { folder }, allowedOrigins: [],
   build: {}, hasDesktopCapture: true, developerTools: false, folders: { userData: folder + '/data' } })
-runtime.windows.open({ name: 'main', title: '', path: '/', width: 400, height: 300 }).on('loaded', () => console.log('up'))`
+runtime.windows.open({ name: 'main', path: '/', width: 400, height: 300 }).on('loaded', () => console.log('up'))`
 
 test.runIf(process.platform === 'linux')('a killed host leaves no browser behind', async () => {
   const own = await mkdtemp(join(tmpdir(), 'kestova-killed-'))

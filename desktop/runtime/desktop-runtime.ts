@@ -18,7 +18,7 @@ import { findDevicePrivacy } from './system/device-privacy.ts'
 import { findFileManager } from './system/file-manager.ts'
 import { checkedAddress, createProgramOpener } from './system/open-address.ts'
 import { createSystemOpener } from './system/opener-by-system.ts'
-import { findRegistration } from './system/registration.ts'
+import { findRegistration, HIDDEN_START } from './system/registration.ts'
 import { createSecrets } from './system/secrets.ts'
 import { findUserEncryption } from './system/user-encryption.ts'
 import { createTestControl } from './test-control.ts'
@@ -184,7 +184,7 @@ export async function createDesktopRuntime(options: DesktopRuntimeOptions): Prom
         openTempFolder(folders.temp)
         // The browser takes longer than everything else, which starts beside it.
         if (executable && display.isThere()) browser().catch(() => {})
-        if (!isTestRun) trayPlace = await findTrayPlace(startArguments.includes('--hidden') ? LOGIN_MS : 0)
+        if (!isTestRun) trayPlace = await findTrayPlace(startArguments.includes(HIDDEN_START) ? LOGIN_MS : 0)
         return true
       },
     },

@@ -5,15 +5,14 @@ import { dirname, join } from 'node:path'
 import type { AppIdentity } from './runtime.ts'
 
 /** Where this user's programs keep their data. */
-export function dataFolder(environment = process.env) {
-  if (process.platform === 'win32') return environment['APPDATA'] ?? join(homedir(), 'AppData', 'Roaming')
+export function dataFolder() {
+  if (process.platform === 'win32') return process.env['APPDATA'] ?? join(homedir(), 'AppData', 'Roaming')
   if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
-  return environment['XDG_CONFIG_HOME'] || join(homedir(), '.config')
+  return process.env['XDG_CONFIG_HOME'] || join(homedir(), '.config')
 }
 
 /** Settings, indexes, caches and the log of this user. */
-export const userDataFolder = (environment = process.env) =>
-  environment['KESTOVA_USER_DATA'] ?? join(dataFolder(environment), 'Kestova')
+export const userDataFolder = () => process.env['KESTOVA_USER_DATA'] ?? join(dataFolder(), 'Kestova')
 
 const USER_FOLDERS = {
   videos: { key: 'VIDEOS', usual: 'Videos' },
@@ -62,12 +61,9 @@ export function openTempFolder(folder: string) {
   process.once('exit', () => remove(folder))
 }
 
-export async function findFolders(
-  application: string,
-  environment = process.env,
-): Promise<Omit<AppIdentity['folders'], 'temp'>> {
+export async function findFolders(application: string): Promise<Omit<AppIdentity['folders'], 'temp'>> {
   return {
-    userData: userDataFolder(environment),
+    userData: userDataFolder(),
     application,
     videos: await userFolder('videos'),
     pictures: await userFolder('pictures'),
@@ -77,7 +73,7 @@ export async function findFolders(
 }
 
 /** Beside, not inside, the user-data folder: the key of the secrets must not be copied together with them. */
-export const keyFileFor = (environment = process.env) =>
+export const keyFileFor = () =>
   process.platform === 'win32'
-    ? join(environment['LOCALAPPDATA'] ?? join(homedir(), 'AppData', 'Local'), 'Kestova Keys', 'secrets.key')
-    : join(environment['XDG_DATA_HOME'] || join(homedir(), '.local', 'share'), 'kestova-keys', 'secrets.key')
+    ? join(process.env['LOCALAPPDATA'] ?? join(homedir(), 'AppData', 'Local'), 'Kestova Keys', 'secrets.key')
+    : join(process.env['XDG_DATA_HOME'] || join(homedir(), '.local', 'share'), 'kestova-keys', 'secrets.key')

@@ -89,7 +89,6 @@ export interface SingleInstance {
 export interface WindowOptions {
   /** Names the window for the program; its size and place are not remembered. */
   name: string
-  title: string
   /** A path on the application's own origin, such as "/" or "/pages/banner.html?kind=clip". */
   path: string
   /** The bridge object that its page gets; the host answers a channel only to pages of the object it belongs to. */
@@ -242,16 +241,12 @@ export interface Dialogs {
     takesNewFolder?: boolean
     filters?: readonly FileFilter[]
   }): Promise<readonly string[]>
-  save(options: {
-    title?: string
-    suggestedPath?: string
-    filters?: readonly FileFilter[]
-  }): Promise<string | undefined>
+  save(options: { suggestedPath?: string; filters?: readonly FileFilter[] }): Promise<string | undefined>
 }
 
 export interface Notices {
   /** Shows a system notification; resolves once it is clicked or gone. */
-  show(notice: { title: string; body: string; silent?: boolean; onClick?: () => void }): void
+  show(notice: { title: string; body: string; onClick?: () => void }): void
 }
 
 export interface Secrets {

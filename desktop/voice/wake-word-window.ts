@@ -22,7 +22,6 @@ export function openWakeWordWindow(
   }
   const window = windows.open({
     name: 'wake-word',
-    title: 'Kestova',
     path: `/pages/wake-word.html?${new URLSearchParams({ microphoneLabel })}`,
     bridge: 'wakeWordAPI',
     answers,

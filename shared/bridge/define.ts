@@ -34,7 +34,7 @@ export interface LocalMember<Call extends AnyCall> {
 }
 
 // oxlint-disable-next-line typescript/no-explicit-any -- as above
-export type Member = RequestMember<any> | EventMember<any> | LocalMember<any>
+type Member = RequestMember<any> | EventMember<any> | LocalMember<any>
 export type Family = Readonly<Record<string, Member>>
 
 /** Two arguments and more travel as a list of that length, or as a record with these field names. */

@@ -1,6 +1,6 @@
 import { request } from './define.ts'
 
-export type FacecamBurnProblem =
+type FacecamBurnProblem =
   | 'no-clip'
   | 'no-manifest'
   | 'no-facecam'

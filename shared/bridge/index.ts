@@ -42,7 +42,7 @@ export const families = {
 /** Families that a machine without desktop capture does not have at all. */
 export const captureFamilies = ['obs', 'vod'] as const
 
-export interface BridgeConstants {
+interface BridgeConstants {
   isElectron: true
   isOverwolfRuntime: boolean
   isStagingBuild: boolean

@@ -12,7 +12,7 @@ export interface CaptionCanvas {
   fonts: readonly CaptionCanvasFont[]
 }
 
-export interface CaptionCanvasFont {
+interface CaptionCanvasFont {
   family: string
   weight: number
   /** The font's file, as base64. */

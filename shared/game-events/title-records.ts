@@ -35,7 +35,7 @@ export interface ClipHandles {
 }
 
 /** A raid that ends with neither a death nor an extraction was survived, which counts as an extraction. */
-export interface RaidSurvival {
+interface RaidSurvival {
   start: readonly EventPath[]
   end: readonly EventPath[]
   death: readonly EventPath[]

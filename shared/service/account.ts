@@ -52,7 +52,7 @@ export interface CurrentUser
 }
 
 /** Where Kestova writes to: an address counts once the link that it was sent has been opened. */
-export interface EmailStatus {
+interface EmailStatus {
   /** The confirmed one. */
   readonly email: string | null
   /** Still waits for its link to be opened. */
@@ -89,7 +89,7 @@ export interface NewGameClaim {
   readonly message?: string
 }
 
-export interface DeveloperSignIn {
+interface DeveloperSignIn {
   readonly token: string
   /** In seconds. */
   readonly expiresIn: number

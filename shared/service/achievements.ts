@@ -33,7 +33,7 @@ export interface EarnedAchievement {
 export type TourPage = 'FEED' | 'CONTENT' | 'COMMUNITY'
 
 /** What a player has done on one computer. Counts are totals; what has not changed since the last report may be left out. */
-export interface DeviceReport {
+interface DeviceReport {
   readonly deviceId: string
   readonly clips?: number
   readonly snips?: number

@@ -1,15 +1,15 @@
 import type { Page, PageQuery } from './pages.ts'
 import type { Person } from './people.ts'
 
-export type ActivityType = 'STANDARD' | 'TOURNAMENT'
+type ActivityType = 'STANDARD' | 'TOURNAMENT'
 /** Only an open one takes new members; an archived one stays as it is for good. */
 export type ActivityStatus = 'OPEN' | 'CLOSED' | 'ARCHIVED'
 /** Who joins a public one is in at once; a private one's host decides on each application. */
-export type ActivityPrivacy = 'PUBLIC' | 'PRIVATE'
+type ActivityPrivacy = 'PUBLIC' | 'PRIVATE'
 export type JoinInstructionType = 'DISCORD' | 'URL' | 'IP' | 'OTHER'
 export type MembershipStatus = 'PENDING' | 'JOINED' | 'QUEUED' | 'REJECTED'
 
-export interface ActivityGame {
+interface ActivityGame {
   readonly gameId: string
   readonly gameTitle: string
   readonly coverImageLink: string | null
@@ -109,7 +109,7 @@ export interface BracketMatch {
   readonly bye: boolean
 }
 
-export interface BracketRound {
+interface BracketRound {
   readonly roundIndex: number
   readonly matches: readonly BracketMatch[]
 }

@@ -34,7 +34,7 @@ export interface BlogDraft {
   readonly coverImageFileName?: string
 }
 
-export interface LikeState {
+interface LikeState {
   readonly likeCount: number
   readonly liked: boolean
 }

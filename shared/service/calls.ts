@@ -30,7 +30,7 @@ import type { StylePackCalls } from './style-packs.ts'
  * All that the client may ask of the service, by method and path: what goes with the call and what comes back. The
  * compiler holds both sides to it. A call without an `answer` may answer anything, as nobody reads it.
  */
-export interface ServiceCalls
+interface ServiceCalls
   extends
     AccountCalls,
     AchievementCalls,

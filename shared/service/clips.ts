@@ -33,10 +33,10 @@ export interface CloudClip {
 }
 
 /** The world inside a game in which a clip was recorded. All of them are in Roblox. */
-export type ClipWorld = Omit<ClipExperience, 'platform'>
+type ClipWorld = Omit<ClipExperience, 'platform'>
 
 /** What somebody sees of a clip who has its link. */
-export interface SharedClip extends Pick<
+interface SharedClip extends Pick<
   CloudClip,
   'mediaKind' | 'clipUrl' | 'posterUrl' | 'title' | 'gameName' | 'capturedAt' | 'durationSec'
 > {
@@ -90,7 +90,7 @@ export interface ClipFilters extends ClipKind {
 }
 
 /** A file that belongs to a clip: the camera's recording, or the clip without the camera. */
-export interface ClipCompanion {
+interface ClipCompanion {
   readonly kind: string
   readonly url: string
   /** JSON. */

@@ -23,7 +23,7 @@ export interface NewComment {
 }
 
 /** A page of comments at the top, with the number of all, replies included. */
-export interface CommentPage extends Page<Comment> {
+interface CommentPage extends Page<Comment> {
   readonly totalComments?: number
 }
 

@@ -23,7 +23,7 @@ export interface DiscordServer {
   readonly features?: readonly string[] | null
   readonly inviteUrl?: string | null
 }
-export interface DiscordData {
+interface DiscordData {
   readonly discordUsername: string
   readonly discordGlobalName?: string | null
   readonly discordAvatarUrl?: string | null
@@ -102,7 +102,7 @@ export interface SteamItem {
   readonly inventoryItemDescription?: string | null
   readonly inventoryItemIconUrl: string
 }
-export interface SteamData {
+interface SteamData {
   readonly steamUsername: string
   readonly steamAvatarUrl?: string | null
   readonly steamProfileUrl: string
@@ -135,7 +135,7 @@ export interface SteamInventoryStatus {
   readonly failureReason?: 'PRIVATE_INVENTORY' | 'RATE_LIMITED' | 'STEAM_UNAVAILABLE' | null
 }
 
-export interface XboxData {
+interface XboxData {
   readonly xboxGamertag: string
   readonly xboxGamerpicUrl?: string | null
   readonly xboxGamerscore?: number | null
@@ -145,7 +145,7 @@ export interface XboxData {
   readonly xboxProfileUrl?: string | null
 }
 
-export interface MinecraftData {
+interface MinecraftData {
   readonly minecraftUsername: string
   readonly skinUrl?: string | null
   readonly skinVariant: 'CLASSIC' | 'SLIM'
@@ -155,26 +155,26 @@ export interface MinecraftData {
 }
 
 export type CarStyle = 'OCTANE' | 'DOMINUS' | 'FENNEC'
-export interface EpicGamesData {
+interface EpicGamesData {
   readonly epicDisplayName: string
   readonly epicAccountId: string
   readonly favoriteCarStyle?: CarStyle | null
 }
 
-export interface RobloxExperience {
+interface RobloxExperience {
   readonly universeId: string
   readonly placeId?: string | null
   readonly name: string
   readonly thumbnailUrl?: string | null
   readonly placeVisits?: number | null
 }
-export interface RobloxBadge {
+interface RobloxBadge {
   readonly badgeId: string
   readonly name: string
   readonly iconUrl?: string | null
   readonly description: string
 }
-export interface RobloxData {
+interface RobloxData {
   readonly robloxUsername: string
   readonly robloxDisplayName?: string | null
   readonly robloxAvatarUrl?: string | null
@@ -195,7 +195,7 @@ export interface ItchioGame {
   readonly downloadsCount?: number | null
   readonly purchasesCount?: number | null
 }
-export interface ItchioData {
+interface ItchioData {
   readonly itchioDisplayName: string
   readonly itchioUsername: string
   readonly itchioCoverUrl?: string | null

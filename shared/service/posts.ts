@@ -24,7 +24,7 @@ export interface Experience {
   readonly iconUrl?: string | null
 }
 
-export interface TopComment {
+interface TopComment {
   readonly author: Person
   readonly body?: string | null
 }

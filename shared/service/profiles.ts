@@ -244,7 +244,7 @@ export interface ThemeWish {
 
 /** An account on another platform, with whatever that one calls its names. */
 export type LinkedProfile = Readonly<Record<string, string | null | undefined>>
-export type LinkedProfiles = { readonly [Key in IntegrationKey as `${Key}Profile`]?: LinkedProfile | null }
+type LinkedProfiles = { readonly [Key in IntegrationKey as `${Key}Profile`]?: LinkedProfile | null }
 
 /** A player as their profile shows them. What the owner keeps from this viewer is missing. */
 export interface Profile extends Person, LinkedProfiles {

@@ -4,7 +4,7 @@ import type { RenderJobAnswer, RenderJobRequest } from '../style-packs/render-re
 /** The films that the service draws for clips in templates. */
 
 /** What a template would ask for on the clips that an assistant named. Only the player's computer knows them. */
-export interface QuotePlan {
+interface QuotePlan {
   readonly pack: { readonly id: string; readonly name: string; readonly format: PackFormat } | null
   /** All that the player has, for an assistant that has yet to choose. */
   readonly packs: readonly { readonly id: string; readonly name: string }[]

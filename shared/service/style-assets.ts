@@ -41,7 +41,7 @@ export interface KestovaSound {
 }
 
 /** A font that its owner has uploaded, for captions and templates. */
-export interface UploadedFont {
+interface UploadedFont {
   readonly id: string
   readonly familyName: string
   readonly originalFilename: string

@@ -7,10 +7,10 @@ export type PackVisibility = 'PUBLIC' | 'UNLISTED' | 'PRIVATE'
 export type PreviewStatus = 'PENDING' | 'READY' | 'FAILED'
 
 /** A template as its author wrote it. Nobody has checked it for whoever reads it. */
-export type PackDefinition = Readonly<Record<string, unknown>>
+type PackDefinition = Readonly<Record<string, unknown>>
 
 /** Where a copied template comes from, as far as the player may know. */
-export interface PackParent {
+interface PackParent {
   readonly packId?: string | null
   readonly name?: string | null
   readonly versionNumber: number
@@ -37,7 +37,7 @@ export interface OwnPack {
 }
 
 /** Another player's template that this one uses. */
-export interface SavedPack {
+interface SavedPack {
   readonly packId: string
   readonly versionNumber: number
   readonly listedVersionNumber: number | null

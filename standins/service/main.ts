@@ -14,7 +14,9 @@ const options: ServiceOptions = {
   ...(env['KESTOVA_SERVICE_HOST'] && { host: env['KESTOVA_SERVICE_HOST'] }),
   ...(env['KESTOVA_SERVICE_DATA'] && { dataFolder: env['KESTOVA_SERVICE_DATA'] }),
   ...(env['KESTOVA_SERVICE_TOKEN_SECONDS'] && { tokenSeconds: Number(env['KESTOVA_SERVICE_TOKEN_SECONDS']) }),
-  ...(env['KESTOVA_SERVICE_ORIGINS'] && { siteOrigins: env['KESTOVA_SERVICE_ORIGINS'].split(',') }),
+  siteOrigins: [env['KESTOVA_SERVICE_ORIGINS'], env['KESTOVA_DEV_SERVER']].flatMap(
+    (origins) => origins?.split(',') ?? [],
+  ),
 }
 
 const service = await startService(options).catch((error) => {

@@ -22,8 +22,9 @@ const pem = (der: Uint8Array) =>
   `-----BEGIN CERTIFICATE-----\n${Buffer.from(der).toString('base64').replaceAll(/.{64}/g, '$&\n')}\n-----END CERTIFICATE-----\n`
 
 /** A certificate for this computer alone, signed by itself: who calls must be told to trust it. */
-export function makeCertificate(now = new Date()) {
+export function makeCertificate() {
   const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'prime256v1' })
+  const now = new Date()
   const end = new Date(now)
   end.setFullYear(end.getFullYear() + YEARS)
   const localhost = value(0x82, Buffer.from('localhost'))

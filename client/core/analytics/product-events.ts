@@ -13,7 +13,7 @@ const contentKinds: Readonly<Record<string, string>> = {
 }
 
 /** What a link shows, by its first word; an address of one word alone is a player's own. */
-export function sharedContentOf(link: string): string {
+function sharedContentOf(link: string): string {
   const [first, second] = URL.canParse(link) ? new URL(link).pathname.split('/').filter(Boolean) : []
   if (!first) return 'other'
   return second ? (contentKinds[first] ?? 'other') : 'profile'

@@ -5,7 +5,7 @@ const KEEP_MS = 30 * 86_400_000
 const CODE = /^[A-Z0-9_-]{3,20}$/
 
 /** Who is to be thanked for a new player. */
-export interface Referral {
+interface Referral {
   code?: string
   /** The display name of the profile that the visitor opened first. */
   profile?: string

@@ -2,6 +2,7 @@ import { computed, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRoute, useRouter, type RouteLocationRaw, type RouteLocationResolved } from 'vue-router'
 import { isDesktop } from '../build.ts'
+import { useIsLeaving } from './leaving.ts'
 
 const pathOf = (address: string) => address.replace(/[?#].*$/, '')
 
@@ -48,6 +49,15 @@ export function useBackTarget(fallback: RouteLocationRaw) {
     href: computed(() => resolved.value.href),
     label: computed(() => pageLabel('backTo', resolved.value) || t('labels.back')),
     goBack,
+  }
+}
+
+/** The way back from a page that is a window, once that has gone: whoever has pressed a link meanwhile goes there. */
+export function useBackFromWindow(fallback: RouteLocationRaw) {
+  const { goBack } = useBackTarget(fallback)
+  const isLeaving = useIsLeaving()
+  return async () => {
+    if (!isLeaving()) await goBack()
   }
 }
 

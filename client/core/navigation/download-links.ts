@@ -40,5 +40,5 @@ export function useDownload(placement: string) {
     else openExternalLink(address)
   }
 
-  return { link, openStoreLink, download: () => openStoreLink(link, platform ?? 'windows') }
+  return { openStoreLink, download: () => openStoreLink(link, platform ?? 'windows') }
 }

@@ -2,7 +2,7 @@ import type { KeptList } from '../service/paged-list.ts'
 import { createPageReturn, type Snapshot } from './page-return.ts'
 
 /** What the explore page was showing when the user left it for one of its items. */
-export interface ExploreSnapshot extends Snapshot {
+interface ExploreSnapshot extends Snapshot {
   /** Missing where only the answer to a search shows. */
   list?: KeptList<unknown> | undefined
   loadedTab: string

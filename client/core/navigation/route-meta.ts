@@ -7,12 +7,15 @@ import type {
   RouteRecordRedirect,
   RouteRecordSingleView,
 } from 'vue-router'
+import type labels from '../../i18n/en-US/first/labels.json'
 import type { TextSection } from '../../i18n/index.ts'
 import type { FeatureFlag } from '../service/feature-flags.ts'
 import type { GuestFeature } from '../session/sign-in-routes.ts'
 
 /** Who may open a page without an account: visitors in a browser, guests on the desktop, both, or neither. */
 type Access = 'visitors' | 'guests' | 'anyone' | 'account'
+
+type PageLabel = keyof typeof labels.backTo & keyof typeof labels.pageName
 
 declare module 'vue-router' {
   interface RouteMeta {
@@ -32,7 +35,7 @@ declare module 'vue-router' {
     description?: string
     robots?: string
     /** Names the page in "Back to …", under `labels.backTo` and `labels.pageName`. */
-    backLabel?: string | ((params: RouteParamsGeneric) => string)
+    backLabel?: PageLabel | ((params: RouteParamsGeneric) => PageLabel)
     tourPage?: TourPage
     /** The page exists only while this flag is on. */
     dormantFeature?: FeatureFlag
@@ -45,8 +48,11 @@ declare module 'vue-router' {
   }
 }
 
-/** A page says who may open it; an address that only leads elsewhere has nothing to say. */
-export type AppRoute = (RouteRecordSingleView & { meta: RouteMeta }) | RouteRecordRedirect
+/**
+ * A page says who may open it and how its window is titled: '' is Kestova alone. An address that only leads elsewhere has
+ * nothing to say.
+ */
+export type AppRoute = (RouteRecordSingleView & { meta: RouteMeta & { title: string } }) | RouteRecordRedirect
 
 /** The settings lie over pages that have the frame. */
 export const canShowSettings = ({ matched, meta }: Pick<RouteLocationNormalized, 'matched' | 'meta'>) =>

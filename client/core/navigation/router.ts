@@ -1,11 +1,16 @@
-import { createRouter, createWebHistory, type RouteLocationNormalized, type RouterScrollBehavior } from 'vue-router'
+import {
+  createRouter,
+  createWebHistory,
+  type RouteLocationNormalized,
+  type RouteRecordRaw,
+  type RouterScrollBehavior,
+} from 'vue-router'
 import { loadTexts } from '../../i18n/index.ts'
 import { isNative } from '../build.ts'
 import { coverPages } from './browser-back.ts'
 import { forgetRecovery, recoverFromMissingChunk } from './chunk-recovery.ts'
 import { navigationGuard } from './navigation-guard.ts'
 import { notePageShown } from './page-return.ts'
-import type { AppRoute } from './route-meta.ts'
 
 const HEADER_PX = 80
 
@@ -16,7 +21,7 @@ const scrollBehavior: RouterScrollBehavior = (to, _from, savedPosition) => {
 
 const loadPageTexts = ({ meta }: RouteLocationNormalized) => loadTexts(...(meta.texts ?? []))
 
-export function createAppRouter(routes: readonly AppRoute[]) {
+export function createAppRouter(routes: readonly RouteRecordRaw[]) {
   const pages = createWebHistory()
   const router = createRouter({ history: isNative() ? pages : coverPages(pages), routes, scrollBehavior })
   router.beforeEach(navigationGuard)

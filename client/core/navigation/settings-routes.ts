@@ -38,7 +38,7 @@ const settingsRoute = (
   path,
   name,
   component: nothing,
-  meta: { access: 'account', opensSettings: true },
+  meta: { access: 'account', opensSettings: true, title: '' },
   beforeEnter(to, from) {
     const { section, anchor, people } = targetOf(to)
     requestSettingsSheet(section, anchor, people)

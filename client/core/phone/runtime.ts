@@ -34,13 +34,13 @@ export type PhoneShare = (request: {
   subject?: string
 }) => Promise<{ completed: boolean }>
 
-export interface PhoneCache {
+interface PhoneCache {
   /** Fetches a file into the folder, and answers its path. */
   download(url: string, fileName: string): Promise<string>
   remove(path: string): Promise<void>
 }
 
-export interface BrowserViewOptions {
+interface BrowserViewOptions {
   url: string
   hidden: boolean
   animated: boolean

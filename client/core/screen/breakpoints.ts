@@ -1,7 +1,7 @@
 import { useMediaQuery } from '@vueuse/core'
 
 /** Widths in pixels at which screens change their shape. */
-export const MOBILE_WIDTH = 600
+const MOBILE_WIDTH = 600
 export const SHEET_WIDTH = 640
 export const PHONE_LAYOUT_WIDTH = 768
 

@@ -1,3 +1,4 @@
+import { retryOnceWhenLost } from '../service/quiet.ts'
 import { readStoredJson, writeStored } from '../stored-values.ts'
 import { useAuthenticationStore } from './auth-store.ts'
 
@@ -60,4 +61,17 @@ export function beginAttempt(thing: string, wantedNow: object): Attempt {
       keep(place, others)
     },
   }
+}
+
+/** Has a thing made, once, and as it is wanted now: an earlier try may have made it as it was then. */
+export async function makeOnce<Wanted extends object>(
+  thing: string,
+  wanted: Wanted,
+  create: (wanted: Wanted, requestKey: string) => Promise<{ readonly id: string }>,
+  update: (id: string, wanted: Wanted) => Promise<unknown>,
+) {
+  const attempt = beginAttempt(thing, wanted)
+  const { id } = await retryOnceWhenLost(() => create(wanted, attempt.requestKey))
+  if (attempt.hasVaried) await update(id, wanted)
+  attempt.end()
 }

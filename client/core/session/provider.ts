@@ -80,15 +80,22 @@ async function postRevocation(token: string) {
   if (!ok) throw new Error(`The provider answered ${status}`)
 }
 
-/** Ends a refresh token, which would bring new sessions for weeks. A provider in trouble is asked once more. */
-export async function revokeRefreshToken(token: string) {
+async function askTwice<Answer>(
+  ask: () => Promise<Answer>,
+  pauseMs: number,
+  isRefused: (error: unknown) => boolean = () => false,
+): Promise<Answer> {
   try {
-    await postRevocation(token)
-  } catch {
-    await promiseTimeout(REVOKE_AGAIN_MS)
-    await postRevocation(token)
+    return await ask()
+  } catch (error) {
+    if (isRefused(error)) throw error
+    await promiseTimeout(pauseMs)
+    return ask()
   }
 }
+
+/** Ends a refresh token, which would bring new sessions for weeks. A provider in trouble is asked once more. */
+export const revokeRefreshToken = (token: string) => askTwice(() => postRevocation(token), REVOKE_AGAIN_MS)
 
 /** The provider refuses this refresh token for good. */
 export const isInvalidGrant = (error: unknown) => error instanceof Error && /\binvalid_grant\b/.test(error.message)
@@ -97,15 +104,5 @@ export const isInvalidGrant = (error: unknown) => error instanceof Error && /\bi
  * Asks once more unless the provider has refused: the answer may be lost, and a refresh token that is used up is taken
  * for some seconds only.
  */
-export async function renewTwice<Answer>(
-  renew: () => Promise<Answer>,
-  isRefused: (error: unknown) => boolean,
-): Promise<Answer> {
-  try {
-    return await renew()
-  } catch (error) {
-    if (isRefused(error)) throw error
-    await promiseTimeout(RENEW_AGAIN_MS)
-    return renew()
-  }
-}
+export const renewTwice = <Answer>(renew: () => Promise<Answer>, isRefused: (error: unknown) => boolean) =>
+  askTwice(renew, RENEW_AGAIN_MS, isRefused)

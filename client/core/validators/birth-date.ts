@@ -22,9 +22,9 @@ export function validateBirthDate(digits: string, now = today()): BirthDateCheck
 }
 
 /** The first and the last day on which a player of today may have been born. */
-export const birthDateLimits = (now = today()) => ({
-  first: addMonths(now, -12 * MAXIMUM_AGE_YEARS),
-  last: addMonths(now, -12 * MINIMUM_AGE_YEARS),
+export const birthDateLimits = () => ({
+  first: addMonths(today(), -12 * MAXIMUM_AGE_YEARS),
+  last: addMonths(today(), -12 * MINIMUM_AGE_YEARS),
 })
 
 export const birthDateDigits = (day: string | null | undefined) => birthDigitsOnly(writeDay(day ?? '', 'MM/DD/YYYY'))

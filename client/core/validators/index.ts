@@ -14,7 +14,7 @@ const ERROR_KINDS = [
   'tooOld',
   'underage',
 ] as const
-export type ValidationErrorKind = (typeof ERROR_KINDS)[number]
+type ValidationErrorKind = (typeof ERROR_KINDS)[number]
 
 /** Whether a check's result is a mistake, and not just a field that isn't filled in yet. */
 export const isValidationErrorKind = (kind: string): kind is ValidationErrorKind =>

@@ -3,8 +3,6 @@ import { ask } from '../../core/service/ask.ts'
 import { httpStatusOf, isRateLimited } from '../../core/service/http.ts'
 import { retryOnceWhenLost, unlessDone, unlessGone } from '../../core/service/quiet.ts'
 
-export type { EmailStatus } from '../../../shared/service/account.ts'
-
 type SubmitFailure = 'rate_limited' | 'invalid' | 'error'
 export type ConfirmFailure = 'invalid' | 'expired' | 'error'
 

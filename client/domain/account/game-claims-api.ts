@@ -1,8 +1,6 @@
 import type { NewGameClaim } from '../../../shared/service/account.ts'
 import { ask } from '../../core/service/ask.ts'
 
-export type { GameClaim } from '../../../shared/service/account.ts'
-
 const CLAIM = { claimId: '', game: { name: '' } } as const
 
 export const useGameClaimsApi = () => ({

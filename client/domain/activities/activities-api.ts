@@ -57,7 +57,7 @@ export const useActivitiesApi = () => ({
           'Error fetching activity by slug:',
         ),
   /** With the same key it is made once, however often it is asked for. */
-  createActivity: (activity: NewActivity, requestKey: string = crypto.randomUUID()) =>
+  createActivity: (activity: NewActivity, requestKey: string) =>
     logged(
       ask('POST /api/activities', { body: activity }, { requestKey, needs: FULL_ACTIVITY }),
       'Error creating activity:',

@@ -55,8 +55,8 @@ export const useActivitiesStore = defineStore('activities', () => {
       manageActivityId.value = id
     },
     /** With the same key it is made once, however often it is asked for. */
-    createActivity: (activity: NewActivity, key: string = crypto.randomUUID()) =>
-      retryOnceWhenLost(() => api.createActivity(activity, key)),
+    createActivity: (activity: NewActivity, requestKey: string) =>
+      retryOnceWhenLost(() => api.createActivity(activity, requestKey)),
     updateActivity: async (id: string, changes: Partial<ActivityFields>) =>
       applyUpdatedActivity(await api.updateActivity(id, changes)),
     changeStatus: async (id: string, status: ActivityStatus) =>

@@ -4,7 +4,7 @@ import { renderedSuffixOf } from '../../../shared/rendered-names.ts'
 import type { CloudClip } from '../../../shared/service/clips.ts'
 import { OWN_SOURCE, type LibraryItem } from '../captures/items.ts'
 
-export type { CloudClip, SharedClip } from '../../../shared/service/clips.ts'
+export type { CloudClip } from '../../../shared/service/clips.ts'
 
 export type CloudClipTab = 'renders' | 'screenshots' | 'clips'
 

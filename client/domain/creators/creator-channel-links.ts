@@ -1,6 +1,6 @@
 import type { ChannelPlatform } from '../../../shared/service/creators.ts'
 
-export type { ChannelPlatform, CreatorChannel } from '../../../shared/service/creators.ts'
+export type { ChannelPlatform } from '../../../shared/service/creators.ts'
 
 /** Where creators post, in the order in which forms offer them and in which an unknown link is recognised. */
 export const CREATOR_CHANNEL_PLATFORMS: readonly ChannelPlatform[] = ['TWITCH', 'YOUTUBE', 'INSTAGRAM', 'TIKTOK']

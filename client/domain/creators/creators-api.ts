@@ -12,8 +12,8 @@ const DASHBOARD = {
 } as const
 
 /** A rejection holds for a while; then it is as if there had been none. */
-export const mayApply = ({ state, reapplyAt }: CreatorStatus, now = Date.now()): boolean =>
-  state === 'NOT_APPLIED' || (state === 'REJECTED' && !!reapplyAt && Date.parse(reapplyAt) <= now)
+export const mayApply = ({ state, reapplyAt }: CreatorStatus): boolean =>
+  state === 'NOT_APPLIED' || (state === 'REJECTED' && !!reapplyAt && Date.parse(reapplyAt) <= Date.now())
 
 /** What changes something fails with what the service said, after a line in the log. */
 export const useCreatorsApi = () => ({

@@ -7,7 +7,8 @@ export type NotificationGroup = (typeof GROUPS)[number]
 const DAYS_THIS_WEEK = 6
 
 /** Unread ones stand first, however old they are; empty groups are left out. */
-export function groupNotifications(items: readonly AppNotification[], now = new Date()) {
+export function groupNotifications(items: readonly AppNotification[]) {
+  const now = new Date()
   const groupOf = ({ readAt, createdAt }: AppNotification): NotificationGroup => {
     if (!readAt) return 'new'
     const date = new Date(createdAt)

@@ -4,7 +4,7 @@ import type { SharedBlockLayout } from './profile.ts'
 export type { SharedBlockKey } from '../../../shared/service/profiles.ts'
 
 /** What the shared profile is made of, in its usual order. */
-export const SHARED_BLOCKS: readonly SharedBlockKey[] = [
+const SHARED_BLOCKS: readonly SharedBlockKey[] = [
   'YOUTUBE_VIDEO',
   'TWITCH_STREAM',
   'FEATURED_LINK',
@@ -13,8 +13,7 @@ export const SHARED_BLOCKS: readonly SharedBlockKey[] = [
 ]
 type MediaBlock = Extract<SharedBlockKey, 'YOUTUBE_VIDEO' | 'TWITCH_STREAM'>
 
-export const isMediaBlock = (key: SharedBlockKey): key is MediaBlock =>
-  key === 'YOUTUBE_VIDEO' || key === 'TWITCH_STREAM'
+const isMediaBlock = (key: SharedBlockKey): key is MediaBlock => key === 'YOUTUBE_VIDEO' || key === 'TWITCH_STREAM'
 
 type Layouts = readonly SharedBlockLayout[] | null | undefined
 

@@ -23,7 +23,7 @@ export type {
 /** The templates that players share on the service. */
 
 /** What the service found wrong with a template. */
-export interface PackRejection {
+interface PackRejection {
   code: 'STYLE_PACK_REJECTED'
   message: string
   path?: string

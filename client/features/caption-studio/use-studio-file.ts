@@ -10,7 +10,7 @@ import type { CaptionStudio } from './use-caption-studio.ts'
 import type { StudioClip } from './use-studio-clip.ts'
 
 /** The video on the page. Its file can only be replaced while nothing plays it. */
-export interface StudioVideo {
+interface StudioVideo {
   /** Play goes on at the same picture after `cutSec` are gone from the beginning. */
   releaseVideo(cutSec?: number): void
   reloadVideo(): void

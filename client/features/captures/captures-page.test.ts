@@ -339,3 +339,36 @@ test('clips that were not reached before the player left the page are not saved'
   expect(uploadClipToCloud).toHaveBeenCalledOnce()
   expect(toasts).toEqual(["Couldn't save that clip to the cloud.", 'Saved 1 clip to your cloud library.'])
 })
+
+const saved = async (id: string) => ({ ok: true, status: 201, cloudClipId: `cloud-${id}` })
+
+test('clips that are saved together leave this PC, too, even the one that arrives when the player has left', async () => {
+  stored.clips = manyClips(2)
+  const deleted: string[] = []
+  const answers = new Map<string, () => void>()
+  const media = {
+    uploadClipToCloud: async (id: string) => (await new Promise<void>((arrive) => answers.set(id, arrive)), saved(id)),
+    settleCloudCopy: saved,
+    deleteClip: async (id: string) => deleted.push(id) > 0,
+  }
+  const settings = { getClipCloudChoices: async () => ({ answered: true, autoDeleteLocal: true }) }
+  const open = async () => {
+    const opened = await openPage({ user: 'ada', media, settings })
+    for (const { id } of stored.clips)
+      opened.service.answers[`GET /api/cloud-clips/cloud-${id}`] = cloudClip(`cloud-${id}`)
+    return opened
+  }
+  const { page, shown } = await open()
+  page.selection.toggleAll()
+  const saving = page.bulk.save()
+  await vi.waitUntil(() => answers.has('0'))
+  answers.get('0')?.()
+  await vi.waitFor(() => expect(deleted).toEqual(['0']))
+  shown.unmount()
+  answers.get('1')?.()
+  await saving
+
+  const { page: later } = await open()
+  await later.cloud.load()
+  await vi.waitFor(() => expect(deleted).toEqual(['0', '1']))
+})

@@ -28,7 +28,7 @@ import { useCloudActions } from './cloud/cloud-actions.ts'
 import { useCloudCopies } from './cloud/cloud-copies.ts'
 import { useCloudSettings } from './cloud/cloud-settings.ts'
 import { useCloudSweep } from './cloud/cloud-sweep.ts'
-import { useMovedFiles } from './cloud/moved-files.ts'
+import { useFilesToMove, useMovedFiles } from './cloud/moved-files.ts'
 import { pulledForEditKey } from './cloud/stored-ids.ts'
 import { usePostComposer } from './posting/post-composer.ts'
 import { useSharing } from './posting/sharing.ts'
@@ -69,7 +69,7 @@ export function useCapturesPage() {
     questions,
     edits,
     isPosting: (id) => composer.isComposing(id),
-    onSaved: (item) => moved.add(item),
+    onSaved: useFilesToMove().add,
   })
   const composer = usePostComposer({ local, cloud, viewer, questions, edits, cloudActions })
   const items = useItemActions({ local, cloud, viewer, edits })
@@ -109,7 +109,7 @@ export function useCapturesPage() {
     (edits.isMicOpen.value && edits.micClip.value?.id === id) ||
     (items.isRenameOpen.value && items.renamed.value?.id === id)
   const cloudChoices = useClipCloudChoices()
-  const moved = useMovedFiles({ local, cloud, choices: cloudChoices.choices, isInUse })
+  useMovedFiles({ local, cloud, isInUse })
   const sweep = useCloudSweep({
     local,
     cloud,

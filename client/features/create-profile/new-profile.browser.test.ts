@@ -11,7 +11,7 @@ beforeEach(() => {
 })
 afterEach(() => localStorage.clear())
 
-const isKept = () => localStorage.getItem('kestova.new-profile') !== null
+const isKept = () => localStorage.getItem('kestova.begun.new-profile') !== null
 
 /** The page as it opens for an account. */
 function open(accountId: string) {

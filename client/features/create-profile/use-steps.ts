@@ -10,7 +10,7 @@ import { isValidAccountEmail } from '../../domain/account/account-email.ts'
 import type { Mode, NewProfile } from './new-profile.ts'
 import { useProfileSaving } from './save-profile.ts'
 
-export const STEPS = ['identity', 'about', 'notifications', 'referral'] as const
+const STEPS = ['identity', 'about', 'notifications', 'referral'] as const
 
 /** Asks the step itself: answers a code to be thanked for, nothing, or that the player has to look again. */
 type ConfirmReferral = () => Promise<string | undefined | 'refused'>

@@ -5,7 +5,7 @@ const TALL_RATIO = 1.2
 const STACK = 3
 
 /** A tall tile with wide ones beside it, or a row of wide ones. */
-export interface BentoSection {
+interface BentoSection {
   readonly tall?: Post
   readonly tallSide?: 'left' | 'right'
   readonly wides: readonly Post[]

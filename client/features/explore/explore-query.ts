@@ -15,7 +15,7 @@ export type ExploreTab = BrowseTab | (typeof SEARCH_TABS)[number]
 
 /** Connections are those whom the player follows or, among players, may know. */
 export const SCOPES = ['EVERYONE', 'CONNECTIONS'] as const
-export type Scope = (typeof SCOPES)[number]
+type Scope = (typeof SCOPES)[number]
 export const MAX_GAMES = 20
 
 /** Everything that is chosen on the explore page. Its address holds it, so that a view can be linked. */

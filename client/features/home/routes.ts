@@ -5,6 +5,6 @@ export const homeRoutes: readonly AppRoute[] = [
     path: '/',
     name: 'home',
     component: () => import('./HomePage.vue'),
-    meta: { access: 'visitors', frame: 'bare', texts: ['home', 'merch'] },
+    meta: { access: 'visitors', frame: 'bare', texts: ['home', 'merch'], title: '' },
   },
 ]

@@ -28,13 +28,13 @@ export const profileRoutes: readonly AppRoute[] = [
     path: '/profile',
     name: 'my-profile',
     component: nothing,
-    meta: { access: 'account' },
+    meta: { access: 'account', title: '' },
     beforeEnter: ownProfile((to) => to.query, false),
   },
   {
     path: '/dashboard/playlists-reviews',
     component: nothing,
-    meta: { access: 'account' },
+    meta: { access: 'account', title: '' },
     beforeEnter: ownProfile(() => ({ tab: 'ratings' }), true),
   },
 ]

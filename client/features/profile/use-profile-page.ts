@@ -70,7 +70,6 @@ export function useProfilePage() {
     theme,
     editing,
     isPhoneLayout,
-    isWide,
     /** Guests of the desktop are asked to sign in when they want to follow. */
     canFollow: computed(() => visitor.isVisitor.value || session.isGuest),
     areCounted,

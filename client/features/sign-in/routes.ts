@@ -5,13 +5,13 @@ export const signInRoutes: readonly AppRoute[] = [
     path: '/login',
     name: 'login',
     component: () => import('./LoginPage.vue'),
-    meta: { access: 'visitors', frame: 'bare' },
+    meta: { access: 'visitors', frame: 'bare', title: '' },
   },
   {
     path: '/authorize',
     name: 'authorize',
     component: () => import('./OidcCallbackPage.vue'),
-    meta: { access: 'visitors', frame: 'entrance' },
+    meta: { access: 'visitors', frame: 'entrance', title: '' },
   },
   {
     path: '/confirm-email',

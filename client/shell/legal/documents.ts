@@ -10,7 +10,7 @@ export interface LegalDocument {
   closing?: string
 }
 
-export interface LegalSection {
+interface LegalSection {
   title: string
   /** A list stands for bullets. */
   blocks: readonly (string | readonly string[])[]

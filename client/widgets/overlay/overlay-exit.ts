@@ -6,7 +6,7 @@ const GRACE_MS = 80
  * Plays the exit animation that `data-closing` gives an element. Ends in any case: an animation of a hidden window never
  * reports its end.
  */
-export async function playExit(element: HTMLElement | null | undefined) {
+async function playExit(element: HTMLElement | null | undefined) {
   if (!element) return
   element.dataset['closing'] = ''
   const animations = element.getAnimations?.() ?? []

@@ -1,5 +1,5 @@
 /** The heights at which a sheet rests, topmost first. */
-export const DETENTS = ['full', 'half'] as const
+const DETENTS = ['full', 'half'] as const
 export type Detent = (typeof DETENTS)[number]
 
 export interface SheetGeometry {

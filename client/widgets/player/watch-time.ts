@@ -4,7 +4,7 @@ import type { EngagedEntity } from '../../core/analytics/engagement.ts'
 const LONGEST_STEP_SEC = 1.5
 const SHORTEST_REPORT_MS = 1000
 
-export interface WatchedEntity {
+interface WatchedEntity {
   readonly entityId: string
   readonly entityType: EngagedEntity
 }

@@ -1,5 +1,5 @@
 /** Why nothing may be captured at the moment: an update is due, or the service cannot be reached. */
-export type CaptureLockReason = 'update' | 'offline'
+type CaptureLockReason = 'update' | 'offline'
 
 export interface CaptureLock {
   readonly reason: CaptureLockReason | undefined

@@ -44,7 +44,7 @@ export interface CutDecision {
   kills?: { shown: number; inRound?: number; spanSec: number }
 }
 
-export type Refusal = 'no-armed-trigger' | 'disabled' | 'paused' | 'free-play' | 'cooldown' | 'disk-floor' | 'budget'
+type Refusal = 'no-armed-trigger' | 'disabled' | 'paused' | 'free-play' | 'cooldown' | 'disk-floor' | 'budget'
 export type IgnoreReason = 'disabled' | 'paused' | 'free-play' | 'nothing-armed'
 type Admission<Ticket> = { admitted: true; ticket: Ticket } | { admitted: false; reason: Refusal }
 

@@ -8,7 +8,7 @@ const MAX_MESSAGE = 600
 const TAIL_LINES = 100
 
 const LEVELS = ['log', 'warn', 'error'] as const
-export type LogLevel = (typeof LEVELS)[number]
+type LogLevel = (typeof LEVELS)[number]
 
 export interface LogEntry {
   /** ISO time. */

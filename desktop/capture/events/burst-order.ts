@@ -97,10 +97,7 @@ export interface BurstOrder<Told extends ToldArrival> {
   clear(): void
 }
 
-export function createBurstOrder<Told extends ToldArrival>(
-  take: (told: Told) => void,
-  now: () => number = Date.now,
-): BurstOrder<Told> {
+export function createBurstOrder<Told extends ToldArrival>(take: (told: Told) => void): BurstOrder<Told> {
   let held: readonly Held<Told>[] = []
   let timer: NodeJS.Timeout | undefined
 
@@ -117,11 +114,11 @@ export function createBurstOrder<Told extends ToldArrival>(
   function wait() {
     clearTimeout(timer)
     const [oldest] = held
-    if (oldest) timer = setTimeout(passOnDue, Math.max(0, oldest.told.atMs + HELD_MS - now())).unref()
+    if (oldest) timer = setTimeout(passOnDue, Math.max(0, oldest.told.atMs + HELD_MS - Date.now())).unref()
   }
 
   function passOnDue() {
-    for (let [oldest] = held; oldest && now() - oldest.told.atMs >= HELD_MS; [oldest] = held) passOn(oldest)
+    for (let [oldest] = held; oldest && Date.now() - oldest.told.atMs >= HELD_MS; [oldest] = held) passOn(oldest)
     wait()
   }
 

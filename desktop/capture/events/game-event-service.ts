@@ -26,7 +26,7 @@ import { createGepSessionTracker, elevatedSession, type GepSessionRecord } from 
 /** Games made of experiences by players; an info says which one is played. */
 const HAS_EXPERIENCES: ReadonlySet<string> = new Set(['4688', '22174'])
 
-export interface GameSession {
+interface GameSession {
   id: string
   /** ISO time. */
   startedAt: string

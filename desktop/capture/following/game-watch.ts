@@ -11,7 +11,7 @@ import type { ForegroundWindow, HeldGameWindow } from './game-monitor.ts'
 import type { WindowPlacement } from './window-placement.ts'
 
 /** What the page is told about games. */
-export interface GameNews {
+interface GameNews {
   armedChanged(): void
   gameLaunched(): void
   gameLeft(): void

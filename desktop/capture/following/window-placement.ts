@@ -17,7 +17,7 @@ export interface Origin {
 }
 
 /** Where the window stood before it made room for a game. */
-export type RememberedPlacement = { bounds?: Rectangle }
+type RememberedPlacement = { bounds?: Rectangle }
 
 export interface PlacementSituation {
   inGame: boolean

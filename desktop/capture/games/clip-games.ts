@@ -10,7 +10,7 @@ interface GameWindow {
   processPath?: string | undefined
 }
 
-export interface ClipGame {
+interface ClipGame {
   name: string
   program?: string
   /** The player has chosen this game for the program. */

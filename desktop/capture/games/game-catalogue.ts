@@ -11,7 +11,7 @@ const TOO_MANY = 429
 /** The caller may succeed later: not signed in, too slow, too many at once. */
 const PASSING_REFUSALS = new Set([401, 408, TOO_MANY])
 
-export interface CatalogueGame {
+interface CatalogueGame {
   externalGameId: string
   name: string
 }

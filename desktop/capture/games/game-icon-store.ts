@@ -48,11 +48,11 @@ interface GameIconStoreOptions {
   canShare: () => boolean
   onChanged: () => void
   /** Digests of pictures that many programs carry, and that say nothing of the game. */
-  genericIcons?: readonly string[]
+  genericIcons: readonly string[]
 }
 
 export function createGameIconStore(options: GameIconStoreOptions): GameIconStore {
-  const { userDataFolder, catalogue, canShare, onChanged, genericIcons = [] } = options
+  const { userDataFolder, catalogue, canShare, onChanged, genericIcons } = options
   const folder = join(userDataFolder, 'game-icons')
   const index = createJsonFile<IconIndex>({
     path: join(folder, 'index.json'),

@@ -8,7 +8,7 @@ const SEND_TIMEOUT_MS = 8_000
 const TOO_MANY = 429
 
 /** The game that the player is in. Its name may not be known yet. */
-export interface PlayedGame {
+interface PlayedGame {
   game: string | undefined
   exePath?: string | undefined
   /** The name is a window's title, which may say anything. */

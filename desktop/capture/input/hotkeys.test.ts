@@ -5,7 +5,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { EventMember } from '../../../shared/bridge/define.ts'
 import type { PadBinding } from '../../../shared/pad-binding.ts'
 import { createKeyHook, type KeyHook } from '../../platform/key-hook.ts'
-import { keyNames } from '../../platform/input/key-names.ts'
 import type { SidecarProgram } from '../../platform/sidecar-process.ts'
 import { nodeCommand } from '../../processes/node-command.ts'
 import { startTestDesktop } from '../../platform/test/test-desktop.ts'
@@ -36,7 +35,6 @@ function fakeHook() {
     start: async () => true,
     stop: () => {},
     hearMouse: (wanted) => void (hearsMouse = wanted),
-    keyNames,
     on: (name: string, listener: (press: object) => void) => {
       listeners[name] = listener
       return () => {}

@@ -46,7 +46,6 @@ export function createDesktopBanner(
           windows,
           {
             name: 'capture-banner',
-            title: 'Kestova',
             path: `/pages/${BANNER_PAGE}?${new URLSearchParams({ ...query, cut: '1' })}`,
             width,
             height,

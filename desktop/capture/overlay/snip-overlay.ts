@@ -11,7 +11,7 @@ import { playerScreen, type FindPlayer } from './player-screen.ts'
 const WINDOW = 'snip'
 const UNSEEN = { width: 1280, height: 720 }
 
-export interface SnipEdits {
+interface SnipEdits {
   pngBase64?: string
   title?: string
 }
@@ -124,7 +124,6 @@ export function createSnipOverlay(options: SnipOverlayOptions): SnipOverlay {
         windows,
         {
           name: WINDOW,
-          title: 'Kestova',
           path: '/pages/snip.html',
           bridge: 'overlayAPI',
           ...UNSEEN,

@@ -49,16 +49,14 @@ test('a capture comes into the library with its exact length, its game and its m
   })
   expect(result).toMatchObject({ ok: true, finalPath: player.clip('kestova-clip-1.mp4'), game: 'Halo' })
   expect(await readMp4Duration(result.finalPath)).toBeCloseTo(2, 1)
-  expect(library.getClips()).toMatchObject([
-    {
-      title: 'Halo - Ace',
-      game: 'Halo',
-      capturedAt: '2026-01-02T00:00:00.000Z',
-      markers: [{ atSec: 1, category: 'multikill' }],
-      match: { id: 'match-1', owGameId: '5' },
-      sessionId: 'session-1',
-    },
-  ])
+  expect(library.findClipAt(result.finalPath)).toMatchObject({
+    title: 'Halo - Ace',
+    game: 'Halo',
+    capturedAt: '2026-01-02T00:00:00.000Z',
+    markers: [{ atSec: 1, category: 'multikill' }],
+    match: { id: 'match-1', owGameId: '5' },
+    sessionId: 'session-1',
+  })
   expect(library.readManifest(result.finalPath)?.moments).toMatchObject([
     { category: 'ace', rank: 0, handles: { preSec: 3, postSec: 1 } },
     { category: 'save', rank: 1 },

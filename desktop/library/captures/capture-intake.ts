@@ -29,7 +29,7 @@ export interface CaptureRequest {
   isolatedMicArmed?: boolean
 }
 
-export interface ClipGame {
+interface ClipGame {
   name: string
   program?: string
   /** The player has chosen this game for the program. */

@@ -1,4 +1,4 @@
-export interface PlayedGame {
+interface PlayedGame {
   pid?: number | undefined
 }
 

@@ -19,7 +19,7 @@ import type { FeedPosts, PostDetails } from './feed-posts.ts'
 import { gameEventOf } from './game-event.ts'
 import { gameOfPost } from './post-game.ts'
 
-export interface PostTexts {
+interface PostTexts {
   caption: string
   title?: string | undefined
   posterSeconds?: number | undefined

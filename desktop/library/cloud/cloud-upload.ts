@@ -27,7 +27,7 @@ export interface Companion {
 }
 
 /** What the service keeps with the file, each where it is known. */
-export interface CloudFacts {
+interface CloudFacts {
   title?: string | undefined
   /** JSON. */
   manifest?: string | undefined
@@ -39,7 +39,7 @@ export interface CloudFacts {
   replacesCloudClipId?: string | undefined
 }
 
-export interface CloudUpload extends CloudFacts {
+interface CloudUpload extends CloudFacts {
   filePath: string
   fileName: string
   contentType: string
@@ -51,11 +51,11 @@ export interface CloudUpload extends CloudFacts {
   companions?: readonly Companion[]
 }
 
-export type CloudUploadResult =
+type CloudUploadResult =
   | { ok: true; status: number; cloudClipId: string; alreadyInLibrary?: true }
   | (Failure & { phase?: 'presign' | 'transfer' | 'commit' })
 
-export interface UploadControls {
+interface UploadControls {
   signal?: AbortSignal | undefined
   onSent?: OnSent | undefined
 }

@@ -22,7 +22,7 @@ import { manifestOfOriginal } from './back-in-original.ts'
 import { remakeFromOriginal } from './from-original.ts'
 
 /** A clip as it was when captions were drawn over it. */
-export interface BurnSource {
+interface BurnSource {
   seen: FilePrint | undefined
   captions: readonly ManifestCaption[]
 }

@@ -18,7 +18,7 @@ import type { RenderedClips } from './rendered-clips.ts'
 import { versionEntry } from './version-entry.ts'
 
 /** A clip that was dressed in a template, in files that the library takes over. */
-export interface StyledRender {
+interface StyledRender {
   file: string
   /** The source's, with the captions of the render. */
   manifest: ClipManifest

@@ -2,7 +2,7 @@ import { resolve } from 'node:path'
 import { createNews } from '../../../shared/news.ts'
 import type { ProcessingStage } from '../../../shared/records/library.ts'
 
-export interface ProcessingJob {
+interface ProcessingJob {
   id: string
   stage: ProcessingStage
   startedAtMs: number

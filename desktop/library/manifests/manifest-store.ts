@@ -23,15 +23,15 @@ export type ManifestChange = Patch<ClipManifest> | ((now: ClipManifest) => Patch
 export interface ClipManifests {
   read(clip: string): ClipManifest | undefined
   write(clip: string, manifest: ClipManifest): Promise<boolean>
-  /** Lays fields over the stored manifest; nothing for a clip without one, or when they do not apply by then. */
-  patch(clip: string, change: ManifestChange, applies?: () => boolean): Promise<ClipManifest | undefined>
+  /** Lays fields over the stored manifest; nothing for a clip without one. */
+  patch(clip: string, change: ManifestChange): Promise<ClipManifest | undefined>
   /** Like `patch`, written a moment later together with what else came. `read` sees it at once. */
   schedulePatch(clip: string, patch: Patch<ClipManifest>): void
   /** Writes what waits, of one clip or of all. */
   flush(clip?: string): Promise<void>
   /** Gives a clip that has none a first manifest; answers the one that counts. */
   seed(clip: string, facts: { capturedAt: string; durationSec: number }): Promise<ClipManifest | undefined>
-  copy(from: string, to: string, patch?: Patch<ClipManifest>): Promise<ClipManifest | undefined>
+  copy(from: string, to: string): Promise<ClipManifest | undefined>
   /** To be called when the clip itself has moved. */
   move(from: string, to: string): Promise<void>
   remove(clip: string): Promise<void>
@@ -114,10 +114,10 @@ export function createClipManifests({
     return pending?.patch
   }
 
-  const patch = (clip: string, change: ManifestChange, applies = () => true) =>
+  const patch = (clip: string, change: ManifestChange) =>
     turns.take(clip, async () => {
       const now = read(clip)
-      const latest = now && applies() ? (typeof change === 'function' ? change(now) : change) : undefined
+      const latest = now && (typeof change === 'function' ? change(now) : change)
       if (!latest) return undefined
       const earlier = takeWaiting(clip)
       return store(clip, (stored) => patched(stored as ClipManifest, { ...earlier, ...latest }))
@@ -153,9 +153,9 @@ export function createClipManifests({
         captions: [],
       }))
     },
-    async copy(from, to, change = {}) {
+    async copy(from, to) {
       const manifest = read(from)
-      return manifest && store(to, () => patched(manifest, change))
+      return manifest && store(to, () => manifest)
     },
     async move(from, to) {
       await flushOne(from)

@@ -26,7 +26,7 @@ export const isJournal = (name: string) => JOURNAL_NAME.test(name)
 /** The edit had not begun yet. */
 export const isUnfinishedJournal = (name: string) => name.endsWith('.tmp') && isJournal(name.slice(0, -'.tmp'.length))
 
-export interface Swap<Facts> {
+interface Swap<Facts> {
   clip: string
   /** The finished new file, on the same drive. */
   next: string
@@ -40,7 +40,7 @@ export interface Swap<Facts> {
  * `undone`: the new file could not take the clip's place, and the clip is as it was. `waiting`: the disk let the edit be
  * neither finished nor undone; the journal and the new file must stay until `recover` gets through.
  */
-export type SwapOutcome = 'done' | 'undone' | 'waiting'
+type SwapOutcome = 'done' | 'undone' | 'waiting'
 
 export interface GuardedSwap<Facts> {
   swap(swap: Swap<Facts>): Promise<SwapOutcome>

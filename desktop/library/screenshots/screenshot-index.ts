@@ -19,7 +19,7 @@ import {
   type StoredScreenshot,
 } from './screenshot-record.ts'
 
-export interface NewScreenshot {
+interface NewScreenshot {
   pngBase64: string
   game: string
   folder: string

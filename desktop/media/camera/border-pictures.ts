@@ -11,7 +11,7 @@ import { argList } from '../tool/arg-list.ts'
 import { runFfmpeg } from '../tool/run-ffmpeg.ts'
 import { MAX_BORDER_BYTES, sniffBorderImage, type BorderPictureProblem } from './border-picture-check.ts'
 
-export type BorderPictureResult = { ok: true; image: string } | { ok: false; problem: BorderPictureProblem }
+type BorderPictureResult = { ok: true; image: string } | { ok: false; problem: BorderPictureProblem }
 
 /** The pictures that players put around their camera, each kept once under the digest of its bytes. */
 export interface BorderPictures {

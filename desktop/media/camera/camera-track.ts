@@ -5,7 +5,7 @@ import { quotedPath } from '../clips/clip-jobs.ts'
 import { findStretch } from '../clips/cut-start.ts'
 import { cropFilter } from '../composition/facecam-picture.ts'
 import { argList } from '../tool/arg-list.ts'
-import { encodeTimeoutMs, runJob, type JobControls } from '../tool/run-ffmpeg.ts'
+import { encodeTimeoutMs, runJob } from '../tool/run-ffmpeg.ts'
 import { THREADS_BESIDE_GAME } from './beside-game.ts'
 
 /** A stretch of one camera segment. */
@@ -24,12 +24,7 @@ const FRAME_RATE = 30
 const ENCODE_ARGS = argList`-an -c:v libx264 -preset veryfast -crf 23 -pix_fmt yuv420p -r ${FRAME_RATE} -movflags +faststart`
 
 /** Writes a clip's camera track: exactly the cut's length, with the last picture held where there is none. */
-export async function cutFacecamTrack(
-  ffmpegPath: string,
-  cut: CameraCut,
-  output: string,
-  controls?: JobControls,
-): Promise<void> {
+export async function cutFacecamTrack(ffmpegPath: string, cut: CameraCut, output: string): Promise<void> {
   // Beside the footage, so that it goes with that if the program is ended.
   const workPath = join(dirname(cut.parts[0]?.file ?? output), basename(output))
   const listFile = pathWithEnding(workPath, '.concat.txt')
@@ -37,8 +32,8 @@ export async function cutFacecamTrack(
   const timeoutMs = encodeTimeoutMs(cut.durationSec)
   try {
     await mkdir(folder, { recursive: true })
-    const pictures = await extractPictures(ffmpegPath, cut, folder, timeoutMs, controls?.signal)
-    const start = await nearestFrame(ffmpegPath, pictures.parts[0], controls)
+    const pictures = await extractPictures(ffmpegPath, cut, folder, timeoutMs)
+    const start = await nearestFrame(ffmpegPath, pictures.parts[0])
     await writeFile(listFile, joinedInStep(pictures.parts, start))
     const length = seconds(cut.durationSec)
     const filter = [
@@ -55,7 +50,7 @@ export async function cutFacecamTrack(
       ...ENCODE_ARGS,
       output,
     ]
-    await runJob(ffmpegPath, { args, timeoutMs, label: 'facecam-cut', durationSec: cut.durationSec }, controls)
+    await runJob(ffmpegPath, { args, timeoutMs, label: 'facecam-cut', durationSec: cut.durationSec })
   } finally {
     await Promise.all([listFile, folder].map((path) => rm(path, { recursive: true, force: true })))
   }
@@ -66,10 +61,10 @@ export async function cutFacecamTrack(
  * some would be left out and others doubled all along, so each segment moves by up to half a frame.
  */
 
-async function nearestFrame(ffmpegPath: string, first: CameraPart | undefined, controls?: JobControls) {
+async function nearestFrame(ffmpegPath: string, first: CameraPart | undefined) {
   if (!first) return 0
   const startSec = first.inSec + 0.5 / FRAME_RATE
-  const shown = await findStretch(ffmpegPath, first.file, { startSec, endSec: startSec + 1 }, controls)
+  const shown = await findStretch(ffmpegPath, first.file, { startSec, endSec: startSec + 1 })
   return Math.abs(shown.startSec - first.inSec) < 1 / FRAME_RATE ? shown.startSec : first.inSec
 }
 
@@ -96,7 +91,6 @@ async function extractPictures(
   cut: CameraCut,
   folder: string,
   timeoutMs: number,
-  signal?: AbortSignal,
 ): Promise<CameraCut> {
   const sources = [...new Set(cut.parts.map(({ file }) => file))]
   const pictureOf = new Map(sources.map((source, index) => [source, join(folder, `${index}.mkv`)]))
@@ -105,7 +99,7 @@ async function extractPictures(
       (source, index) => argList`-map ${index}:v:0 -c copy -f matroska ${pictureOf.get(source) ?? ''}`,
     )
     const args = ['-y', '-copyts', ...some.flatMap((source) => ['-i', source]), ...outputs]
-    return runJob(ffmpegPath, { args, timeoutMs, label: 'facecam-pictures' }, { signal })
+    return runJob(ffmpegPath, { args, timeoutMs, label: 'facecam-pictures' })
   }
   const withPictures = (parts: readonly CameraPart[]) =>
     parts.map(({ file, inSec, durationSec }) => ({ file: pictureOf.get(file) ?? file, inSec, durationSec }))
@@ -153,11 +147,10 @@ export interface FrameCrop {
 export async function cropFrameCamera(
   ffmpegPath: string,
   { input, output, region: { x, y, w, h }, durationSec }: FrameCrop,
-  controls?: JobControls,
 ): Promise<void> {
   await mkdir(dirname(output), { recursive: true })
   const filter = cropFilter({ x, y, width: w, height: h })
   const args = [...argList`-y -i ${input} -map 0:v:0 -vf ${filter}`, ...ENCODE_ARGS, output]
   const timeoutMs = encodeTimeoutMs(durationSec)
-  await runJob(ffmpegPath, { args, timeoutMs, label: 'facecam-frame-crop', durationSec }, controls)
+  await runJob(ffmpegPath, { args, timeoutMs, label: 'facecam-frame-crop', durationSec })
 }

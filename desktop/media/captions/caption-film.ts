@@ -20,7 +20,7 @@ export type DrawCaptions = (
 ) => AsyncIterable<DrawnCaption | null>
 
 /** What is to be seen, and for how long; nothing between two captions. */
-export interface CaptionShot {
+interface CaptionShot {
   hundredths: number
   look?: CaptionLook | undefined
 }

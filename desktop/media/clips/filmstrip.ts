@@ -111,15 +111,14 @@ export async function writeFilmstripWindow(ffmpegPath: string, window: Filmstrip
 export async function writeFilmstrip(
   ffmpegPath: string,
   clip: Pick<FilmstripWindow, 'input' | 'files' | 'output' | 'durationSec'> & { frames?: number },
-  controls?: JobControls,
 ): Promise<void> {
   const { input, files, output, durationSec, frames = WHOLE_CLIP_FRAMES } = clip
   // The media tool would begin the row anew where the recording changes its size.
   if (files || durationSec > MAX_READ_SEC || !(await readSteadyFrames(input))) {
     const window = { input, output, frames, startSec: 0, endSec: durationSec, durationSec, ...(files && { files }) }
-    return writeFilmstripWindow(ffmpegPath, window, controls)
+    return writeFilmstripWindow(ffmpegPath, window)
   }
   const filter = `fps=${frames / durationSec},${NATURAL_SHAPE},tile=${frames}x1`
   const args = argList`-y -i ${input} -frames:v 1 -vf ${filter} -update 1 ${output}`
-  return runJob(ffmpegPath, { args, timeoutMs: TIMEOUT_MS, label: 'filmstrip' }, controls)
+  return runJob(ffmpegPath, { args, timeoutMs: TIMEOUT_MS, label: 'filmstrip' })
 }

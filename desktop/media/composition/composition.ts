@@ -25,7 +25,7 @@ export interface FacecamLayer extends LayerBase, FacecamPlace {
   shows?: readonly TrimSection[] | undefined
 }
 
-export interface OverlayVideoLayer extends LayerBase {
+interface OverlayVideoLayer extends LayerBase {
   kind: 'overlay-video'
   /** The video is transparent in places. */
   alpha?: boolean | undefined
@@ -43,7 +43,7 @@ export interface CaptionsLayer extends LayerBase {
 
 export type CompositionLayer = FacecamLayer | OverlayVideoLayer | CaptionsLayer
 
-export interface CompositionEncode extends Size, BaseFit {
+interface CompositionEncode extends Size, BaseFit {
   /** How the input stores its colours; as films in high definition do, unless given. */
   colors?: ColorMatrix | undefined
   /** The input has high dynamic range: it gets the usual one, as all that is laid over it has. */

@@ -3,7 +3,7 @@ import { LIMITER } from '../sound/limiter.ts'
 import { argList, decimal } from '../tool/arg-list.ts'
 import { CompositionError, requirePath } from './checks.ts'
 
-export interface SoundCue {
+interface SoundCue {
   source: string
   startSec: number
   durationSec: number
@@ -31,7 +31,7 @@ interface Sound {
 }
 
 /** What the mix needs to know of a layer. */
-export interface LayerSound {
+interface LayerSound {
   kind: string
   startSec?: number | undefined
   inSec?: number | undefined

@@ -24,7 +24,7 @@ const PUBLISHED = {
   /** Knows the words that save a clip. */
   phrase: { file: 'wake-word/kestova_clip_that.v1.onnx', bytes: 214_396 },
 }
-export type ListeningModel = keyof typeof PUBLISHED
+type ListeningModel = keyof typeof PUBLISHED
 
 const digest = fileDigest.optional()
 const modelList = z.strictObject({

@@ -119,19 +119,18 @@ export interface WorkFileGain {
   path: string
   delta?: number | undefined
   gain?: number | undefined
-  micStreamIndex?: number | undefined
 }
 
 /** Changes the microphone of a work file in place. Without an audible change there is nothing to do. */
 export async function applyMicGain(
   ffmpegPath: string,
-  { path, delta, gain = 1, micStreamIndex }: WorkFileGain,
+  { path, delta, gain = 1 }: WorkFileGain,
   controls: JobControls = {},
 ): Promise<void> {
   if (!isAudibleDelta(delta)) return
   const output = workFileOf(path, '.mic')
   try {
-    await remixMic(ffmpegPath, { input: path, output, delta, gain, micStreamIndex }, controls)
+    await remixMic(ffmpegPath, { input: path, output, delta, gain }, controls)
     await moveFile(output, path)
   } catch (error) {
     await rm(output, { force: true })

@@ -13,7 +13,7 @@ export interface Loudness {
   silenceBetween(fromSec: number, toSec: number): number
 }
 
-export interface SpeechRun {
+interface SpeechRun {
   startSec: number
   endSec: number
 }

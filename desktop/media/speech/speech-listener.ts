@@ -22,7 +22,7 @@ export interface SpeechListener {
   listen(job: ListeningJob, controls?: JobControls): Promise<Heard>
 }
 
-export interface ListeningJob {
+interface ListeningJob {
   /** 16 kHz, one channel. */
   wavFile: string
   durationSec: number
@@ -42,7 +42,7 @@ export interface ListeningJob {
   mayUseCard: boolean
 }
 
-export interface Heard {
+interface Heard {
   cues: ManifestCaption[]
   /** How long somebody speaks, where that was looked for. */
   speechSec: number

@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 
 /** What goes into a model or comes out. A side of unknown length has a name in place of its number. */
-export interface OnnxValue {
+interface OnnxValue {
   name: string
   shape: readonly (number | string)[]
   type?: 'float' | 'int64'
@@ -19,7 +19,7 @@ export interface OnnxModel {
 }
 
 /** `into` is worked out by an operator of ONNX from values and weights. */
-export interface OnnxStep {
+interface OnnxStep {
   operator: string
   from: readonly string[]
   into: string

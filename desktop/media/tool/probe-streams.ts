@@ -1,7 +1,8 @@
 import { startProcess } from '../../processes/start-process.ts'
+import { isNtscRate, isWholeRate } from './frame-rates.ts'
 import { plainInputs } from './plain-inputs.ts'
 
-export type StreamKind = 'video' | 'audio' | 'subtitle' | 'data' | 'other'
+type StreamKind = 'video' | 'audio' | 'subtitle' | 'data' | 'other'
 
 /** How to read the colours of a picture with high dynamic range. */
 export interface HdrColors {
@@ -13,7 +14,7 @@ export interface HdrColors {
 /** The two ways in which pictures of usual brightness store red, green and blue. */
 export type ColorMatrix = 'bt601' | 'bt709'
 
-export interface StreamRecord {
+interface StreamRecord {
   /** The stream's number within its file. */
   index: number
   kind: StreamKind
@@ -44,8 +45,6 @@ export interface ProbeResult {
 }
 
 const MIN_HD_HEIGHT = 720
-const NTSC_SLOWNESS = 1.001
-const ROUNDED = 0.011
 /** Fine enough for whatever a recording of an uneven rate shows where it moves. */
 const FINE_RATES = [60, 120, 240]
 /** Finer ones are only how exactly the file tells the time. */
@@ -189,7 +188,7 @@ function parseStreamLine(description: string): Omit<StreamRecord, 'index' | 'kin
 }
 
 /** Frames come whole a second, or a thousandth slower. Anything else is an average, whatever a copied file says. */
-const isRate = (fps: number) => [fps, fps * NTSC_SLOWNESS].some((each) => Math.abs(each - Math.round(each)) < ROUNDED)
+const isRate = (fps: number) => isWholeRate(fps) || isNtscRate(fps)
 
 /** From how many frames there are a second, and in which steps they come, as far as the tool could tell. */
 function steadyRate(average: number, steps: number): number {

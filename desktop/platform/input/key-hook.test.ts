@@ -3,6 +3,7 @@ import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { createKeyHook, type KeyPress, type MousePress } from '../key-hook.ts'
 import { startTestDesktop, type TestDesktop } from '../test/test-desktop.ts'
+import { keyNames } from './key-names.ts'
 
 vi.setConfig({ testTimeout: 40_000, hookTimeout: 40_000 })
 
@@ -21,7 +22,7 @@ test('hears keys with their modifiers and mouse buttons, whoever has the keyboar
 
   await execute('xdotool', ['key', 'F7', 'key', 'ctrl+F8', 'click', '8'])
   await vi.waitFor(() => expect(clicks).toHaveLength(1), 5_000)
-  const named = keys.map(({ keycode, ctrlKey }) => [hook.keyNames.get(keycode), ctrlKey])
+  const named = keys.map(({ keycode, ctrlKey }) => [keyNames.get(keycode), ctrlKey])
   expect(named).toEqual([
     ['F7', false],
     ['Ctrl', true],

@@ -10,7 +10,7 @@ const FIRST_MEDIA_PID = 0x100
 const FIRST_TABLE_PID = 0x1000
 
 /** The beginning of a table, a picture or a piece of sound. */
-export interface PacketStart {
+interface PacketStart {
   offset: number
   pid: number
   isTable: boolean

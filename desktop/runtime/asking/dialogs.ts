@@ -48,10 +48,10 @@ export function createDialogs({ questions, places, parentBounds, onOpened }: Dia
       return question.answer
     },
     open: ({ kind, title = titles[kind], startIn = home, ...options }) => choose({ ...options, kind, title, startIn }),
-    async save({ title = 'Save as', suggestedPath, filters }) {
+    async save({ suggestedPath, filters }) {
       const startIn = suggestedPath && dirname(suggestedPath) !== '.' ? dirname(suggestedPath) : home
       const suggestedName = suggestedPath && basename(suggestedPath)
-      const [path] = await choose({ kind: 'save', title, startIn, suggestedName, filters })
+      const [path] = await choose({ kind: 'save', title: 'Save as', startIn, suggestedName, filters })
       return path
     },
   }

@@ -165,7 +165,6 @@ ${nameFields[kind]}<button class="next" name="do" value="choose">${escapeMarkup(
 
   return {
     window: {
-      title,
       width: 760,
       height: 560,
       frameless: true,

@@ -36,7 +36,6 @@ ${box.detail ? `<p>${escapeMarkup(box.detail)}</p>` : ''}
   )
   return {
     window: {
-      title: box.title,
       width: WIDTH,
       height: heightOf(box),
       frameless: true,

@@ -48,7 +48,6 @@ function noticeQuestion({ title, body }: Notice, place: Partial<Rectangle>): Que
   )
   return {
     window: {
-      title,
       width: WIDTH,
       height: heightOf(body),
       ...place,

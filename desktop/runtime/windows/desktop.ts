@@ -14,7 +14,7 @@ export interface Monitor extends Area {
   scale: number
 }
 
-export interface OwnedWindow {
+interface OwnedWindow {
   id: number
   pid: number | undefined
 }

@@ -33,7 +33,6 @@ export function createAdConsent({
   async function ask(): Promise<Answer | undefined> {
     const opened = windows.open({
       name: 'cmp-first-layer',
-      title: 'Kestova',
       path: '/pages/cmp-first-layer.html',
       bridge: 'cmpAPI',
       ...placeOnPrimary(await windows.displays(), SIZE),

@@ -6,7 +6,7 @@ const DIAGNOSIS_MS = 90_000
 const STATE_LIMIT_MS = 5000
 const REQUIRED = ['gep', 'overlay', 'recorder']
 
-export type LoadCause =
+type LoadCause =
   | 'all-ready'
   | 'failed-to-initialize'
   | 'verification-stopped'

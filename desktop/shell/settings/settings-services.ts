@@ -29,14 +29,14 @@ interface Refreshable {
   refresh(): void
 }
 
-export interface RecorderChoices {
+interface RecorderChoices {
   reapplyMicrophone(): void
   reapplyClipSettings(): void
   listMicrophones(): Promise<readonly MicrophoneOption[]>
   listVideoEncoders(): Promise<readonly VideoEncoderOption[]>
 }
 
-export interface AutoClipTriggers {
+interface AutoClipTriggers {
   /** Asks which games' events are paused at the moment. */
   refreshStatus(): Promise<void>
   view(): AutoClipTriggerView
@@ -54,7 +54,7 @@ export interface AutoClipTriggers {
 }
 
 /** Clips that the player asks for aloud. */
-export interface VoiceClip extends Refreshable {
+interface VoiceClip extends Refreshable {
   /** Whether this build knows the words. */
   isOffered: boolean
   status(): VoiceClipStatus

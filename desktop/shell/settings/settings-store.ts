@@ -41,7 +41,7 @@ export interface SettingsStore {
   setStreamCapture(patch: unknown): Promise<StreamCaptureSettings>
 }
 
-export type ClipCloudChoicesPatch = Pick<ClipCloudChoices, 'autoDeleteLocal' | 'autoImport'> & Partial<ClipCloudChoices>
+type ClipCloudChoicesPatch = Pick<ClipCloudChoices, 'autoDeleteLocal' | 'autoImport'> & Partial<ClipCloudChoices>
 
 /** Stands for a camera that the system chooses, until one has been recorded. */
 const NAMELESS = ''

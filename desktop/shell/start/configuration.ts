@@ -27,6 +27,8 @@ export interface HostConfiguration {
   listeningModelUrl: string | undefined
   /** Other origins whose pictures and films pages show, such as those of the GIFs or of the service's own storage. */
   mediaOrigins: readonly string[]
+  /** Icons that many programs carry, and that say nothing of the game: the SHA-256 of each, as a PNG. */
+  genericIcons: readonly string[]
   /** This program's name at Discord; without one, Discord is told nothing. */
   discordApplicationId: string
   /** What has the models that write down speech in place of their publisher, and which of them are others. */
@@ -63,7 +65,7 @@ const LOCAL_AUDIENCE = 'https://api.kestova.localhost'
 
 /** By the model's id. */
 const speechModelFiles = z.record(z.string(), fileDigest)
-export type SpeechModelFiles = z.infer<typeof speechModelFiles>
+type SpeechModelFiles = z.infer<typeof speechModelFiles>
 
 function readSpeechModels(text = '{}'): SpeechModelFiles {
   try {
@@ -81,10 +83,19 @@ function checkAddress(name: string, text: string): string {
   return data
 }
 
+const iconDigest = z.hash('sha256').toLowerCase()
+
+function checkIconDigest(text: string): string {
+  const { success, data } = iconDigest.safeParse(text)
+  if (!success) throw new Error(`KESTOVA_GENERIC_ICONS does not name icons by their SHA-256: ${text}`)
+  return data
+}
+
 /** The addresses of the environment; without any, those of the local service. */
 export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfiguration {
   const read = (name: string, usual: string) => checkAddress(name, environment[name] || usual)
   const readOptional = (name: string) => (environment[name] ? checkAddress(name, environment[name]) : undefined)
+  const readList = (name: string) => environment[name]?.split(',').filter(Boolean) ?? []
   const serviceUrl = read('KESTOVA_SERVICE_URL', LOCAL_SERVICE)
   const releaseKey = environment['KESTOVA_RELEASE_KEY']
   return {
@@ -111,9 +122,8 @@ export function readConfiguration(environment: NodeJS.ProcessEnv): HostConfigura
       clientId: environment['KESTOVA_TWITCH_CLIENT_ID'] || TWITCH_WEB_CLIENT_ID,
     },
     listeningModelUrl: readOptional('KESTOVA_LISTENING_MODEL_URL'),
-    mediaOrigins: (environment['KESTOVA_MEDIA_ORIGINS']?.split(',') ?? [])
-      .filter(Boolean)
-      .map((origin) => checkAddress('KESTOVA_MEDIA_ORIGINS', origin)),
+    mediaOrigins: readList('KESTOVA_MEDIA_ORIGINS').map((origin) => checkAddress('KESTOVA_MEDIA_ORIGINS', origin)),
+    genericIcons: readList('KESTOVA_GENERIC_ICONS').map(checkIconDigest),
     speechModels: {
       address: readOptional('KESTOVA_SPEECH_MODEL_URL'),
       files: readSpeechModels(environment['KESTOVA_SPEECH_MODELS']),

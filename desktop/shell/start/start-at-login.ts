@@ -1,7 +1,6 @@
 import type { AppIdentity, SystemServices } from '../../runtime/runtime.ts'
+import { HIDDEN_START } from '../../runtime/system/registration.ts'
 import type { SettingsStore } from '../settings/settings-store.ts'
-
-export const HIDDEN_START = '--hidden'
 
 /** Whether the system starts Kestova when the user signs in. A program run from its sources never does. */
 export interface StartAtLogin {

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startService, type RunningService } from '../../../standins/service/service.ts'
 import { createReleaseFeed } from './release-feed.ts'
 import { feedFileOf } from './release.ts'
@@ -42,6 +42,11 @@ afterAll(async () => {
   rmSync(home, { recursive: true, force: true })
 })
 
+beforeEach(() => {
+  writeFileSync(join(served, 'setup.sh'), INSTALLER)
+  rmSync(folder, { recursive: true, force: true })
+})
+
 test('a signed release is fetched and can be started', async () => {
   const percents: number[] = []
   const path = (await fetchLatest(percents)) ?? ''
@@ -61,7 +66,6 @@ test.each([
   ['starts again when what is there belongs to another file', 'x'.repeat(300_000), 0],
   ['starts again when there is more than there should be', `${INSTALLER}more`, 0],
 ])('a download that was cut off %s', async (_how, kept, startsAbove) => {
-  rmSync(folder, { recursive: true, force: true })
   await fetchLatest()
   for (const name of readdirSync(folder)) rmSync(join(folder, name))
   writeFileSync(join(folder, 'setup.sh.part'), kept)
@@ -89,7 +93,6 @@ test('nothing is taken that the release key has not signed', async () => {
     writeFileSync(feedFile, genuine)
   }
 
-  rmSync(folder, { recursive: true, force: true })
   writeFileSync(join(served, 'setup.sh'), INSTALLER.replace('exit 0', 'exit 1'))
   await expect(fetchLatest()).rejects.toThrow('not the file that was released')
   expect(readdirSync(folder)).toEqual([])

@@ -12,7 +12,7 @@ import { feedFileOf, isSigned, signedRelease, type Release } from './release.ts'
 const FEED_TIMEOUT_MS = 15_000
 const PART = '.part'
 
-export interface DownloadWatch {
+interface DownloadWatch {
   signal: AbortSignal
   onPercent: (percent: number) => void
 }

@@ -12,7 +12,6 @@ export const UPDATED_START = '--updated'
 export async function showUpdateSplash(windows: Pick<Windows, 'open' | 'displays'>, version: string): Promise<void> {
   const splash = windows.open({
     name: 'update-splash',
-    title: 'Kestova',
     path: `/pages/update-splash.html?${new URLSearchParams({ version })}`,
     ...placeOnPrimary(await windows.displays(), SIZE, TOP),
     frameless: true,

@@ -8,7 +8,6 @@ const ABORTED = -3
 
 const OPTIONS: WindowOptions = {
   name: MAIN_WINDOW,
-  title: 'Kestova',
   path: '/',
   bridge: 'electronAPI',
   width: 1280,

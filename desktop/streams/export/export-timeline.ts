@@ -1,5 +1,6 @@
 import type { MomentCategory, MomentContext } from '../../../shared/moments.ts'
 import type { ClipManifest } from '../../../shared/records/clip-manifest.ts'
+import { isNtscRate, NTSC_SLOWNESS } from '../../media/tool/frame-rates.ts'
 import { momentMarkerName } from './marker-names.ts'
 
 /** What is written for video editors is read from one model: files end to end, with markers, counted in frames. */
@@ -85,12 +86,10 @@ export interface TimedMarker extends Omit<ExportMarker, 'frame'> {
 }
 
 const DEFAULT_TIMEBASE = 60
-const NTSC_SLOWNESS = 1.001
-const isNearlyWhole = (value: number) => Math.abs(value - Math.round(value)) <= 0.01
 
 export function timelineRateOf(fps: number | undefined): TimelineRate {
   if (!fps || !Number.isFinite(fps) || fps < 0) return { timebase: DEFAULT_TIMEBASE, ntsc: false }
-  const ntsc = !isNearlyWhole(fps) && isNearlyWhole(fps * NTSC_SLOWNESS)
+  const ntsc = isNtscRate(fps)
   return { timebase: Math.max(1, Math.round(ntsc ? fps * NTSC_SLOWNESS : fps)), ntsc }
 }
 

@@ -21,7 +21,7 @@ const scanResult = z.object({
   rows: z.array(z.tuple([share, share, share, share, share, share])),
 })
 
-export type ScanStatus = z.infer<typeof scanStatus>
+type ScanStatus = z.infer<typeof scanStatus>
 
 /** The service's own ears. A call that fails rejects. */
 export interface SocialScansApi {

@@ -141,29 +141,29 @@ test('it gives up after five attempts', async () => {
   expect(notify).toHaveBeenCalledOnce()
 })
 
-test('what the player dismisses, or another recording replaces, leaves no file', async () => {
+const recorded = { path: 'own.mp4', t0Ms: 0, endedMs: 1, container: 'mp4', sizeBytes: 1 } as const
+test.each([
+  ['the player dismisses', () => imports.dismiss('vod-one'), { twitchImportDismissed: true, segments: [] }],
+  [
+    'another recording replaces',
+    () => change({ segments: [recorded], twitchImport: undefined }),
+    { segments: [recorded] },
+  ],
+])('what %s leaves no file', async (_, whileLoading, left) => {
   let output = ''
   let isEnded = false
-  const whileLoading = (what: () => unknown) =>
-    download.mockImplementation(async (job) => {
-      output = job.output
-      writeFileSync(output, 'video')
-      await what()
-      job.onProgress(0.5)
-      isEnded = job.signal.aborted
-    })
-  const recorded = { path: 'own.mp4', t0Ms: 0, endedMs: 1, container: 'mp4', sizeBytes: 1 } as const
-  whileLoading(() => change({ segments: [recorded], twitchImport: undefined }))
+  download.mockImplementation(async (job) => {
+    output = job.output
+    writeFileSync(output, 'video')
+    await whileLoading()
+    job.onProgress(0.5)
+    isEnded = job.signal.aborted
+  })
   await imports.streamStopped(stream, false)
   await pass(2)
-  await vi.waitFor(() => expect([isEnded, existsSync(output), vod.segments.length]).toEqual([true, false, 1]))
-
-  change({ segments: [], twitchImport: undefined })
-  whileLoading(() => imports.dismiss('vod-one'))
-  await imports.streamStopped(stream, false)
-  await pass(2)
-  await vi.waitFor(() => expect(existsSync(output)).toBe(false))
-  expect([vod.twitchImportDismissed, vod.twitchImport]).toEqual([true, undefined])
+  await vi.waitFor(() => expect([isEnded, existsSync(output)]).toEqual([true, false]))
+  expect(vod).toMatchObject(left)
+  expect(vod.twitchImport).toBeUndefined()
   expect([importRecording.mock.calls, notify.mock.calls]).toEqual([[], []])
 })
 

@@ -42,7 +42,7 @@ export interface RecordingImportOptions {
   onReady?: (vod: VodRecord) => void
 }
 
-export interface RecordingTimes {
+interface RecordingTimes {
   /** Of the file. */
   startedMs?: number | undefined
   endedMs?: number | undefined

@@ -4,7 +4,7 @@ import type { MomentCategory, MomentContext } from '../../../shared/moments.ts'
 import type { StreamJournal } from '../sessions/stream-journal.ts'
 
 /** A moment of play as its game has just told it. */
-export interface ToldMoment {
+interface ToldMoment {
   category: MomentCategory
   atMs: number
   context?: MomentContext

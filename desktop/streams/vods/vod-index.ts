@@ -52,7 +52,7 @@ export interface VodIndex {
   noteFound(change: (now: FoundFiles) => Partial<FoundFiles>): Promise<boolean>
 }
 
-export type FoundFiles = Pick<StoredVods, 'lastScanMs' | 'dismissedRecordings' | 'offeredRecordings'>
+type FoundFiles = Pick<StoredVods, 'lastScanMs' | 'dismissedRecordings' | 'offeredRecordings'>
 
 const empty = (): StoredVods => ({
   version: 1,

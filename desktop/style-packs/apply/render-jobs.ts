@@ -14,7 +14,7 @@ export interface RenderJobs {
   state(jobId: string): Promise<JobState>
 }
 
-export type JobState = { state: 'pending' } | { state: 'lost' } | { state: 'ready'; url: string }
+type JobState = { state: 'pending' } | { state: 'lost' } | { state: 'ready'; url: string }
 
 export const webAddress = z.url({ protocol: /^https?$/ })
 const jobIds = z.array(z.string()).catch([])

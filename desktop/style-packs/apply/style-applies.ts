@@ -22,7 +22,7 @@ export interface StyleApplies {
   discard(clip: LibraryClip): Promise<void>
 }
 
-export interface AdoptedWork {
+interface AdoptedWork {
   applyId: string
   packId: string
   format: StylePack['format']

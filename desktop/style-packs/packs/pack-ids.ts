@@ -40,8 +40,9 @@ const firstFree = (base: string, isTaken: (id: string) => boolean) =>
 export const freeId = (base: string, isTaken: (id: string) => boolean) =>
   firstFree(base, isTaken) ?? copyIdOf(base, isTaken)
 
-export function copyIdOf(base: string, isTaken: (id: string) => boolean, now = Date.now()): string {
+export function copyIdOf(base: string, isTaken: (id: string) => boolean): string {
   const copy = cut(base, ID_MAX - '-99'.length - COPY.length) + COPY
   const free = firstFree(copy, isTaken)
-  return free ?? `${cut(base, ID_MAX - COPY.length - `-${now}`.length)}${COPY}-${now}`
+  const ending = `${COPY}-${Date.now()}`
+  return free ?? cut(base, ID_MAX - ending.length) + ending
 }

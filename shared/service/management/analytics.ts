@@ -9,7 +9,7 @@ export interface AdminAnalytics {
   }
 }
 
-export interface WeeklyFigure {
+interface WeeklyFigure {
   readonly value: number
   readonly weeklyChangePercent: number | null
 }
@@ -21,7 +21,7 @@ export interface CohortsFigure {
   readonly cohortsTo: string
   readonly cohortUsers: number
 }
-export interface RetentionFigure extends CohortsFigure {
+interface RetentionFigure extends CohortsFigure {
   readonly weeklyChangePoints?: number | null
 }
 
@@ -67,7 +67,7 @@ export interface FeatureUse {
   readonly guestMeasure?: 'SIGN_IN_PROMPTS' | null
 }
 
-export interface FeatureUsage {
+interface FeatureUsage {
   readonly configured: boolean
   readonly dates: readonly string[]
   readonly features: readonly FeatureUse[]

@@ -38,12 +38,12 @@ export interface ClipFailure {
   readonly logTail?: string | null
 }
 
-export interface FailureReport extends ReportHead {
+interface FailureReport extends ReportHead {
   readonly events: readonly ClipFailure[]
 }
 
 /** The same as the player's computer tells it, with whatever else it knows. */
-export interface ToldFailure extends Readonly<Record<string, unknown>> {
+interface ToldFailure extends Readonly<Record<string, unknown>> {
   readonly id: string
   readonly reason: string
   readonly occurredAt: string

@@ -52,7 +52,7 @@ export interface Broadcast {
   readonly markdown: string
 }
 
-export interface BroadcastResult {
+interface BroadcastResult {
   readonly sent: number
   readonly recipients: number
   readonly skippedNoEmail: number

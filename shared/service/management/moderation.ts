@@ -33,14 +33,14 @@ export interface ContentReport {
   readonly reportDescription?: string | null
 }
 
-export interface ReportedPost {
+interface ReportedPost {
   readonly author: Author
   readonly caption?: string | null
   readonly media: readonly Pick<PostMedia, 'mediaType' | 'mediaLink'>[]
 }
 
 /** A comment, with what it answers. */
-export interface ReportedComment {
+interface ReportedComment {
   readonly author: Author
   readonly body?: string | null
   readonly gifUrl?: string | null
@@ -104,7 +104,7 @@ export interface ModerationAction {
   readonly createdAt: string
 }
 
-export interface PurgeCounts {
+interface PurgeCounts {
   readonly posts: number
   readonly comments: number
   readonly ratings: number

@@ -18,7 +18,7 @@ export interface OverwolfHeadline {
   readonly netCpmYesterdayDate?: string | null
 }
 
-export interface OverwolfOverview {
+interface OverwolfOverview {
   /** Without the console's key nothing is collected. */
   readonly configured: boolean
   readonly headline: OverwolfHeadline
@@ -40,7 +40,7 @@ export interface OverwolfSnapshot {
   readonly rows: readonly Readonly<Record<string, string | number | boolean | object | null>>[]
 }
 
-export interface OverwolfFigure {
+interface OverwolfFigure {
   readonly value: number
   /** The day that it is for. */
   readonly date: string

@@ -33,7 +33,7 @@ export interface Activity {
   bracket?: Bracket | undefined
 }
 
-export interface Question {
+interface Question {
   id: string
   prompt: string
 }

@@ -83,6 +83,7 @@ test.each([
   ['tiny.gif', '16x16', 422, 'ACTIVE'],
   ['square.webp', '64x64', 204, 'LOCKED'],
 ])("staff's own picture %s of %s: %i", async (name, size, status, outcome) => {
+  await offer('mirelle', `A game with ${name}`, await picture(`offered-${name}.png`, 'yellow', '48x48'))
   const { gameProcessIconId } = await newest()
   const file = await picture(name, 'green', size)
   const answer = await send(`/api/management/game-icons/${gameProcessIconId}/image`, kestrel, { file })

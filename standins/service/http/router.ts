@@ -82,10 +82,10 @@ export function route<const Path extends string, A extends Access, Schema extend
 }
 
 /** What lies below `/api/` stands in the table that client and service share; what takes any path does not. */
-type Listed<Path extends string> = Path extends `${string}*`
+type Listed<Path extends string> = Path extends `${string}*` | CallName
   ? string
   : Path extends `${string} /api/${string}`
-    ? CallName
+    ? { missing: 'Declare this call in its topic in shared/service/' }
     : string
 
 type Read<Schema> = Schema extends z.ZodType<infer Value> ? Value : undefined
@@ -113,7 +113,7 @@ type Answered<Path extends string> = [Answer<Path>] extends [never]
     : Sent<Answer<Path>> | Reply<Sent<Answer<Path>>> | Handled
 
 /** An answer with a status of its own. */
-export class Reply<Content = unknown> {
+class Reply<Content = unknown> {
   readonly status: number
   readonly body: Content
 

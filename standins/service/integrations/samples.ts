@@ -15,12 +15,9 @@ const servers = (...numbers: readonly number[]) => ({
   ),
 })
 
-/** Games by their number on Steam, then items by their game and picture. */
-const steam = (games: readonly string[], items: readonly string[] = []) => ({
-  showcase: [
-    ...games.map((id) => ({ steamProfileDataId: `game-${id}`, dataType: 'OWNED_GAME', id })),
-    ...items.map((id) => ({ steamProfileDataId: `item-${id}`, dataType: 'INVENTORY_ITEM', id })),
-  ],
+/** Games by their number on Steam. */
+const steam = (...games: readonly string[]) => ({
+  showcase: games.map((id) => ({ steamProfileDataId: `game-${id}`, dataType: 'OWNED_GAME', id })),
 })
 
 /** Linked accounts of sample players, by their names. */
@@ -30,7 +27,7 @@ const samples: Readonly<Record<string, readonly Sample[]>> = {
     ['twitch', 'kestova_okto9', 'okto_9', { showSubscriberCount: true }],
     ['youtube', 'okto9-plays', 'okto_9', { selectedPlaylistIds: ['kestova-list-1', 'kestova-list-3'] }],
     ['discord', 'okto.nine', 'okto', servers(2, 1, 5, 6)],
-    ['steam', 'okto_nine', undefined, steam(['9900104', '9900101', '9900106', '9900102'])],
+    ['steam', 'okto_nine', undefined, steam('9900104', '9900101', '9900106', '9900102')],
   ],
   Brandt: [
     ['epicgames', 'BrandtDrives', undefined, { favoriteCarStyle: 'FENNEC' }],
@@ -39,7 +36,7 @@ const samples: Readonly<Record<string, readonly Sample[]>> = {
   ],
   Tamsin: [
     ['twitch', 'tamsin_is_loud', 'Tamsin'],
-    ['steam', 'tamsin_is_loud', 'Tamsin', steam(['9900102', '9900101', '9900105'])],
+    ['steam', 'tamsin_is_loud', 'Tamsin', steam('9900102', '9900101', '9900105')],
     ['discord', 'tamsin.loud', 'Tamsin', servers(5, 4, 2, 7)],
   ],
   juno_exe: [
@@ -48,7 +45,7 @@ const samples: Readonly<Record<string, readonly Sample[]>> = {
   ],
   halvard: [
     ['minecraft', 'Halvard212', undefined, { favoriteServerAddress: 'night.polardesk.example' }],
-    ['steam', 'halvard212', 'Halvard', steam(['9900106', '9900104', '9900103'])],
+    ['steam', 'halvard212', 'Halvard', steam('9900106', '9900104', '9900103')],
   ],
   pipsqueak: [
     ['roblox', 'pipsqueak_beeps', 'Pip'],

@@ -16,7 +16,8 @@ const WINDOWS_TOOL = '@hakuneko/ffmpeg-binaries/bin/win32/amd64/ffmpeg.exe'
 const installedTool = () =>
   process.platform === 'win32' ? createRequire(import.meta.url).resolve(WINDOWS_TOOL) : 'ffmpeg'
 
-export function createMediaTool(program = process.env['KESTOVA_FFMPEG'] ?? installedTool()): MediaTool {
+export function createMediaTool(): MediaTool {
+  const program = process.env['KESTOVA_FFMPEG'] ?? installedTool()
   const stopping = new AbortController()
   const { signal } = stopping
 

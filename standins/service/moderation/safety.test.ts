@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { PIXEL } from '../media/pixel.ts'
 import { samplePostId } from '../posts/sample-ids.ts'
 import type { Session } from '../sign-in-as.ts'
@@ -16,7 +16,8 @@ let players: Record<'kestrel' | 'mirelle' | 'okto9' | 'littlewren', Session>
 const service = runTestService()
 const { statusOf } = service
 
-beforeAll(async () => {
+beforeEach(async () => {
+  await service.call('POST /__test/reset')
   const names = ['kestrel', 'mirelle', 'okto9', 'littlewren'] as const
   const sessions = names.map(async (name) => [name, await service.as(name)])
   players = Object.fromEntries(await Promise.all(sessions))

@@ -14,7 +14,7 @@ export interface EventStreams {
   count(): number
 }
 
-export interface StreamEvent {
+interface StreamEvent {
   id?: string
   /** The event's name; notifications have none. */
   name?: string

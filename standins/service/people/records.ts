@@ -45,7 +45,7 @@ export interface UserTag {
   fontKey: string | null
 }
 
-export interface StreamerPrompt {
+interface StreamerPrompt {
   streamerPromptState: StreamerAnswer
   streamerPromptSnoozeCount: number
   streamerPromptSnoozedUntil: string | null

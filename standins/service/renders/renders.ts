@@ -63,8 +63,6 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
   /** Whoever draws takes the last one: its browser may still be running. */
   const free = [...desks]
   const drawings = createSharedTasks<void>()
-  /** By player. */
-  const working = new Map<string, Promise<void>>()
   const underWay = new Set<Promise<void>>()
   let stopped = false
 
@@ -102,31 +100,28 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
       })
     }
     for (const job of requested) jobs.put(job)
-    work()
+    finishQueued(requested)
     return requested
   }
 
-  function work() {
-    for (const { ownerId } of jobs.filter(({ status }) => status === 'QUEUED')) {
-      if (stopped || working.has(ownerId)) continue
-      const line = finishAll(ownerId).finally(() => {
-        working.delete(ownerId)
-        work() // more may just have been asked for
-      })
-      working.set(ownerId, line)
-    }
+  /** One work of each player runs at a time. */
+  function inTurn(ownerId: string, work: () => Promise<void>): Promise<void> {
+    const turn = turns.take(ownerId, work)
+    const ended = turn.catch(() => {}).finally(() => underWay.delete(ended))
+    underWay.add(ended)
+    return turn
   }
 
-  async function finishAll(playerId: string) {
-    const next = () =>
-      stopped ? undefined : jobs.find(({ status, ownerId }) => status === 'QUEUED' && ownerId === playerId)
-    for (let job = next(); job; job = next()) await finish(job)
+  function finishQueued(all: readonly RenderJob[]) {
+    for (const job of all) if (job.status === 'QUEUED') void inTurn(job.ownerId, () => finish(job))
   }
 
-  async function finish({ film, ownerId, overlay }: RenderJob) {
+  async function finish({ jobId, film, ownerId, overlay }: RenderJob) {
+    // An earlier one may have brought the same film.
+    if (stopped || jobs.get(jobId)?.status !== 'QUEUED') return
     let status: RenderJob['status'] = 'SUCCEEDED'
     try {
-      if (!(await isMade(film))) await drawInTurn(ownerId, film, overlay)
+      if (!(await isMade(film))) await drawOnce(ownerId, film, overlay)
     } catch (error) {
       if (stopped) return // the next start goes on with it
       status = 'FAILED'
@@ -134,18 +129,15 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
     }
     for (const job of jobs.filter((each) => each.film === film && each.status === 'QUEUED')) {
       jobs.change(job.jobId, { status, overlay: undefined })
-      const { jobId, clipBasename, startSec, overlayIndex } = job
+      const { clipBasename, startSec, overlayIndex } = job
       if (status === 'SUCCEEDED')
-        notifications.signal(job.ownerId, 'RENDER_READY', { jobId, clipBasename, startSec, overlayIndex })
+        notifications.signal(job.ownerId, 'RENDER_READY', { jobId: job.jobId, clipBasename, startSec, overlayIndex })
     }
   }
 
-  function drawInTurn(ownerId: string, film: string, overlay: RenderJob['overlay']): Promise<void> {
-    const drawing = drawings.share(film, () => turns.take(ownerId, () => drawAtDesk(ownerId, film, overlay)))
-    const ended = drawing.catch(() => {}).finally(() => underWay.delete(ended))
-    underWay.add(ended)
-    return drawing
-  }
+  /** Whoever wants one that is being drawn just now waits for that. */
+  const drawOnce = (ownerId: string, film: string, overlay: RenderJob['overlay']) =>
+    drawings.share(film, () => drawAtDesk(ownerId, film, overlay))
 
   async function drawAtDesk(ownerId: string, film: string, overlay: RenderJob['overlay']) {
     if (stopped) throw new Error('the service is ending')
@@ -209,7 +201,7 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
       if (!jobs.find((job) => job.film === film && job.status === 'SUCCEEDED')) await files.remove(film)
   }
 
-  work()
+  finishQueued(jobs.all())
 
   return {
     async start(player: Player, request: RenderJobRequest): Promise<RenderJobAnswer> {
@@ -234,14 +226,15 @@ export function createRenders({ folder, store, files, tool, fonts, styleAssets, 
       return { jobId, status, result: status === 'SUCCEEDED' ? JSON.stringify(result) : undefined }
     },
     /** Draws a film for the service's own use, with what its owner may use. */
-    drawFilm: drawInTurn,
+    drawFilm: (ownerId: string, film: string, overlay: RenderJob['overlay']) =>
+      inTurn(ownerId, () => drawOnce(ownerId, film, overlay)),
     isStopped: () => stopped,
     /** All jobs, to be counted. */
     forFigures: () => jobs.all(),
     async stop() {
       stopped = true
       await stopBrowsers()
-      await Promise.all([...working.values(), ...underWay])
+      await Promise.all(underWay)
       for (const { idle } of desks) clearTimeout(idle)
       await stopBrowsers() // a film that was just beginning may have started one again
     },

@@ -19,9 +19,10 @@ const FONT = join(
 /** The first words of the client's own addresses. A player of such a name is found under `/profile/` alone. */
 const CLIENT_PAGES = new Set(
   (
-    'activities authorize blog captures careers clips community confirm-email content create-profile creators ' +
-    'dashboard discover explore feed gallery games hashtag login management mcp notifications pathlume playlists ' +
-    'posts profile resources reviews'
+    'activities authorize blog captures careers clips community confirm-email content create-profile ' +
+    'creators dashboard discover explore feed gallery gamejam-policy games hashtag login management mcp ' +
+    'metrics notifications pathlume playlists posts privacy profile resources reviews support teams tos ' +
+    'users'
   ).split(' '),
 )
 

@@ -19,7 +19,6 @@ interface Sample {
   ageDays: number
   forkedFrom?: keyof typeof looks
   savedByMirelle?: number
-  visibility?: SharedPack['visibility']
 }
 
 const samples: readonly Sample[] = [
@@ -97,7 +96,7 @@ export const sampleStylePacks = (now: number): SharedPack[] =>
       packId: packIdOf(look),
       ownerId: idOf(author),
       sourcePackId: look,
-      visibility: more.visibility ?? 'PUBLIC',
+      visibility: 'PUBLIC',
       versions: notes.map((note, index) => {
         const createdAt = new Date(now - (ageDays + (notes.length - 1 - index) * 9) * DAY_MS).toISOString()
         return {

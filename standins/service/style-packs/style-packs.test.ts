@@ -44,7 +44,7 @@ const source = (text: string, more = '') => `id: shout
 name: Shout
 schemaVersion: 2
 elements: [{ id: word, name: Word, type: text, text: { content: '${text}' } }${more}]
-triggers: [{ on: { moment: clutch }, elementIds: [word] }]
+triggers: [{ on: { moment: kill }, elementIds: [word] }]
 `
 
 async function uploadPicture({ access_token }: Session) {
@@ -63,7 +63,7 @@ test('every sample is a template that can be used', () => {
 test('the gallery is searched by words and moments, and sorted', async () => {
   expect(await namesFor('search=NACHT')).toEqual(['Nachtwache'])
   expect(await namesFor('search=clutch&sort=ALPHABETICAL')).toEqual(['Ash and black', 'Caster desk'])
-  expect((await namesFor('sort=RECENT'))[0]).toBe('Caster desk')
+  expect(await namesFor('search=clutch&sort=RECENT')).toEqual(['Caster desk', 'Ash and black'])
 })
 
 test('a template is published, seen once its previews are there, saved, forked and withdrawn', async () => {

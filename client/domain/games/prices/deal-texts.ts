@@ -4,13 +4,14 @@ import { appTranslate } from '../../../i18n/index.ts'
 import type { PriceDeal } from '../price-api.ts'
 
 const DAY_MS = 86_400_000
+const HORIZON_DAYS = 7
 
 /** How many midnights are left of an offer: 0 when it ends today. Null when it is over, or ends later than anyone plans. */
-export function daysLeft(expiry: string | null, now: Date, horizonDays = 7): number | null {
+export function daysLeft(expiry: string | null, now: Date): number | null {
   const end = new Date(expiry ?? Number.NaN)
   if (!(end > now)) return null
   const days = Math.round((midnight(end).getTime() - midnight(now).getTime()) / DAY_MS)
-  return days > horizonDays ? null : days
+  return days > HORIZON_DAYS ? null : days
 }
 
 /** What a shop asks, with the code of its currency: shops all over the world stand side by side. */

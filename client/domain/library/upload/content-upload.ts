@@ -16,9 +16,9 @@ import { uploadMediaType } from './upload-files.ts'
 const LENGTH_TOLERANCE_SEC = 1
 const GAP_MS = 1100
 
-export type UploadFailure = 'unsupported' | 'tooLarge' | 'tooLong' | 'noRoom' | 'busy' | 'connection'
+type UploadFailure = 'unsupported' | 'tooLarge' | 'tooLong' | 'noRoom' | 'busy' | 'connection'
 
-export type UploadState =
+type UploadState =
   | { status: 'queued' }
   | { status: 'uploading'; /** From 0 to 1. */ progress: number }
   | { status: 'done'; /** The library had the very same file. */ alreadyHeld: boolean }

@@ -1,5 +1,6 @@
 import { onScopeDispose, watch, type Ref } from 'vue'
 import type { ProfileAnimation } from '../../../../shared/service/profiles.ts'
+import { motionReduced } from '../../../core/screen/motion.ts'
 import { isHexColor } from './colors.ts'
 
 interface Entrance {
@@ -102,7 +103,7 @@ function glow(accent: string | null | undefined): Keyframe[] {
 /** Brings in what carries `data-profile-animate`. Answers how to end it at once; nothing of it stays. */
 export function runEntrance(key: string | null | undefined, root: HTMLElement, accent?: string | null): () => void {
   const entrance = PROFILE_ANIMATIONS.find((each) => each.key === key)
-  if (!entrance?.from || matchMedia('(prefers-reduced-motion: reduce)').matches) return () => {}
+  if (!entrance?.from || motionReduced()) return () => {}
   const { from, durationMs = 0, easing = 'ease', gapMs = 0 } = entrance
   const marked = [...root.querySelectorAll<HTMLElement>('[data-profile-animate]')]
   const animations = (marked.length > 0 ? marked : [root]).flatMap((part, index) => {

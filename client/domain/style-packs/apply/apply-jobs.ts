@@ -37,7 +37,7 @@ export interface StyleApplyJob {
   captionsSkipped?: CaptionsSkipped
 }
 
-export interface TrackOptions {
+interface TrackOptions {
   quiet?: boolean
   /** Told once whether the clip was styled. */
   onSettled?: (styled: boolean) => void

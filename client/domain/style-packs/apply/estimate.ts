@@ -25,7 +25,7 @@ const NEXT_OVERLAY_LEAD = 0.95
 const RENDER_PHASE_SHARE = 0.9
 
 /** Nothing before the first film is there. */
-export function measuredRenderRate({ staged, lost, expected, elapsedSec, renderSec }: StagingFigures) {
+function measuredRenderRate({ staged, lost, expected, elapsedSec, renderSec }: StagingFigures) {
   const done = staged + lost
   if (done === 0 || elapsedSec === undefined || !renderSec || renderSec <= 0) return undefined
   const netSec = elapsedSec - done * OVERLAY_OVERHEAD_SEC

@@ -9,7 +9,7 @@ export interface RoundName {
 }
 
 /** Rounds are named by their size. */
-export const roundName = (matchCount: number): RoundName => ({
+const roundName = (matchCount: number): RoundName => ({
   key: ROUND_KEYS[matchCount] ?? 'roundOf',
   count: 2 * matchCount,
 })
@@ -86,7 +86,7 @@ export function viewerPath(bracket: Bracket, userId: string | undefined): Viewer
   }
 }
 
-export interface Brace {
+interface Brace {
   readonly topDecided: boolean
   readonly bottomDecided: boolean
 }

@@ -1,7 +1,7 @@
 import { computed, nextTick, onScopeDispose, reactive, ref, watch } from 'vue'
 import { useI18n } from 'vue-i18n'
 import { useRouter } from 'vue-router'
-import { createQueue } from '../../../../shared/turns.ts'
+import { createQueue, oneAtATime } from '../../../../shared/turns.ts'
 import { retryOnceWhenLost, settled, type NothingToShow } from '../../../core/service/quiet.ts'
 import { useRead, type Read } from '../../../core/service/use-read.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
@@ -39,19 +39,15 @@ export function useManagement(id: string) {
   const withStatus = (wanted: MembershipStatus) => (read.data?.roster ?? []).filter((entry) => entry.status === wanted)
   const members = computed(() => withStatus('JOINED'))
 
-  /** However much changes while it is read, it is read only once more: that answer has it all. */
-  function readingOnceMore(inTurn: ReturnType<typeof createQueue>, readPart: () => Promise<Partial<Managed>>) {
-    let next: Promise<void> | undefined
-    return () =>
-      (next ??= inTurn(async () => {
-        next = undefined
-        take(await readPart())
-      }).catch(() => {})) // the last known one stays; the log has the reason
-  }
-  const refreshRoster = readingOnceMore(createQueue(), async () => ({ roster: await api.getRoster(id) }))
+  /** What can't be read stays as it was last known; the log has the reason. */
+  const takeRead = (part: Promise<Partial<Managed>>) => part.then(take).catch(() => {})
+  const refreshRoster = oneAtATime(() => takeRead(api.getRoster(id).then((roster) => ({ roster }))))
 
   const activityInTurn = createQueue()
-  const refreshActivity = readingOnceMore(activityInTurn, async () => ({ activity: await api.getActivity(id) }))
+  const refreshActivity = oneAtATime(
+    () => takeRead(api.getActivity(id).then((changed) => ({ activity: changed }))),
+    activityInTurn,
+  )
   /** Every answer holds the whole activity. */
   const keep = (call: () => Promise<Activity>) =>
     activityInTurn(async () => {

@@ -1,11 +1,9 @@
 import { whenever } from '@vueuse/core'
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { useI18n } from 'vue-i18n'
-import type { BlogDraft } from '../../../../shared/service/blog.ts'
 import { httpStatusOf } from '../../../core/service/http.ts'
-import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { takeOver, theirsBeside } from '../../../core/service/take-over.ts'
-import { beginAttempt } from '../../../core/session/attempts.ts'
+import { makeOnce } from '../../../core/session/attempts.ts'
 import { useBegun } from '../../../core/session/begun.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useBlogApi } from '../../../domain/blog/blog-api.ts'
@@ -71,14 +69,6 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
     return true
   }
 
-  async function create(post: Required<BlogDraft>) {
-    const attempt = beginAttempt(`article ${draftId}`, post)
-    const { id } = await retryOnceWhenLost(() => api.createBlogPost(post, attempt.requestKey))
-    // An earlier try, whose answer was lost, may have made it as it was then.
-    if (attempt.hasVaried) await api.updateBlogPost(id, post)
-    attempt.end()
-  }
-
   /** Answers whether it is stored; whatever fails, the draft stays as it is. */
   async function store(): Promise<boolean> {
     let failure = 'pages.blog.edit.saveError'
@@ -93,7 +83,7 @@ export function useBlogDraft(postId: string | undefined, leave: (path: string) =
       const words = { ...fields, title: fields.title.trim() }
       await (postId
         ? api.updateBlogPost(postId, { ...words, ...(coverImageFileName && { coverImageFileName }) })
-        : create({ ...words, coverImageFileName }))
+        : makeOnce(`article ${draftId}`, { ...words, coverImageFileName }, api.createBlogPost, api.updateBlogPost))
       known.value = { ...fields }
       cover.value = undefined
       return true

@@ -17,29 +17,31 @@ const answered = (answer: Promise<UploadResult> | undefined): Promise<UploadResu
 export function useUploads({ local, cloud, onSaved }: UploadsOptions) {
   const saving = useIdSet()
 
-  const send = (item: LibraryItem) =>
-    answered(isClip(item) ? local.uploadClipToCloud(item.id) : local.uploadScreenshotToCloud(item.id))
-  const sendByItself = (item: LibraryItem) => (isClip(item) ? answered(local.importClipToCloud(item.id)) : send(item))
+  const byPlayer = (item: LibraryItem) =>
+    isClip(item) ? local.uploadClipToCloud(item.id) : local.uploadScreenshotToCloud(item.id)
+  const bySelf = (item: LibraryItem) => (isClip(item) ? local.importClipToCloud(item.id) : byPlayer(item))
 
-  const uploadBy = (way: typeof send) => (item: LibraryItem) =>
-    saving.during(item.id, async () => {
-      const userId = cloud.userId.value
-      const answer = await way(item)
-      if (userId !== cloud.userId.value) return undefined
-      if (answer?.ok && answer.cloudClipId) {
-        cloud.link(item.id, answer.cloudClipId)
-        onSaved(item)
-      }
-      return answer
-    })
+  const sendBy = (way: typeof byPlayer) => async (item: LibraryItem) => {
+    const userId = cloud.userId.value
+    const answer = await answered(way(item))
+    if (userId !== cloud.userId.value) return undefined
+    if (answer?.ok && answer.cloudClipId) {
+      cloud.link(item.id, answer.cloudClipId)
+      onSaved(item)
+    }
+    return answer
+  }
+  const send = sendBy(byPlayer)
+  const sendByItself = sendBy(bySelf)
 
   return {
     isSaving: saving.has,
+    /** Waits for the same answer when the item is on its way already. */
     send,
     /** Answers nothing when the item is on its way already. */
-    upload: uploadBy(send),
+    upload: (item: LibraryItem) => saving.during(item.id, () => send(item)),
     /** The same for what the player has not asked for one by one. */
-    importItem: uploadBy(sendByItself),
+    importItem: (item: LibraryItem) => saving.during(item.id, () => sendByItself(item)),
   }
 }
 export type Uploads = ReturnType<typeof useUploads>

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 
-export interface Choice {
+interface Choice {
   label: string
   run: () => unknown
   kind?: 'primary' | 'danger'

@@ -11,9 +11,9 @@ import type {
   TrimSection,
   UploadProgress,
 } from '../../../../shared/records/library.ts'
+import { oneAtATime } from '../../../../shared/turns.ts'
 import { getBridge } from '../../../core/build.ts'
 import { failureText } from '../../../core/service/http.ts'
-import { oneAtATime } from './one-at-a-time.ts'
 import { useRemovals } from './removals.ts'
 
 type Consent = 'undecided' | 'enabled' | 'declined'

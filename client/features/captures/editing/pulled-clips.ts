@@ -1,9 +1,9 @@
 import { computed, onScopeDispose, shallowRef, watch, type Ref } from 'vue'
 import type { LibraryClip } from '../../../../shared/records/library.ts'
+import { oneAtATime } from '../../../../shared/turns.ts'
 import { getBridge } from '../../../core/build.ts'
 import { isClip, type LibraryItem } from '../../../domain/captures/items.ts'
 import { loadIdList, saveIdList } from '../cloud/stored-ids.ts'
-import { oneAtATime } from '../disk/one-at-a-time.ts'
 
 export interface PulledClipsOptions {
   /** Where the list is kept; nothing while nobody is signed in. */

@@ -19,7 +19,7 @@ const PROGRESS_CHECK_MS = 3000
 
 const timeOf = (clip: CloudClip) => Date.parse(cloudClipDate(clip)) || 0
 export const isReady = ({ status }: CloudClip) => status === 'READY'
-export const isBeingMade = ({ status }: CloudClip) => status !== 'READY' && status !== 'FAILED'
+const isBeingMade = ({ status }: CloudClip) => status !== 'READY' && status !== 'FAILED'
 
 /** The player's cloud library, page by page, as the chosen tab and filters show it. */
 export function useCloudLibrary(sourceName: () => string) {

@@ -113,9 +113,7 @@ export function useBulkActions({ local, cloud, questions, cloudActions, selectio
     const isSamePlayer = watchPlayer()
     async function send(item: LibraryItem) {
       const answer = await cloudActions.send(item)
-      if (!answer?.ok || !answer.cloudClipId || !isSamePlayer()) return false
-      cloud.link(item.id, answer.cloudClipId)
-      return true
+      return answer?.ok === true && answer.cloudClipId !== undefined
     }
     const { done, failed } = await forEach(items, send, { isWanted: () => !isGone && isSamePlayer() })
     if (!isSamePlayer()) return

@@ -19,7 +19,7 @@ type Answer = { ok: true } | { ok: false; reason: string }
 const notWritten = { ok: false, reason: 'write-failed' } as const
 
 /** Of the template on the service, where players see it. */
-export const galleryIdOf = ({ id, community }: StylePackSummary) =>
+const galleryIdOf = ({ id, community }: StylePackSummary) =>
   community?.packId ?? ownPacksByLocalId.value.get(id)?.packId
 
 async function exportFile(id: string) {

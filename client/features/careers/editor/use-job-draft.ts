@@ -1,9 +1,8 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue'
 import { useI18n } from 'vue-i18n'
-import type { JobPostingFields } from '../../../../shared/service/careers.ts'
 import { retryOnceWhenLost } from '../../../core/service/quiet.ts'
 import { takeOver, theirsBeside } from '../../../core/service/take-over.ts'
-import { beginAttempt } from '../../../core/session/attempts.ts'
+import { makeOnce } from '../../../core/session/attempts.ts'
 import { today } from '../../../core/time/day.ts'
 import { useKestovaToast } from '../../../core/toast/use-kestova-toast.ts'
 import { useCareersApi } from '../../../domain/careers/careers-api.ts'
@@ -66,20 +65,14 @@ export function useJobDraft(jobId: string | undefined, done: () => unknown) {
     return isChanged
   }
 
-  async function create(posting: JobPostingFields) {
-    const attempt = beginAttempt(`job ${draftId}`, posting)
-    const { id } = await retryOnceWhenLost(() => createJobPosting(posting, attempt.requestKey))
-    // An earlier try, whose answer was lost, may have made it as it was then.
-    if (attempt.hasVaried) await updateJobPosting(id, posting)
-    attempt.end()
-  }
-
   async function store(): Promise<void> {
     if (jobId && (await hasChanged(jobId))) return toast.showWarning(t('toast.changedMeanwhile'))
     const posting = { ...fields, title: fields.title.trim(), salary: fields.salary.trim() || null }
     const changes = Object.fromEntries(changed.value.map((name) => [name, posting[name]]))
     const sent = { ...fields }
-    await (jobId ? retryOnceWhenLost(() => updateJobPosting(jobId, changes)) : create(posting))
+    await (jobId
+      ? retryOnceWhenLost(() => updateJobPosting(jobId, changes))
+      : makeOnce(`job ${draftId}`, posting, createJobPosting, updateJobPosting))
     stored.value = sent
     toast.showSuccess(t(`pages.careers.mgmt.${jobId ? 'update' : 'create'}Success`))
     if (!isGone) void done()

@@ -1,5 +1,6 @@
-import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
-import { onBeforeRouteLeave, useRoute, useRouter } from 'vue-router'
+import { computed, reactive, ref, watch } from 'vue'
+import { useRoute, useRouter } from 'vue-router'
+import { useIsLeaving } from '../../../core/navigation/leaving.ts'
 import { useNumberedList } from '../../../core/service/numbered-list.ts'
 import type { Page, ReadResult } from '../../../core/service/page.ts'
 import { type GalleryQuery, readBrowseQuery, type Sorts, writeBrowseQuery } from './browse-query.ts'
@@ -28,9 +29,7 @@ export function useGallery<Item, Sort extends string>({ sorts, browse, onWrite }
   void list.load()
 
   /** An address that was written now would keep here whoever is on the way to another page. */
-  let isLeaving = false
-  onBeforeRouteLeave(() => void (isLeaving = true))
-  onScopeDispose(router.afterEach(() => void (isLeaving = false)))
+  const isLeaving = useIsLeaving()
 
   /** An empty answer is one to the words that were sent, and not to those that are being typed. */
   const asked = ref(first.search)
@@ -42,7 +41,7 @@ export function useGallery<Item, Sort extends string>({ sorts, browse, onWrite }
       const query = writeBrowseQuery({ sort: sort.value, search: asked.value, page: list.page })
       const isPlain =
         Object.keys(route.query).length === 0 && Object.keys(query).length === 1 && sort.value === first.sort
-      if (isPlain || isLeaving) return
+      if (isPlain || isLeaving()) return
       const target = router.resolve({ query })
       onWrite(target.fullPath)
       void router.replace(target)

@@ -7,7 +7,7 @@ import { clampToBounds, type Bounds, type Span } from '../timeline/span.ts'
  */
 
 /** Shorter sections are not worth a clip. */
-export const MIN_SECTION_SEC = 1
+const MIN_SECTION_SEC = 1
 
 export interface CutSection extends Span {
   label?: string

@@ -7,7 +7,7 @@ import type { Span } from '../timeline/span.ts'
 /** What happened in a stream, from everyone who noted it, on the recording's own clock. */
 
 export const LANES = ['gep', 'twitch-marker', 'hotkey', 'social'] as const
-export type MomentSource = (typeof LANES)[number]
+type MomentSource = (typeof LANES)[number]
 
 export interface StreamMoment {
   id: string

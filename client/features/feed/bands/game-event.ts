@@ -12,7 +12,7 @@ export interface WinCard {
   readonly slots: readonly StatSlot[]
 }
 
-export interface StatSlot {
+interface StatSlot {
   /** Below `wins.card.slots`. */
   readonly labelKey: string
   readonly value: string

@@ -6,7 +6,7 @@ const CAPTURE = new Set(['CLIPS', 'SNIPS', 'EVENTS', 'GAMES', 'VODS', 'RENDERS',
 const GROUPS = ['capture', 'social'] as const
 const groupOf = (feature: string) => (CAPTURE.has(feature) ? 'capture' : 'social')
 
-export interface FeatureRow extends FeatureUse {
+interface FeatureRow extends FeatureUse {
   readonly total: number
   readonly color: string
 }

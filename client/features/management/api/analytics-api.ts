@@ -7,7 +7,6 @@ export type {
   CohortsFigure,
   EngagementHeadline,
   EngagementTrends,
-  FeatureUsage,
   FeatureUse,
   UserGrowth,
 } from '../../../../shared/service/management/analytics.ts'

@@ -6,7 +6,7 @@ import { logged, readResult } from '../../../core/service/quiet.ts'
 export type { BatchJob, EnrichmentType } from '../../../../shared/service/management/catalogue.ts'
 
 /** Work that the service does by itself once it is started; its log tells how it went. */
-export const CATALOGUE_TASKS = {
+const CATALOGUE_TASKS = {
   triggerEmbeddingRecomputation: ['recompute-embeddings', 'Failed to trigger embedding recomputation:'],
   triggerExplicitContentCleanup: ['clean-explicit-content', 'Failed to trigger explicit content cleanup:'],
   triggerExternalPopularityIngest: ['ingest-external-popularity', 'Failed to trigger external popularity ingest:'],

@@ -4,12 +4,7 @@ import { logged, readResult } from '../../../core/service/quiet.ts'
 import type { TableTone } from '../../../widgets/table/table-column.ts'
 import { given, toPage } from '../api/items-page.ts'
 
-export type {
-  ClipFailure,
-  FailureReport,
-  FailureStatus,
-  FailureSummary,
-} from '../../../../shared/service/management/clip-failures.ts'
+export type { ClipFailure, FailureStatus, FailureSummary } from '../../../../shared/service/management/clip-failures.ts'
 
 export const STATUS_TONES: Readonly<Record<FailureStatus, TableTone>> = {
   NEW: 'warning',

@@ -5,7 +5,7 @@ import { TRANSFER_MS } from '../api/patience.ts'
 
 export type { SoundChange, StaffSound } from '../../../../shared/service/management/sounds.ts'
 
-export type NewSound = Pick<StaffSound, 'slug' | 'name' | 'category'> & { readonly file: File }
+type NewSound = Pick<StaffSound, 'slug' | 'name' | 'category'> & { readonly file: File }
 
 const SOUND = { id: '', name: '' } as const
 

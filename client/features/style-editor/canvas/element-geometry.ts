@@ -74,7 +74,7 @@ function textSize({ text, maxWidthPercent }: Extract<PackElement, { type: 'text'
 type Placed = Pick<PackElement, 'anchor' | 'xPercent' | 'yPercent' | 'rotationDeg'>
 
 /** Where the element's anchor lies. */
-export function anchorOf({ anchor, xPercent, yPercent }: Placed, frame: FrameSize): Point {
+function anchorOf({ anchor, xPercent, yPercent }: Placed, frame: FrameSize): Point {
   const { x, y } = anchorPoint(anchor)
   return { x: (x + xPercent) * frame.width, y: (y + yPercent) * frame.height }
 }
@@ -118,7 +118,7 @@ export function moveElement(
 }
 
 /** Turns a point about the origin. */
-export function turned({ x, y }: Point, degrees: number): Point {
+function turned({ x, y }: Point, degrees: number): Point {
   const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)]
   return { x: x * cos - y * sin, y: x * sin + y * cos }
 }

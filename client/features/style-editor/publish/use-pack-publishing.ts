@@ -5,7 +5,6 @@ import { useAuthenticationStore } from '../../../core/session/auth-store.ts'
 import {
   ownPacksByLocalId,
   type PackDetail,
-  type PackRejection,
   type PackVisibility,
   type PublishRequest,
   rememberOwnPack,
@@ -17,7 +16,7 @@ import type { PackEditor } from '../use-pack-editor.ts'
 import { waitLabel } from './publish-wait.ts'
 import { usePublishQuota } from './use-publish-quota.ts'
 
-type Published = { ok: true; detail: PackDetail } | { ok: false; message: string; rejection?: PackRejection }
+type Published = { ok: true; detail: PackDetail } | { ok: false; message: string }
 
 const USES_OWN_FONT = /\buserFontId\s*:/
 
@@ -119,7 +118,7 @@ export function usePackPublishing(document: PackEditor['document']) {
       case 'rejected': {
         const { message, path } = answer.rejection
         rejected.value = path ? `${message} (${path})` : message
-        return { ok: false, message: rejected.value, rejection: answer.rejection }
+        return { ok: false, message: rejected.value }
       }
       case 'rate-limited':
         await refresh()

@@ -12,7 +12,7 @@ export const SOUND_FOLDERS = {
 export type SoundFolder = keyof typeof SOUND_FOLDERS
 
 export type SoundPick = ResolvedSound & { ref: SoundRef }
-export type SoundPreview = ReturnType<typeof useSoundPreview>
+type SoundPreview = ReturnType<typeof useSoundPreview>
 
 /** What each folder is given, and what it tells. */
 export interface FolderProps {

@@ -3,7 +3,7 @@ import { isSwitchedOn, openLogFile, type LogFile } from './log-file.ts'
 
 const MAX_VALUE_LENGTH = 4_096
 
-export interface Shape {
+interface Shape {
   channel: string
   owGameId: string
   scope: string

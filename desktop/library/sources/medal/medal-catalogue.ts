@@ -4,7 +4,7 @@ import { nameKeyOf } from '../../../../shared/game-title.ts'
 import { isRecord } from '../../../../shared/is-record.ts'
 import { firstOf, readJson } from './medal-store.ts'
 
-export interface CatalogueGame {
+interface CatalogueGame {
   name: string
   coverUrl?: string | undefined
 }

@@ -33,7 +33,8 @@ export interface MedalPlaces {
   usualRoots: readonly string[]
 }
 
-function medalPlaces(env: NodeJS.ProcessEnv = process.env): MedalPlaces {
+function medalPlaces(): MedalPlaces {
+  const { env } = process
   const home = env['USERPROFILE'] ?? homedir()
   return {
     programData: [env['APPDATA'], env['LOCALAPPDATA']].filter((folder) => folder !== undefined),

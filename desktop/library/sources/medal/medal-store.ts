@@ -62,12 +62,12 @@ function durationOf(stored: Stored, content: Stored): number | undefined {
 
 const TIME_FIELDS = ['TimeCreated', 'CreatedTimestamp', 'createdTimestamp', 'created', 'timestamp', 'recordedAt']
 
-function capturedAtOf(stored: Stored, nowMs: number): string | undefined {
+function capturedAtOf(stored: Stored): string | undefined {
   const value = TIME_FIELDS.map((name) => stored[name]).find((each) => each !== undefined && each !== null)
   let ms = Number.NaN
   if (typeof value === 'number' && value > 0) ms = value >= MILLISECONDS_FROM ? value : value * 1000
   else if (typeof value === 'string') ms = Date.parse(value)
-  return ms >= EARLIEST_MS && ms <= nowMs + 2 * DAY_MS ? new Date(ms).toISOString() : undefined
+  return ms >= EARLIEST_MS && ms <= Date.now() + 2 * DAY_MS ? new Date(ms).toISOString() : undefined
 }
 
 const PICTURE_FIELDS = [
@@ -113,7 +113,7 @@ function tagsOf(stored: Stored, content: Stored): string[] | undefined {
 
 const PATH_FIELDS = ['FilePath', 'filePath', 'filepath', 'Location', 'location', 'Path', 'path', 'clipPath', 'file']
 
-export function readMedalStoreEntry(stored: unknown, nowMs = Date.now()): MedalEntry | undefined {
+export function readMedalStoreEntry(stored: unknown): MedalEntry | undefined {
   if (!isRecord(stored)) return undefined
   const path = firstText(stored, PATH_FIELDS)
   if (!path) return undefined
@@ -128,7 +128,7 @@ export function readMedalStoreEntry(stored: unknown, nowMs = Date.now()): MedalE
     title: titleOf(stored, content),
     game: (originalPath && gameFromPath(originalPath)) ?? gameFromPath(path) ?? gameFromFileName(path),
     categoryId: category === undefined ? undefined : String(category),
-    capturedAt: capturedAtOf(stored, nowMs),
+    capturedAt: capturedAtOf(stored),
     durationSec: durationOf(stored, content),
     picture: pictureOf(stored, path),
     externalUrl: shareLinkOf(stored, content),

@@ -117,8 +117,8 @@ function readMessages(
 }
 
 /** Undefined where no X server of this machine answers. */
-export async function connectX11(display = process.env['DISPLAY']): Promise<X11Connection | undefined> {
-  const number = /^(?:unix)?:(\d+)/.exec(display ?? '')?.[1]
+export async function connectX11(): Promise<X11Connection | undefined> {
+  const number = /^(?:unix)?:(\d+)/.exec(process.env['DISPLAY'] ?? '')?.[1]
   if (number === undefined) return undefined
   const socket = connect(`/tmp/.X11-unix/X${number}`)
   try {

@@ -8,7 +8,7 @@ export const MAX_HEADER_NAME = 40
 export const MAX_LINK_CODE = 64
 
 /** A picture that waits for the save: a new one with an address at which it shows until then, or none any more. */
-export type StagedImage =
+type StagedImage =
   | { readonly kind: 'upload'; readonly blob: Blob; readonly fileName: string; readonly url: string }
   | { readonly kind: 'remove' }
 

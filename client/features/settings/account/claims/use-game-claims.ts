@@ -10,7 +10,7 @@ import { useGameClaimsApi } from '../../../../domain/account/game-claims-api.ts'
 import type { Game } from '../../../../domain/games/game.ts'
 
 const WEB_PAGE = /^https?:\/\/[^\s/@]+\.\S+$/i
-export const isProof = (text: string) => WEB_PAGE.test(text.trim())
+const isProof = (text: string) => WEB_PAGE.test(text.trim())
 
 const failureKeys: Readonly<Record<number, string>> = { 409: 'conflict', 400: 'invalid' }
 

@@ -11,7 +11,7 @@ const anyLetter = () => LETTERS.charAt(Math.floor(Math.random() * LETTERS.length
 export const scramble = (text: string) => text.replaceAll(/\S/gu, anyLetter)
 
 /** The game casts the shadow of a text in a quarter of its colour. */
-export const shadowOf = (color: string) =>
+const shadowOf = (color: string) =>
   color.replaceAll(/[\da-f]{2}/gi, (channel) =>
     Math.floor(Number.parseInt(channel, 16) / SHADOW_SHARE)
       .toString(16)

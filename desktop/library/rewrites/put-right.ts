@@ -1,0 +1,42 @@
+import { mkdir } from 'node:fs/promises'
+import type { LibraryCore } from '../library-core.ts'
+import type { createFollowClips } from '../list/follow-clips.ts'
+import type { ClipRewrites } from './clip-rewrites.ts'
+import { sweepClipsFolder, sweepMissingClips, sweepStagingFolders } from './start-sweeps.ts'
+
+interface PutRightParts {
+  rewrites: Pick<ClipRewrites, 'recover'>
+  followClips: ReturnType<typeof createFollowClips>
+  /** Notes from now on what changes in the folders. */
+  watch: () => Promise<unknown>
+  /** Lists the clips again. */
+  refresh: () => Promise<unknown>
+}
+
+/** For before each listing: edits that were left half-way are finished or undone. */
+export function createPutRight(core: LibraryCore, { rewrites, followClips, watch, refresh }: PutRightParts) {
+  const { folders, locks } = core
+  const openedAt = core.now()
+  let isSwept = false
+
+  return async () => {
+    try {
+      await mkdir(folders.clips, { recursive: true })
+    } catch (error) {
+      console.warn('[media] the clips folder could not be made', error) // its drive may come later
+      await followClips()
+      return
+    }
+    if (!isSwept) await watch() // what comes while the first scan runs would else go unnoticed
+    // Only the first time: later there may be edits whose files look just like those that a crash has left.
+    const sweeps = (await rewrites.recover()) && !isSwept
+    isSwept = true
+    if (sweeps) {
+      await sweepClipsFolder(folders)
+      await sweepStagingFolders(folders, openedAt)
+    }
+    const edited = (await followClips()).filter(locks.isHeld)
+    for (const id of edited) void locks.ended(id).then(refresh)
+    if (sweeps) await sweepMissingClips(folders, core)
+  }
+}
