@@ -1,4 +1,5 @@
 // Brings a fresh clone, or one whose packages are out of date, to the point where Kestova runs. Plain Node, no packages.
+import { spawnSync } from 'node:child_process'
 import { installSystemPackages } from './install.mjs'
 import { installPackages } from './packages.mjs'
 
@@ -33,4 +34,8 @@ if (major < 20 || (major === 20 && minor < 19)) {
   process.exit(1)
 }
 installSystemPackages(systemPackages)
+if (process.platform === 'linux' && spawnSync('ffmpeg', ['-version']).error) {
+  console.error('Kestova records and edits with ffmpeg. Install it with the package manager of your system.')
+  process.exit(1)
+}
 installPackages()

@@ -1,57 +1,33 @@
-import { interface as service, type MessageBus, Variant } from 'dbus-next'
+import { defineInterface, type MessageBus, Variant } from 'dbus-native'
 import type { TrayMenuItem, TrayOptions } from '../runtime.ts'
-import { callOnBus } from './bus-call.ts'
 
 /** The two objects by which Linux desktops show a program's icon and its menu. */
 
-const READ = { access: 'read' } as const
 const ITEM_PATH = '/StatusNotifierItem'
 const MENU_PATH = '/MenuBar'
 
 /** An entry of the menu on the bus: its id, its properties and the entries below it. */
 type Layout = [id: number, properties: Record<string, Variant>, children: Variant<Layout>[]]
 
-class TrayItem extends service.Interface {
-  readonly #onOpen: () => void
-  readonly Category = 'ApplicationStatus'
-  readonly Id = 'kestova'
-  readonly Status = 'Active'
-  readonly ItemIsMenu = false
-  readonly Menu = MENU_PATH
-  readonly Title: string
-  readonly IconName: string
-  readonly ToolTip: [icon: string, pixels: [], title: string, text: string]
+const fixed = (type: string, value: unknown) => ({ type, value, access: 'read' }) as const
 
-  constructor({ iconPath, tooltip, onOpen }: TrayOptions) {
-    super('org.kde.StatusNotifierItem')
-    this.#onOpen = onOpen
-    this.Title = tooltip
-    this.IconName = iconPath
-    this.ToolTip = [iconPath, [], tooltip, '']
-  }
-  Activate(_x: number, _y: number) {
-    this.#onOpen()
-  }
-  SecondaryActivate(_x: number, _y: number) {
-    this.#onOpen()
-  }
+function createTrayItem({ iconPath, tooltip, onOpen }: TrayOptions) {
+  const open = { in: { x: 'i', y: 'i' }, handler: () => onOpen() }
+  return defineInterface({
+    name: 'org.kde.StatusNotifierItem',
+    properties: {
+      Category: fixed('s', 'ApplicationStatus'),
+      Id: fixed('s', 'kestova'),
+      Title: fixed('s', tooltip),
+      Status: fixed('s', 'Active'),
+      IconName: fixed('s', iconPath),
+      ToolTip: fixed('(sa(iiay)ss)', [iconPath, [], tooltip, '']),
+      ItemIsMenu: fixed('b', false),
+      Menu: fixed('o', MENU_PATH),
+    },
+    methods: { Activate: open, SecondaryActivate: open },
+  })
 }
-TrayItem.configureMembers({
-  properties: {
-    Category: { signature: 's', ...READ },
-    Id: { signature: 's', ...READ },
-    Title: { signature: 's', ...READ },
-    Status: { signature: 's', ...READ },
-    IconName: { signature: 's', ...READ },
-    ToolTip: { signature: '(sa(iiay)ss)', ...READ },
-    ItemIsMenu: { signature: 'b', ...READ },
-    Menu: { signature: 'o', ...READ },
-  },
-  methods: {
-    Activate: { inSignature: 'ii' },
-    SecondaryActivate: { inSignature: 'ii' },
-  },
-})
 
 function propertiesOf({ label, kind, checked }: TrayMenuItem): Record<string, Variant> {
   if (kind === 'separator') return { type: new Variant('s', 'separator') }
@@ -64,59 +40,76 @@ function propertiesOf({ label, kind, checked }: TrayMenuItem): Record<string, Va
   }
 }
 
-class TrayMenu extends service.Interface {
-  readonly Version = 3
-  readonly Status = 'normal'
-  #items: readonly TrayMenuItem[] = []
-  #revision = 1
+function createTrayMenu() {
+  let items: readonly TrayMenuItem[] = []
+  let revision = 1
 
-  constructor() {
-    super('com.canonical.dbusmenu')
-  }
-  setItems(items: readonly TrayMenuItem[]) {
-    this.#items = items
-    this.#revision++
-    this.LayoutUpdated()
-  }
-  #layout(id: number): Layout {
-    const item = this.#items[id - 1]
+  function layoutOf(id: number): Layout {
+    const item = items[id - 1]
     if (item) return [id, propertiesOf(item), []]
-    const children = this.#items.map((_item, index) => new Variant('(ia{sv}av)', this.#layout(index + 1)))
+    const children = items.map((_item, index) => new Variant('(ia{sv}av)', layoutOf(index + 1)))
     return [0, { 'children-display': new Variant('s', 'submenu') }, children]
   }
-  GetLayout(parent: number, _depth: number, _names: string[]) {
-    return [this.#revision, this.#layout(parent)]
+
+  function hear(id: number, event: string) {
+    if (event === 'clicked') items[id - 1]?.onClick?.()
   }
-  GetGroupProperties(ids: number[], _names: string[]) {
-    const wanted = ids.length > 0 ? ids : this.#items.map((_item, index) => index + 1)
-    return wanted.map((id) => this.#layout(id).slice(0, 2))
-  }
-  Event(id: number, event: string, _data: unknown, _time: number) {
-    if (event === 'clicked') this.#items[id - 1]?.onClick?.()
-  }
-  AboutToShow(_id: number) {
-    return false
-  }
-  LayoutUpdated() {
-    return [this.#revision, 0]
+
+  const menu = defineInterface({
+    name: 'com.canonical.dbusmenu',
+    properties: { Version: fixed('u', 3), Status: fixed('s', 'normal') },
+    methods: {
+      GetLayout: {
+        in: { parent: 'i', depth: 'i', names: 'as' },
+        out: { revision: 'u', layout: '(ia{sv}av)' },
+        handler: ({ parent }: { parent: number }) => ({ revision, layout: layoutOf(parent) }),
+      },
+      GetGroupProperties: {
+        in: { ids: 'ai', names: 'as' },
+        out: { properties: 'a(ia{sv})' },
+        handler({ ids }: { ids: number[] }) {
+          const wanted = ids.length > 0 ? ids : items.map((_item, index) => index + 1)
+          return wanted.map((id) => layoutOf(id).slice(0, 2))
+        },
+      },
+      Event: {
+        in: { id: 'i', event: 's', data: 'v', time: 'u' },
+        handler: ({ id, event }: { id: number; event: string }) => hear(id, event),
+      },
+      // Most panels tell and ask several things at once.
+      EventGroup: {
+        in: { events: 'a(isvu)' },
+        out: { unknownIds: 'ai' },
+        handler({ events }: { events: [id: number, event: string][] }) {
+          for (const [id, event] of events) hear(id, event)
+          return []
+        },
+      },
+      AboutToShow: { in: { id: 'i' }, out: { needsUpdate: 'b' }, handler: () => false },
+      AboutToShowGroup: {
+        in: { ids: 'ai' },
+        out: { updatesNeeded: 'ai', unknownIds: 'ai' },
+        handler: () => ({ updatesNeeded: [], unknownIds: [] }),
+      },
+    },
+    signals: { LayoutUpdated: { args: { revision: 'u', parent: 'i' } } },
+  })
+
+  return {
+    menu,
+    setItems(newItems: readonly TrayMenuItem[]) {
+      items = newItems
+      revision++
+      menu.emit['LayoutUpdated']?.(revision, 0)
+    },
   }
 }
-TrayMenu.configureMembers({
-  properties: { Version: { signature: 'u', ...READ }, Status: { signature: 's', ...READ } },
-  methods: {
-    GetLayout: { inSignature: 'iias', outSignature: 'u(ia{sv}av)' },
-    GetGroupProperties: { inSignature: 'aias', outSignature: 'a(ia{sv})' },
-    Event: { inSignature: 'isvu' },
-    AboutToShow: { inSignature: 'i', outSignature: 'b' },
-  },
-  signals: { LayoutUpdated: { signature: 'ui' } },
-})
 
 const nameOnBus = `org.kde.StatusNotifierItem-${process.pid}-1`
 
 /** The panel shows what it is told of, and forgets it when it starts again. */
 export async function tellPanel(bus: MessageBus): Promise<void> {
-  await callOnBus(bus, {
+  await bus.invoke({
     destination: 'org.kde.StatusNotifierWatcher',
     path: '/StatusNotifierWatcher',
     interface: 'org.kde.StatusNotifierWatcher',
@@ -127,10 +120,10 @@ export async function tellPanel(bus: MessageBus): Promise<void> {
 }
 
 export async function showTrayItem(bus: MessageBus, options: TrayOptions) {
-  const menu = new TrayMenu()
-  bus.export(ITEM_PATH, new TrayItem(options))
-  bus.export(MENU_PATH, menu)
+  const { menu, setItems } = createTrayMenu()
+  await bus.export(ITEM_PATH, createTrayItem(options))
+  await bus.export(MENU_PATH, menu)
   await bus.requestName(nameOnBus, 0)
   await tellPanel(bus)
-  return menu
+  return { setItems }
 }

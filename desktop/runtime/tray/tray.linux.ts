@@ -1,46 +1,36 @@
-import type { Message, MessageBus } from 'dbus-next'
+import type { Message, MessageBus } from 'dbus-native'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { TrayMenuItem } from '../runtime.ts'
-import type { BusCall } from './bus-call.ts'
 import type { TrayPlace } from './tray.ts'
 
 const PANEL = 'org.kde.StatusNotifierWatcher'
 const ANSWER_MS = 1000
 const LOOK_AGAIN_MS = 500
 
-const askBus = (member: string, text: string): BusCall => ({
-  destination: 'org.freedesktop.DBus',
-  path: '/org/freedesktop/DBus',
-  interface: 'org.freedesktop.DBus',
-  member,
-  signature: 's',
-  body: [text],
-})
-
 const warn = (error: unknown) => console.warn('[tray] the desktop takes no icon', error)
 
 /** The place for icons on a Linux desktop's panel; undefined when this desktop has none, or not in time. */
 export async function findTrayPlace(patienceMs: number): Promise<TrayPlace | undefined> {
   if (!process.env['DBUS_SESSION_BUS_ADDRESS']) return undefined
-  const { sessionBus } = await import('dbus-next')
-  const { callOnBus } = await import('./bus-call.ts')
+  const { sessionBus } = await import('dbus-native')
   const { showTrayItem, tellPanel } = await import('./tray-item.ts')
-  const bus = sessionBus()
-  const failure = new Promise<false>((resolve) => bus.on('error', () => resolve(false)))
+  let bus: MessageBus
+  try {
+    bus = sessionBus()
+  } catch (error) {
+    warn(error) // there are desktops whose bus has the address "disabled:"
+    return undefined
+  }
+  bus.connection.on('error', warn)
 
-  const hasPanel = () =>
-    Promise.race([
-      callOnBus(bus, askBus('NameHasOwner', PANEL)).then(
-        ([answer]) => answer === true,
-        () => false,
-      ),
-      failure,
-      delay(ANSWER_MS, false, { ref: false }),
-    ])
+  const hasPanel = () => {
+    const question = { member: 'NameHasOwner', signature: 's', body: [PANEL] }
+    return bus.invokeDbus<boolean>(question, { timeout: ANSWER_MS }).catch(() => false)
+  }
   const giveUpAt = performance.now() + patienceMs
   while (!(await hasPanel())) {
     if (performance.now() >= giveUpAt) {
-      bus.disconnect()
+      void bus.close()
       return undefined
     }
     await delay(LOOK_AGAIN_MS)
@@ -52,21 +42,21 @@ export async function findTrayPlace(patienceMs: number): Promise<TrayPlace | und
       const showing = showTrayItem(bus, options)
       showing.then((menu) => menu.setItems(items)).catch(warn)
       onPanelStart(bus, () => void tellPanel(bus).catch(warn))
-      callOnBus(bus, askBus('AddMatch', `type='signal',member='NameOwnerChanged',arg0='${PANEL}'`)).catch(warn)
       return {
         setMenu(newItems) {
           items = newItems
           void showing.then((menu) => menu.setItems(items)).catch(() => {})
         },
-        destroy: () => bus.disconnect(),
+        destroy: () => void bus.close(),
       }
     },
-    close: () => bus.disconnect(),
+    close: () => void bus.close(),
   }
 }
 
 function onPanelStart(bus: MessageBus, listener: () => void) {
-  bus.on('message', ({ member, body: [name, , owner] }: Message) => {
+  bus.connection.on('message', ({ member, body: [name, , owner] = [] }: Message) => {
     if (member === 'NameOwnerChanged' && name === PANEL && owner !== '') listener()
   })
+  bus.addMatch(`type='signal',member='NameOwnerChanged',arg0='${PANEL}'`).catch(warn)
 }
