@@ -6,8 +6,6 @@ import vite from './vite.config.ts'
 const machineTests = 'desktop/{captions,library,media,platform,runtime,streams,style-packs}/**/*.test.ts'
 /** Each runs a whole local service, which makes films and pictures. */
 const serviceTests = 'standins/service/**/*.test.ts'
-/** Programs that share a busy machine are late now and then; a fault fails every time. */
-const MORE_TRIES = 2
 const browserTests = 'client/**/*.browser.test.ts'
 const executablePath = process.env['CHROMIUM'] ?? '/usr/bin/chromium'
 
@@ -18,7 +16,6 @@ export default defineConfig({
   server: { ...vite.server, watch: { ignored: ['**/.cache/**'] } },
   test: {
     silent: 'passed-only',
-    retry: MORE_TRIES,
     testTimeout: 60_000,
     hookTimeout: 60_000,
     // What must come true gets more than one second: on a busy machine a correct program is slow.
@@ -88,6 +85,7 @@ export default defineConfig({
         test: {
           name: 'flows',
           include: ['tests/*.test.ts'],
+          globalSetup: ['scripts/build-for-flows.mjs'],
           environment: 'node',
           testTimeout: 120_000,
           maxWorkers: 2, // each flow runs a whole program with a browser of its own

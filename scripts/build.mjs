@@ -1,8 +1,9 @@
 // Builds the client, and the program around it, when anything that they are made of has changed since the last build.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, posix, relative } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
@@ -30,7 +31,8 @@ function stampOf(sources) {
     const source = join(root, name)
     if (!statSync(source).isDirectory()) return [source]
     const entries = readdirSync(source, { recursive: true, withFileTypes: true })
-    return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name))
+    const parts = entries.filter((entry) => entry.isFile() && !entry.name.endsWith('.test.ts'))
+    return parts.map((entry) => join(entry.parentPath, entry.name))
   })
   const lines = files.map((path) => {
     const { size, mtimeMs } = statSync(path)
@@ -39,15 +41,55 @@ function stampOf(sources) {
   return createHash('sha256').update(lines.toSorted().join('\n')).digest('hex')
 }
 
+/** Whoever held up others for longer has been broken off, and its number may be another program's by now. */
+const LONGEST_BUILD_MS = 300_000
+
+function isBuilding(turnFile) {
+  try {
+    const { mtimeMs } = statSync(turnFile)
+    return process.kill(Number(readFileSync(turnFile, 'utf8')), 0) && Date.now() - mtimeMs < LONGEST_BUILD_MS
+  } catch {
+    return false
+  }
+}
+
+function takeTurn(turnFile) {
+  try {
+    writeFileSync(turnFile, String(process.pid), { flag: 'wx' })
+    return true
+  } catch (error) {
+    if (error.code !== 'EEXIST') throw error
+    if (!isBuilding(turnFile)) rmSync(turnFile, { force: true })
+    return false
+  }
+}
+
+/** Two builds at once would write over each other's files, while pages of one of them are being loaded. */
+async function inTurn(name, build) {
+  const turnFile = join(root, 'dist', `${name}.building`)
+  mkdirSync(dirname(turnFile), { recursive: true })
+  while (!takeTurn(turnFile)) await delay(200)
+  try {
+    return await build()
+  } finally {
+    rmSync(turnFile, { force: true })
+  }
+}
+
 /** Runs a build unless its result in `dist` is younger than all of its sources. Answers whether the result is good. */
 async function keepBuilt(name, sources, build, always) {
   const stampFile = join(root, 'dist', name, '.built-from')
-  const stamp = stampOf([...sources, 'package.json', 'package-lock.json'])
-  if (!always && existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return true
-  rmSync(stampFile, { force: true }) // a build that is broken off leaves some of its files
-  if (!(await build())) return false
-  writeFileSync(stampFile, stamp)
-  return true
+  const wantedStamp = () => stampOf([...sources, 'package.json', 'package-lock.json'])
+  const isBuilt = () => !always && existsSync(stampFile) && readFileSync(stampFile, 'utf8') === wantedStamp()
+  if (isBuilt()) return true
+  return inTurn(name, async () => {
+    if (isBuilt()) return true // by whom this one has waited for
+    const stamp = wantedStamp()
+    rmSync(stampFile, { force: true }) // a build that is broken off leaves some of its files
+    if (!(await build())) return false
+    writeFileSync(stampFile, stamp)
+    return true
+  })
 }
 
 /** The pages of a Kestova that runs meanwhile go on loading their parts from the build that they began with. */
@@ -55,7 +97,11 @@ const KEPT_MS = 24 * 3_600_000
 
 function runVite() {
   const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js')
-  const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], { cwd: root, stdio: 'inherit' })
+  const { status } = spawnSync(process.execPath, [vite, 'build', '--logLevel', 'warn'], {
+    cwd: root,
+    env: { ...process.env, NODE_ENV: 'production' }, // a test runner has another
+    stdio: 'inherit',
+  })
   if (status !== 0) return false
   const assets = join(root, 'dist', 'client', 'assets')
   for (const name of readdirSync(assets, { recursive: true })) {
@@ -112,7 +158,12 @@ async function bundlePrograms() {
 }
 
 export const buildClient = ({ always = false } = {}) =>
-  keepBuilt('client', ['client', 'shared', 'desktop/pages', 'vite.config.ts'], runVite, always)
+  keepBuilt(
+    'client',
+    ['client', 'shared', 'desktop/pages', 'scripts/licences', 'scripts/licences.ts', 'vite.config.ts'],
+    runVite,
+    always,
+  )
 
 export const buildPrograms = ({ always = false } = {}) =>
   keepBuilt('program', ['desktop', 'shared', 'standins', 'client/i18n', 'scripts/build.mjs'], bundlePrograms, always)

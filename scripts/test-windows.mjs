@@ -15,9 +15,9 @@ import {
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { buildClient, buildPrograms } from './build.mjs'
-import { bin, step } from './check.mjs'
 import { installSystemPackages, MEDIA_TOOL_FOR_WINDOWS, run, runFetching } from './install.mjs'
 import { notePackages } from './packages.mjs'
+import { conclude, runTests } from './run-tests.mjs'
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 /**
@@ -151,9 +151,10 @@ installSystemPackages(['wine', 'wine64'])
 installMachine()
 if (!(await buildPrograms()) || !(await buildClient())) process.exit(1)
 const runFlows = (name, config) =>
-  step(name, bin('vitest'), ['run', '--config', `tests/windows/${config}`, ...process.argv.slice(2)], { live: true })
-const results = await Promise.all([
-  runFlows('flows on Windows', 'vitest.config.ts'),
-  runFlows('installation on Windows', 'install.config.ts'), // takes minutes, on a machine of its own
-])
-process.exit(results.every(({ ok }) => ok) ? 0 : 1)
+  runTests(name, { options: ['--config', `tests/windows/${config}`], chosen: process.argv.slice(2) })
+conclude(
+  await Promise.all([
+    runFlows('flows on Windows', 'vitest.config.ts'),
+    runFlows('installation on Windows', 'install.config.ts'), // takes minutes, on a machine of its own
+  ]),
+)

@@ -2,7 +2,7 @@ import { type ChildProcess, execFileSync, spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
 import { startTestDesktop, type TestDesktop } from '../desktop/platform/test/test-desktop.ts'
 import type { LibraryClip } from '../shared/records/library.ts'
@@ -13,14 +13,10 @@ vi.setConfig({ testTimeout: 180_000 })
 
 let desktop: TestDesktop
 let kestova: Kestova
-let game: ChildProcess
+let game: ChildProcess | undefined
 
 beforeAll(async () => {
   desktop = await startTestDesktop(SCREEN)
-  game = startGame()
-  const size = ['windowsize', '--sync', String(SCREEN.width), String(SCREEN.height), 'windowmove', '0', '0']
-  const fillScreen = ['search', '--sync', '--name', 'Kestova Sample Game', ...size]
-  await eventually(() => spawnSync('xdotool', fillScreen).status === 0) // the window manager may just be framing it
   kestova = await startKestova({
     environment: { KESTOVA_BROWSER_FLAGS: '--use-fake-device-for-media-stream' },
     prepare(home) {
@@ -34,8 +30,14 @@ afterAll(async () => {
   await kestova?.stop()
   await desktop?.close()
 })
-
-const startGame = () => desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
+beforeEach(async () => {
+  const isPlayed = game?.exitCode === null && game.signalCode === null
+  if (isPlayed) return
+  game = desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
+  const size = ['windowsize', '--sync', String(SCREEN.width), String(SCREEN.height), 'windowmove', '0', '0']
+  const fillScreen = ['search', '--sync', '--name', 'Kestova Sample Game', ...size]
+  await eventually(() => spawnSync('xdotool', fillScreen).status === 0) // the window manager may just be framing it
+})
 
 const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeout: 150_000, interval: 200 })
 
@@ -77,7 +79,8 @@ test('a clip shows the camera that was recorded beside the game, once however of
 })
 
 test('the camera ends with the game, and the program leaves nothing behind that it recorded', async () => {
-  game.kill()
+  await eventually(() => footage().length > 0)
+  game?.kill()
   await eventually(async () => (await kestova.view()).windows.every(({ name }) => name !== 'facecam'))
   expect(footage()).not.toEqual([])
   await kestova.restart()
@@ -85,7 +88,6 @@ test('the camera ends with the game, and the program leaves nothing behind that 
 })
 
 test('a camera that is unplugged leaves all that it saw until then', async () => {
-  game = startGame()
   await eventually(() => footage().length > 0)
   await sleep(2_000) // into the next piece
   const unpluggedAt = Date.now()

@@ -1,4 +1,4 @@
-import { type ChildProcess, execFileSync } from 'node:child_process'
+import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -12,15 +12,12 @@ vi.setConfig({ testTimeout: 120_000 })
 
 let desktop: TestDesktop
 let kestova: Kestova
-let game: ChildProcess
 
 beforeAll(async () => {
   desktop = await startTestDesktop()
   kestova = await startKestova()
-  game = desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
 })
 afterAll(async () => {
-  game?.kill()
   await kestova?.stop()
   await desktop?.close()
 })
@@ -39,12 +36,18 @@ async function openSettings(section: string) {
   return sheet
 }
 
-test('a longer clip and a finer picture are there after a restart', async () => {
+async function chooseQuality(captureHeight: number) {
   const sheet = await openSettings('Capture & clips')
-  await sheet.getByRole('radio', { name: '2m' }).click()
   await sheet.getByRole('button', { name: /^Clip quality:/ }).click()
-  await kestova.page.getByRole('option', { name: '1080p' }).click()
-  await expect.poll(stored).toMatchObject({ clipLengthSeconds: 120, captureHeight: 1080 })
+  await kestova.page.getByRole('option', { name: `${captureHeight}p` }).click()
+  await expect.poll(stored).toMatchObject({ captureHeight })
+  return sheet
+}
+
+test('a longer clip and a finer picture are there after a restart', async () => {
+  const sheet = await chooseQuality(1080)
+  await sheet.getByRole('radio', { name: '2m' }).click()
+  await expect.poll(stored).toMatchObject({ clipLengthSeconds: 120 })
 
   await kestova.restart()
   const again = await openSettings('Capture & clips')
@@ -53,11 +56,8 @@ test('a longer clip and a finer picture are there after a restart', async () => 
 })
 
 test('without clipping nothing about clips can be changed but their review, and clipping brings all back', async () => {
-  const sheet = await openSettings('Capture & clips')
-  await sheet.getByRole('button', { name: /^Clip quality:/ }).click()
-  await kestova.page.getByRole('option', { name: '480p' }).click()
-  await expect.poll(stored).toMatchObject({ captureHeight: 480 })
-
+  const sheet = await chooseQuality(480)
+  const settings = stored()
   const usable = async () => {
     const rows = sheet.locator('label:not(.sr-only)')
     const controls = sheet.locator('[role=switch]:enabled, [role=radio]:enabled, [aria-haspopup=listbox]:enabled')
@@ -70,10 +70,12 @@ test('without clipping nothing about clips can be changed but their review, and 
   await expect.poll(usable).toEqual(['Clipping', 'Session review'])
   await clipping.click()
   await expect.poll(usable).toEqual(before)
-  expect(stored()).toMatchObject({ clippingEnabled: true, clipLengthSeconds: 120, captureHeight: 480 })
+  expect(stored()).toEqual({ ...settings, clippingEnabled: true })
 })
 
 test('another clip key is heard, judged and stored, and saves a clip as the settings want it', async () => {
+  await chooseQuality(480)
+  desktop.run(process.execPath, '--import', 'tsx', 'desktop/platform/sample-game/sample-game.ts')
   const sheet = await openSettings('Hotkeys')
   await sheet.getByRole('button', { name: 'Clip hotkey Rebind' }).click()
   press('key', 'ctrl')

@@ -42,7 +42,6 @@ beforeAll(async () => {
     'me',
   ]
   desktop.run(findMediaTool() ?? 'ffmpeg', ...voice)
-  startGame()
 })
 afterAll(async () => {
   await kestova?.stop()
@@ -56,6 +55,11 @@ function startGame() {
 const eventually = <T>(find: () => T | Promise<T>) => vi.waitUntil(find, { timeout: 90_000, interval: 200 })
 
 const armedGame = () => kestova.page.evaluate(() => electronAPI.getArmedGame())
+
+async function endGame() {
+  game.kill()
+  await expect.poll(armedGame, { timeout: 30_000 }).toBeNull()
+}
 
 /** The clips of one title in the library, once there are any. The match goes on meanwhile, and so do its clips. */
 const clips = (wanted: string) =>
@@ -73,7 +77,8 @@ function showsKill({ filePath }: LibraryClip, kill: number, atSec: number) {
   return red > 128
 }
 
-test('a game in front arms the buffer, and the clip key saves once what has just happened', async () => {
+test('a game in front arms the buffer, the clip key saves once what has just happened, and three quick kills save themselves', async () => {
+  startGame()
   await eventually(async () => (await armedGame())?.name === GAME)
   await eventually(() => kestova.log.filter((line) => line.endsWith('moment recorded: kill')).length === 3)
   execFileSync('xdotool', ['key', '--delay', '80', 'F7', 'F7'])
@@ -92,29 +97,22 @@ test('a game in front arms the buffer, and the clip key saves once what has just
 
   expect(await loudness(clip.filePath, 0, 110)).toBeGreaterThan(-50)
   expect(await loudness(clip.filePath, 0, SPOKEN_HZ)).toBeLessThan(-55)
-})
 
-test('three quick kills become one clip by themselves', async () => {
   const [automatic, ...others] = await clips(`${GAME} - Multi-kill x3`)
   expect(new Set(automatic?.markers?.map(({ category }) => category))).toEqual(new Set(['kill', 'multikill']))
   expect(others).toEqual([])
   expect(await clips('Untitled')).toHaveLength(1)
+  await endGame()
 })
 
-test('nothing is recorded once the game has ended', async () => {
-  game.kill()
-  await expect.poll(armedGame, { timeout: 30_000 }).toBeNull()
-})
-
-test('no reminder lies over the next game once the settings turn it off', async () => {
+test('nothing is recorded once a game has ended, and no reminder lies over the next one once the settings turn it off', async () => {
   const hasBanner = async () => (await kestova.view()).windows.some(({ name }) => name.includes('banner'))
   async function isReminded() {
     startGame()
     await eventually(armedGame)
     const seen = vi.waitUntil(hasBanner, { timeout: REMINDER_MS, interval: 100 })
     const wasSeen = await seen.catch(() => false)
-    game.kill()
-    await expect.poll(armedGame, { timeout: 30_000 }).toBeNull()
+    await endGame()
     return wasSeen
   }
   expect(await isReminded()).toBe(true)

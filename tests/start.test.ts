@@ -17,7 +17,7 @@ test('a second start hands its link over and ends', async () => {
   await kestova.page.waitForURL((url) => url.pathname === '/content' && url.searchParams.get('tab') === 'clips')
 })
 
-test('a guest signs in through the browser, gets the wished page and stays signed in', async () => {
+test('a guest signs in through the browser, gets the wished page and stays signed in until the provider ends the session', async () => {
   await signIn(kestova)
   const wish = (await kestova.view()).opened.findLast((address) => address.includes('/identity/authorize')) ?? ''
   const { state, code_challenge_method: method } = Object.fromEntries(new URL(wish).searchParams)
@@ -28,9 +28,7 @@ test('a guest signs in through the browser, gets the wished page and stays signe
   expect(accessToken).not.toBe('')
   const stored = readFileSync(join(kestova.userData, 'kestova-auth.bin'), 'latin1')
   expect(stored).not.toContain(accessToken.slice(0, 20))
-})
 
-test('a session that the provider has ended says so at the next start', async () => {
   await kestova.restart({
     async meanwhile() {
       await kestova.control('expire-tokens', { refreshTokens: true })

@@ -75,7 +75,8 @@ test('a stream is recorded by itself, and a stretch of it becomes a clip', async
   expect(existsSync(stream?.filePath ?? '')).toBe(false)
 })
 
-test('a stream that nobody recorded comes from Twitch', async () => {
+test('a stream that nobody recorded comes from Twitch, and is searched for laughter once the player has chosen that', async () => {
+  const { page } = kestova
   await signIn(kestova)
   await linkTwitch()
   await kestova.page.evaluate(async () => {
@@ -93,16 +94,12 @@ test('a stream that nobody recorded comes from Twitch', async () => {
     'the import',
   )
   await kestova.page.evaluate((id) => electronAPI.vod?.retry(id), vodId) // rather than wait for two minutes
-  const stream = await until(streamClip, 'the stream in the library')
-  expect(stream?.durationSec).toBeCloseTo(12, 0)
-  expect(stream?.filePath).toMatch(/VODs.Stream [\d_-]+\.mp4$/)
-})
+  const imported = await until(streamClip, 'the stream in the library')
+  expect(imported?.durationSec).toBeCloseTo(12, 0)
+  expect(imported?.filePath).toMatch(/VODs.Stream [\d_-]+\.mp4$/)
 
-test('the service listens for laughter in a stream, once the player has chosen it', async () => {
-  const { page } = kestova
-  const clip = await streamClip()
   await passFirstVisits(page)
-  await page.goto(`http://kestova.localhost/content?clip=${clip?.id}`)
+  await page.goto(`http://kestova.localhost/content?clip=${imported?.id}`)
   await page.getByRole('button', { name: 'Find social moments' }).click()
   await page.getByRole('button', { name: 'In the cloud' }).click()
   const scanned = () =>

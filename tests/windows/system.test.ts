@@ -46,6 +46,7 @@ test('new tokens are kept, and old ones forgotten, though a virus scanner reads 
     const release = await holdOpen(file)
     await Promise.all([action(), delay(SCAN_MS).then(release)])
   }
+  await kestova.ask(signIn.storeDesktopTokens, { accessToken: 'an old token', refreshToken: 'an old refresh token' })
   const tokens = { accessToken: 'a newer token', refreshToken: 'a newer refresh token' }
   await whileScanned(() => kestova.ask(signIn.storeDesktopTokens, tokens))
   expect(await kestova.ask(signIn.readDesktopTokens)).toEqual(tokens)

@@ -1,0 +1,130 @@
+import { existsSync, readFileSync, readdirSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import type { Plugin } from 'vite'
+
+interface Description {
+  name: string
+  version: string
+  /** Old packages have forms of their own, but bring its text. */
+  license?: unknown
+  dependencies?: Record<string, string>
+  optionalDependencies?: Record<string, string>
+}
+
+interface Notice {
+  title: string
+  texts: readonly string[]
+}
+
+interface Correction {
+  of: RegExp
+  licence?: string
+  /** Where the source is found, which the GNU licences ask for. */
+  source?: string
+  /** A folder with a licence of its own. */
+  carried?: string
+}
+
+const root = join(import.meta.dirname, '..')
+
+/** Players get these too: the first lies in the client's styles, the second is fetched on Windows. */
+const ALSO_GIVEN = ['tailwindcss', '@hakuneko/ffmpeg-binaries']
+
+/** What packages carry of others, and say nothing of or something wrong. */
+const CORRECTIONS: readonly Correction[] = [
+  { of: /^@hakuneko\//, licence: 'GPL-3.0-or-later', source: 'https://ffmpeg.org/download.html' },
+  { of: /^uiohook-napi$/, licence: 'MIT AND LGPL-3.0-or-later', source: 'https://github.com/kwhat/libuiohook' },
+  { of: /^nodejs-whisper$/, carried: 'cpp/whisper.cpp' },
+]
+
+const readText = (...path: string[]) =>
+  readFileSync(join(...path), 'utf8')
+    .replaceAll('\r\n', '\n')
+    .trim()
+const describe = (folder: string) => JSON.parse(readText(folder, 'package.json')) as Description
+
+/** For packages that only name their licence. */
+const usualTexts = readdirSync(join(import.meta.dirname, 'licences')).map((file) => ({
+  name: basename(file, '.txt'),
+  text: readText(import.meta.dirname, 'licences', file),
+}))
+
+function textsIn(folder: string) {
+  const files = readdirSync(folder, { withFileTypes: true }).filter((entry) => entry.isFile())
+  const names = files.map(({ name }) => name).filter((name) => /^(licen[sc]e|copying|notice|third-party)/i.test(name))
+  return names.map((name) => readText(folder, name))
+}
+
+function noticeOf(folder: string): Notice {
+  const { name, version, license } = describe(folder)
+  const correction = CORRECTIONS.find(({ of }) => of.test(name))
+  const licence = correction?.licence ?? (typeof license === 'string' ? license : '')
+  const source = correction?.source && `source: ${correction.source}`
+  const own = [folder, ...(correction?.carried ? [join(folder, correction.carried)] : [])].flatMap(textsIn)
+  // What is under a GNU licence brings its text nowhere. The lesser one's name holds that of the other, which it needs.
+  const usual = usualTexts.filter((each) => licence.includes(each.name) && (!own.length || each.name.includes('GPL')))
+  return {
+    title: [`${name} ${version}`, licence, source].filter(Boolean).join(', '),
+    texts: [...own, ...usual.map((each) => each.text)],
+  }
+}
+
+/** Where Node finds a package for the one in this folder. */
+function findPackage(name: string, folder: string): string | undefined {
+  const place = join(folder, 'node_modules', name)
+  if (existsSync(place)) return place
+  return folder === root ? undefined : findPackage(name, dirname(folder))
+}
+
+function needsOf(folder: string) {
+  const { dependencies, optionalDependencies } = describe(folder)
+  return Object.keys({ ...dependencies, ...optionalDependencies })
+}
+
+function addNeeded(folders: Set<string>, names: readonly string[], asker: string) {
+  for (const name of names) {
+    const folder = findPackage(name, asker)
+    if (!folder || folders.has(folder)) continue // optional ones may be missing
+    folders.add(folder)
+    addNeeded(folders, needsOf(folder), folder)
+  }
+}
+
+/** For all that players get: of the packages in the client's bundle no others, of the rest also those that they need. */
+export function noticesFor(bundled: Iterable<string> = []): Notice[] {
+  const folders = new Set(bundled)
+  addNeeded(folders, [...needsOf(root), ...ALSO_GIVEN], root)
+  return [...folders].map(noticeOf).toSorted((one, other) => (one.title < other.title ? -1 : 1))
+}
+
+/** Each text once, below all that it holds for. */
+function asPage(notices: readonly Notice[]) {
+  const titles = new Map<string, Set<string>>()
+  for (const { title, texts } of notices)
+    for (const text of texts) titles.set(text, (titles.get(text) ?? new Set()).add(title))
+  const parts = [...titles].map(([text, named]) => `${[...named].join('\n')}\n\n${text}`)
+  return ['Kestova comes with the work of others, on these terms.', ...parts].join(`\n\n${'-'.repeat(80)}\n\n`)
+}
+
+/** The folder of the package that a file is part of, also where all packages are linked from elsewhere. */
+function packageOf(file: string) {
+  const place = /node_modules[\\/](.*[\\/]node_modules[\\/])?(@[^\\/]+[\\/])?[^\\/]+/.exec(file)?.[0]
+  return place && join(root, place)
+}
+
+/** Lays `licences.txt` beside the client, with the terms of all that it and the host bring of others. */
+export function licences(): Plugin {
+  return {
+    name: 'licences',
+    apply: 'build',
+    generateBundle(_, bundle) {
+      const files = Object.values(bundle).flatMap((part) =>
+        part.type === 'chunk' ? part.moduleIds : part.originalFileNames,
+      )
+      const notices = noticesFor(files.flatMap((file) => packageOf(file) ?? []))
+      for (const { title, texts } of notices)
+        if (!texts.length) this.warn(`${title}: players get it without the text of its licence`)
+      this.emitFile({ type: 'asset', fileName: 'licences.txt', source: asPage(notices) })
+    },
+  }
+}
