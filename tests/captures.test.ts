@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { copyFileSync, mkdirSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { findMediaTool } from '../desktop/media/tool/media-tool.ts'
 import { openClipsSignedIn, passFirstVisits } from './first-visit.ts'
 import { clipsFolderIn, type Kestova, startKestova } from './kestova.ts'
@@ -41,20 +41,13 @@ function layClips(home: string) {
   )
 }
 
-async function openClips() {
+beforeAll(async () => {
   kestova = await startKestova({ prepare: layClips })
-  const { page } = kestova
-  await passFirstVisits(page)
-  await page.goto('http://kestova.localhost/content?tab=clips')
+  await passFirstVisits(kestova.page)
+})
+beforeEach(async () => {
+  await kestova.page.goto('http://kestova.localhost/content?tab=clips')
   await card().first().waitFor()
-}
-
-beforeAll(openClips)
-// What a try has answered is not asked again: after one that failed, the next begins with a program of its own.
-afterEach(async ({ task }) => {
-  if (task.result?.state !== 'fail') return
-  await kestova.stop()
-  await openClips()
 })
 afterAll(() => kestova?.stop())
 
@@ -82,18 +75,22 @@ test('clips are counted by game, found by their file’s name, and come back', a
   await expect.poll(() => card().count()).toBe(5)
 })
 
-test('a clip that is saved while the page is open appears under Today, and can be muted', async () => {
+test('a clip that is saved while the page is open appears under Today, can be muted, and goes with its file', async () => {
   const { page, clipsFolder } = kestova
   await page.getByRole('button', { name: /^Sort/ }).click()
   await page.getByRole('menuitem', { name: 'By date' }).click()
-  copyFileSync(sample, join(clipsFolder, clipName(0)))
-  await page.getByRole('heading', { name: /^Today/ }).waitFor()
+  const file = join(clipsFolder, clipName(0))
+  copyFileSync(sample, file)
+  const today = page.getByRole('heading', { name: /^Today/ })
+  await today.waitFor()
   await card().first().locator('img[src^=blob]').waitFor()
   await card().first().hover()
   await card().first().getByRole('button', { name: 'More actions' }).click()
   await page.getByRole('menuitem', { name: 'Mute audio' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Mute audio' }).click()
   await expect.poll(() => page.evaluate(async () => (await electronAPI.media.getClips())[0]?.muted)).toBe(true)
+  rmSync(file)
+  await today.waitFor({ state: 'detached' })
 })
 
 test('a clip is sent while its post is written, published with one request, and first in the feed', async () => {

@@ -16,7 +16,6 @@ beforeAll(async () => {
   kestova = await startKestova({ prepare: (home) => layClips(home, { [NAME]: { colors: COLORS } }) })
   file = join(kestova.clipsFolder, NAME)
   await passFirstVisits(kestova.page)
-  await kestova.page.goto('http://kestova.localhost/content?tab=clips')
 })
 afterAll(() => kestova?.stop())
 
@@ -42,6 +41,11 @@ async function setTrim(from: string, to: string) {
 }
 
 beforeEach(async () => {
+  await kestova.page.evaluate(async () => {
+    const [clip] = await electronAPI.media.getClips()
+    if (clip?.hasOriginal) await electronAPI.media.revertClip(clip.id)
+  })
+  await kestova.page.goto('http://kestova.localhost/content?tab=clips')
   await kestova.page.getByTestId('media-card').first().click()
   await field('Out').waitFor()
 })
@@ -104,7 +108,6 @@ test('a saved trim plays on from the same picture, and can be taken back', async
   await page.getByRole('dialog').getByRole('button', { name: 'Revert', exact: true }).click()
   await waitUntilLoaded(CLIP_SEC)
   expect(readFileSync(file).equals(bytes)).toBe(true)
-  await page.keyboard.press('Escape')
 })
 
 test('a clip stands still behind a question, and plays on after it', async () => {
@@ -132,7 +135,6 @@ test('right after a saved trim, Escape closes the clip without a question', asyn
   await waitUntilLoaded(2)
   await page.keyboard.press('Escape')
   await expect.poll(() => page.locator('.media-lightbox').count()).toBe(0)
-  await page.reload()
 })
 
 test('a double click opens a clip that plays, and pressing an end of the cut moves nothing', async () => {

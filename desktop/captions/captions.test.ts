@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { TranscriptionProgress } from '../../shared/bridge/captions.ts'
 import type { CaptionStyle } from '../../shared/captions/caption-style.ts'
 import type { ClipLibrary } from '../library/clip-library.ts'
@@ -34,6 +34,7 @@ beforeAll(async () => {
   await library.prepareManifest(clip())
   await set({ capture: { capturedAt: '', durationSec: 3, origin: 'manual' } })
 })
+beforeEach(() => set({ captions: [], tracks: {} }))
 afterAll(async () => {
   await library.stop()
   player.remove()
@@ -126,7 +127,6 @@ test('captions are drawn into the picture at their time, and the sound stays as 
       },
     }),
   })
-  await set({ captions: [] })
   expect(await burns.burn(clip(), false)).toEqual({ ok: false, reason: 'no-captions' })
   await set({ captions: [{ startSec: 1, endSec: 2, text: 'HHHHHHH' }] })
   const output = player.clip('a-captioned.mp4')

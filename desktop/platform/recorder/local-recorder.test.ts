@@ -173,11 +173,11 @@ test('another choice of microphone keeps the seconds held, and one that is switc
 })
 
 test.each([
-  ['input', 'set-default-source', 'headset', 'microphone'],
-  ['output', 'set-default-sink', 'speakers', 'voice'],
+  ['input', 'set-default-source', 'headset', 'microphone', 3_000],
+  ['output', 'set-default-sink', 'speakers', 'headphones', 440], // the game's sound moves there, too
 ] as const)(
   'a player who changes over to another %s in the middle of a game is heard there',
-  async (kind, choose, before, after) => {
+  async (kind, choose, before, after, hertz) => {
     await execute('pactl', [choose, before])
     await start((builder) => {
       builder.addAudioDefaultCapture?.(kind)
@@ -187,7 +187,7 @@ test.each([
     await sleep(4_000)
     const replay = await save('clip', 1_500)
     await execute('pactl', ['set-default-sink', 'speakers'])
-    expect(await loudness(replay?.filePath ?? '', 0, 3_000)).toBeGreaterThan(-40)
+    expect(await loudness(replay?.filePath ?? '', 0, hertz)).toBeGreaterThan(-40)
   },
 )
 

@@ -14,6 +14,7 @@ export interface TestDesktop {
 
 const soundServer = (socket: string) => `
 load-module module-null-sink sink_name=speakers sink_properties=device.description=Speakers
+load-module module-null-sink sink_name=headphones
 load-module module-null-sink sink_name=voice
 load-module module-remap-source source_name=microphone master=voice.monitor source_properties=device.description=Microphone
 load-module module-null-source source_name=headset
